@@ -4,8 +4,8 @@
 #include <string>
 #include <unistd.h>
 
-// The project's root folder. The running program is in build/bin/. A macro with the path would prevent two checkouts from sharing
-// the compiler cache.
+// The project's root folder, found at run time from the path of this program, which is in build/bin/. If the path were compiled
+// in as a macro, two checkouts could not share the compiler cache.
 inline const std::string PROJECT_FOLDER =
     std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path().parent_path().string();
 

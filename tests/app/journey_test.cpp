@@ -158,8 +158,8 @@ std::string openQuests() {
     return text;
 }
 
-// Starts new quests and takes the rewards of completed quests. Pays gold to skip quests that are not completed by playing new
-// levels.
+// Starts new quests and takes the rewards of completed quests. Pays gold to skip quests that the player cannot complete just by
+// playing new levels.
 void tendQuests(SimulatedPlayer& traveller) {
     constexpr int questOfStars = 10, lastLevelOfStars = 45;
     traveller.tendQuests();

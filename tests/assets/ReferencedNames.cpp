@@ -100,8 +100,8 @@ void ReferencedNames::readCode(const std::string& code) {
         if (token.kind == Token::Word) {
             ++identifiers[token.text];
         } else if (token.kind == Token::Literal) {
-            // True for the name of a record's member, such as "title" in `record["title"]`. It is not the key of a translated
-            // text.
+            // True for the name of a record's member, such as "title" in `record["title"]`. Such a name is never the key of a
+            // translated text.
             const bool isMember = tokens[i - 1].is("[");
             const bool isKey = !token.text.empty() && ((depthInKey > 0 && !isMember) || next.is("_text"));
             const std::size_t gap = token.text.find("{}");

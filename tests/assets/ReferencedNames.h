@@ -21,21 +21,24 @@ struct ReferencedNames {
     ReferencedNames();
 
     std::multiset<std::string, std::less<>> literals; // all string literals in the code
-    Names ofData;                                     // strings in JSON files (data and skeletons), and texture names in drawings
-    Names labels;                                     // names of the elements in the layouts
+    // All strings in the JSON files of the game data and of the skeletal animations, and the texture names in the SVG drawings.
+    Names ofData;
+    Names labels; // names of the elements in the layouts
     Names linked; // drawings that are part of other drawings: paths relative to art/, without ".svg"
-    // Keys of the game's texts in the code: string literals that are passed to LangManager or marked as in "life_sent"_text.
+    // Keys of translated texts that the code uses: string literals that are passed to LangManager or have the suffix _text, such
+    // as "life_sent"_text.
     Names textKeys;
     // Beginnings of names that the game composes, such as "icon_" + name. `textStems` are for keys of texts, `stems` for all
     // other names.
     Names textStems, stems;
-    // Pictures that the code mentions together with their atlas: the constant for the atlas and the name of the picture.
+    // Pictures that the code mentions together with their atlas. Each pair contains the constant for the atlas and the picture's
+    // name.
     std::vector<std::pair<std::string, std::string>> pictures;
     std::map<std::string, int> identifiers; // key: an identifier; value: how often it occurs in the code
 
     bool has(std::string_view name) const { return literals.contains(name) || ofData.contains(name); }
-    // Returns true if the game can compose `name` from a beginning in `from`, such as "icon_", and from numbers or names that the
-    // code or the data mention.
+    // Returns true if `name` consists of a prefix from the set `from`, such as "icon_", followed by numbers or known names. Known
+    // names are those that occur in the code or the data.
     bool composes(const Names& from, const std::string& name) const;
 
 private:

@@ -109,8 +109,8 @@ TEST(AssetNames, NoSoundIsMissingOrUnused) {
     for (const auto& [constant, id] : constantsOf("base/sound/MSound.h")) {
         EXPECT_NE(made.contains(id) || hasOneBeginning(ids, id), silent.contains(id))
             << "there must be a sound for " << id << ", unless it is listed in `silent`";
-        // A constant occurs once in its declaration and once in the table of sounds. Only further occurrences are uses. The table
-        // does not contain constants such as "upline", the beginning of several ids.
+        // Most constants occur twice without being used: in their declaration and in the table of sounds. A constant that is only
+        // the beginning of several ids, such as "upline", is not in this table, so it occurs only once without being used.
         EXPECT_GT(named.identifiers.at(constant), hasOneBeginning(ids, id + "1") || !ids.contains(id) ? 1 : 2)
             << "nothing plays " << constant;
     }
@@ -128,7 +128,8 @@ TEST(AssetNames, NoPictureIsMissingOrUnused) {
     for (const std::string& file : filesIn("art/atlases", ".svg")) {
         const std::string atlas = file.substr(0, file.find('/'));
         std::string region = file.substr(atlas.size() + 1);
-        if (region.ends_with("/_")) region.pop_back(); // "_.svg" is an animation; its frames are called "0001" and so on
+        // The file "folder/_.svg" is an animation. The names of its frames are "folder/0001", "folder/0002" and so on.
+        if (region.ends_with("/_")) region.pop_back();
         regions.insert(region);
         const auto slash = region.find('/');
         if (slash != std::string::npos) folders.insert(region.substr(0, slash + 1));
@@ -140,7 +141,8 @@ TEST(AssetNames, NoPictureIsMissingOrUnused) {
                     named.linked.contains("atlases/" + file))
             << "nothing shows " << file;
     }
-    // If a string literal in the code begins with the name of a folder inside an atlas, it must be the name of a picture.
+    // Some pictures have names such as "folder/picture". If a string literal in the code begins with such a folder, a picture
+    // with this name must exist.
     for (const std::string& literal : named.literals) {
         if (!folders.contains(literal.substr(0, literal.find('/') + 1))) continue;
         EXPECT_TRUE(hasOneBeginning(regions, literal.substr(0, literal.find('{')))) << "there is no picture " << literal;

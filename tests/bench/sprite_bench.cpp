@@ -49,7 +49,7 @@ void sprites(benchmark::State& state) {
     stage().clear();
     stopRenderer();
 }
-// One texture is like an atlas, and 12 textures are like a screen with many separate pictures.
+// With 1 texture, all sprites come from the same atlas. With 12 textures, the sprites come from many separate pictures.
 BENCHMARK(sprites)->Arg(1)->Arg(12)->ArgName("textures")->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
 
 // For comparison, draws the same sprites with SDL's own renderer.

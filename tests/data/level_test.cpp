@@ -107,8 +107,8 @@ TEST_F(LevelTest, TimeLeftNeverExceedsTheTimeLimit) {
     record.set("timeLimit", 60);
     Game game(Value::record({{"level", record}, {"amulets", Value::record({{"9", 1}})}}));
     EXPECT_TRUE(game.hasAmulet(9));
-    EXPECT_EQ(game.empty_row, -1); // negative: the empty rows are at the bottom of the field; here there is one
-    EXPECT_EQ(game.empty_col, -1); // negative: the empty columns are on the right; here there is one
+    EXPECT_EQ(game.empty_row, -1); // -1: the field has one empty row, at the bottom
+    EXPECT_EQ(game.empty_col, -1); // -1: the field has one empty column, on the right
 
     int updates = 0;
     rt::Owner listener;

@@ -40,7 +40,8 @@ TEST_F(PlayerItemsTest, SecondAmuletKeepsCountingDownAfterFirstExpires) {
     rt::app().pass(61);
     EXPECT_EQ(UserBoosters::getCountById(108), 7140);
     EXPECT_FALSE(UserBoosters::hasAmulet("106"));
-    EXPECT_EQ(updates, 0); // UPDATE_USER_BOOSTERS is not dispatched in a minute in which an amulet expires
+    // When an amulet expires, the game calls Connection::updateAmulet() instead of dispatching UPDATE_USER_BOOSTERS.
+    EXPECT_EQ(updates, 0);
     rt::app().pass(60);
     EXPECT_EQ(UserBoosters::getCountById(108), 7080);
     EXPECT_EQ(updates, 1);

@@ -23,7 +23,7 @@ public:
         return left() ? whole(least, most) : otherwise;
     }
     rt::Point point(const Driver& driver); // reads a position: two numbers, or the path of an object that the player can touch
-    // Throws a Refusal if there are more arguments. A command must call end() or last() before it changes anything.
+    // Throws a Refusal if some arguments have not been read yet. A command must call end() or last() before it changes anything.
     void end() const;
     template <class T>
     T last(T read) const {

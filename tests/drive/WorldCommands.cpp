@@ -12,8 +12,8 @@
 #include <fstream>
 #include <unistd.h>
 
-// Commands for everything outside the game: the server settings, the simulated servers (the "world") and the simulated modules of
-// the device.
+// Commands for everything outside the game: the server settings, the simulated servers (the "world") and the simulated device
+// modules, such as the store and push notifications.
 namespace drive {
 namespace {
 
@@ -133,7 +133,7 @@ constexpr std::pair<const char*, std::shared_ptr<rt::scripted::Module> rt::scrip
     {"services", &rt::scripted::Set::gameServices}, {"gameServices", &rt::scripted::Set::gameServices},
     {"referrer", &rt::scripted::Set::referrer},     {"attribution", &rt::scripted::Set::attribution}};
 
-// What the command `module` can show or change in one of the simulated device modules, for example in the store.
+// A simulated device module, such as the store. Contains everything that the command `module` can show or change.
 struct Handle {
     rt::Dispatcher& events;
     bool& present;     // true if the device has this module

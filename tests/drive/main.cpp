@@ -34,8 +34,8 @@ bool asksToBeginAnew(const std::string& line) {
     return word == "quit" || word == "kill";
 }
 
-// Restarts the test driver in the same process, to reset the game's global state. Runs no destructors, so that a killed game
-// cannot save anything.
+// Restarts the test driver in the same process, to reset the game's global state. Runs no destructors, because they could save
+// the game's progress, and the command "kill" must prevent this.
 [[noreturn]] void beginAnew(const drive::Driver& driver, bool allDone) {
     if (!allDone) setenv(failed, "1", 1);
     const auto& options = driver.options;
@@ -61,8 +61,8 @@ bool asksToBeginAnew(const std::string& line) {
 int main(int count, char** arguments) {
     drive::Driver driver;
     driver.game = [] { rt::stage().overlay().add(rt::make<hollyfen::PrePreloaderMobile>()); };
-    // Do not use the real game's storage folder, because it contains saved progress. The commands "quit" and "kill" restart this
-    // program with the same process id, so it finds its folder again.
+    // Do not use the real game's storage folder, because it contains saved progress. The folder's name contains the process id,
+    // which stays the same when the commands "quit" and "kill" restart this program.
     const std::string ownFolder = std::filesystem::temp_directory_path() / ("drive-" + std::to_string(getpid()));
     driver.options.storage = ownFolder;
 

@@ -41,7 +41,8 @@ TEST_F(Boss, ShootsAfterAMoveThatDoesNotHitIt) {
     struct Case {
         int level;
         const char* turns; // h: the player hits the boss, m: the player misses
-        const char* shots; // the letters that takeTurn() returns, with a comma after each turn
+        // What the boss does in each turn, followed by a comma. r: the boss removes a piece, a: the boss adds an obstacle.
+        const char* shots;
     };
     const Case cases[] = {
         {29, "hhhhhmmm", ",,,,,r,r,r,"},  {30, "hhhhhhhhhh", ",,,,a,,,,,a,"}, {30, "mmmhhhh", "r,r,ar,,,,a,"},

@@ -39,7 +39,7 @@ TEST_F(AfterEachMove, SpidersAndOtherHazardsActOnceInFixedOrder) {
 
 struct Growth {
     const char* name;
-    int column, row;      // position of the first overlay in `overlays`
+    int column, row;      // the cell that gets the first overlay in `overlays`; the cells to the right get the others
     const char* overlays; // 71: swamp, 72: a frog, which creates swamp
     int snow;             // depth of the snow on the first overlay; 0: no snow
     int swamps;           // number of swamp cells after the move

@@ -51,7 +51,7 @@ Animation throwOut(BubbleCell& cell, Positions reached) {
 struct Timing {
     const char* name;
     Animation (*play)(BubbleCell& cell, Positions reached);
-    double earliest, latest; // seconds after the start of the effect
+    double earliest, latest; // the effect must end between these two times, in seconds after its start
 };
 void PrintTo(const Timing& effect, std::ostream* out) { *out << effect.name; }
 
@@ -140,8 +140,8 @@ TEST_F(Effects, SuperPumpkinMakesPiecesCountFourTimesTowardsTarget) {
                    room = rt::Rect{0, 0, 8 * cell, 8 * cell}.grown(cell / 2);
     EXPECT_EQ(room.united(word), room) << "the magic word of the super pumpkin must stay on the screen";
     testLevel.run(1);
-    // A collected piece counts as 1 piece plus this number. The pieces are a tomato, an L bomb, a cherry bomb, a tomato under
-    // leaves, and a vegetable that is no target.
+    // The expected extra value of each piece. When a piece with the extra value 3 is collected, it counts as 4 pieces. The pieces
+    // are a tomato, an L bomb, a cherry bomb, a tomato under leaves, and a vegetable that is no target.
     const int expected[] = {3, 3, 0, 0, 0};
     for (int column = 0; column < 5; ++column)
         EXPECT_EQ(testLevel.cell(column, 0).ball()->extraValueTotal(), expected[column]) << "column " << column;

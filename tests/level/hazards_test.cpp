@@ -157,7 +157,7 @@ TEST_F(Hazards, InsectClimbsUnlessBlocked) {
     struct Case {
         const char *pieces, *overlays; // codes in the bug's column, from top to bottom; 91 is the bug
         int rowAfterOneMove;           // the bug's row after the first move
-        int attacksAfter;              // number of moves until the bug takes all remaining moves; 0: the bug never does
+        int attacksAfter; // the bug attacks after this number of moves, and the player loses the level; 0: the bug never attacks
     };
     const Case table[] = {
         {"91", "0", 0, 2},          // the bug starts in the top cell and waits for one turn
@@ -193,7 +193,8 @@ TEST_F(Hazards, NewInsectsAppearAtTheConfiguredInterval) {
         {R"("period": 2, "min": 1)", {{1, 1}, {2, 0}, {3, 1}}, {0, 2, 0}},
         // After the second turn, the player buys moves, which lowers the number of used moves.
         {R"("period": 1, "min": 1)", {{1, 1}, {2, 1}, {1, 0}, {2, 0}}, {1, 1, 0, 1}},
-        {R"("period": 2)", {{20, 0}, {20, 0}}, {0, 1}}, // an insect has taken 20 moves at once, which counts as only one turn
+        // The player has lost 20 moves at once through the attack of a bug. These moves count as only one turn.
+        {R"("period": 2)", {{20, 0}, {20, 0}}, {0, 1}},
     };
     for (const auto& [quota, turns, expected] : table) {
         Garden testLevel(garden, fmt::format(R"("spawnConfig": {{"91": {{{}}}}})", quota));
@@ -314,7 +315,7 @@ TEST_F(Hazards, TurnEndsAfterSpiderWebsHaveLanded) {
     testLevel.startMove();
     testLevel.runUntilLogged("spider");
     testLevel.run(0.1);
-    // In the background, timers continue, but flying webs stand still.
+    // While the game is in the background, timers continue, but flying webs stand still.
     rt::app().stopEngine();
     testLevel.run(1);
     rt::app().startEngine();
@@ -427,7 +428,8 @@ TEST_F(Hazards, SandWormEatsAnotherPieceIfItsVictimIsGone) {
         // Changes the field after the second move. At this time, the worm circles around its victim, the piece in the top left
         // cell.
         std::function<void(Garden&)> change;
-        std::vector<std::string> meals; // cell where the worm eats after each of the moves 3 to 6; empty: the worm eats nothing
+        // One text for each of the moves 3 to 6: the cell where the worm eats after this move, or empty if the worm eats nothing.
+        std::vector<std::string> meals;
     };
     const auto replant = [](int column, int row) {
         return [=](Garden& testLevel) {

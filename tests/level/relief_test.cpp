@@ -38,11 +38,14 @@ TEST_F(DifficultyReduction, MoreTargetVegetablesAppearAsScoreGrows) {
     const Case table[] = {
         {100, R"({"1": 50, "2": 50})", evenChances, "211111"},
         {101, R"({"1": 50, "2": 50})", evenChances, "221111"},
-        {201, R"({"1": 50, "2": 50})", evenChances, "221112"}, // higher weights: pepper and watermelon (targets), melon
-        {201, R"({"1": 50, "6": 50})", evenChances, "211212"}, // higher weights: pepper and melon (targets), tomato
+        // Pepper and watermelon are the targets. Melon becomes more frequent too, because the game prefers it to other
+        // vegetables.
+        {201, R"({"1": 50, "2": 50})", evenChances, "221112"},
+        // Pepper and melon are the targets. Tomato becomes more frequent too, because the game prefers it if melon is a target.
+        {201, R"({"1": 50, "6": 50})", evenChances, "211212"},
         {201, R"({"1": 50, "2": 50})", R"({"1": 2, "2": 3, "3": 1, "6": 1})", "2412"},
-        // Melon (the target) and one random vegetable get higher weights. Only pepper can be chosen here, because the game never
-        // chooses the last vegetable in its list.
+        // Melon becomes more frequent because it is the target. The game chooses the second vegetable at random from the list
+        // "pepper, watermelon". The result is always pepper, because the game never chooses the last vegetable in the list.
         {200, R"({"6": 50})", R"({"1": 1, "2": 1, "6": 1})", "212"},
     };
     configure(R"({"is_relief": true, "borders": [100, 200]})");

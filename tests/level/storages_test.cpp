@@ -139,7 +139,8 @@ TEST_F(BasketsAndCauldrons, ExplosionEmptiesAPartlyFilledMiniBasket) {
 
 TEST_F(BasketsAndCauldrons, ExplosionDoesNotEmptyACompletedMiniBasket) {
     open<MiniBasketBall>(BallType::MINI_BASKET, R"({"4": 1})");
-    // Put a T bomb beside the basket. The match that fills the basket contains this bomb, so the bomb explodes in the same turn.
+    // Put a T bomb (a bomb that is created by a match in the shape of a T) beside the basket. The match that fills the basket
+    // contains this bomb, so the bomb explodes in the same turn.
     testLevel->field().addBall(2, 3, 44);
     testLevel->field().addBall(2, 2, BallType::TOMATO);
     testLevel->field().addBall(2, 4, BallType::MELON);
@@ -312,7 +313,7 @@ TEST_F(BasketsAndCauldrons, LevelEndsIfTimeRunsOutWhilePotionIsPoured) {
         "baskets": {"13": {"2": 1, "4": 1, "charges": 1}}})");
     for (const bool wins : {false, true}) {
         record.set("questRequirements", rt::Value::record({{"2", wins ? 3 : 99}}));
-        // The player pours the potion `tenths` tenths of a second after the countdown has reached 1.
+        // The player pours the potion `tenths` / 10 seconds after the countdown has reached 1.
         for (int tenths = 0; tenths < 20; ++tenths) {
             SCOPED_TRACE(fmt::format("{}, potion poured after {} tenths of a second", wins ? "win" : "loss", tenths));
             testLevel.reset();

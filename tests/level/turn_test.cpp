@@ -115,7 +115,8 @@ TEST_F(Turn, FiveMatchingPiecesCreateASuperVegetable) {
 
 // While the game is in the background, timers continue, but animations stand still.
 TEST_F(Turn, TurnFinishesEvenIfGameGoesToBackground) {
-    // In the first round, the move creates a super melon. In the second round, the move lets two L bombs explode.
+    // With the first of these rows, the player's move creates a super melon. With the second row, the move lets two L bombs
+    // explode.
     for (const char* row : {"6 6 6 6", "1 1 21 21"}) {
         for (double moment = 0; moment < 2; moment += 0.1) {
             SCOPED_TRACE(fmt::format("row {}, game in the background after {:.1f} s", row, moment));

@@ -19,7 +19,8 @@ namespace {
 
 using namespace hollyfen;
 
-// How long the game may ignore touches, in seconds. The field of a won level can ignore them for two minutes.
+// If the game ignores touches for `worryingSilence` seconds, it may hang. After `longestSilence` seconds, this is reported as a
+// bug. The limit is so high because the field of a won level can ignore touches for two minutes.
 constexpr double worryingSilence = 5, longestSilence = 180;
 constexpr double longestSameView = 400; // seconds
 

@@ -14,9 +14,8 @@ public:
     void glance() { lossDetector_.followStarts(); } // must be called in each frame
     void look(double now);                          // `now`: seconds that the game has spent in the foreground in this run
     void readLog();
-    void keep() {
-        lossDetector_.keep();
-    } // must be called at the end of a run; prepares the constructor's `memory` for the next run
+    // Must be called at the end of a run. Updates the record `memory`, which the constructor gets again in the next run.
+    void keep() { lossDetector_.keep(); }
 
     // Returns true if the game seems to hang. The monkey must then only touch the screen, because a key press or restart could
     // hide the bug.

@@ -23,8 +23,8 @@ public:
     std::string changePlayerAnswers(rt::Random& chance); // changes whether the player confirms purchases, logins and posts
     void repairServers();
 
-    // Advances the game by one frame. Unless lags() is true, waits for pending responses, so that slow machines get the same
-    // result.
+    // Advances the game by one frame. Also waits for pending responses, so that the result does not depend on the speed of the
+    // machine. Does not wait if lags() is true.
     void frame();
     bool lags() const { return lag_.has_value(); }    // true if the servers do not respond until repairServers() is called
     bool spoiled() const { return spoiled_; }         // true if the servers fail or respond late
@@ -34,7 +34,8 @@ public:
 
     // Returns true if the player has lost lives on another device, and this device does not know about the loss yet.
     bool hasLostLivesElsewhere(const std::string& network) const;
-    // Must be called with the number of lives in this device's save. Checks whether this device now knows about all lost lives.
+    // Must be called with the number of lives in this device's save. If the game server has at least as many lives, this device
+    // knows about all lost lives, and hasLostLivesElsewhere() returns false from now on.
     void noteLivesKnown(const std::string& network, int lives);
 
     world::World world;

@@ -41,8 +41,8 @@ constexpr std::string_view tills[] = {"PurchaseProofPopUp",
 // mayFall().
 Value possessions(const Value& save) {
     const Value user = save["user"];
-    // Until the game server has sent the account, the save contains the gold, lives and boosters of a new player. Subtract them,
-    // because they disappear later.
+    // Until the game server has sent the account's data, the save contains the gold, lives and boosters of a new player. Do not
+    // count these, because the account's data will replace them.
     const Value lent = TemporarySave::is(save) ? Connection::createNewSave() : Value();
     for (int level = 2; lent.exists() && level <= user["level"].integer(); ++level) SaveRecord::giveFreeBooster(lent, level);
     Value owned = Value::record({{"level", user["level"].integer()},
@@ -59,7 +59,7 @@ Value possessions(const Value& save) {
             owned.set("item " + id.text(),
                       item["count"].integer() - SaveRecord::booster(lent["user_boosters"], id.integer())["count"].integer());
         else if (item["count"].integer() > 0)
-            // The number is the time when the amulet expires.
+            // For an amulet, store the time when it expires.
             owned.set("amulet " + id.text(), item["buyTime"].integer() + item["expiresDefault"].integer());
     }
     return owned;
@@ -78,8 +78,8 @@ bool isLevelWon() { return LevelPlayer::hasLevel() && LevelPlayer().level().endC
 
 void LossDetector::Occasion::note(bool seen, double now, bool worldLags) {
     if (seen || (holds_ && worldLags)) last_ = now;
-    // The player may have spent something immediately after the previous call. So check whether there was a valid reason at that
-    // time.
+    // The player may have spent gold or items immediately after the previous call of note(). So the reason for the loss is still
+    // valid if it was valid during the previous call.
     holds_ = std::exchange(lastLook_, now) - last_ < afterthought;
 }
 
@@ -171,8 +171,8 @@ void LossDetector::checkWin() {
         throw FoundBug(fmt::format("lost progress on the network \"{}\": the won level {} is not saved", who, won.text()));
 }
 
-// Forgets the amounts of gold and items that may still decrease because a response is pending. Otherwise, the next run would
-// report them as lost.
+// A pending response may still reduce the player's gold, lives or items. Removes these amounts from the memory, so that the next
+// run does not report a loss.
 void LossDetector::keep() {
     if (!environment_.lags() && !rt::mailbox::waiting()) return;
     Value owned = memory_["owned"][PellSocApi::network()];

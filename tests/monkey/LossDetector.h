@@ -13,14 +13,16 @@ public:
 
     void followStarts();    // must be called in each frame
     void check(double now); // `now`: seconds that the game has spent in the foreground in this run
-    void keep();            // must be called at the end of a run; prepares the constructor's `memory` for the next run
+    // Must be called at the end of a run. Updates the record `memory`, which the constructor gets again in the next run.
+    void keep();
 
 private:
     // A valid reason why the player owns less than before, such as an open shop window. Remains valid for a few seconds, because
     // the game saves purchases with a delay.
     class Occasion {
     public:
-        void note(bool seen, double now, bool worldLags); // `seen`: true if the reason exists at this moment
+        // `seen`: true if the reason for a loss exists at this moment, for example because a shop window is open.
+        void note(bool seen, double now, bool worldLags);
         explicit operator bool() const { return holds_; }
 
     private:

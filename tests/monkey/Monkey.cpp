@@ -25,7 +25,7 @@ void allowAnotherDeed() {
 
 // clang-format off
 const Monkey::Deed Monkey::deeds[] = {
-    // The numbers show how often the monkey does each of these things in its four moods.
+    // The relative frequency of each action in the monkey's four moods.
     //                eager curious  wild  unlucky
     {"alert",        {100,  100,     100,  100},   &Monkey::answerAlert},
     {"move",         {3000, 60,      60,   1500},  &Monkey::move},

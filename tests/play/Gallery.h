@@ -12,8 +12,8 @@ struct Window {
     bool needsFriends = false; // true if the window shows a friend, so that the player must be logged in
 };
 
-// Before you open one of these windows, open the map and log the player in. Windows of levelWindows() without `needsFriends` need
-// no login.
+// Before you open one of these windows, open the map and log the player in. Exception: a window from levelWindows() needs the
+// login only if its member `needsFriends` is true.
 std::span<const Window> levelWindows(); // windows that open before, during or after a level
 std::span<const Window> notices();      // messages, questions and the mail
 std::span<const Window> others();       // for example the shop, the wheel of fortune and the quests

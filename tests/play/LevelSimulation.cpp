@@ -44,8 +44,8 @@ LevelSimulation playInSteps(const rt::Value& record, int seed, LevelSimulation::
 } // namespace
 
 LevelSimulation LevelSimulation::play(const rt::Value& record, int seed, Rules rules) {
-    // With several frames per step, turns last longer in game time, so a level may seem to hang. Then play it again frame by
-    // frame.
+    // First play the level fast, with several frames at once. This makes turns last longer in game time, so the level may seem to
+    // hang. If so, play it again frame by frame.
     if (record["type"].text() != Game::ON_TIME)
         if (const LevelSimulation game = playInSteps(record, seed, rules, hurried); !game.hangs) return game;
     return playInSteps(record, seed, rules, 1);

@@ -33,7 +33,9 @@ private:
     int wayOut(BubblePosition at) const;
 
     const BubbleField& field_;
-    CellGrid swapped_; // the cells after the move; only their pieces are valid, so use `field_` for grounds and obstacles
+    // The field after the move, when the two cells have been swapped. Use this grid only to find pieces. Grounds and obstacles do
+    // not move with the pieces, so read them from `field_`.
+    CellGrid swapped_;
     Places matched_, taken_, knocked_;
     double worth_ = 0;
 };

@@ -58,7 +58,7 @@ constexpr double shareOverlooked = 0.25; // the share of possible moves that the
 // into the field.
 rt::Random chanceOf(const LevelPlayer& player) { return rt::Random(std::hash<std::string>{}(player.picture())); }
 
-// Does what the current step of a lesson asks for. Returns false if no lesson is shown or about to appear.
+// Does what the current step of a lesson asks for. Returns true if a lesson is on the screen or about to appear.
 bool passesLesson(const LevelPlayer& player) {
     if (HelperHF::noNoGodPleasesNoNoooooClick) return true;
     if (!HelperHF::onScreen) return false;
@@ -75,7 +75,8 @@ constexpr double frameSeconds = 1 / 60.0;
 constexpr double longestStart = 10; // seconds that a level may take to open
 constexpr double resultsDelay = 2;  // seconds from the end of the loading screen until the results are certainly shown
 
-// Waits until the map shows the results of the previous level. If the new level opened earlier, the map would replace it.
+// After a level has ended, the game opens the map and shows the results. Waits until this has happened. Otherwise, the map would
+// replace the new level.
 void waitForResults(drive::Driver& driver) {
     double waited = 0;
     for (double quiet = 0; quiet < resultsDelay && waited < longestStart; waited += frameSeconds) {

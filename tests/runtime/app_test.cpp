@@ -95,8 +95,8 @@ TEST_F(GameLoop, SlowSavingIsNotMistakenForDeviceSleep) {
     hung = 0;
 }
 
-// The test sends a new request after each response. It ends when five responses have arrived between one game step and the
-// next.
+// The test sends a new request after each response. The test succeeds as soon as five responses arrive within a single pause
+// between two game steps.
 TEST_F(GameLoop, HttpResponsesArriveBetweenGameSteps) {
     const LoopbackServer silent([](const std::string&) { return std::string(); }),
         quick([](const std::string&) { return LoopbackServer::reply("200 OK", ""); });

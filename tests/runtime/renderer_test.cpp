@@ -13,8 +13,8 @@ using namespace rt;
 
 static bool losesRenderTargets = false;
 
-// Replaces OpenGL's glGetString(). If `losesRenderTargets` is true, the game expects that the graphics driver may lose the
-// contents of textures.
+// Replaces OpenGL's glGetString(). If `losesRenderTargets` is true, reports a graphics driver by NVIDIA. The game expects that
+// such a driver may lose the contents of textures.
 const GLubyte* glGetString(GLenum what) {
     static const auto ask = reinterpret_cast<decltype(&glGetString)>(dlsym(RTLD_NEXT, "glGetString"));
     return losesRenderTargets && what == GL_VENDOR ? reinterpret_cast<const GLubyte*>("NVIDIA Corporation") : ask(what);
@@ -344,7 +344,8 @@ TEST_F(Rendering, PartialRedrawLooksLikeFullRedraw) {
     const auto backdrop = show(make<Picture>(ground));
     const auto crowd = stage().content().add(make<Sprite>());
     const auto join = [&] {
-        // Each object is a group of two pictures, because only a mask on a group needs an intermediate texture.
+        // Add a group of two pictures. The renderer needs an intermediate texture to mask a group, but not to mask a single
+        // picture, and this test must cover such textures.
         const auto one = crowd->add(make<Sprite>());
         for (const TexturePtr& kind : kinds) one->add(make<Picture>(kind));
         if (chance.below(4) == 0) one->setFilter(Filter::masked(kinds[0]));

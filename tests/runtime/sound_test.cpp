@@ -81,7 +81,8 @@ TEST_F(SoundTest, MusicContinuesDespiteSoundServerRestart) {
     nextServer();
     server.close();
     EXPECT_TRUE(heardBy(server));
-    sound().stopMusic(); // otherwise the game would now wait for a third sound server
+    // The second sound server ends with this test. If the music were still playing, the game would wait for a third server.
+    sound().stopMusic();
 }
 
 // If a sound stopped abruptly, the player would hear a click.

@@ -23,7 +23,7 @@ using FilesTest = TemporaryStorage;
 // The game calls fsync(), fdatasync() and rename() when it saves. After `stepsToLive` calls, the next call ends the process, as
 // if the game were killed.
 static int waitsForTheDisk = 0; // number of calls of fsync() and fdatasync(), which wait until the data is on the disk
-static int stepsToLive = -1;    // -1: never end the process
+static int stepsToLive = -1;    // number of calls that still succeed before the process ends; -1: the process never ends
 static void takeStep() {
     if (stepsToLive-- == 0) _exit(0);
 }
@@ -47,7 +47,7 @@ enum class Locks {
     Kept,          // locks work
     None,          // the file system does not support locks
     OneKind,       // if a process has a read lock on a file, it cannot get a write lock on this file
-    Refused,       // every lock fails, as if another computer had locked the file; SMB behaves like this
+    Refused,       // every lock fails, as if another computer had locked the file; happens on some network drives (SMB)
     HeldElsewhere, // the game is running on another computer, which has locked the file "running"
 };
 static Locks locks = Locks::Kept;
@@ -170,7 +170,8 @@ TEST_F(StoresTest, LockedDatabaseLosesNoSavedData) {
         sqlite3_exec(other, "PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE; DELETE FROM stores", nullptr, nullptr, nullptr),
         SQLITE_OK);
     Value save = stores().open("save");
-    save.set("level", 1); // the game cannot read the saved level 40 now, so the player begins with level 1
+    // The other program has locked the database, so the game cannot read the saved level 40, and the player begins with level 1.
+    save.set("level", 1);
     save.set("sound", "no");
     EXPECT_FALSE(stores().flush());
     sqlite3_exec(other, "ROLLBACK", nullptr, nullptr, nullptr);

@@ -192,7 +192,8 @@ TEST_F(WindowTest, ErrorFromDisplayServerIsLoggedOnce) {
 
 TEST_F(WindowTest, FallsBackToSoftwareRendering) {
     shutDown();
-    for (const bool hasOpenGl : {true, false}) { // true: the graphics card is too old; false: the display does not support OpenGL
+    // First, the display supports OpenGL, but the graphics card is too old. Then, the display does not support OpenGL at all.
+    for (const bool hasOpenGl : {true, false}) {
         const VirtualScreen screen(hasOpenGl);
         if (!screen) GTEST_SKIP() << "Xvfb is not installed";
         cardIsOld = hasOpenGl;
@@ -241,7 +242,8 @@ TEST_F(WindowTest, PixelsAreExactInMultisampledWindow) {
         }
         EXPECT_EQ(wrong, 0) << "samples per pixel: " << samples;
 
-        stage().resize(30, 40); // smaller than the window, as just after the player has enlarged the window
+        // Make the stage smaller than the window. This happens for a moment when the player enlarges the window.
+        stage().resize(30, 40);
         app().step(true);
         glBindFramebuffer(GL_FRAMEBUFFER, 0);
         glReadPixels(options.width - 1, 0, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, row.data());

@@ -468,7 +468,8 @@ TEST_F(Accounts, EachGameServicesAccountHasSeparateGuestProgress) {
     EXPECT_EQ(Main::player.level(), 1);
     EXPECT_EQ(Connection::load()["network"].text(), "no");
 
-    Networking::gameService->uid = "somebody else"; // the id of the first guest, who signs in to the game service again
+    // The first guest signs in to the game service again. The id of this guest is "somebody else".
+    Networking::gameService->uid = "somebody else";
     Connection::sendSaveToMobServer();
     driver.run(1);
     EXPECT_EQ(world.last("save").form["gs_uid"], "somebody else");
@@ -610,8 +611,8 @@ TEST_F(SaveConflicts, PlayerCanReplaceLocalSaveWithSaveFromServer) {
     EXPECT_TRUE(SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED).boolean());
 }
 
-// One save says that an account has already received the guest's progress. The player chooses the other save, but the game must
-// not add the progress again.
+// The guest's progress has been added to an account. Only the guest's save on this device records this. Even if the player
+// replaces this save with the save from another device, the game must not add the guest's progress to the account again.
 TEST_F(SaveConflicts, GuestProgressIsNotAddedToAccountTwice) {
     startAsGuest(7, 90);
     world::addPlayer(world, player = {.network = "vkm", .id = "1"});
@@ -663,7 +664,7 @@ TEST_F(Accounts, CompletedQuestIsUploadedBeforeItsReward) {
     me().set("quest_data", R"({"passedQuests": [20], "activeQuests": []})"); // another device has completed quest 20
     world.forgetRequests();
     world.set({}, "game");
-    Connection::getSocialMail(); // any command triggers the upload
+    Connection::getSocialMail(); // before any command, the game uploads the completed quest
     driver.run(1);
     EXPECT_EQ(world.heard("game"), "up mobile_quest_save up up check_mail_in");
     EXPECT_EQ(holdings(me()), "level 16 lives 5 gold 35 passed 15");

@@ -346,7 +346,7 @@ TEST_F(FirstLogin, TransfersGuestGoldDespiteEmptyLoginResponse) {
     EXPECT_GE(Main::player.coins(), 900) << mine();
 }
 
-// The save comes from an older version of the game, which did not store what the server already knows.
+// The save comes from an older version of the game. That version did not store a copy of the data that the server has.
 TEST_F(FirstLogin, TransfersGuestProgressDespiteAGameUpdate) {
     startAfterAnother(3, 30, 7, 900);
     Value save = Connection::load("vkm");
@@ -357,7 +357,8 @@ TEST_F(FirstLogin, TransfersGuestProgressDespiteAGameUpdate) {
     EXPECT_EQ(mine(), "level 7 lives 5 gold 900 passed 6");
 }
 
-// Another player logs in to the same social network before the first player's account has received the guest's progress.
+// A guest logs in as player 1, but the server does not respond, so the guest's progress is not transferred yet. Then player 2
+// logs in on the same device. Only player 1 may get the guest's progress.
 TEST_F(FirstLogin, TransfersGuestProgressOnlyToPlayerWhoLoggedInFirst) {
     startAsGuest(7, 90);
     join(1);

@@ -45,7 +45,7 @@ namespace {
 
 using Networking = MobileNetworkingManager;
 using Condition = world::Condition;
-using Change = std::function<void(Value state)>; // changes a record that has the form of a save
+using Change = std::function<void(Value state)>; // changes a player's save, or another record with the same members
 
 constexpr int livesInARun = 4, actionsInALife = 10, gold = 5000, pick = ShopListItems::BOOST_PICK;
 // The devices that are checked at the end of a run. Device 0 is checked twice, because it must also receive the changes of
@@ -53,13 +53,13 @@ constexpr int livesInARun = 4, actionsInALife = 10, gold = 5000, pick = ShopList
 constexpr int audits[] = {0, 1, 0};
 // The duration of a sale. It must be longer than the delay of a response, because the game's clock may lag behind by this delay.
 constexpr int saleSeconds = 10;
-// The items and gold that each device buys. No other change may have the same amount, because the game recognises its own changes
-// only by their amounts.
+// The items and gold that each device buys. After a lost response, the game compares amounts to find out whether the server has
+// carried out a purchase. So no other change in this test may have the same amount.
 constexpr struct Goods {
     int item, gold;
     const char* pack;
 } goods[] = {{ShopListItems::BOOST_PLUS_1, 100, "coins_pack_100"}, {ShopListItems::BOOST_CAT, 240, "coins_pack_240"}};
-// The player ids of the guests at the game services. Each device has two guests.
+// Each device has two guests, who play without a social network. These are their player ids at the device's game service.
 const std::string guests[][2] = {{"g1", "g2"}, {"g3", "g4"}};
 const world::Player players[] = {{"fbm", "1", 1, gold, 0, 0}, {"fbm", "2", 1, gold, 0, 0}, {"vkm", "1", 1, gold, 0, 0}};
 
@@ -116,8 +116,8 @@ public:
         world::connect(world_, driver_.devices);
         if (!hasSaveServer_) world_.servers().set("mobile", "");
         std::string guest = guests[device][!isNew && chance_.chance(0.3)];
-        // Use the same guest again if this guest has received a reward since the last check, or if an account may have received
-        // the guest's progress.
+        // Do not change to the other guest if one guest has received a reward since the last check, or has already logged in to
+        // an account. The test must continue with this guest.
         for (const std::string& each : guests[device])
             if (books_["no/" + each]["due"].boolean() || world_.state("offered").has(each)) guest = each;
         driver_.preparations.push_back([this, left, isNew, guest] {
@@ -144,8 +144,8 @@ public:
         if (kind == 2) return logIn(players[chance_.below(int(std::size(players)))]);
         const std::string owner = present();
         const bool leaves = kind == 3;
-        // Let the account receive the guest's progress before the player logs out. Otherwise, the player could continue as this
-        // guest and change the progress.
+        // If the player was a guest before the login, finish the transfer of the guest's progress to the account before the
+        // logout. Otherwise, the player could continue as the guest and change this progress.
         if (leaves && Connection::isGuestOffered()) agree();
         if (kind == 4 || kind == 5)
             buyInWindow();
@@ -171,8 +171,8 @@ public:
         end();
     }
 
-    // Ends the process like a killed game, usually during an action. The game must have saved this action completely or not at
-    // all.
+    // Ends the process abruptly, as if the system had killed the game. This usually happens during an action. The game must have
+    // saved this action completely or not at all.
     [[noreturn]] void kill() {
         lose(present());
         if (chance_.chance(0.7)) {
@@ -237,12 +237,12 @@ private:
     // -- the books
     //
     // For each account, the books contain a record with these members:
-    // - `states`: the test accepts the account if it is equal to one of these records
+    // - `states`: a list of possible contents of the account; the account must be equal to one of them
     // - `open`: the devices that may not have uploaded all their changes of this account yet
     // - `by`: the device that has made the last change
     // - `lost`: true if a response was lost
     // - `shared`: true if more than one device, or the server itself, has changed the account
-    // - `awaits`: the device of the guest whose progress this account is receiving; missing if there is no such guest
+    // - `awaits`: the device on which a guest has logged in to this account; set only if the account gets the guest's progress
     // - `due`: only for guests; true if the guest has received a reward from the server since the last check
     //
     // If `lost` and `shared` are true, the account may contain more gold and items than `states`.
@@ -258,7 +258,7 @@ private:
         if (books_[owner]["by"].integer(device_) != device_) share(owner);
         books_[owner].set("by", device_);
         if (!owner.starts_with("no/")) return;
-        // The change also reaches the accounts that are receiving this guest's progress.
+        // If the guest has logged in to an account, the guest's progress may be transferred later, and this change with it.
         for (const auto& [account, book] : books_.members())
             if (book["awaits"].integer(-1) == device_) share(account);
     }
@@ -315,7 +315,8 @@ private:
     void logIn(const world::Player& player) {
         if (PellSocApi::network() == player.network || !NetworkChecker::getInstance().networkAvailable(false)) return;
         const std::string owner = player.network + "/" + player.id;
-        // Do not log in to an account that is still receiving a guest's progress from the other device.
+        // If a guest on the other device has logged in to this account, the guest's progress may not have been transferred yet.
+        // So do not use the account on this device.
         if (books_[owner]["awaits"].integer(device_) != device_) return;
         if (Connection::isGuestOffered()) agree();
         world::addPlayer(world_, player);
@@ -343,8 +344,8 @@ private:
             books_[owner]["open"].set(std::to_string(device_), true);
             books_[owner].set("awaits", device_);
         }
-        // If the response to the login is lost, the game offers the guest's progress to the account again later. By then, the
-        // guest may have made more progress.
+        // If the response to the login is lost, the game asks the server again later whether the account should get the guest's
+        // progress. By then, the guest may have made more progress.
         if (isFirst && !takesOver) share(owner);
         world_.state("offered").set(guest, true);
         Networking::connectTo(player.network);
@@ -440,8 +441,9 @@ private:
         driver_.press(name);
     }
 
-    // Returns true if using a booster of this kind could leave the player without boosters. The test avoids this, because other
-    // devices ignore an empty list of boosters.
+    // Returns true if the player may have only one booster of this kind left. The test does not use this booster, because the
+    // player's list of boosters could become empty. If the server sends an empty list, other devices ignore it and keep the used
+    // booster.
     bool isLastPiece(int id) {
         const auto left = [id](const Value& save) { return SaveRecord::booster(save["user_boosters"], id)["count"].integer(); };
         return !PellSocApi::isNO() && std::min(left(Connection::load()), left(atServer(world_))) < 2;
@@ -522,8 +524,8 @@ private:
         driver_.background();
         driver_.foreground();
         driver_.run(chance_.below(5));
-        // If an account may still receive the guest's progress, choose the save on this device, because the test expects that the
-        // account gets this save.
+        // The guest may have logged in to an account that has not received the guest's progress yet. In this case, keep the save
+        // on this device, because the test expects the progress from this save in the account.
         const bool isAwaited = Connection::load()["open_offer"].exists();
         const bool takesOther = chance_.chance(0.5) && !isAwaited;
         pressOnceItAnswers(takesOther ? "device2" : "device1");
@@ -590,7 +592,7 @@ private:
         driver_.run(1);
     }
 
-    // Uploads the save. Then checks that the save is equal to the server's copy and to one of the expected `states` in the books.
+    // Uploads the save. Then checks that the save is equal to the server's copy and to one of the states that the test expects.
     void agree() {
         const std::string owner = present();
         world_.set({Condition::Up});

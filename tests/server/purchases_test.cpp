@@ -422,7 +422,8 @@ TEST_F(PurchasedGold, IsAddedOnceWithCurrentBonus) {
         EXPECT_EQ(me()["user"]["coins"].integer(), Main::player.coins()) << product;
     }
     EXPECT_TRUE(C::load()["have_failed_try"].boolean() && C::load()["user"]["action_seeds"].boolean());
-    world.state("stock").set("coins", Value::list()); // no sales: the server sends an empty list instead of an empty record
+    // The gold packs have no bonus now. In this case, the server sends an empty list instead of an empty record.
+    world.state("stock").set("coins", Value::list());
     C::getStock();
     driver.run(0.2);
     EXPECT_EQ(BuySeedsPopupMobile::bonusOf("coins_pack_3"), 0);

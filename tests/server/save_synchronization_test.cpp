@@ -231,7 +231,7 @@ TEST_F(SaveSynchronization, GuestProgressIsKeptDespiteFailedTransfer) {
     for (int id = 1; const auto& [save, level, gold, after] : cases) {
         world::addPlayer(world, player = {.network = "vkm", .id = std::to_string(id++), .level = level, .gold = gold});
         for (const char* const peer : {"save", "game"}) world.set(save, peer);
-        Connection::load("no")["user"].remove("uid"); // makes this login count as the guest's first login
+        Connection::load("no")["user"].remove("uid"); // makes the next login count as the guest's first login
         connect("vkm");
         connect("no");
         world.set({Condition::Up});
@@ -638,8 +638,8 @@ TEST_F(SaveSynchronization, LostResponseDoesNotRestoreBoosterUsedOnTablet) {
     EXPECT_EQ(count(me(), ShopListItems::BOOST_PICK), 0);
 }
 
-// The win on the tablet adds a life to the account. The game must not conclude from this life that the server already knows the
-// last win on this device.
+// Each won level adds a life. The server has one more life because of a win on the tablet. The game must not mistake this life
+// for the one from the last win on this device, because it would then not upload that win.
 TEST_F(SaveSynchronization, LevelsWonOfflineOnPhoneAreKeptDespiteWinOnTablet) {
     startLoggedIn({.level = 9, .gold = 500});
     me()["user"].set("life", 3);

@@ -170,7 +170,8 @@ TEST_F(GoldPurchases, UnconfirmedOrderIsCheckedEveryMinute) {
     world.script("verify", away);
     world.set({world::Condition::Late, 1}, "verify");
     press("coins_pack_240/btnBuy", 0.5);
-    // The list of unfinished orders is empty, because the store has created it before the payment.
+    // The store sends an empty list of unfinished orders. It has created this list before the payment, so the new order is
+    // missing.
     store.dispatch("restored", rt::Value::list());
     driver.run(1);
     EXPECT_TRUE(shows(pending));

@@ -68,7 +68,8 @@ TEST_P(PendingPurchase, KeepsItsWindowOpenAndIsChargedOnce) {
     }
     ASSERT_EQ(windows(), sale.windows);
 
-    // The game server responds so late that a normal spinner would already have disappeared.
+    // The game server responds after 7.5 seconds. Other spinners disappear after 7 seconds, but the spinner of a purchase must
+    // stay.
     world.set({world::Condition::Late, 7.5}, "game");
     const rt::Point buy = driver.at(sale.buttons.back());
     driver.tap(buy);

@@ -20,7 +20,7 @@ void openWheel(ShopTest& game) {
     ASSERT_EQ(game.windows(), "WheelDialog");
 }
 
-// Lets the player get spins only from the store: the free spin is used up, and spins are not sold for gold.
+// Makes real money the only way to get a spin: the free spin is used up, and spins are not sold for gold.
 void leaveOnlyTheStore(world::World& world) {
     world::addPlayer(world, {.level = 11});
     world::account(world, "fbm", "100000").set("last_turn", world::World::now());

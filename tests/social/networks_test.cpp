@@ -409,7 +409,9 @@ TEST_F(SocialNetworks, LateFacebookResponseIsIgnored) {
     driver.run(120);
     EXPECT_TRUE(heard.ends_with("next "));
     EXPECT_EQ(lastCall("requestPermissions")[0].text(), "user_friends");
-    module.dispatch("permissions_updated"); // ignored, because it may be the response to refreshPermissions()
+    // The game ignores the first event, because it may be the late response to refreshPermissions(). The second event must be the
+    // response to requestPermissions().
+    module.dispatch("permissions_updated");
     module.dispatch("permissions_updated");
     EXPECT_TRUE(heard.ends_with("next yes"));
 

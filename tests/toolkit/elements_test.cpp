@@ -75,7 +75,8 @@ TEST_F(ElementTest, EachLayoutChildGetsItsWidgetClass) {
          typeid(ButtonWithPrice)},
         {Kind::Nested, "play", "ui.clips::GreenButton280", "ui.clips::BaseButton", "ui.clips::GreenButton280",
          typeid(ButtonAnim)},
-        {Kind::Nested, "friends", "SocNetworkPanel", "", "MobileScrollElement", nothing}, // this test has no login panel
+        // "SocNetworkPanel" stands for the login panel that all screens share. This test has no login panel, so nothing is added.
+        {Kind::Nested, "friends", "SocNetworkPanel", "", "MobileScrollElement", nothing},
         {Kind::Nested, "down", "assets.mobile_ui::VScroll", "", "ListVScroll6", typeid(VScroll)},
         {Kind::Nested, "across", "assets.mobile_ui::HScroll", "", "ListVScroll6", typeid(HScroll)},
         {Kind::Nested, "dot", "MobileScrollElement", "", "MobileScrollElement", typeid(Container)},

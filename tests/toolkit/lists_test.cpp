@@ -159,7 +159,8 @@ TEST_F(ListTest, GridShowsOnePageDotForEachScrollPosition) {
 }
 
 TEST_F(ListTest, PageDotIsHighlightedEvenIfItIsTheOnlyDot) {
-    // A list with four items only uses the dots "shape_3" and "shape_4". This layout has no "shape_4", so a single dot remains.
+    // Layouts usually contain five page dots. A list with four items shows only two of them, "shape_3" and "shape_4". The layout
+    // in this test ends with "shape_3", so the list shows a single dot.
     std::vector<rt::LayoutChild> dots(3);
     for (std::size_t i = 0; i < dots.size(); ++i) {
         dots[i].name = "shape_" + std::to_string(i + 1);

@@ -110,8 +110,7 @@ TEST_F(LoadingTest, SpinnerHidesAfterSevenSecondsUnlessPermanent) {
 }
 
 TEST_F(LoadingTest, SpinnerStaysAfterLoadingScreenHides) {
-    // Seconds between hiding the loading screen and showing the spinner. 0: the spinner is shown before the loading screen is
-    // hidden.
+    // Show the spinner this many seconds after hiding the loading screen. In the case 0, also show the spinner just before.
     for (const double spinnerComes : {0.0, 0.4, 0.8}) {
         SCOPED_TRACE(fmt::format("the spinner is shown {} seconds after the call that hides the loading screen", spinnerComes));
         hidden = 0;

@@ -36,7 +36,7 @@ struct TutorialLessons : LevelDialogTest {
             UserBoosters::addBooster(ShopListItems::getInstance().getBoosterByName(name)->number(), 1);
         openOnScreen(driver, record);
     }
-    bool givesHint = false; // true if pieces have shaken during the step that awaitStep() found last
+    bool givesHint = false; // set by awaitStep(): true if pieces have shaken during the current step of the lesson
     // Waits for the next step of the lesson. Returns false if the lesson has ended.
     bool awaitStep() {
         await([] { return HelperHF::onScreen || !HelperHF::onScreenSessionHelper; }, "the next step");
@@ -141,7 +141,9 @@ TEST_F(TutorialLessons, FirstLevelAcceptsOnlyTheMarkedSwap) {
     EXPECT_TRUE(showsText("three tomatoes"));
     for (const Move& move : playing.moves())
         if (move != firstSwap) swipe(move);
-    swipe({3, 1, false}); // the neighbour on the right is highlighted, but the player must not be able to move it
+    // Try to swap the lower one of the two marked pieces with the piece to its right. That piece is highlighted too, but the
+    // player must not be able to move it.
+    swipe({3, 1, false});
     driver.key("back");
     driver.run(1.5);
     EXPECT_EQ(movesMade(), 0);
@@ -173,7 +175,8 @@ TEST_F(TutorialLessons, FirstLevelAcceptsOnlyTheMarkedSwap) {
 
 TEST_F(TutorialLessons, LessonIsRepeatedAfterGameIsKilled) {
     startAsGuest();
-    // Imitate the save of a game that was killed during a lesson. It only says that the level was started.
+    // If the game is killed during a lesson, the save only contains the information that the level was started. Create such a
+    // save.
     Main::player.addLevelToPlayed(1);
     driver.press("btnPlay");
     awaitLevel();

@@ -10,7 +10,8 @@ struct Call {
     World& world;
     Value record; // the parameters of the command, and the fields that all commands have
     std::string network, id;
-    // The account of the player who has sent the command. All guests of a device share one account, on the network "no".
+    // The account of the player who has sent the command. All guests of a device share one account. Its network is called "no",
+    // because guests use no social network.
     Value account;
     Value answer = Value::record();
 

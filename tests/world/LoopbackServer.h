@@ -35,8 +35,9 @@ private:
     std::function<std::string(const std::string&)> answer_;
     int listener_ = -1, port_ = 0;
     std::atomic<int> requests_ = 0;
-    std::atomic<bool> ended_ = false, rests_ = false; // `rests_`: true while fork() waits for all connections to close
-    std::mutex accepting_;                            // guards `callers_`
+    // `rests_` is true while LoopbackServer::fork() waits for all connections to close.
+    std::atomic<bool> ended_ = false, rests_ = false;
+    std::mutex accepting_; // guards `callers_`
     std::list<std::future<void>> callers_;
     std::thread thread_;
 };

@@ -12,8 +12,8 @@ struct ModuleCall {
     std::string function;
     Value arguments; // a list
 
-    // Returns the result that the function must report: "ok", "cancel", "fail", or "silent" for no report. Tests set this result
-    // with `module.answers.set(function, result)`.
+    // Returns the result that the called module function must report to the game: "ok", "cancel", "fail", or "silent" for no
+    // report. Tests choose this result with `module.answers.set(function, result)`.
     std::string outcome() const { return module.answers[function].text("ok"); }
     // Sends the event to the game after a short delay. Does nothing if `outcome()` is "silent".
     void report(const std::string& event, const Value& data = {}) const;

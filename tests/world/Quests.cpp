@@ -1,6 +1,7 @@
 #include "world/GameServer.h"
 
-// Simulates how the game server stores quests. The server returns the game's last quest data together with the player's data.
+// Simulates how the game server stores quests. The server keeps the quest data that the game has sent last, and returns this data
+// together with the player's data.
 namespace world {
 namespace {
 

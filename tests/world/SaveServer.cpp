@@ -17,14 +17,16 @@ void putInto(Value account, const Value& save) {
 // Stores the uploaded save. If the server has a save from another device, returns that save instead, so that the player can
 // choose one of the two.
 Response save(World& world, const Fields& form, const Value& sent) {
-    if (sent["user"]["sn"].text() != "no") return said("ok", 1); // only the game server stores the progress of logged-in players
+    // This server does not store the saves of players who have logged in to a social network. The game server keeps their
+    // progress.
+    if (sent["user"]["sn"].text() != "no") return said("ok", 1);
     Value state = world.state("guest copy");
     const Value stamp = state["save"]["stamp"], guest = form["gs_uid"];
     // At first, a save from another device has no owner. The next guest who uploads a save becomes the owner.
     const bool isHis = !state.has("guest") || state["guest"] == guest;
     state.set("guest", guest);
-    // Each save from another device has its own number (`stamp`). If the uploaded save has this number, the player has chosen the
-    // other device's save.
+    // Each save from another device has its own number (`stamp`). When the player chooses such a save, the game takes over the
+    // whole save with its number. So an uploaded save with this number shows that the player has made this choice.
     if (isHis && stamp.exists() && sent["stamp"] != stamp && form["rewrite"] != "1")
         return Response::json(Value::record({{"rewrite", 1}, {"save", state["save"]}, {"device_is_tablet", state["tablet"]}}));
     state.set("save", sent);

@@ -46,7 +46,8 @@ void buy(const ModuleCall& call) {
     const std::string id = fmt::format("order-{}", orders.size() + 1);
     orders.set(id,
                Value::record({{"order_id", id}, {"product_id", product}, {"receipt", "receipt-" + md5(id + product.text())}}));
-    // If the result is "silent", the game receives this order only when it asks for unfinished orders.
+    // If a test has chosen the result "silent" for this purchase, report() does nothing. The game then receives the order only
+    // when it asks for unfinished orders.
     call.report("purchased", orders[id]);
 }
 

@@ -7,9 +7,10 @@
 // Tests can set these members of `world.state("wheel")`:
 // - `price`: the price of a spin in gold, or 0 if the player cannot pay with gold
 // - `next`: the index of the next prize
-// - `action`: true if the game may offer the super wheel, which has better prizes. To add conditions, use a record with the
-// members
-//   `min_level` (the lowest level) and `fails` (the number of lost games in a row).
+// - `action`: true if the game may offer the super wheel, which has better prizes
+//
+// Instead of `true`, `action` can be a record with conditions for the super wheel: `min_level` is the lowest level, and `fails`
+// is the number of levels that the player must have lost in a row.
 namespace world {
 namespace {
 

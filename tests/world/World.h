@@ -17,7 +17,8 @@ struct Route {
     const char* peer; // the name of the server, for example "game" or "vk"
     const char* path; // a path that ends in "/" matches all paths that begin with it
     Response (*answer)(World& world, const Request& request);
-    // If `field` is set, the route matches only forms that contain this field. Two servers can then use the same path.
+    // If `field` is set, the route matches only requests whose form data contains this field. Two servers can then use the same
+    // path.
     const char* field = nullptr;
 };
 struct Routes {
@@ -34,7 +35,7 @@ struct Condition {
         Silent,   // the server never responds, so the request ends with a timeout
         Cut,      // the response is truncated
         Nonsense, // the response is invalid
-        Fault,    // the response has the status 500 and contains JSON, but no data
+        Fault,    // the response has the status 500 and contains valid JSON, but none of the requested values
         Refusal,  // the response is the word "error", a record with the member `error`, or empty; its status is 200
         Slip      // the response is correct, but has the status 500
     } kind = Up;
@@ -62,7 +63,8 @@ public:
     Value state(const std::string& concern);
     [[nodiscard]] std::unique_lock<std::recursive_mutex> lock() const { return std::unique_lock(mutex_); }
 
-    // Sets the condition of the server `peer`, or of all servers if `peer` is empty.
+    // Makes the server `peer` work normally, respond late or fail, as described at `Condition`. If `peer` is empty, changes all
+    // servers.
     void set(Condition condition, const std::string& peer = {});
     Condition condition(const std::string& peer) const;
     // Replaces the normal response to all requests called `name`. To restore the normal response, call the function without

@@ -10,7 +10,8 @@
 namespace assetc {
 namespace {
 
-// Keeps only the addresses of servers. Other settings would override those that a player has chosen with the option --servers.
+// Removes all settings except the addresses of servers. The game downloads the published settings, and they would override the
+// settings that a player has chosen with the option --servers.
 void keepAddresses(rt::Value settings) {
     std::vector<std::string> others;
     for (const auto& [name, value] : settings.members()) {

@@ -75,8 +75,8 @@ std::vector<AtlasPicture> AtlasSource::drawPictures(double scale, double shrunk)
                          drawing.width() * pixels, drawing.height() * pixels, density);
         drawn[i]->trim();
     });
-    // All drawings that are visible in at least one region. Each frame of a clip is a region. Some of these regions may be empty,
-    // but not all.
+    // All drawings that are visible in at least one region. An animated drawing has one region for each frame. Some of its frames
+    // may be empty, but not all.
     std::set<const Drawing*> seen;
     for (std::size_t i = 0; i < drawn.size(); ++i)
         if (!drawn[i]->empty()) seen.insert(regions_[i].drawing.get());

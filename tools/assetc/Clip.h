@@ -13,14 +13,14 @@ class Drawing;
 class Clip {
 public:
     struct Pose {
-        std::string transform; // must be inserted before the text in the group's attribute `transform`
+        std::string transform; // must be added in front of the existing value of the group's SVG attribute `transform`
         double opacity = 1;
     };
 
     Clip(const fs::path& file, const Drawing& drawing);
 
     int frames() const { return frames_; }
-    bool still() const { return still_; } // true if the atlas must also contain the drawing without its animation
+    bool still() const { return still_; } // true if the atlas must also contain a still picture of the drawing
     const Pose* pose(const std::string& group, int frame) const; // null if the clip never changes this group
 
 private:

@@ -55,7 +55,8 @@ Entry drawingEntry(const fs::path& file, const std::string& name) {
     const double longest = std::max(drawing.width(), drawing.height()), drawn = std::min(1.0, widest / longest);
     if (fs::exists(keys)) {
         const Clip clip(keys, drawing);
-        // Show the clip's first frame. Without the clip, the groups of the drawing may cover each other.
+        // Show the first frame of the animation. Without the animation, all parts of the drawing would be visible at once and
+        // could cover each other.
         entry.pictures.push_back(drawing.render(drawn, clip, 0));
         entry.title += fmt::format(", {} frames", clip.frames());
         for (int frame = 0; frame < clip.frames(); ++frame)
@@ -142,7 +143,7 @@ std::vector<rt::Bitmap> contactSheets(const fs::path& folder) {
 }
 
 rt::Bitmap mapSheet(const fs::path& art) {
-    // In the layouts of the map, a location is 760 units high, and x = 0 is 253 units to the right of the location's left edge.
+    // In the layouts of the map, each location is 760 units high, and its left edge is at x = -253.
     constexpr double width = 1200, height = 720, unit = height / 760;
     std::vector<rt::Bitmap> landscapes;
     const auto landscape = [&] { return art / fmt::format("atlases/map_loc{0}/map_loc{0}.svg", landscapes.size() + 1); };

@@ -22,7 +22,8 @@ class Packer {
 public:
     Packer(const fs::path& project, const fs::path& beside, const fs::path& work)
         : art_(project / "art"), data_(project / "data"), beside_(beside), work_(work), marks_(work / "marks") {
-        // Create all products again after a change of this program, which also contains the runtime's drawing code.
+        // If this program itself has changed, all output files must be created again, because it also contains the code that
+        // draws them.
         tools_.add("assetc", readFile("/proc/self/exe"));
         for (const fs::path& recipe : filesBelow(art_ / "fonts", ".json")) fonts_.emplace_back(recipe);
         const auto known = [&](const std::string& name) {
@@ -39,7 +40,8 @@ public:
     }
 
     void pack() {
-        // Create the atlases in parallel. Most atlases contain only one picture, so a single atlas cannot use all cores.
+        // Create several atlases in parallel. Drawing only the pictures of one atlas in parallel would not use all processor
+        // cores, because most atlases contain only one picture.
         inParallel(atlases_.size() + 2, [&](std::size_t i) {
             i == 0 ? copyData() : i == 1 ? copyLayouts(art_, beside_) : makeAtlas(atlases_[i - 2]);
         });

@@ -15,7 +15,8 @@ struct Kind {
     std::vector<int> levels; // numbers of the levels that contain this kind
 };
 
-// Returns all kinds that the game knows, each with the levels that contain it. Also returns the kinds that no level contains.
+// Returns all kinds of pieces, obstacles, targets and other things that can occur in levels. The result also contains the kinds
+// that none of these levels uses.
 std::vector<Kind> census(const rt::Value& levels);
 
 } // namespace levelcheck

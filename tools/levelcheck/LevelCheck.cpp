@@ -49,8 +49,8 @@ constexpr std::size_t mostTargets = 4; // the panel that shows the targets has n
 // Highest allowed probability that three new pieces are the same vegetable. With only three vegetables, it is 1/9, and chain
 // reactions last for minutes.
 constexpr double mostChanceOfLine = 0.08;
-// The highest average number of pieces of one target that a player can collect per move and per second. Both numbers are generous
-// estimates.
+// Generous estimates of how many pieces a player can collect for a single target, on average: `mostInAMove` in each move, and
+// `mostInASecond` in each second.
 constexpr int mostInAMove = 8, mostInASecond = 2;
 
 int vegetableOf(int code) {
@@ -187,7 +187,8 @@ private:
         }
     }
 
-    // Returns how many pieces of one target a player can collect at most, before the moves or the time of the level run out.
+    // Returns how many pieces a player can collect for a single target at most, before the moves or the time of the level run
+    // out.
     int mostInTime() const { return level_.type == "time" ? mostInASecond * level_.timeLimit : mostInAMove * level_.maxMoves; }
 
     bool counts(const RequiredItemVO& item) const {

@@ -8,8 +8,8 @@
 
 namespace levelcheck {
 
-// The levels that the user has selected with words such as "7", "16-30" or "--location 2". Without such words, these are all
-// levels.
+// The levels that the user has selected with words such as "7", "16-30" or "--location 2". If the user gives no such words, all
+// levels are selected.
 class Selection {
 public:
     // Adds the levels that words[at] selects. Returns false if words[at] selects no levels. After "--location", also reads the

@@ -19,7 +19,8 @@ namespace {
 
 // A turn may take at most `longestTurn` seconds of game time. The check advances the game in `stepsPerSecond` steps per second.
 constexpr int stepsPerSecond = 5, longestTurn = 20;
-// Falling pieces can make the swap in a later step of a lesson impossible. The check accepts this in one of 20 games.
+// Random falling pieces can make the swap in a later step of a lesson impossible. The check plays the lesson with many seeds, and
+// accepts one such failure for every 20 seeds.
 constexpr int seedsForASpoiledStep = 20;
 
 struct Swap {
@@ -27,7 +28,8 @@ struct Swap {
     bool down; // true: swaps with the piece below; false: swaps with the piece to the right
 };
 
-// Returns true if a cell with this code in `suggestCord_stepN` contains a piece that the player can move.
+// The level's setting `suggestCord_stepN` contains a code for each cell of the field in step N of the lesson. Returns true if
+// this code means that the player can move the cell's piece.
 bool isMovableCode(int code) { return code == 2 || code == 4; }
 
 // Returns all swaps that make a match and are allowed in this step of a lesson.
@@ -60,7 +62,8 @@ bool asksForMove(const LevelData& level, std::size_t step) {
     for (int row = 0; row < BubbleField::FIELD_SIZE; ++row)
         for (int column = 0; column < BubbleField::FIELD_SIZE; ++column) {
             if (!isMovableCode((*level.suggestCord_step[step])[row][column])) continue;
-            if (level.preset({column, row}) == BallType::CAULDRON) return false; // the player must pour a potion instead
+            // If a cauldron is marked, the player must pour a potion and not swap pieces.
+            if (level.preset({column, row}) == BallType::CAULDRON) return false;
             ++movable;
         }
     return movable > 1;

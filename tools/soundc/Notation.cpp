@@ -106,8 +106,8 @@ Words splitAt(const std::string& text, char mark) {
     return parts;
 }
 
-// The settings of a line, such as "volume=-9". After the last take(), call end(), which throws a Fault if there are unknown
-// settings.
+// The settings in one line of a notation file, such as "volume=-9". After the last take(), call end(), which throws a Fault if
+// there are unknown settings.
 class Settings {
 public:
     explicit Settings(const Words& head) {
@@ -141,7 +141,7 @@ void read(Settings& settings, Instrument& instrument) {
     if (std::string low; settings.take("from", low)) instrument.from = key(low, octave);
 }
 
-// A word of a line, such as a note, with the time at which it is played.
+// A note, chord or rest in a notation file, with the time at which it begins.
 struct Slot {
     double start, length; // seconds
     std::string word;
@@ -412,7 +412,8 @@ private:
         return length;
     }
 
-    // Throws a Fault if the number of notes in the bar does not fit the meter. Each note must last a whole number of sixteenths.
+    // Throws a Fault if the number of notes in the bar does not fit the meter. All notes of a bar have the same length, which
+    // must be a whole number of sixteenths. Notes in brackets count as a single note.
     void checkCount(const Words& bar) const {
         const int count = int(grouped(bar).size());
         if (int(meter_ * 4) % count == 0) return;

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-// The settings of an instrument. The files in art/sound use the same names, except that `program` is called "gm". Times are in
-// milliseconds unless stated otherwise.
+// The settings of an instrument. In the files in art/sound, the settings have the names of these members, except that `program`
+// is called "gm". Times are in milliseconds unless stated otherwise.
 struct Instrument {
     double bank = 0, program = -1;  // `program` is the number of a recorded instrument in this bank of the soundfont
     double drum = -1;               // number of a drum in a drum kit; a drum can only play the note "x"
@@ -14,7 +14,7 @@ struct Instrument {
     double reverb = 30, chorus = 0; // strength of these two effects, from 0 to 127
     double touch = 88;              // how hard the notes are struck, from 1 to 127
     double ring = 0;                // shortest time that a note sounds, in seconds
-    double hold = 0.92;             // a note ends after this fraction of its length
+    double hold = 0.92;             // the fraction of its written length for which a note sounds
     double strum = 0;               // delay between the notes of a chord
     double loose = 0;               // each note starts at a random time, at most this much too early or too late
     double vibrato = 0;             // how far the pitch of a note moves up and down, in cents
@@ -48,5 +48,6 @@ struct Sound {
     double cut = 0;        // milliseconds after which the sound has faded out; 0: the sound ends when its echo has faded
     double length = 0;     // seconds from the first beat to the end of the last bar, without the echo
     std::vector<Voice> voices;
-    std::string text; // all words of the notation that affect this sound; used to check whether the MP3 file is up to date
+    // All parts of the notation files that affect this sound. Used to check whether the sound's MP3 file is up to date.
+    std::string text;
 };

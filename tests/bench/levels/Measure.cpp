@@ -36,8 +36,8 @@ int quantile(std::vector<int> values, double share) {
 // Returns the number of moves or seconds with which the simulated player wins the intended percentage of games.
 int limitFor(rt::Value record, const Aim& aim, int seeds) {
     const int most = isTimed(record) ? mostSeconds : mostMoves, step = isTimed(record) ? secondsStep : 1;
-    // The simulated player ignores the limit when it chooses its moves. So one game per seed shows which limits would be enough
-    // to win.
+    // The limit does not influence which moves the simulated player chooses. So play each seed only once, with the highest limit,
+    // and store how many moves or seconds the player needed to win.
     record.set(limitKey(record), most);
     std::vector<int> needed;
     for (int seed = 1; seed <= seeds; ++seed)
