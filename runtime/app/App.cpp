@@ -269,7 +269,7 @@ int App::run() {
             renderer().present();
             const Real taken = RealClock::now() - drawn;
             // After a slow buffer swap, many game steps are overdue. The main loop runs `mostStepsAtOnce` of them immediately.
-            // `unseen` is the duration of the other steps, which run one by one before the next frame is drawn.
+            // `unseen` is the duration of the remaining overdue steps, which run one by one before the next frame is drawn.
             if (taken > slowestPicture) unseen = taken - mostStepsAtOnce * frame;
         });
     }

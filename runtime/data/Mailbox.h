@@ -9,7 +9,7 @@ namespace rt::mailbox {
 // Announces one later call of post(). This allows the main loop to wait for the result while game time stands still.
 void expect();
 void post(std::function<void()> letter);   // thread-safe; `letter` is called later, never inside post()
-void report(std::function<void()> letter); // like post(), but without expect(); used for progress and log messages
+void report(std::function<void()> letter); // like post(), but needs no earlier call of expect(); for progress and log messages
 // Returns true while a call of post() is still expected, or while a posted function waits for deliver().
 bool waiting();
 void awaitAll();                    // blocks until post() was called for every expect()

@@ -44,8 +44,8 @@ void keepApart(cairo_t* cr, double weight) {
     cairo_append_path(cr, path.get());
 }
 
-// Fills contours that are narrower than the stroke, such as the holes of an "8". Otherwise, cairo would leave a gap in the
-// middle.
+// Must be called before a letter's outline is drawn with the line width `stroke`. A thick outline should completely cover narrow
+// contours, such as the holes of an "8", but cairo would leave a gap in their middle. So this function fills them.
 void fillNarrowParts(cairo_t* cr, double stroke) {
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
     for (int i = 0, next = 0; i < path->num_data; i = next) {

@@ -306,8 +306,8 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
         }
     }
 
-    // If a premultiplied colour has alpha 0, normal blending simply adds it to the screen. So a quad with Blend::Add can share a
-    // draw call with normal quads.
+    // If possible, draw a quad with Blend::Add as a normal quad with alpha 0, so that it can share a draw call with normal quads.
+    // The result is the same, because normal blending simply adds a premultiplied colour with alpha 0 to the screen.
     const bool light = blend == Blend::Add && state_.onScreen && state_.effect < 0;
     if (light) blend = Blend::Normal;
 

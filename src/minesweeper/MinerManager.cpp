@@ -43,8 +43,8 @@ constexpr Number numbers[] = {
 
 SocApiUser player() { return PellSocApi::socApiUser() ? *PellSocApi::socApiUser() : SocApiUser(); }
 
-// Returns true if the entry belongs to the player. In this case, writes the player's name to it, and copies the place and the
-// stars to MinerManager.
+// Returns true if this entry of the top list belongs to the player. In this case, writes the player's name to the entry, and
+// copies the player's rank and number of stars to MinerManager.
 bool adoptOwn(rt::Value& entry) {
     if (entry["name"].text() != "{me}") return false;
     entry.set("name", player().first_name);

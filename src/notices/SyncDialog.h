@@ -12,7 +12,7 @@ class SyncDialog : public SingleDialog<SyncDialog> {
 public:
     static inline bool isSync = false; // true from the call of show() until the window is destroyed
     // The save server's response: a record with `save` (the server's save) and `device_is_tablet`. Absent if the player does not
-    // need to choose.
+    // need to choose between two saves.
     static inline rt::Value rewriteFromServer;
     // One of these functions is called when the player has chosen:
     // - `onDevice1Callback` must keep this device's save

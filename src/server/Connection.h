@@ -264,11 +264,11 @@ public:
     // Sends a request to the save server, together with the save of the social network `saveName` (empty: the current one). If
     // `force` is true, the server must overwrite its copy of the save.
     //
-    // `callback` is only for the methods "save" and "check_upgrade". It is called when the request has ended, with these
-    // exceptions:
-    // - If `force` is true, `callback` is called only if the server has not answered.
-    // - If the server demands a newer version of the game, `callback` is not called.
-    // - If a waiting request with the method "save" is cancelled, `callback` is not called.
+    // `callback` is only for the methods "save" and "check_upgrade". It is called when the server has answered or the request has
+    // failed. It is not called in these cases:
+    // - `force` is true, and the server has answered.
+    // - The server demands a newer version of the game.
+    // - A waiting request with the method "save" is cancelled.
     static void sendSaveToMobServer(bool force = false, const std::string& social = {},
                                     const std::string& method = MOBILE_METHOD_SAVE, OwnedCall<> callback = {},
                                     const std::string& saveName = {});
@@ -380,8 +380,8 @@ private:
 
     // Shows a spinner until `done` or `failed` is called. Until then, the player cannot buy, choose or close anything.
     static void holdScreen(OwnedCall<>& done, OwnedCall<>& failed);
-    // Returns a callback for the failure of a command that costs gold. The callback calls `failed`. It also makes the next
-    // command restore the gold if the server has taken it.
+    // Returns a callback for the failure of a command that costs gold. The callback calls `failed`. If the server has deducted
+    // the gold without answering, the player gets the gold back with the next command.
     static std::function<void()> onGoldCommandFailed(OwnedCall<> failed);
     static void sendMinerReports();
     static void uploadQuestsIfNeeded(); // sends the quests if the server does not know their latest state

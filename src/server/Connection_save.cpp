@@ -274,7 +274,8 @@ void Connection::checkSocNetLost(const std::string& network) {
 
 void Connection::recordServerState(rt::Value save, const std::string& network) {
     ++localAnswers;
-    // A guest's save needs no copy of the server's data, because the game uploads this save before it sends a command.
+    // A guest's save needs no copy of the server's data: the game uploads the save before each command, so the server's data is
+    // then the same as the save.
     if (network == PellSocApi::NO) return;
     const bool isPresent = save.isSameObject(SharedManager::getStoreData(storeOf(network)));
     // If `lostNetOnSoc` is false, the save still equals the server's data. Store a copy of this data before the save changes, so
@@ -292,7 +293,8 @@ void Connection::changeLocally(const std::string& network, const std::function<v
     answerLocally(network, SaveRecord::selectMembers(save, {"user", "user_boosters"}));
 }
 
-// Passes a copy to `parseResponse`, because `parseResponse` changes its argument, and `answer` contains parts of the save itself.
+// Passes a copy to `parseResponse`, which changes its argument. Without the copy, the save would change too, because `answer` and
+// the save share records.
 void Connection::answerLocally(const std::string& network, const rt::Value& answer) {
     if (network == PellSocApi::network()) parseResponse(answer.copy());
 }

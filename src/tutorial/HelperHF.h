@@ -55,7 +55,8 @@ public:
     // -- HelperHF_level.cpp: lessons in a level
     static bool seeHelper() { return seeHelperNow; }
     static bool absenceHelper(const Game& level); // returns true if the level will not show a lesson
-    // Returns true if the level's lesson must be shown now. In this case, the lesson will be marked as seen when it ends.
+    // Returns true if the level's lesson must be shown now. Also stores the level's number, so that the lesson can be marked as
+    // seen when it ends.
     static bool needLearnGame(int level);
     // Starts the level's lesson. Its first step appears when all dialogs are closed. Returns false if the level shows no lesson.
     static bool learnGame(BubbleField& field, const Game& level);

@@ -12,7 +12,8 @@ public:
     static constexpr double SCALE_BG = 0.2; // texture pixels per interface unit
 
     void createBGforObject(const std::vector<rt::Rect>& holes);
-    void createBG_Circle(const std::vector<rt::Rect>& holes); // each hole is a circle inside squareAround(hole)
+    // Makes a round hole at the centre of each rectangle. The hole's diameter is the longer side of the rectangle.
+    void createBG_Circle(const std::vector<rt::Rect>& holes);
     void cleanTexturesBG() { removeChildren(true); }
 
     static rt::Rect squareAround(const rt::Rect& bounds);

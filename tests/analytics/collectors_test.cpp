@@ -133,7 +133,8 @@ TEST_F(AnalyticsEvents, EventsHaveTheExpectedFields) {
 TEST_F(AnalyticsEvents, EachLoadingStepIsTrackedOnce) {
     driver.devices.facts->links =
         *rt::json::parse(R"([{"name": "wlan0", "active": true, "hardwareAddress": "1A:2B:3C:4D:5E:6F"}])");
-    // This test checks that `key` does not appear in the log. So replace the device's default id, which contains `key`.
+    // At the end, this test checks that the secret `key` does not appear in the log. The device's default id contains the same
+    // characters, so use another id.
     driver.devices.facts->id = "this-device";
     APN::token = "the-push-token";
     startAsGuest();

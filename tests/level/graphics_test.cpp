@@ -24,8 +24,8 @@ TEST_F(GameTest, LevelLooksTheSameWithSoftwareRendering) {
     for (int tenth = 0; tenth < 100 && !player.isOpen(); ++tenth) driver.run(0.1);
     ASSERT_TRUE(player.makeGoodMove());
     driver.run(0.5); // after this time, many pieces are bursting, flying and falling
-    // Draw an extra frame, which shifts texts that have stopped moving to whole pixels. Otherwise, the two compared frames would
-    // differ.
+    // When a text has stopped moving, the next frame aligns it to whole pixels. So draw an extra frame first. Otherwise, the two
+    // compared frames would differ.
     rt::stage().snapshot();
     const rt::Bitmap software = rt::stage().snapshot();
     EXPECT_GT(rt::renderer().counts().quads, 250);

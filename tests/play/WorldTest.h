@@ -17,7 +17,7 @@ struct WorldTest : GameTest {
     void startLoggedIn(const world::Player& who = {}); // starts the game as if the player had logged in earlier
     rt::Value me() { return accountOf(player.id); }
     // Returns the player's account at the game server. Changes to the returned record change the account. This function waits for
-    // all pending responses, so a script for World::script() must call world::account instead.
+    // all pending responses. In a script for World::script(), it would wait forever, so call world::account there.
     rt::Value accountOf(const std::string& id);
 };
 

@@ -315,8 +315,8 @@ private:
     void logIn(const world::Player& player) {
         if (PellSocApi::network() == player.network || !NetworkChecker::getInstance().networkAvailable(false)) return;
         const std::string owner = player.network + "/" + player.id;
-        // If a guest on the other device has logged in to this account, the guest's progress may not have been transferred yet.
-        // So do not use the account on this device.
+        // If a guest has logged in to this account on the other device, the account may not have received the guest's progress
+        // yet. So do not log in to the account on this device.
         if (books_[owner]["awaits"].integer(device_) != device_) return;
         if (Connection::isGuestOffered()) agree();
         world::addPlayer(world_, player);

@@ -122,7 +122,8 @@ BubbleSuggest::Cells BubbleSuggest::getSuggestedComboCells() {
     return cache_ = search();
 }
 
-// Tries all swaps in random order until a swap would create a line of three. Returns the present cells of these three pieces.
+// Tries all swaps in random order until a swap would create a line of three. Returns the cells in which these three pieces are
+// before the swap.
 BubbleSuggest::Cells BubbleSuggest::search() const {
     const auto rows = getShuffledInt(), columns = getShuffledInt();
     CellGrid cells = field_.cloneFieldCells(); // only pointers in this copy are swapped; no piece moves

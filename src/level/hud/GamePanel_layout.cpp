@@ -9,8 +9,8 @@
 
 #include <algorithm>
 
-// Arranges the parts of the panel, which is designed for 975 by 650 units. On a longer screen (`fitScale` above 1), the parts are
-// farther apart.
+// Arranges the parts of the panel, which is designed for 975 by 650 units. If the screen's long side is more than 1.5 times its
+// short side (`fitScale` above 1), the parts are farther apart.
 namespace hollyfen {
 
 namespace {

@@ -67,7 +67,7 @@ void SnailManager::onArrival(SnailBall& snail, BubbleCell& cell) {
     const BallPtr piece = snail.disposed() ? nullptr : snail.shared<BaseBall>();
     if (piece) {
         PivotPoint::reset(snail);
-        field().setBallToField(piece, cell.x, cell.y, false); // false: the snail is already on the stage
+        field().setBallToField(piece, cell.x, cell.y, false); // false: do not add the snail to the stage again
     }
     field().bindBallToCell(cell.x, cell.y, piece);
     --crawling_;

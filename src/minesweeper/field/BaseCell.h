@@ -39,7 +39,7 @@ public:
     bool checkOpen() const;
 
 private:
-    // Returns true if each neighbour is open, or is a mine for which checkClosedCellAround() returns true.
+    // Returns true if each neighbour is either open, or a mine whose group of adjacent mines is surrounded by open cells.
     bool checkOnlyClosedBombsAround() const;
     // Must only be called for a mine. Returns true if this mine's group of adjacent mines is surrounded by open cells.
     bool checkClosedCellAround() const;
