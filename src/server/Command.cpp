@@ -41,7 +41,7 @@ rt::HttpRequest Connection::Command::write() {
     keptBefore_ = KnownSave::readFrom(save);
     known_ = knownToServer(save);
     if (isGuest() && !known_) throw std::runtime_error("it is unknown what the server's copy of this guest's save contains");
-    // The command will change the server's copy of the guest's save, so the contents of this copy are unknown from now on.
+    // The command will change the save server's copy of the guest's save, so the contents of this copy are unknown from now on.
     if (isGuest()) guestAtServer() = {};
     // Until the server answers, it is unknown whether the server still has its old data (`keptBefore_`) or already the uploaded
     // data (`known_`). So store both in the save.
@@ -68,8 +68,8 @@ Connection::Command::Step Connection::Command::nextStep(bool isUnheard) const {
 }
 
 KnownSave Connection::Command::knownToServer(const rt::Value& save) const {
-    // After a lost answer, several versions of the server's data are possible. The answer to the command "up" shows which version
-    // is right.
+    // After a lost answer, the game does not know whether the save server has carried out the command. So `keptBefore_` contains
+    // several possible versions of the save server's copy. The answer to the command "up" shows which version is right.
     if (isGuest()) return keptBefore_ && name == COMMAND_UP ? keptBefore_ : guestAtServer();
     const bool hearsAll = step_ == Step::SendSave || !save["lostNetOnSoc"].boolean();
     return hearsAll ? KnownSave(save, unreportedUses[network_]) : keptBefore_;
@@ -90,8 +90,8 @@ bool Connection::Command::read(const std::string& body, int status) {
 
     const SaveTransaction together;
     const bool tellsPlayer = take(news), isUnheard = load()["lostNetOnSoc"].boolean(), isRefused = news["error"].exists();
-    // The command has ended if the server has answered the request of `Step::Execute`, or if an error blocks the game. The
-    // command "up" can end earlier, because the steps before `Execute` have already sent "up".
+    // The command has ended if the server has answered the request of `Step::Execute`, or if an error blocks the game. The steps
+    // before `Execute` send the command "up". So if the game wanted to send "up" anyway, one of these steps is enough.
     if (step_ == Step::Execute || (name == COMMAND_UP && (step_ == Step::SendSave || !isUnheard)) || isBlocking(news)) {
         if (isRefused) restoreKnownState();
         end([this, &news] { outcome_.answered ? outcome_.answered(news) : void(parseResponse(news)); });
@@ -103,18 +103,18 @@ bool Connection::Command::read(const std::string& body, int status) {
     return false;
 }
 
-// Merges `news`, the server's answer, with the changes that the server does not know. Returns true if the answer contains the
-// player's data.
+// Adds to `news`, the server's answer, all changes in the save on this device that the server does not know. Returns true if the
+// answer contains the player's data.
 bool Connection::Command::take(rt::Value news) {
     rt::Value save = load();
     const bool isInterim = TemporarySave::is(save);
     if (isInterim) known_ = TemporarySave::end(save, news);
-    // `check` removes an empty list from the answer if the same list in the save contains progress. Do not pass a temporary save
-    // (see `TemporarySave`) to `check`, because the account itself may have no progress yet.
+    // If the answer contains an empty list of levels or boosters, `check` normally treats the list as an error when the save on
+    // this device has such progress. With a temporary save, the empty list may be correct, because the account can be new. So do
+    // not pass a temporary save to `check`.
     const bool isSound = SaveRecord::check(news, isInterim ? rt::Value() : save);
     const bool tellsPlayer = news["user"].has("coins") && news["user"].has("level") && !news["error"].exists();
-    // If the answer is more similar to the server's old data than to the save that was sent, the server has not accepted the
-    // save.
+    // If the answer is more similar to the server's old data than to the uploaded save, the server has not accepted the upload.
     const bool hasTaken = step_ == Step::SendSave && tellsPlayer && !keptBefore_.fitsBetter(news, known_);
     if (!isInterim) known_ = knownBefore(news, hasTaken);
     if (tellsPlayer) silentAnswers = 0;
@@ -142,16 +142,17 @@ bool Connection::Command::take(rt::Value news) {
     return tellsPlayer;
 }
 
-// Returns the player's data that the server had just before it carried out the command. Empty: this data is unknown.
+// Returns the player's data as it was on the server immediately before the command. Empty: this data is unknown.
 KnownSave Connection::Command::knownBefore(const rt::Value& news, bool hasTaken) const {
-    // If the answer contains less progress than `known_`, the server has used an older copy of the save. The contents of this
-    // copy are unknown.
+    // If the answer contains less progress than the save server's copy should contain (`known_`), the save server has applied the
+    // command to an older copy. The game does not know what this older copy contained.
     if (isGuest()) return known_.isAheadOf(news, outcome_.price) ? KnownSave() : known_;
     if (step_ == Step::SendSave && !hasTaken) return news["error"].exists() ? keptBefore_ : keptBefore_.combinedWith(known_);
     const rt::Value save = load();
     if (known_ || !save["lostNetOnSoc"].boolean()) return known_;
-    // Saves of older versions of the game do not tell which data the server has. So assume that the server has the lowest
-    // possible amounts of gold, lives and boosters. If this is wrong, the player gets too much rather than too little.
+    // Saves from older versions of the game do not contain a copy of the account's data on the game server. So assume that the
+    // server had the lowest possible amounts of gold, lives and boosters. Everything above these amounts counts as won on this
+    // device, and is added to the account. So if the assumption is wrong, the player gets too much rather than too little.
     return KnownSave(save).after(news).combinedWith(KnownSave(save)).least();
 }
 
@@ -180,8 +181,9 @@ void Connection::Command::fail() {
     if (step_ != Step::None && !isGuest() && name != COMMAND_AUTH) checkSocNetLost(network_);
 }
 
-// Calls `call`, a callback of the command. Without a usable answer from the server, the callback may make the command's changes
-// in the save itself. The server may have made these changes too. So stores both possible versions of the server's data.
+// Calls `call`, a callback of the command. If there is no usable answer, the callback may make the command's changes in the save
+// on this device. The game then does not know whether the server has made the same changes. So this function stores two possible
+// versions of the server's data in the save: with and without these changes.
 void Connection::Command::end(const std::function<void()>& call) {
     const int answersBefore = localAnswers;
     const rt::Value before = SaveRecord::selectMembers(load(network_), {"user", "user_boosters", "levels"}).copy();
@@ -190,12 +192,12 @@ void Connection::Command::end(const std::function<void()>& call) {
     const KnownSave kept = KnownSave::readFrom(save);
     if (step_ != Step::Execute || !kept || localAnswers == answersBefore) return;
     if (isGuest() && !keptBefore_) {
-        // No earlier answer was lost, so the save contains all of the server's changes. Let the next upload replace the server's
-        // data.
+        // The save on this device now includes everything that the server may have changed. So the next upload may overwrite the
+        // save server's copy without asking what the copy contains.
         KnownSave::removeFrom(save);
     } else {
-        // `taken` must be the server's data after the player has paid. If the callback has already subtracted the price from the
-        // save, `afterChange` also subtracts it from the server's data. Otherwise `afterTaking` must subtract the price.
+        // Subtract the price only once from the server's data. If the callback has subtracted the price from the save,
+        // `afterChange` makes the same change in the server's data. Otherwise `afterTaking` must subtract the price.
         const bool hasPaid = save["user"]["coins"].integer() < before["user"]["coins"].integer();
         const KnownSave taken = known_.afterTaking(hasPaid ? 0 : outcome_.price, outcome_.booster);
         // Store both possible versions of the server's data: without the command and with the command.

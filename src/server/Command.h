@@ -13,8 +13,8 @@ namespace hollyfen {
 // A command that was passed to `Connection::sendCommand`. Its request is written only when all earlier commands have ended,
 // because their answers can change the save.
 //
-// Before it sends a command, the game may have to merge the save with the server's data. So a command takes up to three requests,
-// see `Step`.
+// Before it sends a command, the game may have to merge the save on this device with the account's data on the game server. So a
+// command takes up to three requests, see `Step`.
 //
 // Two members of the save describe what the server knows:
 //
@@ -45,7 +45,7 @@ private:
         None,
         Ask,      // sends the command "up" without the save; the game merges the data in the answer with the save
         SendSave, // sends the command "up" to upload the merged save
-        Execute   // sends the actual command
+        Execute   // sends the command that was passed to `sendCommand`
     };
 
     bool isGuest() const { return network_ == PellSocApi::NO; }
@@ -62,10 +62,10 @@ private:
     const Outcome outcome_;
     const std::string network_;
     Step step_ = Step::None;
-    // The player's data that the server had just before the last request. If the last request uploads the save, this is the
-    // uploaded data. Empty if the server's data is unknown.
+    // The player's data as it was on the server immediately before the last request. If the last request uploads the save, this
+    // is the uploaded data. Empty if the server's data is unknown.
     KnownSave known_;
-    // The value of the save's member `known_to_server` just before the last request was created.
+    // The value of the save's member `known_to_server` immediately before the last request was created.
     KnownSave keptBefore_;
     // The value of `localAnswers` when the last request was created. If `localAnswers` has increased since then, the game has
     // changed a save without asking the server.

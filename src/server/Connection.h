@@ -77,8 +77,8 @@ public:
     // Like `openOwnSave`, but does nothing if the current save has no owner yet. Must be used while a login is running.
     static void leaveForeignSave();
     static rt::Value createNewSave();
-    // Must be called before the game changes the save without asking the server, and after an answer of the server was lost. The
-    // next command then first asks for the server's data.
+    // Must be called before the game changes the save on this device without asking the game server, and after an answer of the
+    // game server was lost. The next command then first asks for the account's data on the game server.
     static void checkSocNetLost(const std::string& network = {});
     // Resets the player's data in memory, and then loads it from the save.
     static void clearUserData(const std::string& network);
@@ -211,8 +211,8 @@ public:
     // Tells the server again that a booster was used, without taking another booster from the save.
     static void reportBoosterUse(int idBooster, OwnedCall<bool> callback);
     static inline bool updBoosterIsProcessing_ = false;
-    // Handles a tap on a booster that was postponed because the use of the previous booster was still being reported to the
-    // server. Called when this report has ended.
+    // Called when the game has finished reporting the use of a booster to the server. If the player has tapped another booster in
+    // the meantime, this callback handles the tap.
     static inline OwnedCall<> updBoosterAfterBuy_;
     static void updateAmulet();
     static void updateNewYearAmulet();
@@ -234,8 +234,8 @@ public:
                                               OwnedCall<> heard = {});
     static void friendRequestSendSeeds(const std::string& friendId, int requestType, int value);
     static void friendRequestDailyBonus(const std::string& friendId, int requestType, int value);
-    // Accepts a friend's request from the player's mail. `ended` is called before the answer is applied, and gets true if the
-    // server has answered.
+    // Accepts a friend's request from the player's mail. `ended` is called before the server's answer changes the save. Its
+    // argument is true if the server has answered.
     static void acceptRequest(const rt::Value& mail, OwnedCall<bool> ended = {});
     static void ask3Moves(const std::string& friendId);
     static void getSocialMail();
@@ -272,9 +272,9 @@ public:
     static void sendSaveToMobServer(bool force = false, const std::string& social = {},
                                     const std::string& method = MOBILE_METHOD_SAVE, OwnedCall<> callback = {},
                                     const std::string& saveName = {});
-    // Assigns the guest's save to the account with which the player has signed in to the device's game services. Must be called
-    // right after this sign-in. Otherwise the next upload would assign the save, and might open another guest's save during a
-    // purchase.
+    // Assigns the guest's save to the account with which the player has signed in to the device's game services. If the save
+    // already belongs to another account, opens the new account's save instead. Must be called right after the sign-in. Otherwise
+    // the next upload would open the other save, possibly in the middle of a purchase.
     static void bindGuest();
     // Returns true while the save server must still decide whether the current account gets the guest's progress.
     static bool isGuestOffered();
@@ -331,8 +331,8 @@ private:
     static void sign(rt::Value record);
     static const std::string& endpoint();
     static std::string joined(const Ids& ids); // returns the ids separated by commas, as the game server expects them
-    // Stores a copy of the server's data in `save`. Must be called before the game changes `save` without asking the server, so
-    // that the game can later find the changes that the server does not know.
+    // Stores a copy of the account's data on the game server in `save`. Must be called before the game changes `save` without
+    // asking the server. The game later compares `save` with this copy to find the changes that the server does not know.
     static void recordServerState(rt::Value save, const std::string& network);
     static void changeOwner(const std::string& owner, const std::string& network = {});
 
@@ -374,8 +374,9 @@ private:
     static void changeGold(const std::string& network, int amount);
     static void awaitGold(const std::string& network, int amount);
     static void finishAwaitedGold(); // applies the gold changes that the server did not confirm during the previous run
-    // Calls `change`, which applies a change from the previous run of the game. The server may already have made the same change,
-    // so also stores this possibility in the save.
+    // Calls `change`, which applies a change from the previous run of the game to the save on this device. The game does not know
+    // whether the server has already made the same change. So this function stores two possible versions of the server's data in
+    // the save: with and without the change.
     static void applyUncertainChange(const std::function<void()>& change);
 
     // Shows a spinner until `done` or `failed` is called. Until then, the player cannot buy, choose or close anything.
@@ -389,16 +390,16 @@ private:
     // Must be called after the game has changed the save of `network` without asking the server. Uploads this save if it is the
     // guest's save and the player is still a guest.
     static void uploadGuest(const std::string& network);
-    // Must be called before each command of a guest. Uploads the guest's save if the save server possibly has an older copy.
+    // Must be called before each command of a guest. Uploads the guest's save if the save server's copy may be outdated.
     static void uploadGuestIfOutdated();
-    // Returns the guest's data that the save server has. Empty: this data is unknown.
+    // Returns the contents of the save server's copy of the guest's save. Empty: the contents are unknown.
     static KnownSave& guestAtServer();
 
     // Returns true if the device's clock is wrong: it is more than 30 days behind the time of the last check.
     static bool isClockWrong(const rt::Value& save);
     static void takeQuestsOfGuest(const rt::Value& answer);
-    // Adds the guest's progress to `account`, the game server's answer. Does nothing and returns false if the guest's level is
-    // not higher than the account's level (`level`).
+    // Adds the guest's progress to `account`, the account's data as sent by the game server. `level` is the level that the
+    // account has reached. If the guest has not reached a higher level, returns false and does not change `account`.
     static bool mergeGuest(rt::Value account, int level);
     static void authLocally(const std::string& network, bool quietly = false);
     static void updateBoostersTimers();

@@ -227,7 +227,8 @@ void Connection::updateBoostersTimers() {
             continue;
         }
         const int id = timer["id"].integer();
-        // The server does not know about this free booster. So store a copy of the server's data before the booster is added.
+        // The server does not know about this free booster. So mark the save as changed before the booster is added. Otherwise
+        // the server's next answer would remove the booster.
         checkSocNetLost();
         UserBoosters::addBooster(id, 1, SaveRecord::booster(save["user_boosters"], id));
     }

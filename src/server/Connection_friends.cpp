@@ -59,9 +59,8 @@ void tellFriends(const std::string& textKey, const Connection::Ids& ids) {
                                  [](const Connection::Ids& told) { Log::i("[Connection] tellFriends ::", told.size()); });
 }
 
-// Returns a handler that applies the server's answer. `parseResponse` calls the callback that is stored in `slot`. So the handler
-// stores `callback` in `slot` only while it applies its own answer. Otherwise the answer to another command could call
-// `callback`.
+// Returns a handler for the answer to one command. The handler stores `callback` in `slot`, so that `parseResponse` can call it.
+// Afterwards, the handler empties `slot`, so that the answer to another command cannot call `callback`.
 auto parseWith(OwnedCall<>& slot, OwnedCall<> callback) {
     return [&slot, callback](const rt::Value& answer) {
         slot = callback;

@@ -17,7 +17,7 @@ namespace {
 
 using Quests = QuestMobileLocalStorage;
 
-std::weak_ptr<const void> questsOnTheirWay; // expired if no command that uploads the quests is in the queue
+std::weak_ptr<const void> questsOnTheirWay; // valid while a command that uploads the quests is in the queue
 
 } // namespace
 
@@ -31,8 +31,8 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
     Connection::save(save);
     answerLocally(network, SaveRecord::selectMembers(save, {"user_boosters"}));
 
-    // The server removes the booster when its use is reported. If the server gets a save before this report, the save must still
-    // contain the booster.
+    // The server removes the booster when the game reports its use. If the save is uploaded before this report, the uploaded save
+    // must still contain the booster. Otherwise the server would remove two boosters instead of one.
     if (spent) unreportedUses[network].push_back(idBooster);
     const LocalAnswer reported([network, idBooster, spent] {
         std::vector<int>& uses = unreportedUses[network];
@@ -73,8 +73,8 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
 
 void Connection::reportBoosterUse(int idBooster, OwnedCall<bool> callback) {
     if (!isOnline() || PellSocApi::isNO()) return callback(true);
-    // If the server has already received an earlier report about this booster, it now removes a second booster. So
-    // `checkSocNetLost` makes the next command send the save, which restores the second booster.
+    // If an earlier report about the same use has reached the server, the server has now removed two boosters instead of one. So
+    // `checkSocNetLost` makes the next command upload the save on this device, which contains the right number of boosters.
     const auto answered = [callback](rt::Value answer) {
         answer.remove("user_boosters");
         checkSocNetLost();
@@ -119,8 +119,8 @@ void Connection::questsAll() {
     sendCommand(COMMAND_QUEST_SAVE, {}, {.answered = answered});
 }
 
-// Called before other commands, so that the server knows the completed quests before it gets the gold of their rewards. Otherwise
-// the player could collect the same reward again on another device.
+// Called before other commands. The server must know which quests are completed before the game uploads the new amount of gold,
+// which includes the rewards of these quests. Otherwise the player could collect the same reward again on another device.
 void Connection::uploadQuestsIfNeeded() {
     if (!PellSocApi::isNO() && questsOnTheirWay.expired() && load()[std::string_view(Quests::UNSENT)].boolean()) questsAll();
 }

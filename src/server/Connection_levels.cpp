@@ -21,8 +21,8 @@ namespace hollyfen {
 namespace {
 
 std::string levelsNetwork; // code of the social network on which the running level was started
-// The record of the last win since the program was started. `finishAwaitedWin` applies a win that was not reported before the
-// game was closed. It must ignore `keptWin`, because `endGame` will still report this win to the server.
+// The last win since the program was started. `endGame` reports this win to the server. `finishAwaitedWin` is only for a win from
+// an earlier run of the program, so it must skip `keptWin`.
 rt::Value keptWin;
 
 // Returns the social network on which the running level was started. If no level is running, returns the current social network.
@@ -136,8 +136,9 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
     std::vector<const char*> changed{"level", "life"};
     if (won && id == Main::player.level() && SaveRecord::freeBoosterOf(id + 1)) changed.push_back("user_boosters");
     const auto answered = [network, id, won, changed, local, onDone](const rt::Value& answer) {
-        // As long as the win is stored, the map screen adds the life for this win to the player's lives. The server's answer
-        // already contains this life, so remove the stored win before the answer is applied.
+        // A win gives back the life that the level has cost. As long as the save contains the unreported win, the map screen adds
+        // this life to the player's lives. The server's answer already includes the life. So remove the unreported win from the
+        // save first, or the life would be counted twice.
         if (won) forgetWin(network, id);
         const bool counted = won ? parsePlayer(answer, changed) : parseResponse(answer).exists();
         if (!counted) return local(); // the answer does not show that the server has counted the result
@@ -176,7 +177,8 @@ void Connection::endLocally(const std::string& network, int id, std::optional<in
 
 void Connection::saveWin(int id, int score) {
     rt::Value save = load(playingNetwork()), win = save[std::string_view(UnreportedWin::RECORD)];
-    // If the stored win is for the same level, keep the record of this win, because it contains the quest progress.
+    // If a win of the same level is already stored, only update its score, because the stored record also contains the quest
+    // progress.
     if (win["level"].integer() != id) win = rt::Value::record({{"level", id}});
     win.set("score", score);
     save.set(UnreportedWin::RECORD, win);

@@ -190,8 +190,8 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
     const std::string code = codeOf(network);
     const bool isAnother = !ownerOf(code).empty() && ownerOf(code) != owner;
     const SaveTransaction together;
-    // `forgetPlayer` cancels the previous player's requests. The callback of a cancelled login may already open the save of
-    // `owner`. So check the save's owner only after this call.
+    // `forgetPlayer` cancels the previous player's requests. If a login is cancelled, its callback also calls `changeOwner`, and
+    // may already open the save of `owner`. So read the current owner only after `forgetPlayer`.
     if (isAnother && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
     const std::string before = ownerOf(code);
     if (before == owner) return;
@@ -201,7 +201,7 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
     } else {
         Log::i("[Connection] changeOwner :: opening another account's save on", code);
         if (code == PellSocApi::NO) {
-            // Forget what the game knows about the save server's data, because this data belongs to the previous guest.
+            // Forget what the game knows about the save server's copy, because this copy belongs to the previous guest.
             guestAtServer() = {};
             KnownSave::removeFrom(save);
         }
@@ -278,8 +278,9 @@ void Connection::recordServerState(rt::Value save, const std::string& network) {
     // then the same as the save.
     if (network == PellSocApi::NO) return;
     const bool isPresent = save.isSameObject(SharedManager::getStoreData(storeOf(network)));
-    // If `lostNetOnSoc` is false, the save still equals the server's data. Store a copy of this data before the save changes, so
-    // that the game can later find the changes that the server does not know.
+    // If `lostNetOnSoc` is false, the save on this device still equals the account's data on the game server. Store a copy of
+    // this data before the save changes. The game later compares the save with this copy to find the changes that the server does
+    // not know.
     if (!save["lostNetOnSoc"].boolean()) KnownSave(save, isPresent ? unreportedUses[network] : std::vector<int>()).writeTo(save);
     save.set("lostNetOnSoc", true);
 }

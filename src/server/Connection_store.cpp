@@ -101,7 +101,8 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     const bool present = OrderBook::Buyer{code, owner}.isPresent(), dayOffer = product.starts_with(dayOfferPrefix);
     SaveTransaction::write();
     if (product == spin) return save.set("have_failed_try", true), true;
-    // Must be called before the gold is added. Otherwise the server's next answer would remove the gold.
+    // Must be called before the gold is added to the save. The game then knows that the server has not received this gold yet.
+    // Otherwise the server's next answer would remove the gold.
     recordServerState(save, code);
     rt::Value user = save["user"];
     SaveRecord::addGold(user, double(credit->gold) + credit->bonus);
@@ -117,7 +118,7 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     // Each player can buy only one pack at a reduced price. Make the save server overwrite its copy of the save, so that the
     // server also knows that the player has bought this pack.
     const auto makeItCount = [code] {
-        // The server's copy of a guest's save may contain progress from another device. Overwrite this copy only if the game
+        // The save server's copy of a guest's save may contain progress from another device. Overwrite this copy only if the game
         // knows what the copy contains.
         if (code != PellSocApi::NO || bool(guestAtServer())) sendSaveToMobServer(true, code);
     };

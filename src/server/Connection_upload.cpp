@@ -56,8 +56,8 @@ struct Connection::Upload {
     LocalAnswer done{{}};
     // True: sends a newly created save without any progress instead of the stored save.
     bool isBeginners = false;
-    // The command "up", which asks for the server's data about the guest before the upload overwrites this data. Null if the game
-    // does not need to ask.
+    // The command "up", which asks what the save server's copy of the guest's save contains before the upload overwrites this
+    // copy. Null if the game does not need to ask.
     std::shared_ptr<Command> question;
     KnownSave sent;
 };
@@ -83,11 +83,12 @@ bool isAmount(const rt::Value& value) { return value.number() >= 1 && value.numb
 void beginAsGuest() {
     Connection::clearUserData(PellSocApi::NO);
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
-    // Must be called after the quests are loaded, because a win of the previous run adds progress to the quests.
+    // If the game was closed before it could report a level win, `finishLastRun` applies this win now. The win can add progress
+    // to the quests, so the quests must already be loaded.
     Connection::finishLastRun();
 }
 
-// -- conflicts between the save on this device and the server's copy from another device
+// -- conflicts between the save on this device and the save server's copy, which another device has uploaded
 
 void keepDeviceCopy() {
     Log::i("onSendComplete:: onDevice1Callback() loc->server");
@@ -175,8 +176,8 @@ void Connection::sendSaveToMobServer(bool force, const std::string& social, cons
 void Connection::Upload::send(Upload upload) {
     Log::i("[Connection] sendSaveToMobServer ::", upload.method, "force", upload.force);
     const bool upgrade = upload.method == MOBILE_METHOD_CHECK_UPGRADE;
-    // `offerGuest` stores that the account may get the guest's progress. Call it even if there is no save server, because the
-    // game itself then adds the guest's progress to the account.
+    // `offerGuest` notes in the guest's save which account is allowed to get the guest's progress. This note is needed even if
+    // there is no save server, because the game itself then adds the progress to the account.
     if (upgrade) upload.offerGuest();
     if (MOBILE_BACKEND.empty() || (upload.method == MOBILE_METHOD_SAVE && TemporarySave::is(load(upload.network))))
         return upload.done();
@@ -193,13 +194,13 @@ void Connection::Upload::send(Upload upload) {
 }
 
 rt::HttpRequest Connection::Upload::write() {
-    // If the server's answer to an earlier command was lost, the server's copy of the save may contain changes that this device
-    // does not know. So ask for the server's data before overwriting this copy.
+    // If the answer to an earlier command was lost, the save server's copy may contain changes that are missing in the save on
+    // this device. So ask what the copy contains before the upload overwrites it.
     if (isCopyOfGuest() && PellSocApi::isNO() && KnownSave::readFrom(load(network))) {
         question = std::make_shared<Command>(COMMAND_UP);
         return question->write();
     }
-    // The upload replaces the server's copy of the save, so forget what the old copy contained.
+    // The upload replaces the save server's copy, so forget what the old copy contained.
     if (isCopyOfGuest()) KnownSave::removeFrom(load(network));
     const rt::Value save = isBeginners ? createNewSave() : load(network).copy();
     KnownSave::removeFrom(save); // do not send the server's own data back to the server
@@ -265,13 +266,13 @@ bool Connection::mergeGuest(rt::Value account, int level) {
     rt::Value guest = load(PellSocApi::NO), his = guest["user"], beginner = createNewSave(), user = beginner["user"];
     guest.remove(openOffer);
     if (his["level"].integer() <= level) return false;
-    // If the answer lacks one of these lists, use the list from the account's save.
+    // If the answer lacks one of these lists, use the list from the account's save on this device.
     for (const std::string_view list : {"user_boosters", "levels"})
         if (!account.has(list)) account.set(list, load()[list].copy());
     if (rt::Value told = account["user"]; !told.has("max_life")) told.set("max_life", load()["user"]["max_life"]);
-    // Below, `reconcile` adds the differences between a new player's save (`beginner`) and the guest's save to the account. The
-    // level and the lives must be equal in both saves. Otherwise the account would get a wrong number of lives, and would lose
-    // free boosters.
+    // Below, `reconcile` adds to the account what the guest has gained. To find this out, it compares the guest's save with
+    // `beginner`, the save of a new player. Give `beginner` the guest's level and lives first. Otherwise `reconcile` would change
+    // the account's number of lives, and would not add all of the guest's boosters.
     for (const std::string_view member : {"level", "life", "life_time"}) user.set(member, his[member]);
     user.set("coins", std::min(user["coins"].integer(), his["coins"].integer()));
     KnownSave(beginner).reconcile(account, guest);
@@ -351,7 +352,8 @@ void Connection::uploadGuest(const std::string& network) {
     if (network == PellSocApi::NO && PellSocApi::isNO()) sendSaveToMobServer();
 }
 
-// Each command of a guest changes the server's copy of the save. So the save must be uploaded again before the next command.
+// Each command of a guest changes the save server's copy. So the save on this device must be uploaded again before the next
+// command.
 void Connection::uploadGuestIfOutdated() {
     if (guestHasCommanded || (guestOnItsWay.expired() && !guestAtServer().matches(load())))
         Upload::send({.method = MOBILE_METHOD_SAVE, .network = PellSocApi::NO, .ownsSpinner = false});

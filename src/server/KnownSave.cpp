@@ -18,8 +18,8 @@ constexpr std::initializer_list<const char*> ofUser = {"level", "max_life", "fir
 constexpr std::string_view standing[] = {"level", "max_life", "first_vip"}; // the player's actions never decrease these members
 constexpr std::string_view memberOfSave = "known_to_server";
 constexpr int mostStates = 16;
-// misfits() rates how much the server's answer differs from data that the server may have had before. This value is added to the
-// rating if the server cannot have had this data, because the player's level would have decreased.
+// misfits() rates how much the server's answer differs from a possible version of the server's data. If the player's level is
+// higher in this version than in the answer, the rating is increased by `impossible`, because the player's level never decreases.
 constexpr int impossible = 1000;
 
 int change(const rt::Value& before, const rt::Value& now, std::string_view member) {
@@ -45,12 +45,14 @@ void keepUser(rt::Value answer, const rt::Value& before, const rt::Value& now) {
     if (const int lives = change(before, now, "life"); lives != 0) {
         const int all = user["max_life"].integer(now["max_life"].integer());
         if (user.has("life")) user.set("life", std::clamp(user["life"].integer() + lives, 0, all));
-        user.remove("my_time"); // the server has calculated this time for a different number of lives
+        // `my_time` is the time until the next life. The server has calculated it for a different number of lives.
+        user.remove("my_time");
         answer.remove("my_time");
     }
 }
 
-// Adds boosters with a count of 0 that the server has left out. Without an entry, the game would treat them as never owned.
+// The server's list of boosters (`told`) leaves out boosters that are used up. Adds these boosters to the list with a count of 0.
+// Without an entry, the game would treat them as never owned.
 void keepKinds(rt::Value told, const rt::Value& known) {
     for (const rt::Value& before : known.items()) {
         const int id = before["booster_id"].integer();
@@ -70,8 +72,8 @@ void keepBoosters(rt::Value told, const rt::Value& known, const rt::Value& owned
             entry.set("count", std::max(0, entry["count"].integer() + change(before, now, "count")));
         else if (!entry.exists())
             told.push(now.copy());
-        // If the amulet in the server's answer ends later than the amulet in the save, do not change the answer. The player has
-        // bought the server's amulet on another device.
+        // If the amulet in the server's answer ends later than the amulet in the save on this device, do not change the answer.
+        // The player has bought the amulet that ends later on another device.
         else if (!SaveRecord::endsLater(entry, now))
             for (const auto& [name, value] : now.members()) entry.set(name, value);
     }
@@ -104,8 +106,8 @@ int misfits(const rt::Value& state, const rt::Value& answer) {
     return count;
 }
 
-// Returns true if the player's level is lower in `answer` than in `state`. The server then cannot have had the data in `state`
-// before it answered, because the player's level never decreases.
+// Returns true if the player's level is lower in `answer` than in `state`. Such an answer cannot be based on the data in `state`,
+// because the player's level never decreases.
 bool takesLevelBack(const rt::Value& answer, const rt::Value& state) {
     return answer["user"].has("level") && change(state["user"], answer["user"], "level") < 0;
 }
@@ -208,8 +210,8 @@ bool KnownSave::fitsBetter(const rt::Value& answer, const KnownSave& other) cons
 }
 
 // Returns the player's data that the server probably had before it sent `answer`. If an amount of gold, lives or boosters is
-// uncertain, assumes the lowest possible amount. The game then adds the difference between the save and this amount to the
-// answer, so the player gets too much rather than too little.
+// uncertain, assumes the lowest possible amount. Everything in the save above this amount counts as won on this device, and is
+// added to the answer. So if the assumption is wrong, the player gets too much rather than too little.
 rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
     std::vector<std::pair<rt::Value, int>> states;
     int fewest = std::numeric_limits<int>::max();
@@ -218,14 +220,16 @@ rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
         const auto& [each, missed] = states.emplace_back(state.copy(), misfit);
         fewest = std::min(fewest, missed);
         SaveRecord::refillLives(each["user"]);
-        // The server's answer and the save already contain the free boosters of all levels up to `level`. Add these boosters to
-        // the server's previous data in `each` too. Otherwise the player would get them twice.
+        // The server's answer and the save on this device already contain the free boosters of all levels up to `level`. If
+        // `each` lacked these boosters, the game would treat them as won on this device, and would add them to the answer a
+        // second time.
         giveWithLevels(each, level);
     }
     const auto least = [&](const auto& numberOf) {
         int number = std::numeric_limits<int>::max();
         for (const auto& [state, missed] : states)
-            // Use a `state` only if it is the most similar to the answer, or if it contains the same amount as the answer.
+            // Find the lowest number among the states that are most similar to the answer, or that contain the same number as the
+            // answer.
             if (missed == fewest || numberOf(state) == numberOf(answer)) number = std::min(number, numberOf(state));
         return number;
     };

@@ -6,8 +6,9 @@
 
 namespace hollyfen {
 
-// The player's data that a server has: gold, lives, boosters and won levels. The game compares this data with the save to find
-// the changes that the server does not know. If the object is empty, the server's data is unknown.
+// The player's gold, lives, boosters and won levels as a server has them: the account's data on the game server or, for a guest,
+// the save server's copy. The game compares this data with the save on this device to find the changes that the server does not
+// know. If the object is empty, the server's data is unknown.
 //
 // After a lost answer, the game does not know whether the server has carried out the request. The object then contains both
 // possible versions of the server's data. The next answer shows which version is right.
@@ -17,7 +18,8 @@ public:
     // `unreported`: ids of used boosters that the save no longer contains, but that the server still has.
     explicit KnownSave(const rt::Value& save, const std::vector<int>& unreported = {});
 
-    // While the save may differ from the server's data, the save also contains a copy of the server's data.
+    // As long as the save on this device possibly differs from the server's data, the save also contains a copy of the server's
+    // data.
     static KnownSave readFrom(const rt::Value& save); // reads the server's data from the save; empty: not stored
     static void removeFrom(rt::Value save);           // removes the server's data from the save
     void writeTo(rt::Value save) const;               // stores the server's data in the save
@@ -43,19 +45,18 @@ public:
     bool matches(const rt::Value& save) const;
     // True if `answer` is more similar to this object than to `other`.
     bool fitsBetter(const rt::Value& answer, const KnownSave& other) const;
-    // True if the server's data certainly contains more progress than `answer`, the server's response to a command. `price`:
-    // amount of gold that the server takes for this command.
+    // True if `answer`, the server's response to a command, is based on outdated data: the player's level is too low, or more
+    // gold is missing than the command costs (`price`).
     bool isAheadOf(const rt::Value& answer, int price) const;
-    // Adds to the server's `answer` all changes in `save` that the server has not received yet. If this object is empty, these
-    // changes are unknown. The function then removes the player's data from `answer`, so that the answer does not overwrite the
-    // save.
+    // Adds to the server's `answer` all changes in `save` that the server has not received yet. If this object is empty, the game
+    // cannot find these changes. In this case, the function removes the player's data from `answer`, so that the answer does not
+    // overwrite the save on this device.
     void reconcile(rt::Value answer, const rt::Value& save) const;
 
 private:
     rt::Value stateBefore(const rt::Value& answer, int level) const;
 
-    // The server has the data in one of these records. If there are several records, it is unknown in which one. The oldest
-    // record is the first.
+    // Possible versions of the server's data, oldest first. There are several versions if an answer of the server was lost.
     rt::Value::Items states_;
 };
 

@@ -165,7 +165,8 @@ void MobileNetworkingManager::checkConnectionType() {
         SeedPacksList::checkAction();
     }
     Connection::isActionDialogWasShown = false;
-    ActionDialogMobile::offer(); // the data about sales may already have loaded
+    // If the data about sales has loaded earlier, the dialog about sales could not open yet. So offer it now.
+    ActionDialogMobile::offer();
 }
 
 void MobileNetworkingManager::checkMoneyBack() {

@@ -253,8 +253,8 @@ void MobileNetworkingManager::enterNetwork(const std::string& network) {
 }
 
 void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*then)()) {
-    // Prevent `authAgain` from logging in to the game server yet. The save server must first decide whether the account gets the
-    // guest's progress.
+    // While `loginEndedOn` is empty, `authAgain` does not log in to the game server. The login must wait until the save server
+    // has decided whether the account gets the guest's progress.
     if (playerAwaited) TemporarySave::loginEndedOn.clear();
     rt::Owner* const owner = beginStep();
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, owner, keepProgress);
@@ -331,7 +331,8 @@ void MobileNetworkingManager::showProgress() {
     LevelLoadingPanel::getInstance().showWithoutCook();
 }
 
-// Restarts the spinner if it is still shown and the game server has not sent the account's progress yet.
+// The spinner disappears by itself after some seconds. If the game server has not sent the account's progress by now, shows the
+// spinner for some more seconds. Does nothing if the spinner is already hidden.
 void MobileNetworkingManager::keepProgress() {
     if (LevelLoadingPanel::shownWithoutCook && TemporarySave::is(Connection::load())) showProgress();
 }

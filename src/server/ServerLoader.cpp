@@ -149,7 +149,8 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
         KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
     }
     item->fail();
-    // If the request was never sent, pass 0, so that none of the waiting requests fail.
+    // If the server does not respond, `nextLoad(n)` lets the first n waiting requests fail. If this request was never sent, n is
+    // 0, because the server had no chance to respond.
     if (isCurrent()) nextLoad(item->written ? asked - 1 : 0);
 }
 

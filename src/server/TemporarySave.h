@@ -16,8 +16,8 @@ public:
     static void begin(rt::Value save);
     static bool is(const rt::Value& save);
     // Must be called with the answer to a login. If the answer is valid, turns `save` into a normal save, and returns the data of
-    // a new player. The game compares the save with this data to find out what the player has won and spent with the temporary
-    // save. If the answer is invalid, returns an empty object.
+    // a new player. A temporary save starts with this data, so the difference between this data and `save` is what the player has
+    // won and spent since then. If the answer is invalid, returns an empty object.
     static KnownSave end(rt::Value save, const rt::Value& answer);
 
     // Code of the social network of the last completed or failed login. Empty while a login is running.

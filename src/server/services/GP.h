@@ -21,8 +21,9 @@ public:
     static constexpr const char* WHEEL_ROLL_QUEST = "wheel_spins";
     static constexpr const char* WIN_BOSS_QUEST = "bosses";
     static constexpr const char* FROG_QUEST = "frogs";
-    static constexpr const char* ICON_GIFT = "ICON_GIFT"; // layout of the icon that is sent with gifts and wishes
-    static constexpr int FREE_GPG_GIFTS_COUNT = 5;        // number of gifts that the player may accept per day
+    // Name of the layout that draws the icon. The icon is sent to friends together with a gift, or with the wish for a gift.
+    static constexpr const char* ICON_GIFT = "ICON_GIFT";
+    static constexpr int FREE_GPG_GIFTS_COUNT = 5; // number of gifts that the player may accept per day
     static constexpr double DAY_MS = Timestamp::DAY * 1000.0;
 
     static void incrementQuestData(const char* event, int amount); // works even if the player is not signed in
