@@ -51,8 +51,8 @@ void expire(rt::Value entry) {
     for (const char* const member : {"count", "days", "buyTime"}) entry.set(member, 0);
 }
 
-// Must be called if the account has reached a higher level than the save. Moves the map to this level, unless the player is
-// playing.
+// Must be called if the account on the game server has reached a higher level than the save on this device. Moves the map to this
+// level, unless the player is playing.
 void moveMapToNewLevel() {
     if (Connection::startLevelBeenCalled || Map::IS_LEVEL_INFO_SHOWN || Main::player.currentLevel() == Main::player.level())
         return;

@@ -21,7 +21,7 @@ public:
     static constexpr const char* WHEEL_ROLL_QUEST = "wheel_spins";
     static constexpr const char* WIN_BOSS_QUEST = "bosses";
     static constexpr const char* FROG_QUEST = "frogs";
-    // Name of the layout that draws the icon. The icon is sent to friends together with a gift, or with the wish for a gift.
+    // Name of the layout that draws the icon which a friend sees when the player sends a gift or asks for a gift.
     static constexpr const char* ICON_GIFT = "ICON_GIFT";
     static constexpr int FREE_GPG_GIFTS_COUNT = 5; // number of gifts that the player may accept per day
     static constexpr double DAY_MS = Timestamp::DAY * 1000.0;
