@@ -360,7 +360,7 @@ TEST_F(AnalyticsEvents, PushTokenIsSentAgainWhenPlayersNameIsKnown) {
     EXPECT_EQ(told.back().query["name"], "Robin");
 }
 
-TEST_F(AnalyticsEvents, InstallReferrerIsReadFromStoreResponse) {
+TEST_F(AnalyticsEvents, InstallationSourceIsReadFromAppStoreResponse) {
     const std::pair<const char*, const char*> cases[] = {
         {"utm_source=a;referrer=utm_source%3Dpromo%26utm_medium%3Dlink", "utm_source=promo&utm_medium=link"},
         {"referrer=a=b;install_referrer=x+y", "x+y"},

@@ -197,7 +197,7 @@ TEST_F(AssetPacking, AllErrorsAreReportedTogether) {
     EXPECT_EQ(versions("AND_HD"), before) << "bin/host must keep its previous files";
 }
 
-TEST_F(AssetPacking, FontSizeDependsOnResolutionOfItsAtlas) {
+TEST_F(AssetPacking, FontIsScaledToResolutionOfTextureAtlas) {
     write("art/fonts/fontMap.json", R"({"atlas": "MapAssets", "size": 30, "letters": "17"})");
     write("art/fonts/GrayFont.json", R"({"atlas": "AtlasParticles", "size": 30, "letters": "17"})");
     pack();

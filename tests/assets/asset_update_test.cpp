@@ -266,7 +266,7 @@ TEST_F(AssetUpdateTest, UpdateIsRetriedUntilTheResponseIsValid) {
     }
 }
 
-TEST_F(AssetUpdateTest, InstalledGameStartsDespiteFailingHost) {
+TEST_F(AssetUpdateTest, InstalledGameStartsIfAssetServerFails) {
     start();
     const auto installed = rt::storage().read("version.xml");
     const std::pair<const char*, std::function<void()>> faults[] = {
@@ -344,7 +344,7 @@ TEST_F(AssetUpdateTest, SmallScreenUsesHdPicturesUntilSdPicturesAreAvailable) {
     EXPECT_FALSE(Dim::HD);
 }
 
-TEST_F(AssetUpdateTest, AssetsAreLoadedFromBackupHostIfMainHostFails) {
+TEST_F(AssetUpdateTest, AssetsAreLoadedFromBackupServerIfMainServerFails) {
     host.serve("/backup.json", R"({"update": "127.0.0.1:1/nobody", "update_backup": ")" + host.url("/data").substr(7) + "\"}");
     backup = host.url("/backup.json");
     configuration = "http://127.0.0.1:1/config.json"; // there is no server at this address
@@ -353,7 +353,7 @@ TEST_F(AssetUpdateTest, AssetsAreLoadedFromBackupHostIfMainHostFails) {
     EXPECT_EQ(asset("C"), "C1");
 }
 
-TEST_F(AssetUpdateTest, ArchiveThatWouldReplaceAssetFolderIsNotDownloaded) {
+TEST_F(AssetUpdateTest, ArchiveNamedLikeTheAssetFolderIsNotDownloaded) {
     start();
     SharedManager::flushData();
     host.publish("android", "1", "no archive");

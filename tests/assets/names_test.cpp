@@ -74,7 +74,7 @@ struct Misses {
 
 // Keys that are not passed directly to LangManager must be marked in the code as in "life_sent"_text. Otherwise, this test
 // reports their texts as unused.
-TEST(AssetNames, NoTextIsMissingOrUnused) {
+TEST(AssetNames, LanguageFileContainsExactlyTheUsedTexts) {
     const ReferencedNames named;
     Names keys;
     // Another test compares the English texts with the other languages.

@@ -47,7 +47,7 @@ TEST_F(LogTest, PreviousLogIsKept) {
     EXPECT_NE(logs["log"].text().find("this run"), std::string::npos);
 }
 
-TEST_F(LogTest, OlderLogIsNotMistakenForLogOfKilledGame) {
+TEST_F(LogTest, PreviousLogIsEmptyIfGameWasKilledBeforeWritingIt) {
     rt::storage().write(Logger::FILE_NAME, "a clean run");
     const Logger killedEarly, next;
     EXPECT_EQ(next.getData()["oldLog"].text(), "");

@@ -65,7 +65,7 @@ TEST(GameTexts, EveryLanguageHasAllTextsAndPlaceholders) {
     }
 }
 
-TEST(GameTexts, EmbeddedDataRefersOnlyToExistingTexts) {
+TEST(GameTexts, BuiltInGameDataUsesOnlyExistingTexts) {
     const auto texts = textsOf("en");
     std::set<std::string> named;
     const rt::Value boosters = embeddedJson("boosters.json"), packs = embeddedJson("coin_packs.json"),

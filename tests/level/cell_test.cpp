@@ -40,7 +40,7 @@ TEST_F(CellOverlays, PieceInACellWithAMushroomIsNotCollected) {
     EXPECT_NE(testLevel.type(3, 3), 0);
 }
 
-TEST_F(CellOverlays, PieceCountsMoreTowardsTargetWhenItsSnowHasMelted) {
+TEST_F(CellOverlays, MeltingSnowIncreasesValueOfPieceUnderIt) {
     TestLevel testLevel(with(quietField, 3, 3, "4")); // a tomato, which can gain value because the level asks for tomatoes
     BubbleCell& cell = testLevel.cell(3, 3);
     cell.ball()->setExtraValue(2);

@@ -147,7 +147,7 @@ TEST_F(Effects, SuperPumpkinMakesPiecesCountFourTimesTowardsTarget) {
         EXPECT_EQ(testLevel.cell(column, 0).ball()->extraValueTotal(), expected[column]) << "column " << column;
 }
 
-TEST_F(Effects, EffectsWithoutPiecesEndImmediately) {
+TEST_F(Effects, EndImmediatelyIfThereAreNoPiecesToAnimate) {
     TestLevel testLevel(quietField);
     int ended = 0;
     const auto absorb = makeAnimation<SoulAbsorbAnimation>(testLevel.cell(3, 3), std::vector<BallPtr>{nullptr});
@@ -249,7 +249,7 @@ TEST_F(Effects, FieldCellsFlashInAWave) {
     EXPECT_EQ(flashing(), 0);
 }
 
-TEST_F(Effects, FieldImageKeepsItsSizeWhenCellsAreMissing) {
+TEST_F(Effects, ImageOfLevelFieldIncludesRowsWithoutCells) {
     std::string centre = quietField;
     for (const int row : {0, 1, 6, 7}) centre = with(centre, 0, row, "- - - - - - - -");
     TestLevel testLevel(centre);

@@ -224,7 +224,7 @@ private:
     std::vector<std::weak_ptr<rt::DisplayObject>> leaving_;
 };
 
-class RandomLevelExit : public RandomPlay {};
+class LevelExitDuringAnEffect : public RandomPlay {};
 
 } // namespace
 
@@ -243,7 +243,7 @@ TEST_P(RandomPlay, FieldIsValidAfterEveryMove) {
 }
 
 // Leaves a level in the middle of an effect. The next level must end exactly as if no level had been played before.
-TEST_P(RandomLevelExit, LeavingDuringAnEffectDoesNotDisturbNextLevel) {
+TEST_P(LevelExitDuringAnEffect, DoesNotAffectTheNextLevel) {
     const auto playNext = [this] {
         rt::Value record = fixtureLevel(GetParam());
         record.set("moveLimit", 3);
@@ -270,4 +270,4 @@ TEST_P(RandomLevelExit, LeavingDuringAnEffectDoesNotDisturbNextLevel) {
 
 const auto byName = [](const auto& info) { return std::string(info.param); };
 INSTANTIATE_TEST_SUITE_P(Level, RandomPlay, testing::Values("everything", "boss", "scattered"), byName);
-INSTANTIATE_TEST_SUITE_P(Level, RandomLevelExit, testing::Values("everything", "boss"), byName);
+INSTANTIATE_TEST_SUITE_P(Level, LevelExitDuringAnEffect, testing::Values("everything", "boss"), byName);

@@ -187,7 +187,7 @@ TEST_F(LevelPanelTest, RotatingTheScreenBackRestoresTheLayout) {
     EXPECT_EQ(BubbleMain::getInstance()->position(), field);
 }
 
-TEST_F(LevelPanelTest, ScoreJarAndSettingsFitSquareAndWideScreens) {
+TEST_F(LevelPanelTest, ScoreDisplayAndSettingsFitSquareAndWideScreens) {
     open({});
     for (const auto& [width, height] : {std::pair{900, 900}, {900, 1000}, {1000, 900}, {2400, 600}}) {
         SCOPED_TRACE(fmt::format("{} x {}", width, height));

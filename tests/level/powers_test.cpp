@@ -107,7 +107,7 @@ TEST_F(BombsAndMatches, SandWormsAndTheirHolesCannotBeMatched) {
     EXPECT_FALSE(BubbleSuggest::hasCombinations(testLevel.field().getFieldCells()));
 }
 
-TEST_F(BombsAndMatches, PieceBesideAMatchCountsMoreTowardsTargetUntilNextMove) {
+TEST_F(BombsAndMatches, MatchIncreasesValueOfNeighbouringPiecesUntilNextMove) {
     TestLevel testLevel(threeTomatoes, rt::Value::record({{"questRequirements", rt::Value::record({{"6", 50}})}}));
     const BallPtr melon = testLevel.cell(3, 6).ball();
     testLevel.swipe(2, 5, 0, 1);

@@ -28,7 +28,7 @@ constexpr const char* evenChances = R"({"1": 1, "2": 1, "3": 1, "4": 1, "5": 1, 
 
 } // namespace
 
-TEST_F(DifficultyReduction, MoreTargetVegetablesAppearAsScoreGrows) {
+TEST_F(DifficultyReduction, NeededVegetablesAppearMoreOftenAsScoreGrows) {
     struct Case {
         int score;
         // `weights` contains one digit for each vegetable. Vegetables with a higher digit fall into the field more often.

@@ -150,7 +150,7 @@ TEST_F(BasketsAndCauldrons, ExplosionDoesNotEmptyACompletedMiniBasket) {
     EXPECT_EQ(testLevel->count("705"), 1);
 }
 
-TEST_F(BasketsAndCauldrons, PizzaSliceTakesPiecesOnlyFromAdjacentCell) {
+TEST_F(BasketsAndCauldrons, PieceIsCollectedOnlyByAdjacentPizzaSlice) {
     struct Case {
         int turns;           // how often the pizza has rotated
         BubblePosition from; // the cell of the collected piece
@@ -196,7 +196,7 @@ TEST_F(BasketsAndCauldrons, PizzaRotatesAfterEachMoveUnlessUnderSnow) {
     EXPECT_EQ(testLevel->count("720"), 1);
 }
 
-TEST_F(BasketsAndCauldrons, PizzaThatNeedsAButterflyAcceptsAChrysalis) {
+TEST_F(BasketsAndCauldrons, PizzaAcceptsChrysalisInsteadOfButterfly) {
     auto& pizza = open<PizzaBall>(BallType::PIZZA, R"([{"10": 1})" + tomatoPizza.substr(tomatoPizza.find(',')));
     EXPECT_EQ(pizza.stickerAt(0).shownCount(), "");
     EXPECT_FALSE(pizza.collectItem(BaseBall::WORM_TRANFORM_1, {2, 2}));
@@ -295,7 +295,7 @@ TEST_F(BasketsAndCauldrons, LastPotionCanBeUsedWhenNoMovesAreLeft) {
     }
 }
 
-TEST_F(BasketsAndCauldrons, MovesFromFriendAreAddedWhenOnlyAPotionIsLeft) {
+TEST_F(BasketsAndCauldrons, FriendCanGiveMovesBeforeLastPotionIsUsed) {
     open(BallType::CAULDRON, R"({"2": 1, "4": 1, "charges": 1})", R"("moveLimit": 1, "questRequirements": {"710": 1, "1": 99})")
         .collectItem(BallType::TOMATO, {});
     matchAbove(BallType::WATERMELON);

@@ -78,7 +78,7 @@ TEST_F(Turn, IgnoredTapDoesNotAffectLaterTaps) {
     testLevel.settle();
 }
 
-TEST_F(Turn, PieceBesideAMatchCountsTwiceTowardsTarget) {
+TEST_F(Turn, MatchIncreasesValueOfNeighbouringPieces) {
     const std::string corner = with(withColumn(with(quietField, 1, 4, "4 4"), 0, 5, "4 4"), 0, 3, "4");
     TestLevel testLevel(corner,
                         rt::Value::record({{"questRequirements", rt::Value::record({{"1", 9}, {"2", 9}, {"3", 9}, {"6", 9}})},
@@ -179,7 +179,7 @@ TEST_F(Turn, FieldWithoutPossibleMovesIsShuffled) {
 
 // If no move is possible after the player's last move, the game prepares a new order of the pieces. If the player buys moves, the
 // pieces must get this order.
-TEST_F(Turn, PreparedShuffleIsUsedWhenPlayerBuysMoves) {
+TEST_F(Turn, FieldWithoutPossibleMovesIsShuffledAfterBuyingMoves) {
     const auto remixed = [](bool drawMeanwhile, bool snowMeanwhile) {
         TestLevel testLevel(quietField);
         rt::gameplayRandom().reseed(7);

@@ -188,7 +188,7 @@ TEST_F(TweensAndTimers, TweenContinuesAfterItsCallbackThrows) {
     setErrorHandler({});
 }
 
-TEST_F(TweensAndTimers, FrameAnimationPlaysOnlyWhenAddedToAnAnimationClock) {
+TEST_F(TweensAndTimers, FrameAnimationPlaysOnlyWhileAClockAdvancesIt) {
     std::vector<TexturePtr> pictures;
     for (int i = 0; i < 3; ++i) pictures.push_back(Texture::fromColor(8, 8, 0));
     const auto clip = make<FrameClip>(pictures, 30);

@@ -71,7 +71,7 @@ TEST_F(LayoutTest, BoundsEncloseExactlyThePaintedPixels) {
     }
 }
 
-TEST_F(LayoutTest, ReadsFramesAndNamedChildren) {
+TEST_F(LayoutTest, PropertiesOfNamedElementsAreReadFromLayoutFile) {
     const LayoutPtr notice = loadLayout("Notice");
     ASSERT_TRUE(notice);
     std::vector<std::string> names;
@@ -103,7 +103,7 @@ TEST_F(LayoutTest, ReadsFramesAndNamedChildren) {
     EXPECT_EQ(child(*notice, "avatar").classPath, "PlaceHolder");
 }
 
-TEST_F(LayoutTest, NamedChildrenAreDrawnOnlyOnRequest) {
+TEST_F(LayoutTest, LayoutCanBeDrawnWithoutItsNamedElements) {
     const LayoutPtr button = loadLayout("ui.clips::SignButton");
     ASSERT_TRUE(button);
     Bitmap whole(220, 80), plate(220, 80);

@@ -17,7 +17,7 @@
 #include <sys/wait.h>
 
 using namespace rt;
-using StoresTest = TemporaryStorage;
+using DataStoreTest = TemporaryStorage;
 using FilesTest = TemporaryStorage;
 
 // The game calls fsync(), fdatasync() and rename() when it saves. After `stepsToLive` calls, the next call ends the process, as
@@ -74,7 +74,7 @@ extern "C" int fcntl64(int file, int command, ...) {
 }
 extern "C" int fcntl(int, int, ...) __attribute__((alias("fcntl64")));
 
-TEST_F(StoresTest, ReloadedDataKeepsItsTypes) {
+TEST_F(DataStoreTest, ReloadedDataKeepsItsTypes) {
     const std::string pixels("\0\xff\x80\n", 4);
     Value store = stores().open("as/../no");
     const Value boosters = Value::list({Value(), nullptr, true, 0.1, "ёж"});
@@ -92,7 +92,7 @@ TEST_F(StoresTest, ReloadedDataKeepsItsTypes) {
 
 // A child process writes increasing numbers into two stores until it is killed. Both stores must then contain the same number,
 // and no flushed number may be lost.
-TEST_F(StoresTest, KilledGameKeepsLastFlushedState) {
+TEST_F(DataStoreTest, FlushedDataSurvivesSuddenEndOfGame) {
     for (int round = 0; round < 5; ++round) {
         int flushed[2];
         ASSERT_EQ(pipe(flushed), 0);
@@ -122,7 +122,7 @@ TEST_F(StoresTest, KilledGameKeepsLastFlushedState) {
 }
 
 // Waiting for the disk blocks the game and may take seconds, for example during a system update.
-TEST_F(StoresTest, FlushDoesNotWaitForDisk) {
+TEST_F(DataStoreTest, FlushDoesNotWaitForDisk) {
     Value save = stores().open("save");
     for (int purchases = 0; purchases < 2; ++purchases) {
         waitsForTheDisk = 0;
@@ -136,7 +136,7 @@ TEST_F(StoresTest, FlushDoesNotWaitForDisk) {
     }
 }
 
-TEST_F(StoresTest, LeftoverDatabaseLogIsMergedAtStart) {
+TEST_F(DataStoreTest, ChangesLeftInDatabaseLogAreAppliedAtNextStart) {
     const auto play = [] {
         stores().open("save").set("level", "forty");
         _exit(stores().flush() ? 0 : 1);
@@ -146,7 +146,7 @@ TEST_F(StoresTest, LeftoverDatabaseLogIsMergedAtStart) {
     EXPECT_NE(storage().read("stores.db")->find("forty"), std::string::npos);
 }
 
-TEST_F(StoresTest, ClearDeletesOnlyTheNamedStore) {
+TEST_F(DataStoreTest, ClearDeletesOnlyTheNamedStore) {
     Value cookies = stores().open("cookies"), other = stores().open("other");
     cookies.set("lang", "de");
     other.set("kept", true);
@@ -158,7 +158,7 @@ TEST_F(StoresTest, ClearDeletesOnlyTheNamedStore) {
     EXPECT_TRUE(stores().open("other")["kept"].boolean());
 }
 
-TEST_F(StoresTest, LockedDatabaseLosesNoSavedData) {
+TEST_F(DataStoreTest, LockedDatabaseLosesNoSavedData) {
     stores().open("save").set("level", 40);
     ASSERT_TRUE(stores().flush());
     closeStores();
@@ -182,7 +182,7 @@ TEST_F(StoresTest, LockedDatabaseLosesNoSavedData) {
     EXPECT_EQ(save["sound"], "no");
 }
 
-TEST_F(StoresTest, DamagedDatabaseIsRenamedAndReplaced) {
+TEST_F(DataStoreTest, DamagedDatabaseIsRenamedAndReplaced) {
     std::filesystem::create_directories(folder);
     std::ofstream(folder / "stores.db") << std::string(5000, 'x');
     stores().open("save").set("level", 2);
@@ -194,7 +194,7 @@ TEST_F(StoresTest, DamagedDatabaseIsRenamedAndReplaced) {
     EXPECT_FALSE(unpack(endless));
 }
 
-TEST_F(StoresTest, DamagedStoreDoesNotAffectOtherStores) {
+TEST_F(DataStoreTest, DamagedRecordDoesNotAffectOtherRecords) {
     stores().open("photo").set("photo", std::string(50000, 'p'));
     for (const char* name : {"a save", "save"}) stores().open(name).set("level", 40);
     ASSERT_TRUE(stores().flush());
@@ -217,7 +217,7 @@ TEST_F(StoresTest, DamagedStoreDoesNotAffectOtherStores) {
     EXPECT_TRUE(storage().exists("stores.db.damaged"));
 }
 
-TEST_F(StoresTest, SavesAreReadableOnFullDisk) {
+TEST_F(DataStoreTest, SavesAreReadableOnFullDisk) {
     stores().open("save").set("level", 40);
     ASSERT_TRUE(stores().flush());
     closeStores();
@@ -225,7 +225,7 @@ TEST_F(StoresTest, SavesAreReadableOnFullDisk) {
     EXPECT_EQ(stores().open("save")["level"], 40);
 }
 
-TEST_F(StoresTest, SavesAreReadableIfDatabaseLogCannotBeCreated) {
+TEST_F(DataStoreTest, SavesAreReadableIfDatabaseLogCannotBeCreated) {
     const auto log = folder / "stores.db-wal";
     stores().open("save").set("level", 40);
     ASSERT_TRUE(stores().flush());
@@ -242,7 +242,7 @@ TEST_F(StoresTest, SavesAreReadableIfDatabaseLogCannotBeCreated) {
     EXPECT_EQ(stores().open("save")["level"], 41);
 }
 
-TEST_F(StoresTest, DatabaseLogIsReusedOnFullDisk) {
+TEST_F(DataStoreTest, SavingContinuesWhenDiskBecomesFull) {
     const auto play = [](int level) {
         stores().open("save").set("levels", std::string(100'000, char('0' + level)));
         return stores().flush();
@@ -258,13 +258,13 @@ TEST_F(StoresTest, DatabaseLogIsReusedOnFullDisk) {
     EXPECT_EQ(stores().open("save")["levels"].text().front(), '9');
 }
 
-TEST_F(StoresTest, DatabaseReservesNoSpaceOnAlmostFullDisk) {
+TEST_F(DataStoreTest, DatabaseReservesNoSpaceOnAlmostFullDisk) {
     const FullDisk disk(500'000);
     stores().open("save");
     EXPECT_LT(storage().size("stores.db"), 100'000);
 }
 
-TEST_F(StoresTest, UnreadableRecordIsKeptUnderAnotherName) {
+TEST_F(DataStoreTest, UnreadableRecordIsKeptUnderAnotherName) {
     for (const char* name : {"save", "settings"}) stores().open(name).set("level", 40);
     ASSERT_TRUE(stores().flush());
     closeStores();
@@ -285,7 +285,7 @@ TEST_F(StoresTest, UnreadableRecordIsKeptUnderAnotherName) {
 }
 
 // The test opens the store as the user "nobody", because "root" can write into every folder.
-TEST_F(StoresTest, SavingResumesWhenFolderBecomesWritable) {
+TEST_F(DataStoreTest, SavingResumesWhenFolderBecomesWritable) {
     const auto allow = [this](unsigned forFiles, unsigned forFolder) {
         for (const auto& file : std::filesystem::directory_iterator(folder))
             std::filesystem::permissions(file, std::filesystem::perms(forFiles));
@@ -327,7 +327,7 @@ TEST_F(StoresTest, SavingResumesWhenFolderBecomesWritable) {
     }
 }
 
-TEST_F(StoresTest, SavingWorksWithoutFileLocks) {
+TEST_F(DataStoreTest, SavingWorksWithoutFileLocks) {
     for (const Locks kind : {Locks::None, Locks::OneKind, Locks::Refused}) {
         const auto play = [kind](bool claims, int level) {
             locks = kind;
@@ -349,7 +349,7 @@ TEST_F(StoresTest, SavingWorksWithoutFileLocks) {
     locks = Locks::Kept;
 }
 
-TEST_F(StoresTest, OtherUsersCannotReadSecrets) {
+TEST_F(DataStoreTest, SecretFilesAreReadableOnlyByTheirOwner) {
     secrets().set("token", "abc");
     EXPECT_EQ(secrets().get("token"), "abc");
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))

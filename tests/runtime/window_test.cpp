@@ -213,7 +213,7 @@ TEST_F(WindowTest, FallsBackToSoftwareRendering) {
 
 // Some drivers make every window multisampled. OpenGL cannot copy a frame to such a window, so the game must draw the frame as a
 // textured rectangle.
-TEST_F(WindowTest, PixelsAreExactInMultisampledWindow) {
+TEST_F(WindowTest, MultisampledWindowShowsPictureWithUnchangedColors) {
     Random chance(1);
     Bitmap motley(options.width, options.height);
     for (int i = 0; i < options.width * options.height; ++i) motley.pixels()[i] = 0xff000000 | chance.below(1 << 24);

@@ -271,7 +271,7 @@ TEST_F(Accounts, FreeBoosterIsSavedOnServer) {
         << "a player who has already owned this booster must not get a free one";
 }
 
-TEST_F(Accounts, ResponseToFirstWinDoesNotConfirmSecondWin) {
+TEST_F(Accounts, SecondWinStaysPendingAfterServerConfirmsFirstWin) {
     startLoggedIn({.level = 12});
     world.set({Condition::Late, 5}, "game");
     win();
@@ -446,7 +446,7 @@ TEST_F(Accounts, PlayerIsLoggedInWhenConnectionReturns) {
     EXPECT_EQ(onDisk("no"), "level 9 lives 5 gold 70 passed 8");
 }
 
-TEST_F(Accounts, EachGameServicesAccountHasSeparateGuestProgress) {
+TEST_F(Accounts, GuestsWithDifferentGameServiceIdsHaveSeparateProgress) {
     driver.preparations.push_back([] {
         storeGuestProgress(7, 90);
         rt::stores().open("as/no").set("gs_uid", "somebody else");
@@ -710,7 +710,7 @@ TEST_F(SaveConflicts, InvalidSaveFromServerCausesNoConflict) {
 
 // Both saves contain a win whose results were not shown yet. The game must count only the win and the quest progress in the
 // selected save.
-TEST_F(SaveConflicts, OnlyWinsInTheSelectedSaveAdvanceQuests) {
+TEST_F(SaveConflicts, QuestProgressIncludesOnlyWinsFromSelectedSave) {
     startAsGuest(16, 90);
     Connection::questsSynchronize();
     const auto quest = [] { return QuestManager::instance().activeQuest(3); };
@@ -738,7 +738,7 @@ TEST_F(SaveConflicts, BoosterUnlockedOnOtherDeviceIsAnnounced) {
     EXPECT_TRUE(BoosterUnlockedDialog::isOpen());
 }
 
-TEST_F(SaveConflicts, SaveWithAllLevelsWonUnlocksLevelAddedByUpdate) {
+TEST_F(SaveConflicts, UpdateUnlocksNewLevelIfAllOldLevelsAreWon) {
     startAsGuest(7, 90);
     Value levels = Value::list();
     for (int won = 1; won <= 30; ++won) levels.push(Value::record({{"level_id", won}, {"score", 120}}));

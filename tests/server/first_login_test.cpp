@@ -156,7 +156,7 @@ TEST_F(FirstLogin, GuestProgressAppearsWhenGameServerRespondsAgain) {
 
 // The Facebook session on the device changes to another player while the game still waits for the response to the first player's
 // login.
-TEST_F(FirstLogin, DoesNotAddGoldOfPreviousPlayer) {
+TEST_F(FirstLogin, DoesNotAddGoldOfAnotherPlayer) {
     startLoggedIn({.network = "fbm", .id = "3"});
     const auto comes = [this](const char* id, int level, int gold) {
         world::addPlayer(world, player = {.network = "fbm", .id = id, .level = level, .gold = gold});
@@ -191,7 +191,7 @@ TEST_F(FirstLogin, TransfersGuestProgressWhileTheSaveServerHangs) {
 
 // Without a save server, the game itself adds the guest's progress to the first account. Other accounts must not receive this
 // progress.
-TEST_F(FirstLogin, OnlyOneAccountGetsGuestProgressIfThereIsNoSaveServer) {
+TEST_F(FirstLogin, OnlyFirstAccountReceivesGuestProgressWithoutSaveServer) {
     world.servers().set("mobile", "");
     startAsGuest(7, 90);
     join(1);
@@ -268,7 +268,7 @@ TEST_F(FirstLogin, KeepsTheLargerAmountsOfGoldAndBoosters) {
     }
 }
 
-TEST_F(FirstLogin, KeepsTheLongerSubscription) {
+TEST_F(FirstLogin, KeepsLongerOfGuestAndAccountSubscriptions) {
     constexpr int hour = 3600, day = 24 * hour, vip = ShopListItems::VIP_SUBSCRIPTION;
     struct Bought {
         int id, ago, time;
@@ -318,7 +318,7 @@ TEST_F(FirstLogin, KeepsQuestProgressOfTheAccount) {
 
 // The servers fail, so the account does not receive the guest's progress. The player then plays with the account until it reaches
 // the guest's level, and logs in again.
-TEST_F(FirstLogin, TransfersGuestGoldEvenIfAccountHasReachedGuestsLevel) {
+TEST_F(FirstLogin, TransfersGuestGoldToAccountAtSameLevel) {
     startAfterAnother(6, 30, 7, 900);
     world.set({Condition::Down}, "save");
     world.set({Condition::Cut}, "game");

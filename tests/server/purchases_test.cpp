@@ -231,7 +231,7 @@ TEST_F(Purchases, NewYearAmuletStopsRefillingLivesAfterLogout) {
     }
 }
 
-TEST_F(Purchases, NewYearAmuletDoesNotFloodServerAfterDeviceSleep) {
+TEST_F(Purchases, GameSendsOnlyOneAmuletRequestAfterDeviceSleep) {
     startLoggedIn({.level = 12});
     C::emulateBuy(Item::AMULET_OF_NEW_YEAR, {}, true);
     C::parseResponse(json(R"({"new_year_amulet_time": 120})"));
@@ -401,7 +401,7 @@ TEST_F(ServerResponses, InvalidCharacterInFriendsNameIsSkipped) {
     EXPECT_EQ(Main::player.coins(), 77);
 }
 
-TEST_F(PurchasedGold, IsAddedOnceWithCurrentBonus) {
+TEST_F(PurchasedGold, IncludesBonusOnlyDuringSale) {
     world.state("stock").set("coins", json(R"({"coins_pack_3": 20, "coins_pack_100": 20, "coins_pack_240": 20})"));
     world.state("stock").set("coins_time", json(R"({"coins_pack_3": 100, "coins_pack_100": 0})"));
     world.state("stock").set("packs", json(R"([{"id": "30", "count": 35}, {"id": "240", "count": "many"}])"));

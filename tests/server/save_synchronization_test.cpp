@@ -154,7 +154,7 @@ TEST_F(SaveSynchronization, SaveIsUploadedOnlyAfterReadingServerData) {
 
 // The player uses a booster. Before the game reports this to the server, it has to upload its save. During this upload, the
 // player buys gold.
-TEST_F(SaveSynchronization, UsedBoosterIsDeductedOnceIfPlayerBuysGoldMeanwhile) {
+TEST_F(SaveSynchronization, UsedBoosterIsDeductedOnceIfGoldIsBoughtDuringUpload) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
     Connection::up();
@@ -173,7 +173,7 @@ TEST_F(SaveSynchronization, UsedBoosterIsDeductedOnceIfPlayerBuysGoldMeanwhile) 
 }
 
 // The first player has bought gold. The purchase is confirmed only after a second player has logged in and used a booster.
-TEST_F(SaveSynchronization, BoosterUsedByNextPlayerIsNotDeductedFromPreviousPlayer) {
+TEST_F(SaveSynchronization, FirstPlayerKeepsBoostersWhenSecondPlayerUsesOne) {
     startLoggedIn({.level = 4, .gold = 500});
     const std::string first = player.id;
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
@@ -255,7 +255,7 @@ TEST_F(SaveSynchronization, GoldBoughtBeforeRepeatedLoginIsKept) {
     EXPECT_EQ(holdings(me()), mine());
 }
 
-TEST_F(SaveSynchronization, GoldBoughtOnTabletAfterLoginOnPhoneIsKept) {
+TEST_F(SaveSynchronization, GoldBoughtOnOtherDeviceIsAddedAfterLogin) {
     logInWhileTheSaveServerFails();
     world::add(me()["user"], "coins", 240);
     syncTwice();
@@ -277,7 +277,7 @@ TEST_P(GuestDataRequest, IsRepeatedAfterInvalidResponse) {
 INSTANTIATE_TEST_SUITE_P(SaveSynchronization, GuestDataRequest,
                          testing::Values("{}", R"({"error": "busy"})", R"({"user": [], "levels": [null]})", "error"));
 
-TEST_F(SaveSynchronization, TournamentPrizeIsKeptIfResponseToPurchaseIsLost) {
+TEST_F(SaveSynchronization, TournamentPrizeIsKeptDespiteLostServerResponses) {
     startAsGuest(1, 30);
     losePrize();
     Connection::buyBoosterForSeeds(item(ShopListItems::LIFE));
@@ -301,7 +301,7 @@ TEST_F(SaveSynchronization, TournamentPrizeIsKeptDespiteEmptyServerResponse) {
 }
 
 // The save comes from an older version of the game, which did not store what the server already knows.
-TEST_F(SaveSynchronization, UpdatingGameOnPhoneKeepsAmuletBoughtOnTablet) {
+TEST_F(SaveSynchronization, GameUpdateKeepsAmuletBoughtOnOtherDevice) {
     startLoggedIn({.level = 25, .gold = 500});
     const auto now = std::int64_t(rt::wallClock());
     Value save = Connection::load();
@@ -325,7 +325,7 @@ TEST_F(SaveSynchronization, UpdatingGameOnPhoneKeepsAmuletBoughtOnTablet) {
 
 // An amulet expires on this device, and the player buys a new amulet on the tablet. The server reports wrong purchase times
 // (`buyTime`) for both amulets.
-TEST_F(SaveSynchronization, PlayingOfflineOnPhoneKeepsBoostersBoughtOnTablet) {
+TEST_F(SaveSynchronization, OfflinePlayKeepsBoostersBoughtOnOtherDevice) {
     constexpr int day = 86400, amulet = ShopListItems::AMULET_OF_DESTRUCTION, locust = ShopListItems::BOOST_LOCUST;
     startLoggedIn({.level = 30, .gold = 500});
     const std::int64_t now = world::World::now();
@@ -504,7 +504,7 @@ TEST_F(SaveSynchronization, SaveIsUploadedEvenIfServerSendsNoGoldAmount) {
 
 // The player buys a booster, and then buys gold. The server sells the booster, but the response is lost. The server does not know
 // about the gold.
-TEST_F(SaveSynchronization, BoughtGoldIsKeptIfResponseToBoosterPurchaseIsLost) {
+TEST_F(SaveSynchronization, LostServerResponseDoesNotRemoveBoughtGold) {
     startLoggedIn({.level = 12, .gold = 500});
     syncTwice();
     world.set({Condition::Late, 9}, "game");
@@ -547,7 +547,7 @@ TEST_F(SaveSynchronization, PurchaseIsSentEvenIfServerIgnoresUploadedSaves) {
 }
 
 // The player wins the same level on two devices and gets the same free booster on both, but buys gold only on this device.
-TEST_F(SaveSynchronization, GoldBoughtOnPhoneIsKeptDespiteWinOnTablet) {
+TEST_F(SaveSynchronization, WinOnOtherDeviceDoesNotRemoveBoughtGold) {
     startLoggedIn({.level = 4, .gold = 500});
     setOnline(false);
     Connection::startLevel(Value::record());
@@ -626,7 +626,7 @@ TEST_F(SaveSynchronization, EachFreeBoosterIsGivenOnce) {
 
 // The player has used two boosters on a tablet and has not played on this device. A lost response must not make this device
 // restore the boosters.
-TEST_F(SaveSynchronization, LostResponseDoesNotRestoreBoosterUsedOnTablet) {
+TEST_F(SaveSynchronization, LostServerResponseDoesNotRestoreBoosterUsedOnOtherDevice) {
     startLoggedIn({.level = 12});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 2);
     syncTwice();
@@ -640,7 +640,7 @@ TEST_F(SaveSynchronization, LostResponseDoesNotRestoreBoosterUsedOnTablet) {
 
 // Each won level adds a life. The server has one more life because of a win on the tablet. The game must not mistake this life
 // for the one from the last win on this device, because it would then not upload that win.
-TEST_F(SaveSynchronization, LevelsWonOfflineOnPhoneAreKeptDespiteWinOnTablet) {
+TEST_F(SaveSynchronization, LevelsWonOfflineAreKeptDespiteWinOnOtherDevice) {
     startLoggedIn({.level = 9, .gold = 500});
     me()["user"].set("life", 3);
     me()["user"].set("life_time", world::World::now());
@@ -660,7 +660,7 @@ TEST_F(SaveSynchronization, LevelsWonOfflineOnPhoneAreKeptDespiteWinOnTablet) {
 
 // The player gets a free cat booster for reaching level 9 on this device, and accepts another cat booster from a friend on the
 // tablet.
-TEST_F(SaveSynchronization, FreeBoosterIsAddedToBoostersFromTablet) {
+TEST_F(SaveSynchronization, FreeBoosterIsAddedToBoosterReceivedOnOtherDevice) {
     startLoggedIn({.level = 7, .gold = 500});
     syncTwice();
     setOnline(false);

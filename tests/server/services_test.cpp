@@ -86,7 +86,7 @@ TEST_F(GameServices, PlayerCanAcceptAtMostFiveGiftedLivesADay) {
     EXPECT_EQ(Main::player.life, 5);
 }
 
-TEST_F(GameServices, ValidQuestRewardIsShownAndPaid) {
+TEST_F(GameServices, PlayerReceivesOnlyValidQuestRewards) {
     startAsGuest();
     for (const char* reward : {"<html>", R"({"gold": -5})", R"({"gold": 50})"})
         driver.devices.gameServices->dispatch("quest_rewarded", reward);

@@ -259,7 +259,7 @@ TEST_F(GoldPurchases, TappingBuyAgainDoesNotPayTwice) {
     EXPECT_EQ(payments(), 2);
 }
 
-TEST_F(GoldPurchases, GoldPackCannotBeBoughtUntilPreviousPlayersOrderIsFinished) {
+TEST_F(GoldPurchases, GoldPackIsUnavailableWhileAnotherPlayersOrderIsPending) {
     startLoggedIn({.network = "vkm", .level = 5});
     goToBank();
     world.set({world::Condition::Down}, "verify");
@@ -492,7 +492,7 @@ TEST_F(GoldPurchases, OrderFinishedOnOtherDeviceAllowsNewPurchase) {
     EXPECT_EQ(Main::player.coins(), 270);
 }
 
-TEST_F(GoldPurchases, GoldIsCreditedWhenSaveIsReadableAgain) {
+TEST_F(GoldPurchases, GoldIsCreditedLaterIfSaveFileIsUnreadable) {
     sqlite3* database = nullptr;
     driver.preparations.push_back([&] {
         storeGuestProgress(40, 900);

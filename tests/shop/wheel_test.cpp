@@ -233,7 +233,7 @@ TEST_F(WheelOfFortune, SpinOfSuperWheelIsKeptIfPaymentIsConfirmedLate) {
     EXPECT_EQ(windows(), "WheelDialog WheelOfFortunePopup");
 }
 
-TEST_F(WheelOfFortune, SpinOfSuperWheelIsValidOnNormalWheelAfterOfferEnds) {
+TEST_F(WheelOfFortune, PaidSuperWheelSpinCanBeUsedOnNormalWheel) {
     leaveOnlyTheStore(world);
     startLoggedIn({.level = 11});
     toMap();

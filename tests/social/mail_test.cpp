@@ -102,7 +102,7 @@ struct SocialPosts : AmongFriends {
     void takeBack(const char* permission) { world.state("facebook")["permissions"].remove(permission); }
 };
 
-struct OkAndMailRuNetworks : SocialPosts, testing::WithParamInterface<const char*> {};
+struct PostsAndInvitations : SocialPosts, testing::WithParamInterface<const char*> {};
 
 } // namespace
 
@@ -145,7 +145,7 @@ TEST_F(FriendSelection, FriendsAlreadyAskedForLifeAreNotListed) {
     EXPECT_TRUE(showsText("There is nobody to ask"));
 }
 
-TEST_F(FriendSelection, RequestToOpenLocationContainsLevelNumber) {
+TEST_F(FriendSelection, FriendReceivesLevelNumberWhenAskedToOpenLocation) {
     startLoggedIn({.level = 12, .friends = 20});
     goToMap();
     open<SendOpenLocationRequestDialog>();
@@ -347,7 +347,7 @@ TEST_F(SocialPosts, VkPostNeedsNoPermission) {
     EXPECT_EQ(std::ranges::count_if(world.requests("vk"), [](const auto& page) { return page.query.has("description"); }), 1);
 }
 
-TEST_P(OkAndMailRuNetworks, ScoreIsPublishedAndFriendsAreInvited) {
+TEST_P(PostsAndInvitations, PlayerCanPostScoreAndInviteFriends) {
     const bool ok = GetParam() == std::string("okm");
     startLoggedIn({.network = GetParam(), .level = 12});
     goToMap();
@@ -369,7 +369,7 @@ TEST_P(OkAndMailRuNetworks, ScoreIsPublishedAndFriendsAreInvited) {
     EXPECT_EQ(rt::storage().read("log.txt")->find("secret-"), std::string::npos);
 }
 
-INSTANTIATE_TEST_SUITE_P(Networks, OkAndMailRuNetworks, testing::Values("okm", "mmm"));
+INSTANTIATE_TEST_SUITE_P(Networks, PostsAndInvitations, testing::Values("okm", "mmm"));
 
 TEST_F(SocialPosts, MissingPermissionIsRequestedOncePerRun) {
     startLoggedIn({.level = 12});

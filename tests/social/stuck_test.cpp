@@ -14,7 +14,7 @@ using rt::Value;
 
 namespace {
 
-struct StuckFriends : WorldTest {
+struct FriendsStuckOnALevel : WorldTest {
     const std::string tom = "100001";
 
     void openMapWithTomStuck() {
@@ -32,7 +32,7 @@ struct StuckFriends : WorldTest {
 
 } // namespace
 
-TEST_F(StuckFriends, AreFreedByTappingTheSpiderWeb) {
+TEST_F(FriendsStuckOnALevel, AreFreedByTappingTheSpiderWeb) {
     openMapWithTomStuck();
     ASSERT_TRUE(isInWeb());
     driver.devices.social->answers.set("showRequestDialog", "cancel");
@@ -63,7 +63,7 @@ TEST_F(StuckFriends, AreFreedByTappingTheSpiderWeb) {
     EXPECT_FALSE(isInWeb());
 }
 
-TEST_F(StuckFriends, RemainStuckIfPlayerTriesToHelpOffline) {
+TEST_F(FriendsStuckOnALevel, RemainStuckIfPlayerTriesToHelpOffline) {
     openMapWithTomStuck();
     world::addPlayer(world, {.level = 5, .friends = 2}); // another friend has started to play
     world.answer("auth", R"({"user": {"level": 1, "coins": 0}, "friends_level": [{"user_id": 100002, "level": 4}]})");
@@ -80,7 +80,7 @@ TEST_F(StuckFriends, RemainStuckIfPlayerTriesToHelpOffline) {
         << "the game must only use the list of friends from this response, and not the player's gold";
 }
 
-TEST_F(StuckFriends, AreFreedIfServerListsNoStuckFriends) {
+TEST_F(FriendsStuckOnALevel, AreNoLongerShownAsStuckIfServerListIsEmpty) {
     openMapWithTomStuck();
     const auto isStuckAfterLoadOf = [](const std::string& id) {
         FriendsManager& friends = FriendsManager::instance();
@@ -96,7 +96,7 @@ TEST_F(StuckFriends, AreFreedIfServerListsNoStuckFriends) {
     EXPECT_FALSE(isStuckAfterLoadOf(tom));
 }
 
-TEST_F(StuckFriends, PlayerIsToldIfSomebodyElseHelpedFirst) {
+TEST_F(FriendsStuckOnALevel, PlayerIsToldIfSomebodyElseHelpedFirst) {
     openMapWithTomStuck();
     accountOf(tom).remove("jammed");
     driver.press("friend_" + tom);
@@ -106,7 +106,7 @@ TEST_F(StuckFriends, PlayerIsToldIfSomebodyElseHelpedFirst) {
     EXPECT_FALSE(isInWeb());
 }
 
-TEST_F(StuckFriends, AreLoadedAtMostEveryTenSeconds) {
+TEST_F(FriendsStuckOnALevel, ListIsLoadedAtMostEveryTenSeconds) {
     startLoggedIn({.level = 5});
     const auto reloadsAfter = [&](double seconds) {
         driver.run(seconds);

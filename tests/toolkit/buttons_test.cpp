@@ -89,7 +89,7 @@ TEST_F(ButtonTest, ButtonIsHighlightedOnlyUnderTheMouse) {
     EXPECT_EQ(frameAfterTap(finger), Button::UP);
 }
 
-TEST_F(ButtonTest, NewButtonIsClickableDespiteItsDisabledFlag) {
+TEST_F(ButtonTest, NewButtonCanBeClickedAlthoughDisabledReturnsTrue) {
     const auto button = put(plain);
     const rt::Point middle = button->boundsIn(rt::stage()).centre();
     EXPECT_TRUE(button->disabled());

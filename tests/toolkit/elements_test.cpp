@@ -47,7 +47,7 @@ protected:
 
 } // namespace
 
-TEST_F(ElementTest, EachLayoutChildGetsItsWidgetClass) {
+TEST_F(ElementTest, EachLayoutElementCreatesMatchingWidget) {
     provide({Root3dAsset::ATLAS_ICONS, Root3dAsset::POPUP_BACK});
     using Kind = rt::LayoutChild::Kind;
     const std::type_index nothing = typeid(void);
@@ -184,7 +184,7 @@ TEST_F(ElementTest, OversizedPicturesShrinkToPowerOfTwo) {
             << "wrong scale for a picture of " << each.width << " x " << each.height;
 }
 
-TEST_F(ElementTest, AllFramesOfTallLayoutFitIntoTexture) {
+TEST_F(ElementTest, AllPicturesOfATallElementFitIntoOneTexture) {
     folder = driver.options.storage + "-layouts";
     std::filesystem::create_directories(folder);
     std::ofstream file(folder + "/Tall.svg");
@@ -239,7 +239,7 @@ TEST_F(LostContextTest, ScreenIsUnchangedDespiteGraphicsContextLoss) {
     EXPECT_TRUE(look() == before);
 }
 
-TEST_F(WidgetScreen, ObjectAddedToDisplayRootIsPlacedInGameContainer) {
+TEST_F(WidgetScreen, ObjectAddedToRootIsShownOnGameScreen) {
     const auto quad = rt::make<rt::Quad>(1, 1);
     rt::Sprite& root = *Root3d::instance;
     root.addAt(quad, 0);

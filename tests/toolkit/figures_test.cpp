@@ -51,7 +51,7 @@ TEST_F(FigureTest, EveryAnimationCallsItsCallbackOnce) {
     secondsOf(*show<SkelWand>(), "no such state");
 }
 
-TEST_F(FigureTest, CallbackOfEndlessAnimationRunsWhenNextAnimationEnds) {
+TEST_F(FigureTest, CallbackOfEndlessAnimationWaitsForEndOfNextAnimation) {
     const auto wand = show<SkelWand>();
     int told = 0;
     wand->playState(
@@ -126,7 +126,7 @@ TEST_F(FigureTest, PictureAttachedToABoneCanBeReplaced) {
     EXPECT_EQ(ground->childCount(), 0);
 }
 
-TEST_F(FigureTest, RaysSurroundPrizeAndShareTexture) {
+TEST_F(FigureTest, LightRaysSurroundThePrize) {
     const auto prize = rt::stage().content().add(rt::make<rt::Quad>(80, 60));
     prize->setPosition(100, 200);
     auto first = show<SkelRays>(), second = show<SkelRays>();

@@ -69,7 +69,7 @@ TEST_F(LoadingTest, HidingLoadingScreenTwiceSendsOneEvent) {
     EXPECT_FALSE(panel().onStage());
 }
 
-TEST_F(LoadingTest, LoadingScreenAdaptsToRotationWhileHiding) {
+TEST_F(LoadingTest, LoadingScreenAdaptsToRotationWhileSlidingOut) {
     panel().show();
     driver.run(1);
     panel().hide();
