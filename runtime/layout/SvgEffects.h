@@ -11,8 +11,8 @@ namespace rt::svg {
 struct Effect : TextEffect {
     bool plain = false;
 };
-// Converts a <filter> element that consists of blurs, floods, offsets and merges into text effects. The effect that is nearest to
-// the letters comes first.
+// Converts a <filter> element into text effects. The element may contain blurs, floods, offsets and merges. The effect that is
+// nearest to the letters comes first.
 std::vector<Effect> effects(pugi::xml_node filter);
 
 // Returns the area that a drawing covers with the filter. `area` is the area without the filter. `place` converts the filter's

@@ -14,7 +14,7 @@ struct GroundCode {
     const char* name; // name of the ground; all four stages of breaking glass have the same name
     int glass = 0;    // stage of the breaking glass, from 1 to 4; 0: no glass
     int next = 0;     // the cell's new code after a match on the glass
-    int target = 0;   // breaking the glass counts towards the target with this code (see CellTarget); 0: no target
+    int target = 0;   // code of the level's target that breaking the glass counts towards (see CellTarget); 0: none
 
     static const GroundCode* find(int code); // returns null if the code is unknown
     static std::span<const GroundCode> all();

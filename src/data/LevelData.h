@@ -24,7 +24,8 @@ struct LevelData {
     };
     using Requirements = std::vector<RequiredItemVO>; // the targets of the level, in the order of the level file
 
-    // The following structs describe objects on the field. `read()` has checked that the cell `at` contains the object.
+    // The following structs describe objects on the field. The member `at` is the object's cell. `read()` has checked that this
+    // cell contains the object.
     struct Storage {
         struct Need {
             int type, count; // `type` is the type of a vegetable or of the butterfly

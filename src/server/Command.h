@@ -62,8 +62,8 @@ private:
     const Outcome outcome_;
     const std::string network_;
     Step step_ = Step::None;
-    // The player's data as it was on the server immediately before the last request. If the last request uploads the save, this
-    // is the uploaded data. Empty if the server's data is unknown.
+    // The server's answer is compared with this data: the uploaded save, if the last request uploads the save. For other
+    // requests, the data that the server had immediately before. Empty if the server's data is unknown.
     KnownSave known_;
     // The value of the save's member `known_to_server` immediately before the last request was created.
     KnownSave keptBefore_;

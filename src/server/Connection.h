@@ -331,8 +331,8 @@ private:
     static void sign(rt::Value record);
     static const std::string& endpoint();
     static std::string joined(const Ids& ids); // returns the ids separated by commas, as the game server expects them
-    // Stores a copy of the account's data on the game server in `save`. Must be called before the game changes `save` without
-    // asking the server. The game later compares `save` with this copy to find the changes that the server does not know.
+    // Copies the data that the game server has into `save`. Must be called before the game changes `save` without asking the
+    // server. The game later compares `save` with this copy to find the changes that the server does not know.
     static void recordServerState(rt::Value save, const std::string& network);
     static void changeOwner(const std::string& owner, const std::string& network = {});
 

@@ -200,7 +200,8 @@ void Connection::emulateBoostersTimersChecking() {
             entry.set("days", SaveRecord::timeLeft(entry));
             expire(entry);
         } else {
-            // The time of purchase is unusable, because the clock was set back or wrong. So count the remaining time from now on.
+            // The amulet's time of purchase is unusable, because the clock was set back or wrong. So its remaining time starts
+            // now.
             entry.set("expiresDefault", entry["days"]);
             // If the clock was set back, also shorten the amulet's remaining time by the same amount.
             entry.set("buyTime", setBack ? now - (last - now) : now);

@@ -18,8 +18,7 @@ public:
     // `unreported`: ids of used boosters that the save no longer contains, but that the server still has.
     explicit KnownSave(const rt::Value& save, const std::vector<int>& unreported = {});
 
-    // As long as the save on this device possibly differs from the server's data, the save also contains a copy of the server's
-    // data.
+    // The save on this device also stores a copy of the server's data, until both are known to be equal.
     static KnownSave readFrom(const rt::Value& save); // reads the server's data from the save; empty: not stored
     static void removeFrom(rt::Value save);           // removes the server's data from the save
     void writeTo(rt::Value save) const;               // stores the server's data in the save

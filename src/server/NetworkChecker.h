@@ -36,8 +36,8 @@ public:
     // calls `callback` with the new result.
     void checkNetwork(OwnedCall<bool> callback, bool showToast = false, bool forced = false);
     // Must be called when the game returns to the foreground (`activateHandler`) or goes to the background (`deactivateHandler`).
-    // If the connection is lost or restored while the game is in the background, the player's message and STATUS follow when the
-    // game returns to the foreground.
+    // If the connection is lost or restored while the game is in the background, the game shows the message and sends the event
+    // STATUS only when it returns to the foreground.
     void activateHandler();
     void deactivateHandler();
 

@@ -249,7 +249,7 @@ TEST_F(AnalyticsEvents, EndOfTutorialIsTrackedWhenPlayerEntersLevel15) {
     EXPECT_NE(tracked().find("[tutorFinish]"), std::string::npos);
 }
 
-TEST_F(AnalyticsEvents, LogIsUploadedOnceAfterGameIsKilled) {
+TEST_F(AnalyticsEvents, LogIsUploadedOnlyOnceAfterGameIsKilled) {
     const pid_t game = fork();
     if (game == 0) {
         startAsGuest();

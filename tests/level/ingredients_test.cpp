@@ -15,7 +15,8 @@ namespace {
 struct Ingredients : SteppedApp {
     static rt::Value keys(const std::string& text) { return *rt::json::parse("{" + text + "}"); }
     static int countOf(TestLevel& testLevel, int type) { return int(testLevel.field().getCellsWithBallsOfType(type).size()); }
-    // Returns the settings of a level in which each flask or box of this type changes three pieces when it breaks.
+    // Returns the settings of a level in which each flask or box of this type turns three pieces into other pieces when it
+    // breaks.
     static rt::Value supplied(int type, const std::string& targets) {
         return keys(fmt::format(R"("ingredients": {{"{}": {{"cargo": 3}}}}, "questRequirements": {{{}}})", type, targets));
     }

@@ -196,7 +196,7 @@ TEST_F(BasketsAndCauldrons, PizzaRotatesAfterEachMoveUnlessUnderSnow) {
     EXPECT_EQ(testLevel->count("720"), 1);
 }
 
-TEST_F(BasketsAndCauldrons, PizzaAcceptsChrysalisInsteadOfButterfly) {
+TEST_F(BasketsAndCauldrons, ChrysalisCountsAsButterflyForPizza) {
     auto& pizza = open<PizzaBall>(BallType::PIZZA, R"([{"10": 1})" + tomatoPizza.substr(tomatoPizza.find(',')));
     EXPECT_EQ(pizza.stickerAt(0).shownCount(), "");
     EXPECT_FALSE(pizza.collectItem(BaseBall::WORM_TRANFORM_1, {2, 2}));

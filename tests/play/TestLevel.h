@@ -42,7 +42,7 @@ public:
     int frame = 0;                                                   // number of frames since the start of the level
 };
 
-// Converts eight lines of eight numbers to a map for a level record, such as cellMap. Words that are not numbers become 0.
+// Converts eight lines of eight numbers to a grid for a level record, such as `cellMap`. Words that are not numbers become 0.
 rt::Value mapOf(const std::string& numbers);
 
 } // namespace hollyfen

@@ -236,7 +236,7 @@ TEST_F(FirstLogin, TransfersItemsToAnAccountWithoutBoosters) {
     EXPECT_GE(booster(Connection::load(), ShopListItems::BOOST_LOCUST)["count"].integer(), 4) << mine();
 }
 
-TEST_F(FirstLogin, KeepsTheLargerAmountsOfGoldAndBoosters) {
+TEST_F(FirstLogin, KeepsLargerAmountsOfGuestAndAccount) {
     struct Holdings {
         int gold, lives, picks;
         void give(const Value& save) const {

@@ -660,7 +660,7 @@ TEST_F(SaveSynchronization, LevelsWonOfflineAreKeptDespiteWinOnOtherDevice) {
 
 // The player gets a free cat booster for reaching level 9 on this device, and accepts another cat booster from a friend on the
 // tablet.
-TEST_F(SaveSynchronization, FreeBoosterIsAddedToBoosterReceivedOnOtherDevice) {
+TEST_F(SaveSynchronization, FreeBoosterAndBoosterFromOtherDeviceAreBothKept) {
     startLoggedIn({.level = 7, .gold = 500});
     syncTwice();
     setOnline(false);

@@ -5,7 +5,7 @@
 
 namespace world {
 
-// A call from the game to a simulated device module, such as the store.
+// A call from the game to a simulated module of the device, such as the app store.
 struct ModuleCall {
     World& world;
     rt::scripted::Module& module;

@@ -7,7 +7,7 @@
 
 namespace levelcheck {
 
-// A kind of piece, obstacle, target or other thing in levels. For example, boxes of different colours are the same kind.
+// A kind of piece, obstacle, target or other thing in levels. Variants, such as boxes of different colours, are one kind.
 struct Kind {
     static constexpr std::size_t LEAST_LEVELS = 3; // each kind should occur in at least this number of levels
 

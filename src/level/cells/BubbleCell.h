@@ -95,7 +95,7 @@ public:
     static bool isVulnerableToCauldronPotion(const BubbleCell& cell);
 
     void changeGroundType(int code);
-    void updateGroundType(); // changes the glass to its next stage after a hit
+    void updateGroundType(); // changes the ground (the glass under the piece) to its next stage after a hit
     void changeCellType(int code);
     void updateView();
     void upgradeCellType(); // changes the overlay to its next stage after a hit

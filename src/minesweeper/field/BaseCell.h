@@ -34,8 +34,8 @@ public:
 
     // If `cascade` is true and no mine is next to this cell, all neighbours open too, after the cover has disappeared.
     void open(bool cascade = true);
-    // Returns true if this closed cell must open automatically, because all cells around it are open. A mine opens when all cells
-    // around its group of adjacent mines are open.
+    // Returns true if this closed cell must open automatically, because all cells around it are open. Adjacent mines form a
+    // group: they open when all cells around the group are open.
     bool checkOpen() const;
 
 private:

@@ -32,8 +32,8 @@ namespace {
 using Manager = WheelOfFortuneManager;
 
 constexpr int promoGold = 10000;
-// Seconds until the game asks the server again whether the player has a free spin. If the server's clock is slow, the spin is not
-// free yet when the game asks for the first time.
+// The game asks the server for the free spin as soon as the spin should be available. If the server's clock is slow, the server
+// says no. The game then asks again after this number of seconds.
 constexpr double secondsBetweenQuestions = 60;
 
 Manager& manager() { return Manager::instance(); }

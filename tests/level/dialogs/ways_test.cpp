@@ -773,7 +773,7 @@ TEST_F(LevelDialogs, AmuletCanBeBoughtOfflineWhenNoLivesAreLeft) {
     EXPECT_TRUE(showsText("8/8"));
 }
 
-TEST_F(LevelDialogs, FiveHeartIconsRepresentUpToEightLives) {
+TEST_F(LevelDialogs, FiveHeartIconsCanShowUpToEightLives) {
     startAsGuest(17);
     Connection::emulateBuy(ShopListItems::AMULET_OF_LIFE, {}, true);
     goToMap();

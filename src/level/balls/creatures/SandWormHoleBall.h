@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// The hole that the sand worm leaves behind. The hole shrinks after every move. The caller of upgrade() must remove a closed hole
-// from its cell.
+// The hole that the sand worm leaves behind. upgrade() shrinks the hole after every move. When the hole has closed, the caller
+// must remove it from its cell.
 class SandWormHoleBall : public BaseBall {
 public:
     static constexpr int LIFE_TIME = 3; // number of moves that the hole survives; the next move closes it

@@ -15,7 +15,8 @@ struct CauldronRecipe {
 
     static std::string getRecipeUID(const std::vector<int>& types);
     static std::size_t colorOf(std::string_view potion); // 1: pink; 2: blue; 3: yellow; 0: unknown potion
-    static int bombOf(std::string_view potion);          // the subtype that the potion gives to a piece; INHERIT: unknown potion
+    // Returns the kind of bomb (a subtype) into which the potion turns a piece. Returns INHERIT if the potion is unknown.
+    static int bombOf(std::string_view potion);
 };
 
 } // namespace hollyfen
