@@ -77,8 +77,9 @@ public:
     // Like `openOwnSave`, but does nothing if the current save has no owner yet. Must be used while a login is running.
     static void leaveForeignSave();
     static rt::Value createNewSave();
-    // Must be called before the game changes the save on this device without asking the game server, and after an answer of the
-    // game server was lost. The next command then first asks for the account's data on the game server.
+    // Makes the game ask for the account's data on the game server before it sends the next command. Must be called in two cases:
+    // - before the game changes the save on this device without asking the game server
+    // - after the game server's answer to a command was lost
     static void checkSocNetLost(const std::string& network = {});
     // Resets the player's data in memory, and then loads it from the save.
     static void clearUserData(const std::string& network);
@@ -98,9 +99,11 @@ public:
 
     // -- Connection_answer.cpp
 
-    // Applies a server's answer to the player's save and to the game. Returns an absent value if the answer was not applied.
-    // Copies of an rt::Value share their data, so this function also changes the caller's `answer`. If `answer` contains parts of
-    // a save, pass `answer.copy()`.
+    // Applies a server's answer to the player's save and to the game, and returns the answer. If the answer was not applied,
+    // `exists()` of the returned value is false.
+    //
+    // This function also changes the caller's `answer`, because copies of an rt::Value share their data. If `answer` must not
+    // change, for example because it is a part of a save, pass `answer.copy()`.
     static rt::Value parseResponse(rt::Value answer);
     static rt::Value parseResponse(const std::string& text) = delete; // parse the text as JSON first
     static bool hasError(const rt::Value& value) { return value == rt::Value("no_life"); }
@@ -171,8 +174,8 @@ public:
     // call `failed` immediately and return false.
     static bool buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
     static bool buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
-    // For tests: buys an item without the server. `amount` is the number of items; 0: the usual number. `fake` is true for a
-    // purchase during a level.
+    // For tests: buys an item without the server. `amount` is the number of items; 0: the usual number. Despite its name, `fake`
+    // only says that the item is bought during a level.
     static void emulateBuy(int itemID, OwnedCall<> callback = {}, bool getForFree = false, int amount = 0, bool fake = false);
     // Adds `count` to the player's gold, and reports the change to the game server if the player is not a guest. `count` can be
     // negative.
@@ -234,8 +237,8 @@ public:
                                               OwnedCall<> heard = {});
     static void friendRequestSendSeeds(const std::string& friendId, int requestType, int value);
     static void friendRequestDailyBonus(const std::string& friendId, int requestType, int value);
-    // Accepts a friend's request from the player's mail. `ended` is called before the server's answer changes the save. Its
-    // argument is true if the server has answered.
+    // Accepts a friend's request from the player's mail. `ended` is called when the command has ended, but before the server's
+    // answer is written to the save. The argument of `ended` is true if the server has answered.
     static void acceptRequest(const rt::Value& mail, OwnedCall<bool> ended = {});
     static void ask3Moves(const std::string& friendId);
     static void getSocialMail();
@@ -261,20 +264,20 @@ public:
 
     // -- Connection_upload.cpp: requests to the save server
 
-    // Sends a request to the save server, together with the save of the social network `saveName` (empty: the current one). If
-    // `force` is true, the server must overwrite its copy of the save.
+    // Sends a request to the save server. The request contains the current save, or the save of the social network `saveName`. If
+    // `force` is true, the server replaces its save even if another device has uploaded that save.
     //
-    // `callback` is only for the methods "save" and "check_upgrade". It is called when the server has answered or the request has
-    // failed. It is not called in these cases:
-    // - `force` is true, and the server has answered.
-    // - The server demands a newer version of the game.
-    // - A waiting request with the method "save" is cancelled.
+    // `callback` is only for the methods "save" and "check_upgrade". It is called when the request has ended, even if the request
+    // has failed. There are three exceptions:
+    // - If `force` is true, `callback` is called only if the request fails.
+    // - `callback` is not called if the server demands a newer version of the game.
+    // - `callback` is not called if a "save" request is cancelled while it is waiting in the queue.
     static void sendSaveToMobServer(bool force = false, const std::string& social = {},
                                     const std::string& method = MOBILE_METHOD_SAVE, OwnedCall<> callback = {},
                                     const std::string& saveName = {});
     // Assigns the guest's save to the account with which the player has signed in to the device's game services. If the save
     // already belongs to another account, opens the new account's save instead. Must be called right after the sign-in. Otherwise
-    // the next upload would open the other save, possibly in the middle of a purchase.
+    // the next upload would switch to the new account's save, possibly in the middle of a purchase.
     static void bindGuest();
     // Returns true while the save server must still decide whether the current account gets the guest's progress.
     static bool isGuestOffered();
@@ -295,7 +298,7 @@ public:
     static void sendAdLinkData_complte(const rt::Value& answer); // applies the answer and shows the player the reward
     static inline std::string invokeArguments;                   // the link that opened the game
     static inline bool IsSendAdLinkDataComplte = false;
-    // Parts of the reward code in the link, for the analytics.
+    // Parts of the reward code from the link that opened the game. The game sends them to the analytics server.
     static inline std::string kt_notify_reward_id, kt_notify_reward_desc, kt_notify_n, kt_notify_slice;
 
 private:
@@ -356,14 +359,14 @@ private:
     static void openLevelInfo(const rt::Value& level);
     static void trackQuests();
 
-    // The next functions replace a missing answer from the server: they change the save of `network` as the server would have
-    // done.
+    // The next functions are used instead of a server's answer, for example if the player is offline or a guest. They change the
+    // save of the social network `network` in the same way as the server would.
     static void changeLocally(const std::string& network, const std::function<void(rt::Value save)>& change);
     static void answerLocally(const std::string& network, const rt::Value& answer);
     static void startLocally(const std::string& network, const Ids& chosen);
     static void endLocally(const std::string& network, int id, std::optional<int> score); // `score` is empty after a loss
     static void forgetWin(const std::string& network, int id);
-    // Applies a win of the previous run of the game if the server has not confirmed this win.
+    // Adds a level win to the player's progress if the game was closed before it could do this.
     static void finishAwaitedWin();
     // Unlocks the next level for a guest who has already won the current level. This happens after an update that adds levels.
     static void passWonLevel();
@@ -374,15 +377,15 @@ private:
     static void changeGold(const std::string& network, int amount);
     static void awaitGold(const std::string& network, int amount);
     static void finishAwaitedGold(); // applies the gold changes that the server did not confirm during the previous run
-    // Calls `change`, which applies a change from the previous run of the game to the save on this device. The game does not know
-    // whether the server has already made the same change. So this function stores two possible versions of the server's data in
-    // the save: with and without the change.
+    // Calls `change`, which finishes something from the previous run of the game, for example adds a win to the save. The server
+    // may already have counted this win. So this function also stores both possible versions of the server's data in the save:
+    // with and without the win.
     static void applyUncertainChange(const std::function<void()>& change);
 
     // Shows a spinner until `done` or `failed` is called. Until then, the player cannot buy, choose or close anything.
     static void holdScreen(OwnedCall<>& done, OwnedCall<>& failed);
-    // Returns a callback for the failure of a command that costs gold. The callback calls `failed`. If the server has deducted
-    // the gold without answering, the player gets the gold back with the next command.
+    // Returns a function that must be called if a command that costs gold fails. This function calls `failed`. The server may
+    // have taken the gold without answering. In this case, the game gives the gold back when it sends the next command.
     static std::function<void()> onGoldCommandFailed(OwnedCall<> failed);
     static void sendMinerReports();
     static void uploadQuestsIfNeeded(); // sends the quests if the server does not know their latest state
@@ -392,10 +395,11 @@ private:
     static void uploadGuest(const std::string& network);
     // Must be called before each command of a guest. Uploads the guest's save if the save server's copy may be outdated.
     static void uploadGuestIfOutdated();
-    // Returns the contents of the save server's copy of the guest's save. Empty: the contents are unknown.
+    // Returns the guest's data that the save server has. Empty: it is unknown which data the server has.
     static KnownSave& guestAtServer();
 
-    // Returns true if the device's clock is wrong: it is more than 30 days behind the time of the last check.
+    // Returns true if the device's clock is probably wrong, because it is more than 30 days behind a time that it has shown
+    // earlier. `save` contains this earlier time.
     static bool isClockWrong(const rt::Value& save);
     static void takeQuestsOfGuest(const rt::Value& answer);
     // Adds the guest's progress to `account`, the account's data as sent by the game server. `level` is the level that the
@@ -408,7 +412,9 @@ private:
     // The number that the game server has last sent as the member `instance` of an answer. The game sends this number back with
     // every command.
     static inline int instance_key = 0;
-    static inline int localAnswers = 0; // number of changes to saves that this run of the game has made without the server
+    // Counts how often the game has changed a save without asking a server. The class `Command` uses this number to find out
+    // whether the game has changed a save while a command was running.
+    static inline int localAnswers = 0;
     // Key: code of a social network. Value: ids of the boosters whose use the server has not confirmed yet.
     static inline std::map<std::string, std::vector<int>> unreportedUses;
 

@@ -164,7 +164,7 @@ void Connection::mergeIntoSave(rt::Value answer) {
     Connection::save(save);
 }
 
-// Applies the data about the player and the friends.
+// Updates the game with the data about the player and the friends from the server's answer.
 void Connection::applyState(const rt::Value& answer) {
     static constexpr News news[] = {
         {"instance", Kind::Number, [](const rt::Value& value) { instance_key = value.integer(); }},

@@ -200,10 +200,10 @@ void Connection::emulateBoostersTimersChecking() {
             entry.set("days", SaveRecord::timeLeft(entry));
             expire(entry);
         } else {
-            // The amulet's time of purchase is unusable, because the clock was set back or wrong. So its remaining time starts
-            // now.
+            // The clock was set back, or was wrong at the time of purchase. So treat the amulet as if the player had bought it
+            // just now, and as if it lasted only for its remaining time.
             entry.set("expiresDefault", entry["days"]);
-            // If the clock was set back, also shorten the amulet's remaining time by the same amount.
+            // For example, if the clock was set back by two hours, the amulet loses two hours.
             entry.set("buyTime", setBack ? now - (last - now) : now);
         }
     }

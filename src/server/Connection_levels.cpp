@@ -21,8 +21,8 @@ namespace hollyfen {
 namespace {
 
 std::string levelsNetwork; // code of the social network on which the running level was started
-// The last win since the program was started. `endGame` reports this win to the server. `finishAwaitedWin` is only for a win from
-// an earlier run of the program, so it must skip `keptWin`.
+// The last win in this run of the program. `endGame` adds this win to the player's progress. `finishAwaitedWin` does the same for
+// a win from an earlier run, so it ignores `keptWin`.
 rt::Value keptWin;
 
 // Returns the social network on which the running level was started. If no level is running, returns the current social network.
@@ -100,7 +100,7 @@ void Connection::startLocally(const std::string& network, const Ids& chosen) {
     if (network == PellSocApi::network()) emulateBoostersTimersChecking();
     changeLocally(network, [&chosen](rt::Value save) {
         rt::Value user = save["user"];
-        if (user["life"].integer() == user["max_life"].integer()) { // the life that is taken below starts to refill now
+        if (user["life"].integer() == user["max_life"].integer()) { // all lives were full, so the refill timer starts now
             user.set("life_time", Timestamp::time());
             user.set("my_time", User::DEFAULT_LIFE_REFILL_TIME);
         }

@@ -33,7 +33,8 @@ constexpr int largestPhoto = 4096; // largest valid width and height in pixels
 // Members of the save that describe the device, not the player.
 constexpr std::initializer_list<const char*> ofDevice = {"currLocSaveSign", "network", "lastRegisteredDeviceTime"};
 
-// Returns the code of the social network. If `network` is an unknown name, for example from a link, returns the guest's code.
+// Returns `network`, or the code of the current social network if `network` is empty. If the code is unknown, for example because
+// it comes from a link, returns "no", the code for playing without a social network.
 std::string codeOf(const std::string& network) {
     return PellSocApi::getNetworkNameByKey(network.empty() ? PellSocApi::network() : network);
 }
@@ -190,8 +191,8 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
     const std::string code = codeOf(network);
     const bool isAnother = !ownerOf(code).empty() && ownerOf(code) != owner;
     const SaveTransaction together;
-    // `forgetPlayer` cancels the previous player's requests. If a login is cancelled, its callback also calls `changeOwner`, and
-    // may already open the save of `owner`. So read the current owner only after `forgetPlayer`.
+    // `forgetPlayer` may already switch to the save of `owner`, because the callback of a cancelled login calls `changeOwner`. So
+    // read the current owner only after `forgetPlayer`.
     if (isAnother && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
     const std::string before = ownerOf(code);
     if (before == owner) return;
@@ -201,7 +202,7 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
     } else {
         Log::i("[Connection] changeOwner :: opening another account's save on", code);
         if (code == PellSocApi::NO) {
-            // Forget what the game knows about the save server's copy, because this copy belongs to the previous guest.
+            // Delete what the game knows about the previous guest's save on the server. It would be wrong for the next guest.
             guestAtServer() = {};
             KnownSave::removeFrom(save);
         }
@@ -278,9 +279,8 @@ void Connection::recordServerState(rt::Value save, const std::string& network) {
     // then the same as the save.
     if (network == PellSocApi::NO) return;
     const bool isPresent = save.isSameObject(SharedManager::getStoreData(storeOf(network)));
-    // If `lostNetOnSoc` is false, the save on this device still equals the account's data on the game server. Store a copy of
-    // this data before the save changes. The game later compares the save with this copy to find the changes that the server does
-    // not know.
+    // As long as `lostNetOnSoc` is false, the save equals the account's data on the game server. So copy the save now, before the
+    // game changes it. The game later compares the save with this copy to find the changes that the server does not know.
     if (!save["lostNetOnSoc"].boolean()) KnownSave(save, isPresent ? unreportedUses[network] : std::vector<int>()).writeTo(save);
     save.set("lostNetOnSoc", true);
 }

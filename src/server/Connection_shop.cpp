@@ -273,9 +273,9 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
         const bool onlyConfirmed =
             answer["ok"] == rt::Value("ok") && answer["user"]["coins"].integer(-1) == load()["user"]["coins"].integer();
         if (!parsePlayer(answer, {"coins"})) return local();
-        // The server has accepted the command, but has not changed the gold. So change the gold in the save on this device, but
-        // only after this callback has returned. If the gold changes during the callback, `Command::end` assumes that the server
-        // may have made the same change.
+        // The server has accepted the command, but has not changed the gold. So `local` must change the gold in the save. Call
+        // `local` only after this callback has returned. Otherwise `Command::end` would assume that the server may have changed
+        // the gold too.
         if (onlyConfirmed && count != 0) return later(local);
         local.drop();
         settle();

@@ -115,14 +115,14 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     const OwnedCall<> call = product == orderedProduct ? std::exchange(orderCredited, {}) : nullptr;
     rt::guarded("credited order", [call] { call ? call() : BuySeedsPopup::buySeedsCallBack(); });
     if (!PellSocApi::isNO()) up();
-    // Each player can buy only one pack at a reduced price. Make the save server overwrite its copy of the save, so that the
-    // server also knows that the player has bought this pack.
-    const auto makeItCount = [code] {
-        // The save server's copy of a guest's save may contain progress from another device. Overwrite this copy only if the game
-        // knows what the copy contains.
+    // Each player can buy only one pack at a reduced price. So the save server must replace its save with the save on this
+    // device, which contains this purchase.
+    const auto replaceServerSave = [code] {
+        // A guest's save on the server may contain progress from another device. If `guestAtServer()` is empty, the game does not
+        // know what this save contains, and must not replace it.
         if (code != PellSocApi::NO || bool(guestAtServer())) sendSaveToMobServer(true, code);
     };
-    if (dayOffer) sendSaveToMobServer(false, code, MOBILE_METHOD_SAVE, {rt::forever(), makeItCount});
+    if (dayOffer) sendSaveToMobServer(false, code, MOBILE_METHOD_SAVE, {rt::forever(), replaceServerSave});
     return true;
 }
 

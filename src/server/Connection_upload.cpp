@@ -56,8 +56,7 @@ struct Connection::Upload {
     LocalAnswer done{{}};
     // True: sends a newly created save without any progress instead of the stored save.
     bool isBeginners = false;
-    // The command "up", which asks what the save server's copy of the guest's save contains before the upload overwrites this
-    // copy. Null if the game does not need to ask.
+    // Asks the save server for the guest's data before the upload overwrites this data. Null if the game does not need to ask.
     std::shared_ptr<Command> question;
     KnownSave sent;
 };
@@ -176,8 +175,8 @@ void Connection::sendSaveToMobServer(bool force, const std::string& social, cons
 void Connection::Upload::send(Upload upload) {
     Log::i("[Connection] sendSaveToMobServer ::", upload.method, "force", upload.force);
     const bool upgrade = upload.method == MOBILE_METHOD_CHECK_UPGRADE;
-    // `offerGuest` notes in the guest's save which account is allowed to get the guest's progress. This note is needed even if
-    // there is no save server, because the game itself then adds the progress to the account.
+    // `offerGuest` stores in the guest's save which account may get the guest's progress. Without a save server, the game itself
+    // adds the progress to this account later. So call `offerGuest` even if no request is sent.
     if (upgrade) upload.offerGuest();
     if (MOBILE_BACKEND.empty() || (upload.method == MOBILE_METHOD_SAVE && TemporarySave::is(load(upload.network))))
         return upload.done();
@@ -194,16 +193,17 @@ void Connection::Upload::send(Upload upload) {
 }
 
 rt::HttpRequest Connection::Upload::write() {
-    // If the answer to an earlier command was lost, the save server's copy may contain changes that are missing in the save on
-    // this device. So ask what the copy contains before the upload overwrites it.
+    // If the answer to an earlier command was lost, the guest's save on the server may contain changes that are missing in the
+    // save on this device. So ask for the server's data before the upload overwrites it.
     if (isCopyOfGuest() && PellSocApi::isNO() && KnownSave::readFrom(load(network))) {
         question = std::make_shared<Command>(COMMAND_UP);
         return question->write();
     }
-    // The upload replaces the save server's copy, so forget what the old copy contained.
+    // The upload replaces the guest's save on the server. So delete what the game has stored about the server's old save.
     if (isCopyOfGuest()) KnownSave::removeFrom(load(network));
     const rt::Value save = isBeginners ? createNewSave() : load(network).copy();
-    KnownSave::removeFrom(save); // do not send the server's own data back to the server
+    // The save may also contain a copy of the server's last known data. The server does not need this copy.
+    KnownSave::removeFrom(save);
     sent = KnownSave(save);
     return ServerLoader::createRequest(MOBILE_BACKEND, form(save));
 }
@@ -242,8 +242,8 @@ void Connection::Upload::offerGuest() {
     bindToGameService();
     rt::Value guest = load(network), user = guest["user"];
     const bool isFirst = user["uid"].text().empty();
-    // If the game has only restored an old session, do not send the guest's progress. It could replace the account's progress on
-    // the save server.
+    // If the player is still logged in from an earlier run of the game, and the account's progress was already loaded, do not
+    // send the guest's progress. It could replace the account's progress on the save server.
     isBeginners = !isFirst || (!Networking::hasSwitched && !TemporarySave::is(load()));
     if (isFirst && isBeginners) return;
     if (const std::string account = PellSocApi::network_user_id(); !account.empty()) {
@@ -270,9 +270,10 @@ bool Connection::mergeGuest(rt::Value account, int level) {
     for (const std::string_view list : {"user_boosters", "levels"})
         if (!account.has(list)) account.set(list, load()[list].copy());
     if (rt::Value told = account["user"]; !told.has("max_life")) told.set("max_life", load()["user"]["max_life"]);
-    // Below, `reconcile` adds to the account what the guest has gained. To find this out, it compares the guest's save with
-    // `beginner`, the save of a new player. Give `beginner` the guest's level and lives first. Otherwise `reconcile` would change
-    // the account's number of lives, and would not add all of the guest's boosters.
+    // Below, `reconcile` compares the guest's save with `beginner`, the save of a new player, and adds the difference to the
+    // account. First copy two values from the guest to `beginner`:
+    // - The lives, because the account must keep its own number of lives.
+    // - The level, because `reconcile` would otherwise leave out free boosters that the guest got for reaching new levels.
     for (const std::string_view member : {"level", "life", "life_time"}) user.set(member, his[member]);
     user.set("coins", std::min(user["coins"].integer(), his["coins"].integer()));
     KnownSave(beginner).reconcile(account, guest);
@@ -352,8 +353,8 @@ void Connection::uploadGuest(const std::string& network) {
     if (network == PellSocApi::NO && PellSocApi::isNO()) sendSaveToMobServer();
 }
 
-// Each command of a guest changes the save server's copy. So the save on this device must be uploaded again before the next
-// command.
+// After each command of a guest, the guest's save on the server may differ from the save on this device. So the game uploads the
+// save again before the next command.
 void Connection::uploadGuestIfOutdated() {
     if (guestHasCommanded || (guestOnItsWay.expired() && !guestAtServer().matches(load())))
         Upload::send({.method = MOBILE_METHOD_SAVE, .network = PellSocApi::NO, .ownsSpinner = false});
