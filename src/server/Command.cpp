@@ -68,8 +68,8 @@ Connection::Command::Step Connection::Command::nextStep(bool isUnheard) const {
 }
 
 KnownSave Connection::Command::knownToServer(const rt::Value& save) const {
-    // After a lost answer, the game does not know whether the save server has carried out the command. So `keptBefore_` contains
-    // several possible versions of the save server's copy. The answer to the command "up" shows which version is right.
+    // If the answer to a guest's earlier command was lost, `keptBefore_` contains several possible versions of the guest's data
+    // on the save server. The command "up" asks the save server for this data, so the answer shows which version is right.
     if (isGuest()) return keptBefore_ && name == COMMAND_UP ? keptBefore_ : guestAtServer();
     const bool hearsAll = step_ == Step::SendSave || !save["lostNetOnSoc"].boolean();
     return hearsAll ? KnownSave(save, unreportedUses[network_]) : keptBefore_;
@@ -90,8 +90,9 @@ bool Connection::Command::read(const std::string& body, int status) {
 
     const SaveTransaction together;
     const bool tellsPlayer = take(news), isUnheard = load()["lostNetOnSoc"].boolean(), isRefused = news["error"].exists();
-    // The command has ended if the server has answered the request of `Step::Execute`, or if an error blocks the game. The steps
-    // before `Execute` send the command "up". So if the game wanted to send "up" anyway, one of these steps is enough.
+    // The command has ended if the server has answered the request of `Step::Execute`, or if an error blocks the game. The
+    // earlier steps, `Ask` and `SendSave`, already send the command "up". So if this command is itself "up", it ends after these
+    // steps, without `Execute`.
     if (step_ == Step::Execute || (name == COMMAND_UP && (step_ == Step::SendSave || !isUnheard)) || isBlocking(news)) {
         if (isRefused) restoreKnownState();
         end([this, &news] { outcome_.answered ? outcome_.answered(news) : void(parseResponse(news)); });
@@ -109,9 +110,9 @@ bool Connection::Command::take(rt::Value news) {
     rt::Value save = load();
     const bool isInterim = TemporarySave::is(save);
     if (isInterim) known_ = TemporarySave::end(save, news);
-    // If the answer contains an empty list of levels or boosters, `check` normally treats the list as an error when the save on
-    // this device has such progress. With a temporary save, the empty list may be correct, because the account can be new. So do
-    // not pass a temporary save to `check`.
+    // `check` rejects an empty list of levels or boosters if the save on this device contains levels or boosters. But if this
+    // save is only temporary, the account may be new, and the empty list may be correct. So do not pass a temporary save to
+    // `check`.
     const bool isSound = SaveRecord::check(news, isInterim ? rt::Value() : save);
     const bool tellsPlayer = news["user"].has("coins") && news["user"].has("level") && !news["error"].exists();
     // If the answer is more similar to the server's old data than to the uploaded save, the server has not accepted the upload.
@@ -144,8 +145,8 @@ bool Connection::Command::take(rt::Value news) {
 
 // Returns the player's data as it was on the server immediately before the command. Empty: this data is unknown.
 KnownSave Connection::Command::knownBefore(const rt::Value& news, bool hasTaken) const {
-    // If the answer contains less progress than the save server's copy should contain (`known_`), the save server has applied the
-    // command to an older copy. The game does not know what this older copy contained.
+    // For a guest, `known_` is the data that the save server should have. If the server's answer contains less progress, the
+    // server has applied the command to older data. The game does not know this older data, so return an empty object.
     if (isGuest()) return known_.isAheadOf(news, outcome_.price) ? KnownSave() : known_;
     if (step_ == Step::SendSave && !hasTaken) return news["error"].exists() ? keptBefore_ : keptBefore_.combinedWith(known_);
     const rt::Value save = load();
@@ -181,9 +182,9 @@ void Connection::Command::fail() {
     if (step_ != Step::None && !isGuest() && name != COMMAND_AUTH) checkSocNetLost(network_);
 }
 
-// Calls `call`, a callback of the command. If there is no usable answer, the callback may make the command's changes in the save
-// on this device. The game then does not know whether the server has made the same changes. So this function stores two possible
-// versions of the server's data in the save: with and without these changes.
+// Calls `call`, one of the command's callbacks. If the game has received no usable answer, this callback may change the save on
+// this device as the server would have done. But the game does not know whether the server has made the same changes. So this
+// function stores both possible versions of the server's data in the save: with the changes and without them.
 void Connection::Command::end(const std::function<void()>& call) {
     const int answersBefore = localAnswers;
     const rt::Value before = SaveRecord::selectMembers(load(network_), {"user", "user_boosters", "levels"}).copy();
@@ -192,15 +193,17 @@ void Connection::Command::end(const std::function<void()>& call) {
     const KnownSave kept = KnownSave::readFrom(save);
     if (step_ != Step::Execute || !kept || localAnswers == answersBefore) return;
     if (isGuest() && !keptBefore_) {
-        // The save on this device now includes everything that the server may have changed. So the next upload may overwrite the
-        // save server's copy without asking what the copy contains.
+        // The save on this device now contains all changes that this command may have made in the save server's copy. So the next
+        // upload can overwrite this copy without first asking what the copy contains.
         KnownSave::removeFrom(save);
     } else {
-        // Subtract the price only once from the server's data. If the callback has subtracted the price from the save,
-        // `afterChange` makes the same change in the server's data. Otherwise `afterTaking` must subtract the price.
+        // Calculate the server's data after the command. The price must be subtracted exactly once. If the command's callback has
+        // subtracted the price from the save, `afterChange` makes the same change in the server's data. Otherwise, `afterTaking`
+        // subtracts the price.
         const bool hasPaid = save["user"]["coins"].integer() < before["user"]["coins"].integer();
         const KnownSave taken = known_.afterTaking(hasPaid ? 0 : outcome_.price, outcome_.booster);
-        // Store both possible versions of the server's data: without the command and with the command.
+        // The game does not know whether the server has carried out the command. So store both possible versions of the server's
+        // data: before the command (`kept`) and after the command.
         kept.combinedWith(taken.afterChange(before, save)).writeTo(save);
     }
     SaveTransaction::write();

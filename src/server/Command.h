@@ -19,7 +19,7 @@ namespace hollyfen {
 // Two members of the save describe what the server knows:
 //
 //   lostNetOnSoc      True if the save possibly contains changes that the server does not know. Guests do not use this member.
-//   known_to_server   The player's data that the server had last, see `KnownSave::readFrom`.
+//   known_to_server   The player's data that the server has, as far as the game knows. See `KnownSave::readFrom`.
 struct Connection::Command {
     explicit Command(std::string command, const rt::Value& parameters = {}, Outcome outcome = {});
     rt::HttpRequest write();
@@ -27,8 +27,8 @@ struct Connection::Command {
     // request.
     bool read(const std::string& body, int status);
     void fail(); // must be called if there is no usable answer
-    // Must be called for each answer that lacks the player's data. Returns true from the third such answer in a row. The game
-    // must then stop asking for the server's data, and upload the save.
+    // Must be called if the game has asked for the player's data, but the server's answer does not contain this data. Returns
+    // true if this has happened at least three times in a row. The game must then stop asking, and upload the save.
     static bool countSilentAnswer();
     bool mustEnd() const { return bool(outcome_.failed); }
     // Must be called as soon as the connection for the request is open, because the server may receive the request from then on.
@@ -39,8 +39,8 @@ struct Connection::Command {
     const std::string name;
 
 private:
-    // The requests of a command, in this order. Only `Execute` is needed for guests, for logins, and if the server knows the
-    // whole save.
+    // A command takes up to three requests, in this order. `Ask` and `SendSave` are sent only if the server may lack some of the
+    // player's progress. For guests and logins, the game always sends only `Execute`.
     enum class Step {
         None,
         Ask,      // sends the command "up" without the save; the game merges the data in the answer with the save
@@ -62,8 +62,8 @@ private:
     const Outcome outcome_;
     const std::string network_;
     Step step_ = Step::None;
-    // The server's answer is compared with this data: the uploaded save, if the last request uploads the save. For other
-    // requests, the data that the server had immediately before. Empty if the server's data is unknown.
+    // The data with which the game compares the server's answer. If the last request uploads the save, this data is the uploaded
+    // save. Otherwise, it is the data that the server had before the last request. Empty: the server's data is unknown.
     KnownSave known_;
     // The value of the save's member `known_to_server` immediately before the last request was created.
     KnownSave keptBefore_;

@@ -18,8 +18,8 @@ constexpr std::initializer_list<const char*> ofUser = {"level", "max_life", "fir
 constexpr std::string_view standing[] = {"level", "max_life", "first_vip"}; // the player's actions never decrease these members
 constexpr std::string_view memberOfSave = "known_to_server";
 constexpr int mostStates = 16;
-// misfits() rates how much the server's answer differs from a possible version of the server's data. If the player's level is
-// higher in this version than in the answer, the rating is increased by `impossible`, because the player's level never decreases.
+// Added to the result of `misfits` if the player's level in the server's answer is lower than the level that the server is
+// assumed to have had before. This assumption must be wrong, because the player's level never decreases.
 constexpr int impossible = 1000;
 
 int change(const rt::Value& before, const rt::Value& now, std::string_view member) {
@@ -72,8 +72,8 @@ void keepBoosters(rt::Value told, const rt::Value& known, const rt::Value& owned
             entry.set("count", std::max(0, entry["count"].integer() + change(before, now, "count")));
         else if (!entry.exists())
             told.push(now.copy());
-        // If the amulet in the server's answer ends later than the amulet in the save on this device, do not change the answer.
-        // The player has bought the amulet that ends later on another device.
+        // If the amulet in the server's answer lasts longer than the amulet in the save on this device, do not change the answer.
+        // The player has bought the server's amulet on another device.
         else if (!SaveRecord::endsLater(entry, now))
             for (const auto& [name, value] : now.members()) entry.set(name, value);
     }
@@ -209,9 +209,9 @@ bool KnownSave::fitsBetter(const rt::Value& answer, const KnownSave& other) cons
     return fewest(*this) < fewest(other);
 }
 
-// Returns the player's data that the server probably had before it sent `answer`. If an amount of gold, lives or boosters is
-// uncertain, assumes the lowest possible amount. Everything in the save above this amount counts as won on this device, and is
-// added to the answer. So if the assumption is wrong, the player gets too much rather than too little.
+// Returns the player's data that the server probably had before it sent `answer`. `reconcile` compares the save on this device
+// with this data, and adds the difference to `answer`. If an amount of gold, lives or boosters is uncertain, this function
+// returns the lowest possible amount. So if the amount is wrong, the player gets too much rather than too little.
 rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
     std::vector<std::pair<rt::Value, int>> states;
     int fewest = std::numeric_limits<int>::max();
@@ -220,16 +220,17 @@ rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
         const auto& [each, missed] = states.emplace_back(state.copy(), misfit);
         fewest = std::min(fewest, missed);
         SaveRecord::refillLives(each["user"]);
-        // The server's answer and the save on this device already contain the free boosters of all levels up to `level`. If
-        // `each` lacked these boosters, the game would treat them as won on this device, and would add them to the answer a
-        // second time.
+        // The server's answer and the save on this device already contain the free boosters of all levels up to `level`. So add
+        // these boosters to `each` too. Otherwise, `reconcile` would find the boosters in the save but not in `each`, and would
+        // add them to the answer a second time.
         giveWithLevels(each, level);
     }
+    // Each state is data that the server may have had. Returns the lowest amount in these states, for example the lowest amount
+    // of gold. Checks only the states that are most similar to the answer, and the states that contain the same amount as the
+    // answer. `numberOf` reads the amount from a state.
     const auto least = [&](const auto& numberOf) {
         int number = std::numeric_limits<int>::max();
         for (const auto& [state, missed] : states)
-            // Find the lowest number among the states that are most similar to the answer, or that contain the same number as the
-            // answer.
             if (missed == fewest || numberOf(state) == numberOf(answer)) number = std::min(number, numberOf(state));
         return number;
     };

@@ -18,10 +18,11 @@ public:
     // `unreported`: ids of used boosters that the save no longer contains, but that the server still has.
     explicit KnownSave(const rt::Value& save, const std::vector<int>& unreported = {});
 
-    // The save on this device also stores a copy of the server's data, until both are known to be equal.
-    static KnownSave readFrom(const rt::Value& save); // reads the server's data from the save; empty: not stored
-    static void removeFrom(rt::Value save);           // removes the server's data from the save
-    void writeTo(rt::Value save) const;               // stores the server's data in the save
+    // While the save on this device may differ from the server's data, the save also contains a copy of the server's data. The
+    // next three functions read, remove and store this copy. If the save contains no copy, `readFrom` returns an empty object.
+    static KnownSave readFrom(const rt::Value& save);
+    static void removeFrom(rt::Value save);
+    void writeTo(rt::Value save) const;
 
     explicit operator bool() const { return !states_.empty(); }
     // Returns the server's data. Must be called only if it is certain which data the server has.
@@ -44,12 +45,13 @@ public:
     bool matches(const rt::Value& save) const;
     // True if `answer` is more similar to this object than to `other`.
     bool fitsBetter(const rt::Value& answer, const KnownSave& other) const;
-    // True if `answer`, the server's response to a command, is based on outdated data: the player's level is too low, or more
-    // gold is missing than the command costs (`price`).
+    // Compares `answer`, the server's response to a command, with the data in this object. Returns true if the answer contains a
+    // lower player level, or if the gold has decreased by more than `price`, the price of the command. The server has then
+    // applied the command to outdated data.
     bool isAheadOf(const rt::Value& answer, int price) const;
-    // Adds to the server's `answer` all changes in `save` that the server has not received yet. If this object is empty, the game
-    // cannot find these changes. In this case, the function removes the player's data from `answer`, so that the answer does not
-    // overwrite the save on this device.
+    // Compares `save` with the server's data in this object, and adds to `answer` all changes that the server has not received
+    // yet. If this object is empty, there is nothing to compare `save` with. The function then removes the player's data from
+    // `answer`, so that the answer does not overwrite the save on this device.
     void reconcile(rt::Value answer, const rt::Value& save) const;
 
 private:

@@ -16,7 +16,9 @@ public:
     void operator()() const {
         if (const auto answer = std::exchange(*answer_, {})) answer();
     }
-    void drop() const { *answer_ = {}; } // must be called when the server's answer was applied
+    // Discards the function. Must be called after the server's answer has changed the save, so that the function does not change
+    // the save again.
+    void drop() const { *answer_ = {}; }
 
 private:
     std::shared_ptr<std::function<void()>> answer_;

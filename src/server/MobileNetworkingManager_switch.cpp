@@ -240,8 +240,8 @@ void MobileNetworkingManager::rememberNetwork(const std::string& network) {
     Connection::save(rt::Value::record({{"network", network}}), PellSocApi::NO);
 }
 
-// `forgetPlayer` cancels all queued requests. This must happen before `setNetwork`, while the save that belongs to these requests
-// is still the current save.
+// `forgetPlayer` cancels the previous player's requests. The error handlers of these requests may change the current save. So
+// call `forgetPlayer` before `setNetwork`, while the current save still belongs to the previous player.
 void MobileNetworkingManager::enterNetwork(const std::string& network) {
     Log::i("[MobileNetworkingManager] onNetworkSwitchDone ::", PellSocApi::network(), "->", network);
     if (WebBrowser::onScreen) WebBrowser::close();
@@ -253,8 +253,8 @@ void MobileNetworkingManager::enterNetwork(const std::string& network) {
 }
 
 void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*then)()) {
-    // While `loginEndedOn` is empty, `authAgain` does not log in to the game server. The login must wait until the save server
-    // has decided whether the account gets the guest's progress.
+    // Do not log in to the game server before the save server has decided whether the account gets the guest's progress. While
+    // `loginEndedOn` is empty, `authAgain` does not log in.
     if (playerAwaited) TemporarySave::loginEndedOn.clear();
     rt::Owner* const owner = beginStep();
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, owner, keepProgress);
@@ -319,7 +319,8 @@ void MobileNetworkingManager::stay() {
     TimeoutUtil::timeout(
         rt::forever(), unlockDelay,
         [network = PellSocApi::network()] {
-            if (switching && !login && network == PellSocApi::network()) unlockGame(); // otherwise another login has started
+            // Do not unlock the game if the player has started another login in the meantime.
+            if (switching && !login && network == PellSocApi::network()) unlockGame();
         },
         TimeoutUtil::OnClear::Keep);
 }

@@ -17,7 +17,9 @@ public:
     // Dispatched when the connection is lost or restored, and after startChecking(true). To get the new status, call
     // networkAvailable(false).
     static constexpr const char* STATUS = "status";
-    static constexpr double FORCED_DELAY = 1000; // timeout of a forced check in milliseconds
+    // If `startChecking` or `checkNetwork` is called with `forced` = true, the game waits at most this many milliseconds for the
+    // server's response.
+    static constexpr double FORCED_DELAY = 1000;
 
     static NetworkChecker& getInstance();
     static void showNoNetwork(); // shows the message that there is no internet connection
@@ -59,7 +61,9 @@ private:
     std::string pingUrl_;
     rt::Reachability monitor_;
     bool available_ = false, told_ = false, active_ = true;
-    rt::TimerId deadline_ = 0; // timeout of startChecking(true)
+    // Started by `startChecking` if `forced` is true. When this timer ends, STATUS is dispatched even if the connection has not
+    // changed.
+    rt::TimerId deadline_ = 0;
 
     std::vector<Waiting> waiting_; // callers of checkNetwork() with `forced` = true that have not received a result yet
     rt::RequestId forcedRequest_ = 0;

@@ -22,11 +22,12 @@ constexpr double lastLevel = 9999; // higher than the number of levels, because 
 constexpr double firstMoment = 1e9, lastMoment = 4294967295.0, longest = 1e12;
 constexpr double most = SaveRecord::MOST_GOLD;
 
-// The valid range of a member that contains an integer. The integer may also be written as text.
+// The valid range of a number in a save or in a server's answer, for example of the player's level. The number must be an
+// integer, but it may be written as text.
 struct Range {
     std::string_view name;
     double low, high;
-    bool required = false; // true if every entry of a list must have this member
+    bool required = false; // true if every entry of a list must contain this number
 
     bool holds(const rt::Value& value) const {
         const double number = value.number(std::nan(""));
@@ -99,8 +100,9 @@ void checkNumbers(const rt::Value& record, std::span<const Range> ranges) {
     for (const Range& range : ranges) keepIf(record, range.name, range.holds(record[range.name]));
 }
 
-// Converts VIP subscriptions for one or seven days to normal ones with the same duration. Keeps only the subscription that ends
-// last.
+// VIP subscriptions for one day and for seven days have their own item ids. This function changes these ids to
+// `VIP_SUBSCRIPTION`, and keeps the durations. If the player then has several VIP subscriptions, only the one that ends last is
+// kept.
 void uniteSubscriptions(rt::Value boosters) {
     constexpr int vip = ShopListItems::VIP_SUBSCRIPTION;
     rt::Value longest;

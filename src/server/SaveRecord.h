@@ -18,7 +18,7 @@ public:
     static bool check(rt::Value news, const rt::Value& save = {});
     static bool isWhole(const rt::Value& copy); // true if `copy` is valid and complete, so that it can replace a save
 
-    static void refillLives(rt::Value user); // adds the lives that have refilled since `life_time`
+    static void refillLives(rt::Value user); // adds the lives that have refilled since the time stored in `life_time`
     static void addGold(rt::Value user, double amount);
     static rt::Value booster(const rt::Value& list, int id); // returns the booster's entry, or an absent value
     static bool owns(const rt::Value& boosters, int id);     // for an amulet: true if it has not expired

@@ -132,8 +132,9 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
     item->unsent = result.unsent;
     if (item->written) silences_[item->server] = result.timedOut ? silences_[item->server] + 1 : 0;
     std::string failure = failureOf(result);
-    // The handlers below may append new requests. If the server does not respond, only the older requests must fail.
-    const std::size_t asked = items_.size();
+    // If the server does not respond, all requests that are already in the queue may fail. The handlers below may append new
+    // requests, which must not fail. So store the length of the queue before calling the handlers.
+    const std::size_t queued = items_.size();
     const auto isCurrent = [&] { return !items_.empty() && items_.front() == item; };
     if (failure.empty()) {
         // The completion handler may cancel the queue. Set `ended` first, so that the error handler of this request is not called
@@ -149,9 +150,9 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
         KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
     }
     item->fail();
-    // If the server does not respond, `nextLoad(n)` lets the first n waiting requests fail. If this request was never sent, n is
-    // 0, because the server had no chance to respond.
-    if (isCurrent()) nextLoad(item->written ? asked - 1 : 0);
+    // `queued - 1` is the number of requests that were waiting behind this request. `nextLoad` lets them fail too if the server
+    // does not respond. If this request could not be created, the server has received nothing, so no other request must fail.
+    if (isCurrent()) nextLoad(item->written ? queued - 1 : 0);
 }
 
 void ServerLoader::nextLoad(std::size_t waiting) {

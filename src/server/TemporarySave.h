@@ -15,12 +15,13 @@ public:
     // Marks `save` as temporary.
     static void begin(rt::Value save);
     static bool is(const rt::Value& save);
-    // Must be called with the answer to a login. If the answer is valid, turns `save` into a normal save, and returns the data of
-    // a new player. A temporary save starts with this data, so the difference between this data and `save` is what the player has
-    // won and spent since then. If the answer is invalid, returns an empty object.
+    // Must be called with the answer to a login. Turns `save` into a normal save, and returns the data with which every temporary
+    // save starts. The caller compares `save` with this data to find what the player has won and spent. If the answer is invalid,
+    // this function changes nothing and returns an empty object.
     static KnownSave end(rt::Value save, const rt::Value& answer);
 
-    // Code of the social network of the last completed or failed login. Empty while a login is running.
+    // When a login to the game server has ended, successfully or not, the game stores the player's social network here. Empty
+    // while a login is running.
     static inline std::string loginEndedOn;
 };
 

@@ -10,7 +10,8 @@ namespace hollyfen {
 // closed.
 class UnreportedWin {
 public:
-    static constexpr const char* RECORD = "awaited_win"; // member of the save; written by `Connection::saveWin`
+    // Name of the member that contains the win in the player's save. `Connection::saveWin` writes this member.
+    static constexpr const char* RECORD = "awaited_win";
 
     // Adds the quest progress from the won level to the record of the win. `counts` has the format of `QuestManager::queued`.
     static void setQuests(const rt::Value& counts);

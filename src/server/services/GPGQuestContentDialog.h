@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// Shows the reward that the player gets for a completed quest of the device's game services (see the class `GP`).
+// Shows the reward for a completed quest. This dialog is only for quests from the device's game services (see the class `GP`),
+// not for the game's own quests.
 class GPGQuestContentDialog : public GiftContentDialog {
 public:
     using GiftContentDialog::GiftContentDialog;

@@ -10,7 +10,8 @@ public:
     static constexpr const char* DEBUG_LOG = "logging";
     static constexpr const char* LOGIN_SUCCESS = "login_success";
     static constexpr const char* LOGIN_FAILED = "login_failed";
-    static constexpr const char* ADVERTISING_ID_LOADED = "advertising_id_loaded"; // data: the id, or "limited"
+    // data: the device's advertising id, or the word "limited" if the device does not provide this id
+    static constexpr const char* ADVERTISING_ID_LOADED = "advertising_id_loaded";
     static constexpr const char* REQUEST_RECEIVED = "request_received";
     static constexpr const char* REQUEST_REMOVED = "request_removed";
     static constexpr const char* REQUESTS_LOADED = "requests_loaded";
