@@ -34,8 +34,9 @@ public:
 
     std::string id;
     int number() const;    // returns `id` as a number, or 0 if `id` is not a number
-    std::string atlasName; // name of the atlas that contains the booster's pictures; empty if the name is invalid
-    // After this many hours, a player who has never had this item gets one for free. 0: the player gets no free item.
+    std::string atlasName; // name of the atlas with the booster's pictures; empty: the item's record has no valid atlas name
+    // A player who has never had this item gets one for free after this many hours. The waiting time begins when the game first
+    // loads the player's data. 0: the player gets no free item.
     std::uint32_t time = 0;
     // True while the player is buying the booster during a level or the mini-game. They get one unit and pay `getLevelPrice()`.
     bool isLevelBooster = false;

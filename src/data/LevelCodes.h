@@ -14,7 +14,7 @@ struct GroundCode {
     const char* name; // name of the ground; all four stages of breaking glass have the same name
     int glass = 0;    // stage of the breaking glass, from 1 to 4; 0: no glass
     int next = 0;     // the cell's new code after a match on the glass
-    int target = 0;   // code of the level's target that breaking the glass counts towards (see CellTarget); 0: none
+    int target = 0;   // breaking the glass counts towards the target with this code (see CellTarget); 0: no target
 
     static const GroundCode* find(int code); // returns null if the code is unknown
     static std::span<const GroundCode> all();
@@ -47,7 +47,8 @@ struct KeyCode {
     static std::span<const KeyCode> all();
 };
 
-// A target of a level that asks the player to remove glass or overlays. Its key in the level file begins with "c", such as "c51".
+// A target of a level: the player must remove glass, or obstacles such as clouds. In the level file, the key of this target
+// begins with "c", for example "c51".
 struct CellTarget {
     static constexpr int FLOWER_RED = BallType::FLOWER_RED, FLOWER = BallType::FLOWER, CLOUD = BallType::CLOUD;
     static constexpr int GLASS = 51, SWAMP = 71, WEB = 81;

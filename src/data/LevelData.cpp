@@ -124,7 +124,8 @@ void addNeeds(const rt::Value& value, LevelData::Storage& storage) {
         if (key != "charges") storage.needs.push_back({codeOf(key), count.integer()});
 }
 
-// Returns the pieces that one of the eight sectors of a pizza needs. `pizza` is a list, or a record with the keys "0" to "7".
+// Returns which pieces the player must collect for one of the eight sectors of a pizza. `pizza` is a list, or a record with the
+// keys "0" to "7".
 rt::Value sectorOf(const rt::Value& pizza, std::size_t sector) {
     return pizza.isList() ? pizza[sector] : pizza[std::string_view(std::to_string(sector))];
 }
@@ -205,7 +206,8 @@ void readTutorial(const Reader& read, const rt::Value& record, LevelData& level)
         level.helper_cat[std::size_t(codeOf(step) - 1)] = corner.integer();
 }
 
-// Removes pieces from cells that cannot contain a piece, and from cells that a large storage covers.
+// Removes pieces from cells that cannot contain a piece. Also removes the pieces under baskets, cauldrons and pizzas, which cover
+// two by two cells.
 void clearPieces(const LevelData::Report& report, LevelData& level) {
     if (!level.crysMap) return;
     const auto holdsPiece = [&level](int row, int column) {

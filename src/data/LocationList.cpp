@@ -27,7 +27,8 @@ rt::TimerId lockTimer = 0;
 
 void lockTimerTick() {
     if (--ticksLeft > 0) return;
-    // Do not close windows during a level. Without the window that offers more moves, the player would lose the level.
+    // Do not close windows during a level. Otherwise the window that offers more moves could close, and the player would lose the
+    // level.
     if (!Shell::get().isPlaying()) Dialog::hideAll();
     LocationList::stopLockTimer();
     Connection::openLocation();

@@ -55,8 +55,8 @@ public:
     Item getBoosterByName(std::string_view name) const;
     Item getBoosterByLevel(int level) const; // returns the item that the player unlocks at this level
 
-    // Returns how many seconds after its purchase the item expires. An item from the special offer for the first purchase can
-    // have a different time. `firstBuy`: return the time from this offer, even if the offer has ended.
+    // Returns how many seconds after the purchase the item expires, if the player buys it now. `firstBuy`: true for an item that
+    // was bought in the special offer for the first purchase. Items from this offer can expire earlier or later.
     int getBoosterTimeById(std::string_view id, bool firstBuy = false) const;
     bool isBoosterUnlocked(std::string_view id) const;
     std::vector<std::string> getAvailableAmulets() const;

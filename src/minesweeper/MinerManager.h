@@ -26,9 +26,10 @@ public:
     static inline int freeGames = 0, freeAttempts = 0;
     static constexpr int lastPlace = 99;
     static inline int totalStars = 0, place = lastPlace;
-    static inline int costTip = 9;                // price of a hint, in gold
-    static inline int costGame = 19;              // price of a game, in gold, if no free game is left
-    static inline rt::Value miner_type = nullptr; // kind of `topList`: SMALL_TOP or BIG_TOP; null: not loaded yet
+    static inline int costTip = 9;   // price of a hint, in gold
+    static inline int costGame = 19; // price of a game, in gold, if no free game is left
+    // Tells which list `topList` contains: the list without photos (SMALL_TOP) or with photos (BIG_TOP). Null: not loaded yet.
+    static inline rt::Value miner_type = nullptr;
     // The best players of the tournament, as records {id, name, place, stars, photo, me}. `me` is true in the player's own
     // record.
     static inline rt::Value topList = rt::Value::list();

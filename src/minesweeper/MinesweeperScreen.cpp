@@ -212,7 +212,7 @@ void MinesweeperScreen::endWhenStarsAreIn() {
 
 // Called when the player confirms the quit dialog. The game may have ended while this dialog was open.
 void MinesweeperScreen::closeGame() {
-    if (state_ == State::Won) return; // the screen closes by itself when all stars have arrived
+    if (state_ == State::Won) return; // the screen closes by itself when all stars have flown to the player's score
     if (state_ == State::Playing || state_ == State::Lost)
         Connection::endMinerGame(MinerManager::STATUS_FAIL, engine_->getResults());
     hideGame();

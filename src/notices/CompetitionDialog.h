@@ -10,8 +10,8 @@ class CompetitionDialog : public SingleDialog<CompetitionDialog> {
 public:
     // Queues the window if the invitation has not been shown yet. `invitation`: a record with `text` and `time`
     static void setParam(const rt::Value& invitation);
-    // If the invitation was already shown, or if the address of the game's group is unknown, disposes the window without showing
-    // it.
+    // Shows the window only if the invitation is new, and if the address of the game's group on the social network is known.
+    // Otherwise disposes the window.
     void show() override;
 
 protected:

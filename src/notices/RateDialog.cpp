@@ -36,8 +36,8 @@ void RateDialog::fill() {
     never.setX(dialogBounds().centre().x - never.width() / 2);
 }
 
-// show() is called right after a win. Returns false until the map and the window with the level's results are on the screen, so
-// that this window does not open before them.
+// Returns false until the map and the window with the level's results are on the screen. So the rating window appears after them,
+// although show() is called earlier, right after a win.
 bool RateDialog::canShowOnScreen() const {
     return Display::isMap() && (!LevelCompletedResultsDialog::hasInstance() || LevelCompletedResultsDialog::isOnScreen());
 }

@@ -13,8 +13,8 @@ public:
 protected:
     std::string parseUIClass() const override { return "RateDialog"; }
     void fill() override;
-    // Keep this window if a level begins before the window has appeared, because
-    // RateDialogManager calls show() only once per run.
+    // If a level begins while this window is still waiting to appear, do not discard the window. RateDialogManager calls show()
+    // only once per run.
     bool closesWithScreen() const override { return false; }
     bool canShowOnScreen() const override;
     void onCloseTriggeredHandler() override;

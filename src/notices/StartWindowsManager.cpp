@@ -16,7 +16,8 @@ namespace hollyfen {
 
 struct StartWindowsManager::Window {
     std::string_view name;
-    // Opens the window. Null: other code opens the window, and this class only counts the window and stores the time.
+    // Opens the window. Null: other code opens the window. This class then only counts the window, and stores when the window was
+    // shown.
     void (*show)() = nullptr;
     bool (*isThere)() = nullptr; // returns true while the window exists
     int DELAY_SHOW = 0;          // after the window was shown, it is not shown again for this number of seconds

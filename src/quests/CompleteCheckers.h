@@ -2,7 +2,7 @@
 
 namespace hollyfen {
 
-// Reports values that no game event reports, such as the player's level, stars and gold, to the active quests.
+// Updates the progress of the active quests whose conditions depend on the player's current data, such as level, stars and gold.
 class CompleteCheckers {
 public:
     static void checkAll();

@@ -24,8 +24,8 @@ public:
     int id = -1, item_id = -1, need = -1, track_type = -1;
     std::string type;        // the event or value that the condition counts; one of the constants in QuestEvent
     std::string description; // key of the text that describes the condition; empty: use the default text for `type`
-    // Numbers of the levels on which the condition counts wins or stars. When a win on level 30 was counted, "30" is replaced by
-    // "30.1".
+    // Numbers of the levels on which the condition counts wins or stars. The suffix ".1" marks a level whose win was already
+    // counted, for example "30.1".
     std::vector<std::string> levels_required;
 
     // Reads the condition from its stored data. If a value is missing in the record, the member keeps its old value, except for

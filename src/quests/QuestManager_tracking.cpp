@@ -16,8 +16,8 @@ rt::Value progressMessage(std::string_view key, int value, int itemId) {
     return message;
 }
 
-// Creates a message for a single quest. The message contains the quest's id, so that the storage does not change other quests
-// with the same condition.
+// Creates a message that reports the progress of a single quest to QuestMobileLocalStorage. The message contains the quest's id.
+// Without this id, QuestMobileLocalStorage would change all active quests with the same condition.
 rt::Value progressMessage(const QuestItem& quest, const QuestConditionItem& condition, int value) {
     rt::Value message = progressMessage(condition.type, value, condition.item_id);
     message.set("id", quest.quest_id);

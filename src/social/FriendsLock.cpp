@@ -33,8 +33,8 @@ void FriendsLock::addToLock(const std::string& friendId, int requestType) {
 }
 
 void FriendsLock::removeFromLock(const std::string& friendId, int requestType) {
-    // Remove only one entry, which belongs to a request that has failed. If the game server has reported an equal entry, this
-    // entry must stay, because the friend has already received such a request.
+    // The list can contain the same entry twice: one for the request that has just failed, and one that the game server has
+    // reported. Remove only one of them, because the friend has received the request that the server has reported.
     const auto found = std::ranges::find(locks_, std::pair(friendId, requestType));
     if (found != locks_.end()) locks_.erase(found);
     Display::dispEvent(GuiEvent::UI_UPDATE_FRIENDS);

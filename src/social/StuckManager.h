@@ -20,9 +20,9 @@ public:
     // Does nothing if the player is not on Facebook.
     void updateStuckList();
     void setStuckList(const rt::Value& list);
-    // Sends help to a stuck friend.
+    // Sends help to a friend who is stuck on a level. While a friend is stuck, a spider's web covers the friend's picture.
     // - `gameType`: type of the level on which the friend is stuck; empty: getLevelType() is used
-    // - `gui`: the objects that show the spider's web; they fade out when the server has responded
+    // - `gui`: the web and other objects that show that the friend is stuck; they fade out when the server has responded
     // - `callback`: called after the fade-out
     void unstuck(const std::string& uid, const std::string& gameType, const std::vector<rt::DisplayPtr>& gui,
                  OwnedCall<> callback = {});
@@ -46,8 +46,8 @@ private:
     void clearWeb(const std::string& uid, bool withDust);
 
     std::vector<Stuck> stuck_;
-    // The player's profile at the last update of `stuck_`. If the player now has a different profile, a login has also created
-    // new profiles for the friends. The member `jammed` must then be set again in the friends' profiles.
+    // The player's profile object at the last update of `stuck_`. Each login creates new profile objects for the player and the
+    // friends. So if the player has a different object now, `jammed` must be set again in the friends' profiles.
     std::weak_ptr<SocApiUser> marked_;
     std::map<std::string, Help> helps_; // the help that the player is sending; the key is the friend's id
     std::optional<rt::Owner> busy_;     // exists while updateStuckList() must not send a new request

@@ -34,7 +34,8 @@ namespace hollyfen {
 namespace {
 
 constexpr double showSeconds = 0.3, hideSeconds = 0.4;
-// Time in units of 1/30 s until a tap can close a new step, so that the player does not close the step before seeing it.
+// For this time, in units of 1/30 s, a tap cannot close a new step of the tutorial. Otherwise the player could close the step by
+// accident before reading it.
 constexpr int framesUntilTapCounts = 15;
 constexpr double aroundCell = 3;     // margin around a highlighted cell, in the coordinates of the field
 constexpr double unnoticedShift = 2; // the overlay is redrawn only if a highlighted object has moved farther than this distance
@@ -217,11 +218,11 @@ void HelperHF::onFrame() {
     try {
         // End the lesson if the highlighted button or icon is no longer on the screen.
         if (omMap_ && !areaOf(hotItems_.front())) return destroyHelper(true);
-        // The lesson waits until the player touches a quest on the map's panel. But an opening window has disabled this panel,
-        // and waits until the lesson ends. End the lesson, so that they do not wait for each other forever.
+        // The lesson waits until the player touches a quest on the map's panel. But a window that is now opening has disabled
+        // this panel, and waits until the lesson ends. End the lesson, so that they do not wait for each other forever.
         if (cook_ == Cook::AtQuest && MainPanel::instance && !MainPanel::instance->touchable()) {
             destroyHelper(true);
-            return onQuestAppearHelper(); // shows the lesson again when the opening window has closed
+            return onQuestAppearHelper(); // shows the lesson again after the player has closed the window that is now opening
         }
         if (!drawnHoles_ || !std::ranges::equal(holes(), *drawnHoles_, fits)) redraw();
     } catch (const std::exception& error) {
@@ -309,7 +310,7 @@ void HelperHF::addListenerAfterTimeout() {
                          [this](rt::Event& event) { onClickRoot3dMap(static_cast<rt::TouchEvent&>(event)); });
 }
 
-// Closes the current step after a tap anywhere on the screen.
+// Closes the current step of the tutorial after a tap anywhere on the screen.
 void HelperHF::onClickRoot3dMap(rt::TouchEvent& event) {
     // If the player can make any move, the touch may be the beginning of a move. Close the step only when the touch has ended.
     if (leavesFieldFree_ ? event.ended() : event.began()) animateHide();

@@ -43,7 +43,8 @@ public:
     // Hides the current step. Also ends the lesson if the current step is the last one, or if `skip` is true.
     static void destroyHelper(bool skip = false);
     static void hideBigArrow(); // also makes the overlay ignore touches, so that the player can touch everything behind it
-    static void hideCat();      // hides the cook; also makes the overlay ignore touches
+    // Hides the cook, whom some names in the code call "cat". Also makes the overlay ignore touches.
+    static void hideCat();
     static void onResize();
     static std::string localSOUser(); // name of the settings group in which the player's progress in the tutorial is stored
     static void savePropertyToSO(const std::string& property, bool value);

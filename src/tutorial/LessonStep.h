@@ -31,7 +31,7 @@ struct LessonStep {
         Action,    // swap two active cells, or use the highlighted booster or cauldron
         Tap,       // tap anywhere; the step only explains something
         MoveOrTap, // make any move, or tap anywhere; the step highlights no cells
-        Spoiled,   // nothing: the swap that the step asks for is impossible, so the step must be skipped
+        Spoiled,   // the player can do nothing: the swap that the step asks for is impossible, so the step must be skipped
     };
 
     LessonStep(const BubbleField& field, int number); // `number`: number of the step within the lesson, from 1

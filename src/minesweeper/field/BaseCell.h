@@ -39,7 +39,8 @@ public:
     bool checkOpen() const;
 
 private:
-    // Returns true if each neighbour is either open, or a mine whose group of adjacent mines is surrounded by open cells.
+    // Returns true if all neighbours are open. A neighbour may also be a closed mine, if checkClosedCellAround() returns true for
+    // this mine.
     bool checkOnlyClosedBombsAround() const;
     // Must only be called for a mine. Returns true if this mine's group of adjacent mines is surrounded by open cells.
     bool checkClosedCellAround() const;

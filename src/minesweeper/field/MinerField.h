@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// Implements the rules of the minesweeper mini-game. The player wins when all mines are open. A mine opens by itself when all
-// cells around it are open.
+// Implements the rules of the minesweeper mini-game. The player must not touch a mine, but open all cells around it. The mine
+// then opens by itself without exploding. The player wins when all mines are open.
 class MinerField : public rt::Dispatcher {
 public:
     using Cells = BaseCell::List;
@@ -24,7 +24,8 @@ public:
     void update();
     bool tryToShowHint() const { return !isLockField(); }
     void showHint();
-    void continueAfterExplode(); // must be called after the player has asked a friend for help
+    // Continues the game after the player has touched a mine. Must be called when the player has asked a friend for help.
+    void continueAfterExplode();
     void explodeAll();
 
     // Returns true if the field is not locked and the booster would affect at least one cell. Does not use the booster.

@@ -34,8 +34,8 @@ private:
 
     ByteReader& bytes_;
     std::vector<std::string> texts_;
-    // Dates, arrays and objects to which later values can refer by index. An absent value stands for an object that is still
-    // being read.
+    // Dates, arrays and objects to which later values can refer by index. The entry `rt::Value()` is a placeholder for an object
+    // that is still being read.
     std::vector<rt::Value> objects_;
     std::vector<Traits> traits_;
     std::size_t spent_ = 0;

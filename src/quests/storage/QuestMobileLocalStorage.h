@@ -10,14 +10,19 @@ namespace hollyfen {
 // Stores the player's quests in the save and uploads them. QuestManager reports each change as a message.
 class QuestMobileLocalStorage : public rt::Dispatcher {
 public:
+    // The event CHANGE reports that the quests may have changed. Its data has the member ANOTHER_SAVE, which is true if the
+    // quests now come from another save.
     static constexpr const char* CHANGE = "change";
-    // Name of a member in the data of CHANGE. The member is true if the quests now come from another save.
     static constexpr const char* ANOTHER_SAVE = "anotherSave";
-    // Values of the member "a" in a message from QuestManager. The other members depend on this value:
-    // - START, COMPLETE and BOUGHT (the quest was skipped for gold): "id" of the quest.
-    // - UPDATE with a new state: "id" and "st" (the state).
-    // - UPDATE with progress: "et" (key of the event) and "c" (value). Without "id", all active quests count the progress.
-    //   Optional: "ii" (item id) and "l" (new value of "levels_required").
+    // Each message from QuestManager is a record with these members:
+    // - "a": what has happened: START, UPDATE, COMPLETE, or BOUGHT (the player has skipped the quest for gold)
+    // - "id": id of the quest. If a message about progress has no "id", the progress counts for all active quests.
+    // A message with UPDATE reports either the quest's new state or some progress:
+    // - "st": the new state
+    // - "et": the event or value that the quest counts; a constant in QuestEvent
+    // - "c": the amount
+    // - "ii" (optional): id of the item to which the progress belongs
+    // - "l" (optional): new value of `levels_required`
     static constexpr const char *START = "s", *UPDATE = "u", *COMPLETE = "rc", *BOUGHT = "b";
     static inline std::string LOCAL_CONFIG; // JSON with the configuration of all quests; empty: use data/quests.json
     // The save contains this key while the game server has not received the latest changes of the quests.

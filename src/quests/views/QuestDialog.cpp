@@ -33,7 +33,7 @@ constexpr std::string_view keysWithPictures[] = {QuestEvent::ON_FIELD_ITEM, Ques
 constexpr double pictureStep = 0.92; // distance between the centres of neighbouring pictures, as a multiple of their width
 constexpr double aroundRows = 16;
 constexpr double giverHanging = 0.25; // share of the character's picture that extends below the layout element "task_icon"
-constexpr double catShift = 12;       // the cat's tail extends beyond the right edge of the picture's holder by this distance
+constexpr double catShift = 12;       // moves the cat's picture to the right, so that its tail extends beyond "task_icon"
 constexpr double besideFriendsButton = 57;
 
 } // namespace

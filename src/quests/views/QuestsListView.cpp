@@ -18,7 +18,8 @@ constexpr int stacked = 3;
 // The new slots of the other icons when one icon is removed and a new icon appears in slot 1. For example, if the icon in slot 2
 // is removed, the icon in slot 1 moves to slot 2, and the icon in slot 3 stays there.
 // - Row: slot of the removed icon.
-// - Column: old slot of another icon. 0: the removed icon itself.
+// - Column: old slot of an icon.
+// - Value: new slot of this icon, or 0 if this is the removed icon.
 constexpr int slotBelowNewIcon[stacked][stacked] = {{0, 2, 3}, {2, 0, 3}, {2, 3, 0}};
 
 } // namespace

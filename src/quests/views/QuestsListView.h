@@ -10,8 +10,8 @@ namespace hollyfen {
 class QuestItem;
 class QuestListItemView;
 
-// The column of icons for the active quests on the map. The first three icons are added from top to bottom, all further icons at
-// the top.
+// The column of icons for the active quests on the map. The first three icons fill the column from top to bottom. Each further
+// icon is inserted at the top, and moves the other icons down.
 class QuestsListView : public rt::Owner {
 public:
     // The holder must exist until `destructor` is called or this list is destroyed.

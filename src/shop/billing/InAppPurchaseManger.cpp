@@ -205,8 +205,8 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
         // player's own order was not sent to the store yet, send it now.
         return isHis || running_->replaced ? endOrder().paid(order.productId) : askStore();
     }
-    // Add the product again, because `onRestored` may have removed it. This happens if the store made its list of unfinished
-    // orders before the player paid.
+    // Add the product again, because `onRestored` may have removed it. The store's list of unfinished orders can be older than
+    // this payment, and then the list does not contain this order.
     unfinished_.insert(order.productId);
     const bool isNews = isHis && announced_.insert(order.id).second;
     if (isAwaited(order.productId))

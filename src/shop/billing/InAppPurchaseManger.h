@@ -29,14 +29,17 @@ namespace hollyfen {
 //     buy        product id    "purchased": the order; "canceled" or "failed": a record {product_id, error}
 //     finish     order id      no event
 //
-// An order is a record {order_id, product_id, receipt}. Our server checks the payment with the receipt. Rules for the module:
+// An order is a record {order_id, product_id, receipt}. Our server checks the payment with the receipt. Until an order is
+// finished, the store declines new orders for the same product.
+//
+// Rules for the module:
 // - `start`: The game repeats this call until "started" arrives. Later, the module must reconnect to the store by itself.
 // - `products`: `price` is a number. `price_text` is the price as the player sees it, for example "0,99 €".
 // - `restore`: Send "restored" even if the list is empty, because the game waits for this event before it sends a new order.
 // - `buy`: Do not throw an exception after the player was asked to pay. `error` is a text for the log and may be missing.
-// - `finish`: Until an order is finished, the store declines new orders for the same product.
+// - `buy` and `restore`: The events "purchased" and "restored" must also report orders whose payment is still pending. The game
+//   then tells the player that the purchase will arrive later.
 // - The id of an order must never change.
-// - Also report orders whose payment is pending. The game tells the player that such a purchase will arrive later.
 class InAppPurchaseManger : public rt::Owner {
 public:
     using Handler = std::function<void(const std::string&)>;
@@ -67,8 +70,10 @@ private:
         OrderBook::Buyer buyer; // the player who has pressed the buy button; another player can log in before the payment
         int gold;               // the gold that the player was promised; the pack's sale can end before the payment
         Handler paid, failed;
-        // The product's previous order, which this order has replaced in the class OrderBook. If there was no previous order,
-        // this is a Value for which exists() is false. std::nullopt: this order was not sent to the store yet.
+        // The product's previous order, which this order has replaced in the class OrderBook:
+        // - std::nullopt: this order was not sent to the store yet
+        // - rt::Value(): this order was sent, and there was no previous order
+        // - otherwise: the previous order
         std::optional<rt::Value> replaced = {};
         rt::TimerId timer = 0;
     };

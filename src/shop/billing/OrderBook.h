@@ -12,8 +12,9 @@ class OrderBook {
 public:
     // The account that receives the product of an order.
     struct Buyer {
-        // `network`: code of the social network, or "no" for a guest. `owner`: id of the account, or the guest's id at the
-        // device's game services.
+        // - `network`: code of the social network, or "no" for a guest
+        // - `owner`: id of the player's account at this social network. For a guest, this is the id of the account with which the
+        //   player has signed in to the device's game services (achievements and leaderboards).
         std::string network, owner;
         static Buyer present(); // returns the current player
         // Returns true if the buyer is the current player. If `owner` is empty, only `network` is compared.

@@ -249,8 +249,8 @@ void WheelDialog::onAnswerLost(Spin kind) {
         Connection::parseResponse(answer);
         onSpinFailed("wheel_stuck"_text);
     };
-    // Send the command "update" only to make the game load the player's current data. After a lost response, the game does this
-    // before it sends the next command. "update" does not start a new spin.
+    // After a lost response, the game loads the player's data from the server before it sends the next command. Send the command
+    // "update" only for this purpose. It does not start a new spin.
     Connection::wheel(orderFor("update"), {this, [this] { onSpinFailed("wheel_lost"_text); }}, {this, told});
 }
 

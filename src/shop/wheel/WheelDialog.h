@@ -56,7 +56,7 @@ private:
     Offer offer_ = Offer::Wait;
     // Time of the next free spin, and earliest time of the next request for the wheel's data. See rt::wallClock().
     double nextFreeTurn_ = 0, nextQuestion_ = 0;
-    double turns_ = 0; // position at which the wheel has stopped, see FortuneWheel::turns()
+    double turns_ = 0; // position of the wheel after the last spin, as a number of clockwise turns
     int gold_ = 0;     // amount of gold that the window shows; during a spin, it does not include the prize
     // How much the player owned of each prize in `prizes_` (gold, lives or boosters) when the spin began.
     std::vector<int> owned_;

@@ -58,7 +58,8 @@ public:
     void onRefused(Spin spin, bool ofAction, const rt::Value& answer);
     static void onSpinFailed();
 
-    // Must be called when the player has won a level. Opens the super wheel, but only once during each special offer.
+    // Must be called when the player has won a level. If the server offers the super wheel at the moment, opens the super wheel,
+    // but not a second time during the same offer.
     void checkWinLevel();
     // Must be called after each lost level. Opens the super wheel after several losses of the same level in a row, unless
     // `isRetry` is true.

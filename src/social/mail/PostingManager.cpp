@@ -23,8 +23,8 @@ struct Post : rt::Owner {
 std::unique_ptr<Post> pending;
 std::string origin; // name of the window for which the last post was prepared
 
-// For each window: the picture whose name the game reports to PellStatistics after a post from this window. If the pointer is
-// null, the game reports the name of the post's own picture.
+// After a post from one of these windows, the game reports the name of a picture to PellStatistics. The table contains this
+// picture for each window. Null: the game reports the picture in the post.
 constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
     {"levelComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"bossComplete", &WallPostImageType::LEVEL_COMPLETE},
@@ -43,8 +43,8 @@ void trackBoast(int level, const char* outcome) {
 
 void onPosted() {
     const std::unique_ptr<Post> post = std::move(pending);
-    // Tell PellStatistics that the post was published ("1"), but only for the window "levelComplete". For the other windows in
-    // the table `boasts`, the timer always reports "0" (not published).
+    // For the window "levelComplete", tell PellStatistics that the post was published ("1"). Also cancel the timer that would
+    // report "0" (not published). For the other windows in the table `boasts`, this timer always reports "0".
     if (origin == "levelComplete") {
         rt::timers().cancel(post->boast);
         trackBoast(post->level, "1");

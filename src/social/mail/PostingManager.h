@@ -13,7 +13,7 @@ public:
     // - `message`: the text
     // - `wallPost`: the name of a constant in WallPostImageType
     // - `level` (optional): number of the level that the post is about
-    // - `img` (optional): a JSON text with links, which no social network uses
+    // - `img` (optional): a JSON text with links. No social network uses this member.
     static void preparePost(const rt::Value& post, std::string_view tag = {});
     static bool isWaiting();
     static void posting();

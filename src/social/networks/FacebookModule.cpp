@@ -152,8 +152,8 @@ void FacebookModule::hear(const std::string& name, const Report& report) {
 void FacebookModule::onTimeout(const std::string& name) {
     Line& line = waiting_[name];
     const std::optional<Report> doubtful = line.requests.front().doubtful;
-    // `doubtful` is a result that may belong to an earlier request. No other result has arrived in time, so use `doubtful` for
-    // this request, and expect no more results of earlier requests.
+    // No result has arrived that certainly belongs to this request. If there is a doubtful result, assume that it belongs to this
+    // request, and that the earlier requests will never get a result.
     if (doubtful)
         line.late = 0;
     else if (isSupported())

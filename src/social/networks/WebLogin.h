@@ -14,11 +14,11 @@ struct WebLogin {
     std::string page;        // address of the login page
     std::string guard = "-"; // the web view may only open addresses that begin with this text; "-": it may open all addresses
     std::string redirect;
-    // Tells where the social network adds the result to the address. True: after a "#". False: as a query that begins with
-    // "access_token".
+    // Tells where the address `redirect` contains the result of the login. True: after a "#". False: in the query, which then
+    // begins with "access_token".
     bool inFragment = true;
-    // Called when the page has gone to the address `redirect`. `variables`: the result from this address. The function must call
-    // `finish`, immediately or later.
+    // Called when the login page has gone to the address `redirect`. `variables`: the parameters that this address contains, such
+    // as the access token. The function must call `finish`, immediately or later.
     std::function<void(const rt::Value& variables, const LoginCall& finish)> onRedirect;
     LoginCall onOutcome; // called exactly once, after the web view has closed
     double timeout = 0;  // time limit for the login page in milliseconds; 0: no time limit
