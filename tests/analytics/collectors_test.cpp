@@ -68,8 +68,9 @@ struct AnalyticsEvents : ShopTest {
         return all;
     }
     // Returns what the game has tracked since the last call of this function, in alphabetical order:
-    // - messages to the event collector: the path of an event, or the type of any other message
-    // - events for the partners' statistics, in round brackets
+    // - for each event sent to the event collector: its path
+    // - for each other message to the event collector: its type
+    // - events for the partner companies' statistics, in round brackets
     // - events for the attribution service, in square brackets
     std::string tracked() {
         std::set<std::string> all;
@@ -283,7 +284,7 @@ TEST_F(AnalyticsEvents, LogIsUploadedOnlyAfterErrors) {
     EXPECT_NE(world.last("autolog").form["ll_log"].find("first"), std::string::npos);
 }
 
-TEST_F(AnalyticsEvents, EventsForPartnersAreSentInOrder) {
+TEST_F(AnalyticsEvents, EventsForPartnerCompaniesAreSentInOrder) {
     world.servers()["analytics"]["partner"].set("production", world.url("/collect/partner/live"));
     world.servers()["analytics"]["partner"].set(
         "applications", *rt::json::parse(R"({"7": {"key": "0a1b2c3d", "secret": "Secret", "production": true}})"));
@@ -394,7 +395,7 @@ TEST_F(AnalyticsEvents, ReportAboutInstallationIncludesTheReferrer) {
     EXPECT_TRUE(messages("apa").empty());
 }
 
-TEST_F(AnalyticsEvents, FailedReportAboutInstallationIsRepeatedAtTheNextStart) {
+TEST_F(AnalyticsEvents, UnsentInstallationReportIsSentAtTheNextStart) {
     driver.devices.referrer->answers.set("getAndroidStoreReferral", "referrer=utm_source%3Dpromo");
     world.set({world::Condition::Down}, "events");
     startAsGuest();

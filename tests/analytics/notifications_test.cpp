@@ -91,7 +91,7 @@ TEST_F(Notifications, GameStartsDespiteFailingNotificationModule) {
     start();
 }
 
-TEST_F(Notifications, RemindersPlannedInTheEveningMoveToNextDay) {
+TEST_F(Notifications, QuestRemindersDueAtNightMoveToNextDay) {
     driver.preparations.push_back([] {
         SeedPacksList::initList(*rt::json::parse(R"({"0": {"id": "30", "action": "1"}, "1": {"id": "100", "action": "1"}})"));
     });
@@ -102,8 +102,8 @@ TEST_F(Notifications, RemindersPlannedInTheEveningMoveToNextDay) {
     rt::Value user = Connection::load()["user"]; // when the player leaves the game, the number of lives is read from the save
     user.set("life", 1);
     user.set("life_time", std::int64_t(rt::wallClock()) - 900);
-    // The game plans no reminder about the player's gold, because it would appear at midnight, three hours after the weekly
-    // reminder.
+    // The game drops the reminder about the player's gold. It would appear at midnight, three hours after the reminder 100. Only
+    // the notification about full lives (310) may appear at night.
     EXPECT_EQ(plannedOnLeaving(), "100 +7 21:00, 200 +3 21:00, 210 +1 9:00, 220 +1 12:00, 230 +1 15:00, 310 +0 22:25, ");
 }
 

@@ -175,7 +175,7 @@ using LongJourney = ShopTest;
 
 } // namespace
 
-TEST(RestartAfterKill, ProgressOfEveryFeatureIsKept) {
+TEST(RestartAfterGameWasKilled, ProgressOfEveryFeatureIsKept) {
     const RestartableDevice device;
     device.run([](GameRun& gameRun) {
         Journey journey(gameRun, morning);
@@ -201,7 +201,7 @@ TEST(RestartAfterKill, ProgressOfEveryFeatureIsKept) {
     });
 }
 
-TEST(RestartAfterKill, OfflinePlayerCanContinue) {
+TEST(RestartAfterGameWasKilled, OfflinePlayerCanContinue) {
     const RestartableDevice device;
     device.run([](GameRun& gameRun) {
         startAsShipped(gameRun, morning);

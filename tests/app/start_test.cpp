@@ -101,7 +101,7 @@ TEST_F(GameTest, GoingToBackgroundDuringLoadingClearsCrashFlag) {
     EXPECT_EQ(savedFlag(), "0");
 }
 
-TEST_F(GameTest, LoadingInTheBackgroundPlaysNoMusic) {
+TEST_F(GameTest, NoMusicStartsWhileGameIsInBackground) {
     driver.start();
     driver.run(2);
     driver.background();

@@ -353,7 +353,7 @@ TEST_F(AssetUpdateTest, AssetsAreLoadedFromBackupServerIfMainServerFails) {
     EXPECT_EQ(asset("C"), "C1");
 }
 
-TEST_F(AssetUpdateTest, ArchiveNamedLikeTheAssetFolderIsNotDownloaded) {
+TEST_F(AssetUpdateTest, ArchiveWithSameNameAsAssetFolderIsNotDownloaded) {
     start();
     SharedManager::flushData();
     host.publish("android", "1", "no archive");

@@ -109,8 +109,8 @@ TEST(AssetNames, NoSoundIsMissingOrUnused) {
     for (const auto& [constant, id] : constantsOf("base/sound/MSound.h")) {
         EXPECT_NE(made.contains(id) || hasOneBeginning(ids, id), silent.contains(id))
             << "there must be a sound for " << id << ", unless it is listed in `silent`";
-        // Most constants occur twice without being used: in their declaration and in the table of sounds. A constant that is only
-        // the beginning of several ids, such as "upline", is not in this table, so it occurs only once without being used.
+        // Each constant occurs in its declaration, and most constants also occur in the table of sounds. Constants for several
+        // variants of a sound, such as UPLINE, are not in this table. A constant is in use if it also occurs anywhere else.
         EXPECT_GT(named.identifiers.at(constant), hasOneBeginning(ids, id + "1") || !ids.contains(id) ? 1 : 2)
             << "nothing plays " << constant;
     }
@@ -180,7 +180,7 @@ TEST(AssetNames, LanguageFlagsHaveSameOrderAsLanguageList) {
     EXPECT_EQ(flags, std::vector<std::string>(LangManager::ALL.begin(), LangManager::ALL.end()));
 }
 
-TEST(AssetNames, AllSkeletalAnimationsFontsAndParticleEffectsAreUsed) {
+TEST(AssetNames, NoFontOrAnimationIsUnused) {
     const ReferencedNames named;
     for (const char* const folder : {"art/skeletons", "art/fonts"})
         for (const std::string& name : filesIn(folder, ".json"))
@@ -216,7 +216,7 @@ TEST_F(GameTest, EveryItemAndQuestHasPictures) {
 }
 
 // Plays some levels and shows many animations. The test fails if the game logs that an asset is missing.
-TEST_F(GameTest, GameLogsNoMissingAssets) {
+TEST_F(GameTest, AllAssetsAreFoundWhilePlaying) {
     start();
     const Misses misses;
 

@@ -8,7 +8,7 @@
 using hollyfen::Base64;
 using hollyfen::CRC32;
 
-TEST(Encodings, Base64IsEncodedAsTheServerExpects) {
+TEST(Encodings, Base64OutputHasTheFormatTheServerExpects) {
     struct Case {
         std::string text, encoded;
     };

@@ -30,7 +30,7 @@ TEST(Collections, LastChunkContainsRemainingEntries) {
     }
 }
 
-TEST(Callbacks, BoundArgumentsFollowTheCallersArguments) {
+TEST(Callbacks, BoundArgumentsComeAfterTheCallersArguments) {
     std::string heard;
     const auto handler = [&heard](const std::string& answer, int number, const std::string& text) {
         heard = answer + std::to_string(number) + text;

@@ -88,7 +88,7 @@ TEST_F(ScreenSize, ListenersAreNotifiedShortlyAfterAChange) {
     EXPECT_TRUE(Dim::isPortrait());
 }
 
-TEST_F(ScreenRotation, ScreenRotatesWhenDeviceStaysRotated) {
+TEST_F(ScreenRotation, ScreenRotatesAFewSecondsAfterTheDevice) {
     device.facts->held = Orientation::RotatedRight;
     EXPECT_EQ(after(10), Orientation::Upright) << "the screen must not rotate before the system reports a rotation";
     EXPECT_TRUE(device.facts->rotateDevice(Orientation::RotatedRight)) << "the game must prevent the system's own rotation";

@@ -107,8 +107,10 @@ TEST_F(LevelTest, TimeLeftNeverExceedsTheTimeLimit) {
     record.set("timeLimit", 60);
     Game game(Value::record({{"level", record}, {"amulets", Value::record({{"9", 1}})}}));
     EXPECT_TRUE(game.hasAmulet(9));
-    EXPECT_EQ(game.empty_row, -1); // -1: the field has one empty row, at the bottom
-    EXPECT_EQ(game.empty_col, -1); // -1: the field has one empty column, on the right
+    // The field has one empty row at the bottom and one empty column on the right. On these two sides, the game counts empty
+    // lines as negative.
+    EXPECT_EQ(game.empty_row, -1);
+    EXPECT_EQ(game.empty_col, -1);
 
     int updates = 0;
     rt::Owner listener;

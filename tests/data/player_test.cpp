@@ -54,7 +54,7 @@ TEST_F(PlayerTest, AccountAgeRespectsDaylightSavingTime) {
     EXPECT_NEAR(user.registered(), 184 * 86400 + 3600, 1);
 }
 
-TEST_F(PlayerTest, LevelIsMarkedAsPlayedOnSecondStart) {
+TEST_F(PlayerTest, LevelCountsAsPlayedAfterItsSecondStart) {
     User user;
     user.addLevelToPlayed(3);
     EXPECT_FALSE(user.isLevelPlayed(3));

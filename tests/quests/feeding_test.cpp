@@ -108,7 +108,7 @@ TEST_F(QuestEvents, MatchedPiecesAdvanceQuests) {
     }
 }
 
-TEST_F(QuestEvents, QuestIncludesGlassBrokenBeforeMovesWereBought) {
+TEST_F(QuestEvents, GlassBrokenBeforeBuyingMovesCountsForQuest) {
     offer(1, tasksOf({"collect_glass"}));
     startAsGuest(16, 100);
     beginAll();

@@ -33,10 +33,10 @@ std::string oldFile(const std::string& version) {
     const std::string filler = "\0\2"s + "\0\0\0\1"s + "\x40\x08\0\0\0\0\0\0"s + std::string(2 * 2 + 1 * 4 + 3 * 8, '\x5a');
     const auto text = [](const std::string& letters) { return char(letters.size() * 2 + 1) + letters; };
     const auto number = [](char small) { return "\x04"s + small; };
-    const std::string task = "\x0a\x01"s + // an AMF3 object that reuses the class definition in `quest`
-                             text("id") + number(0) + text("type") + '\x06' + text("use_booster") + text("item_id") + '\x06' +
-                             text("3") + text("need") + "\x05\x40\x14\0\0\0\0\0\0"s + text("have") + number(2) +
-                             text("track_type") + number(0) + '\x01';
+    // An object in the AMF3 format. It becomes a part of `quest` below, and uses the class definition of `quest`.
+    const std::string task = "\x0a\x01"s + text("id") + number(0) + text("type") + '\x06' + text("use_booster") +
+                             text("item_id") + '\x06' + text("3") + text("need") + "\x05\x40\x14\0\0\0\0\0\0"s + text("have") +
+                             number(2) + text("track_type") + number(0) + '\x01';
     const std::string quest = "\x0a\x0b\x01"s + text("quest_id") + number(5) + text("state") + number(3) +
                               text("complete_conditions") + "\x09\x03\x01" + task + '\x01';
     const std::string header = version.empty() ? "" : "\0"s + char(version.size()) + version + '\1';

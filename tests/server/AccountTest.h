@@ -10,8 +10,8 @@
 
 namespace hollyfen {
 
-// Describes a save or an account at the game server, for example as "level 3 lives 5 gold 30 passed 2 2x3". "2x3" means three
-// boosters with the id 2.
+// Describes a save or an account at the game server as a text, for example "level 3 lives 5 gold 30 passed 2 2x3". Here, "passed
+// 2" means two won levels, and "2x3" means three boosters with the id 2.
 inline std::string holdings(const rt::Value& save) {
     const rt::Value user = save["user"], boosters = save["user_boosters"];
     std::map<int, int> items;
@@ -43,7 +43,7 @@ struct AccountTest : WorldTest {
     }
 
     rt::Owner listener;
-    std::string told; // filled by the callbacks that `note` returns
+    std::string told; // the callbacks created by `note` append their texts here
 };
 
 } // namespace hollyfen

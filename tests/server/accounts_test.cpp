@@ -468,7 +468,7 @@ TEST_F(Accounts, GuestsWithDifferentGameServiceIdsHaveSeparateProgress) {
     EXPECT_EQ(Main::player.level(), 1);
     EXPECT_EQ(Connection::load()["network"].text(), "no");
 
-    // The first guest signs in to the game service again. The id of this guest is "somebody else".
+    // The first guest, whose id is "somebody else", signs in to the game services again.
     Networking::gameService->uid = "somebody else";
     Connection::sendSaveToMobServer();
     driver.run(1);
@@ -531,7 +531,7 @@ TEST_F(Accounts, RewardLinkIsRedeemedOnceAfterLogin) {
     EXPECT_EQ(log().find(signature), std::string::npos);
 }
 
-TEST_F(Accounts, RefundedGoldIsAddedOnce) {
+TEST_F(Accounts, GoldReturnedByServerIsAddedOnce) {
     world.state("refunds").set("guest", 50);
     startAsGuest();
     ASSERT_TRUE(ReturnGoldPopup::isOnScreen());
@@ -611,8 +611,9 @@ TEST_F(SaveConflicts, PlayerCanReplaceLocalSaveWithSaveFromServer) {
     EXPECT_TRUE(SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED).boolean());
 }
 
-// The guest's progress has been added to an account. Only the guest's save on this device records this. Even if the player
-// replaces this save with the save from another device, the game must not add the guest's progress to the account again.
+// When the guest logs in, the account gets the guest's progress. The game notes this in the guest's save. Later the player
+// replaces the guest's save with a save from another device. The game must keep the note, so that the next login does not
+// transfer progress again.
 TEST_F(SaveConflicts, GuestProgressIsNotAddedToAccountTwice) {
     startAsGuest(7, 90);
     world::addPlayer(world, player = {.network = "vkm", .id = "1"});
@@ -708,8 +709,8 @@ TEST_F(SaveConflicts, InvalidSaveFromServerCausesNoConflict) {
         << "a player who has logged in must not be asked to choose between two saves of the guest";
 }
 
-// Both saves contain a win whose results were not shown yet. The game must count only the win and the quest progress in the
-// selected save.
+// The save on this device and the save on the server each contain a win whose results were not shown yet. The player chooses the
+// save from the server. The game must then count only the win and the quest progress in that save.
 TEST_F(SaveConflicts, QuestProgressIncludesOnlyWinsFromSelectedSave) {
     startAsGuest(16, 90);
     Connection::questsSynchronize();
@@ -738,7 +739,7 @@ TEST_F(SaveConflicts, BoosterUnlockedOnOtherDeviceIsAnnounced) {
     EXPECT_TRUE(BoosterUnlockedDialog::isOpen());
 }
 
-TEST_F(SaveConflicts, UpdateUnlocksNewLevelIfAllOldLevelsAreWon) {
+TEST_F(SaveConflicts, ChosenSaveUnlocksLevelAddedByGameUpdate) {
     startAsGuest(7, 90);
     Value levels = Value::list();
     for (int won = 1; won <= 30; ++won) levels.push(Value::record({{"level_id", won}, {"score", 120}}));

@@ -236,7 +236,7 @@ TEST_F(GameServerCommands, DataMissingInLoginResponseIsTakenFromSave) {
     EXPECT_EQ(logins, 4);
 }
 
-TEST_F(GameServerCommands, IncompleteResponsesAreMergedIntoTheSave) {
+TEST_F(GameServerCommands, ResponseChangesOnlyTheValuesItContains) {
     goOnline();
     server.on("new_game", GameServer::json(R"({"user": {"coins": 40}})"));
     server.on("up", GameServer::json(R"({"user": {"coins": 40, "level": 1}})"));

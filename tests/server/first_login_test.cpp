@@ -124,7 +124,7 @@ TEST(FirstLoginAfterRestart, SendsGuestProgressBeforeOtherCommands) {
 
 // The player logs in while the game server is down, and does not play. When the server responds again, the game must show the
 // guest's progress.
-TEST_F(FirstLogin, GuestProgressAppearsWhenGameServerRespondsAgain) {
+TEST_F(FirstLogin, AccountGetsGuestProgressAfterServerOutage) {
     startAsGuest(7, 90);
     world::addPlayer(world, player = {.network = "fbm", .id = "1"});
     world.set({Condition::Down}, "game");
@@ -191,7 +191,7 @@ TEST_F(FirstLogin, TransfersGuestProgressWhileTheSaveServerHangs) {
 
 // Without a save server, the game itself adds the guest's progress to the first account. Other accounts must not receive this
 // progress.
-TEST_F(FirstLogin, OnlyFirstAccountReceivesGuestProgressWithoutSaveServer) {
+TEST_F(FirstLogin, WithoutSaveServerOnlyFirstAccountGetsGuestProgress) {
     world.servers().set("mobile", "");
     startAsGuest(7, 90);
     join(1);
@@ -228,7 +228,7 @@ TEST_F(FirstLogin, TransfersLevelsAndItemsIfTheAccountHasNone) {
 }
 
 // The player has used the account's last booster on a tablet, so the server's list of boosters is empty.
-TEST_F(FirstLogin, TransfersItemsToAnAccountWithoutBoosters) {
+TEST_F(FirstLogin, TransfersGuestBoostersToAccountThatHasNone) {
     startAfterAnother(3, 30, 7, 90);
     world::itemOf(Connection::load("vkm"), ShopListItems::BOOST_PICK).set("count", 1);
     world::itemOf(Connection::load("no"), ShopListItems::BOOST_LOCUST).set("count", 4);
@@ -236,7 +236,7 @@ TEST_F(FirstLogin, TransfersItemsToAnAccountWithoutBoosters) {
     EXPECT_GE(booster(Connection::load(), ShopListItems::BOOST_LOCUST)["count"].integer(), 4) << mine();
 }
 
-TEST_F(FirstLogin, KeepsLargerAmountsOfGuestAndAccount) {
+TEST_F(FirstLogin, PlayerLosesNoGoldOrBoosters) {
     struct Holdings {
         int gold, lives, picks;
         void give(const Value& save) const {
@@ -268,7 +268,7 @@ TEST_F(FirstLogin, KeepsLargerAmountsOfGuestAndAccount) {
     }
 }
 
-TEST_F(FirstLogin, KeepsLongerOfGuestAndAccountSubscriptions) {
+TEST_F(FirstLogin, AccountGetsGuestSubscriptionIfItLastsLonger) {
     constexpr int hour = 3600, day = 24 * hour, vip = ShopListItems::VIP_SUBSCRIPTION;
     struct Bought {
         int id, ago, time;
@@ -318,7 +318,7 @@ TEST_F(FirstLogin, KeepsQuestProgressOfTheAccount) {
 
 // The servers fail, so the account does not receive the guest's progress. The player then plays with the account until it reaches
 // the guest's level, and logs in again.
-TEST_F(FirstLogin, TransfersGuestGoldToAccountAtSameLevel) {
+TEST_F(FirstLogin, TransfersGuestGoldAfterAccountReachesGuestsLevel) {
     startAfterAnother(6, 30, 7, 900);
     world.set({Condition::Down}, "save");
     world.set({Condition::Cut}, "game");

@@ -53,13 +53,14 @@ constexpr int livesInARun = 4, actionsInALife = 10, gold = 5000, pick = ShopList
 constexpr int audits[] = {0, 1, 0};
 // The duration of a sale. It must be longer than the delay of a response, because the game's clock may lag behind by this delay.
 constexpr int saleSeconds = 10;
-// The items and gold that each device buys. After a lost response, the game compares amounts to find out whether the server has
-// carried out a purchase. So no other change in this test may have the same amount.
+// The items and gold that each device buys. If the server's response to a purchase is lost, the game recognises the purchase by
+// its amount. So no other change in this test may have the same amount.
 constexpr struct Goods {
     int item, gold;
     const char* pack;
 } goods[] = {{ShopListItems::BOOST_PLUS_1, 100, "coins_pack_100"}, {ShopListItems::BOOST_CAT, 240, "coins_pack_240"}};
-// Each device has two guests, who play without a social network. These are their player ids at the device's game service.
+// Each device has two guests, who play without a login to a social network. These are the ids of the guests' accounts at the
+// device's game services (achievements and leaderboards).
 const std::string guests[][2] = {{"g1", "g2"}, {"g3", "g4"}};
 const world::Player players[] = {{"fbm", "1", 1, gold, 0, 0}, {"fbm", "2", 1, gold, 0, 0}, {"vkm", "1", 1, gold, 0, 0}};
 
@@ -116,8 +117,8 @@ public:
         world::connect(world_, driver_.devices);
         if (!hasSaveServer_) world_.servers().set("mobile", "");
         std::string guest = guests[device][!isNew && chance_.chance(0.3)];
-        // Do not change to the other guest if one guest has received a reward since the last check, or has already logged in to
-        // an account. The test must continue with this guest.
+        // If one of the two guests has received a reward since the last check, or has logged in to an account, the test must
+        // continue with that guest.
         for (const std::string& each : guests[device])
             if (books_["no/" + each]["due"].boolean() || world_.state("offered").has(each)) guest = each;
         driver_.preparations.push_back([this, left, isNew, guest] {
@@ -144,8 +145,8 @@ public:
         if (kind == 2) return logIn(players[chance_.below(int(std::size(players)))]);
         const std::string owner = present();
         const bool leaves = kind == 3;
-        // If the player was a guest before the login, finish the transfer of the guest's progress to the account before the
-        // logout. Otherwise, the player could continue as the guest and change this progress.
+        // The account may still be waiting for the guest's progress. In this case, transfer the progress now. After the logout,
+        // the player continues as the guest and could change this progress.
         if (leaves && Connection::isGuestOffered()) agree();
         if (kind == 4 || kind == 5)
             buyInWindow();
@@ -171,8 +172,8 @@ public:
         end();
     }
 
-    // Ends the process abruptly, as if the system had killed the game. This usually happens during an action. The game must have
-    // saved this action completely or not at all.
+    // Ends the process without warning, as if the system had killed the game. In most cases, the function first starts an action,
+    // and ends the process in the middle of it. The game must then have saved the action completely or not at all.
     [[noreturn]] void kill() {
         lose(present());
         if (chance_.chance(0.7)) {
@@ -189,7 +190,9 @@ public:
                 const bool isSure = hasWon && i + 1 == begun.size();
                 isSure ? book(owner, begun[i]) : doubt(owner, begun[i]);
             }
-            if (rt::http().busy()) share(owner); // the server may still execute commands whose responses are lost
+            // The server may still execute the pending commands after the game has ended. `share` makes the test accept that the
+            // account then contains more than expected.
+            if (rt::http().busy()) share(owner);
         }
         end();
     }
@@ -234,7 +237,7 @@ private:
         return world::account(world, PellSocApi::network(), player);
     }
 
-    // -- the books
+    // -- the books: what each account should contain
     //
     // For each account, the books contain a record with these members:
     // - `states`: a list of possible contents of the account; the account must be equal to one of them
@@ -242,7 +245,7 @@ private:
     // - `by`: the device that has made the last change
     // - `lost`: true if a response was lost
     // - `shared`: true if more than one device, or the server itself, has changed the account
-    // - `awaits`: the device on which a guest has logged in to this account; set only if the account gets the guest's progress
+    // - `awaits`: if the account should receive a guest's progress: the device on which this guest plays
     // - `due`: only for guests; true if the guest has received a reward from the server since the last check
     //
     // If `lost` and `shared` are true, the account may contain more gold and items than `states`.
@@ -258,7 +261,8 @@ private:
         if (books_[owner]["by"].integer(device_) != device_) share(owner);
         books_[owner].set("by", device_);
         if (!owner.starts_with("no/")) return;
-        // If the guest has logged in to an account, the guest's progress may be transferred later, and this change with it.
+        // If the guest has logged in to an account, this account may receive the guest's progress later. The progress will then
+        // include this change.
         for (const auto& [account, book] : books_.members())
             if (book["awaits"].integer(-1) == device_) share(account);
     }
@@ -441,8 +445,8 @@ private:
         driver_.press(name);
     }
 
-    // Returns true if the player may have only one booster of this kind left. The test does not use this booster, because the
-    // player's list of boosters could become empty. If the server sends an empty list, other devices ignore it and keep the used
+    // Returns true if the player may have only one booster of this kind left. The test must not use the last booster, because the
+    // server could then send an empty list of boosters. Other devices ignore an empty list, so they would still show the used
     // booster.
     bool isLastPiece(int id) {
         const auto left = [id](const Value& save) { return SaveRecord::booster(save["user_boosters"], id)["count"].integer(); };
@@ -524,8 +528,8 @@ private:
         driver_.background();
         driver_.foreground();
         driver_.run(chance_.below(5));
-        // The guest may have logged in to an account that has not received the guest's progress yet. In this case, keep the save
-        // on this device, because the test expects the progress from this save in the account.
+        // If an account is still waiting for this guest's progress, choose this device's save. The test expects that the account
+        // receives the progress in this save.
         const bool isAwaited = Connection::load()["open_offer"].exists();
         const bool takesOther = chance_.chance(0.5) && !isAwaited;
         pressOnceItAnswers(takesOther ? "device2" : "device1");

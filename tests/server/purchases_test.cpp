@@ -231,7 +231,7 @@ TEST_F(Purchases, NewYearAmuletStopsRefillingLivesAfterLogout) {
     }
 }
 
-TEST_F(Purchases, GameSendsOnlyOneAmuletRequestAfterDeviceSleep) {
+TEST_F(Purchases, LifeRefillsDuringDeviceSleepCauseOnlyOneRequest) {
     startLoggedIn({.level = 12});
     C::emulateBuy(Item::AMULET_OF_NEW_YEAR, {}, true);
     C::parseResponse(json(R"({"new_year_amulet_time": 120})"));

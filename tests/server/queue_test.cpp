@@ -68,7 +68,7 @@ TEST_F(RequestQueue, ConnectionLossDropsOptionalRequestsSilently) {
     EXPECT_EQ(told, "hangs- needed- next+ ");
 }
 
-TEST_F(RequestQueue, RequiredRequestsFailImmediatelyWhileOffline) {
+TEST_F(RequestQueue, RequestsThatCannotWaitFailImmediatelyWhileOffline) {
     for (const char* const name : {"first", "waits"}) send(name);
     send("needed", ServerLoader::OnCancel::Fail);
     rt::app().pass(0.5);
@@ -156,7 +156,7 @@ TEST_F(NetworkStatus, ListenersAreNotifiedImmediatelyIfNoServerAddressIsSet) {
     EXPECT_EQ(told, 1);
 }
 
-TEST_F(NetworkStatus, CallersAreNotifiedInTheOrderOfTheirCalls) {
+TEST_F(NetworkStatus, ConnectionChecksAreAnsweredInOrder) {
     std::string answers;
     rt::Owner asking;
     auto gone = std::make_unique<rt::Owner>();
@@ -194,7 +194,7 @@ TEST_F(NetworkStatus, DeviceSleepDoesNotCountAsAnOutage) {
     EXPECT_EQ(answer, "+");
 }
 
-TEST_F(NetworkStatus, ConnectionLossInBackgroundNotifiesListenersOnReturn) {
+TEST_F(NetworkStatus, ConnectionLossIsReportedWhenGameReturnsToForeground) {
     goOnline();
     int told = 0;
     rt::Owner listener;

@@ -154,7 +154,7 @@ TEST_F(SaveSynchronization, SaveIsUploadedOnlyAfterReadingServerData) {
 
 // The player uses a booster. Before the game reports this to the server, it has to upload its save. During this upload, the
 // player buys gold.
-TEST_F(SaveSynchronization, UsedBoosterIsDeductedOnceIfGoldIsBoughtDuringUpload) {
+TEST_F(SaveSynchronization, PurchaseDuringUploadDoesNotDeductBoosterTwice) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
     Connection::up();
@@ -173,7 +173,7 @@ TEST_F(SaveSynchronization, UsedBoosterIsDeductedOnceIfGoldIsBoughtDuringUpload)
 }
 
 // The first player has bought gold. The purchase is confirmed only after a second player has logged in and used a booster.
-TEST_F(SaveSynchronization, FirstPlayerKeepsBoostersWhenSecondPlayerUsesOne) {
+TEST_F(SaveSynchronization, UsingBoosterDoesNotAffectOtherPlayerOnSameDevice) {
     startLoggedIn({.level = 4, .gold = 500});
     const std::string first = player.id;
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
@@ -244,7 +244,7 @@ TEST_F(SaveSynchronization, GuestProgressIsKeptDespiteFailedTransfer) {
     }
 }
 
-TEST_F(SaveSynchronization, GoldBoughtBeforeRepeatedLoginIsKept) {
+TEST_F(SaveSynchronization, GoldBoughtBeforeLoggingInAgainIsKept) {
     logInWhileTheSaveServerFails();
     world.set({Condition::Late, 2}, "game");
     Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
@@ -300,7 +300,7 @@ TEST_F(SaveSynchronization, TournamentPrizeIsKeptDespiteEmptyServerResponse) {
     EXPECT_EQ(gold(), 530) << asked << world.heard("game,save");
 }
 
-// The save comes from an older version of the game, which did not store what the server already knows.
+// The save comes from an older version of the game. That version did not store a copy of the data that the server has.
 TEST_F(SaveSynchronization, GameUpdateKeepsAmuletBoughtOnOtherDevice) {
     startLoggedIn({.level = 25, .gold = 500});
     const auto now = std::int64_t(rt::wallClock());
@@ -371,7 +371,7 @@ TEST_F(SaveSynchronization, AmuletThatExpiredOfflineStaysExpired) {
 
 // The player starts a level and logs out before the server has responded. So the game does not know whether the server has
 // deducted a life.
-TEST_F(SaveSynchronization, WinReturnsSpentLifeDespiteLogoutDuringLevel) {
+TEST_F(SaveSynchronization, WinAfterLogoutReturnsTheSpentLife) {
     startLoggedIn({.level = 12});
     // The player gets a new life in 3 seconds.
     Connection::load()["user"].set("life_time", Timestamp::time() - User::DEFAULT_LIFE_REFILL_TIME + 3);
@@ -626,7 +626,7 @@ TEST_F(SaveSynchronization, EachFreeBoosterIsGivenOnce) {
 
 // The player has used two boosters on a tablet and has not played on this device. A lost response must not make this device
 // restore the boosters.
-TEST_F(SaveSynchronization, LostServerResponseDoesNotRestoreBoosterUsedOnOtherDevice) {
+TEST_F(SaveSynchronization, BoosterUsedOnOtherDeviceIsNotRestored) {
     startLoggedIn({.level = 12});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 2);
     syncTwice();
@@ -638,8 +638,8 @@ TEST_F(SaveSynchronization, LostServerResponseDoesNotRestoreBoosterUsedOnOtherDe
     EXPECT_EQ(count(me(), ShopListItems::BOOST_PICK), 0);
 }
 
-// Each won level adds a life. The server has one more life because of a win on the tablet. The game must not mistake this life
-// for the one from the last win on this device, because it would then not upload that win.
+// The player wins three levels offline on this device, and one level on a tablet. Each win adds a life. The game must not think
+// that the life from the tablet belongs to the last win on this device. Otherwise, the game would not upload the last win.
 TEST_F(SaveSynchronization, LevelsWonOfflineAreKeptDespiteWinOnOtherDevice) {
     startLoggedIn({.level = 9, .gold = 500});
     me()["user"].set("life", 3);

@@ -40,7 +40,7 @@ struct PlatformServices : SteppedApp {
 
 } // namespace
 
-TEST_F(GameServices, ReceiveScoresAchievementsAndEvents) {
+TEST_F(GameServices, GameSendsScoresAchievementsAndEvents) {
     world.servers().set("game_services",
                         json(R"({"leaderboard": "L", "achievements": ["A1", "A2", "A3"], "events": {"bombs": "B"}})"));
     startAsGuest();

@@ -214,7 +214,7 @@ TEST_F(WheelOfFortune, PrizeIsShownAtNextSpinIfResponseWasLost) {
     }
 }
 
-TEST_F(WheelOfFortune, PlayerGetsPaidSuperWheelSpinEvenIfPaymentIsConfirmedLate) {
+TEST_F(WheelOfFortune, SuperWheelSpinIsGivenEvenIfPaymentIsConfirmedLate) {
     server.set("action", rt::Value::record({{"min_level", 11}}));
     startLoggedIn({.level = 11});
     toMap();

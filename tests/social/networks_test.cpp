@@ -488,7 +488,8 @@ TEST_F(SocialNetworks, VkLoginWorksInTheRealWebView) {
     EXPECT_NE(rt::storage().read("log.txt")->find("LOCATION_CHANGING: " + foreign.url("/")), std::string::npos);
 
     world.forgetRequests();
-    world.set({world::Condition::Late, 0.55}, "vk"); // loadFriends() waits 1 s, so only one response arrives in time
+    // Each response takes 0.55 s, but loadFriends() waits only 1 s. So the second response arrives too late.
+    world.set({world::Condition::Late, 0.55}, "vk");
     loadFriends("vkm");
     EXPECT_EQ(world.heard("vk"), "users.get friends.getAppUsers")
         << "the third request must not be sent before the response to the second has arrived";

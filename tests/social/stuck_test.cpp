@@ -80,7 +80,7 @@ TEST_F(FriendsStuckOnALevel, RemainStuckIfPlayerTriesToHelpOffline) {
         << "the game must only use the list of friends from this response, and not the player's gold";
 }
 
-TEST_F(FriendsStuckOnALevel, AreNoLongerShownAsStuckIfServerListIsEmpty) {
+TEST_F(FriendsStuckOnALevel, AreNoLongerShownAsStuckIfServerSendsEmptyList) {
     openMapWithTomStuck();
     const auto isStuckAfterLoadOf = [](const std::string& id) {
         FriendsManager& friends = FriendsManager::instance();
