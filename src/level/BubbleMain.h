@@ -87,9 +87,9 @@ public:
 
     // -- BubbleMain_end.cpp: the end of the level
     void checkEndGame(int code = 0);
-    // `first` is false if the player leaves a won level, or has already seen the banner "level completed". In both cases, the
-    // special pieces do not explode.
-    void endGame(int code = END_GAME_LOSE_MOVE, bool first = true);
+    // If `celebrate` is true and the level is won, the remaining special pieces explode, and then the banner "level completed"
+    // appears. Pass false if this has already happened, or if the player leaves a won level.
+    void endGame(int code = END_GAME_LOSE_MOVE, bool celebrate = true);
     void convertMoveToScore();
     void convertTimeToScore();
     void surrender();

@@ -74,16 +74,16 @@ bool BubbleMain::conditionForLoser() {
     return true;
 }
 
-void BubbleMain::endGame(int code, bool first) {
+void BubbleMain::endGame(int code, bool celebrate) {
     if (!field_) return;
     Log::i("endGame:", code);
-    if (first && field_->isGameFinished()) return;
+    if (celebrate && field_->isGameFinished()) return;
     // Even without moves, the player can use the potion of a full cauldron. If the potion can still win the level, do not end the
     // level yet.
     if (code != END_GAME_WIN && field_->openForLastPotion()) return;
     if (code == END_GAME_CHERRY_BOOM && levelTargets().checkTargets()) code = END_GAME_WIN;
     // Before a won level ends, all special pieces explode. Then checkEndGame() calls this function again.
-    if (first && code == END_GAME_WIN && field_->explodeBombsOnField()) return;
+    if (celebrate && code == END_GAME_WIN && field_->explodeBombsOnField()) return;
     if (code == END_GAME_NO_POSSIBLES && levelTargets().checkTargets()) code = END_GAME_WIN;
 
     BubbleLog::write("event endGame {}", code);
@@ -95,7 +95,7 @@ void BubbleMain::endGame(int code, bool first) {
         endGameMobile();
     else if (gdata->type == Game::ON_BOSS)
         showLevelCompleteBoss();
-    else if (first)
+    else if (celebrate)
         showLevelCompleteNormal();
     else
         endGameMobile();

@@ -354,7 +354,8 @@ void EndGameDialogManager::waitForAnswer() {
 void EndGameDialogManager::endGameCallBack() {
     ending.unanswered = false;
     if (std::exchange(ending.waitedFor, false)) LevelLoadingPanel::getInstance().hideWithoutCook();
-    if (ending.retry || ending.player != whoPlays()) return; // another player may have logged in since the report was sent
+    // Another player may have logged in since surrender() sent the level's result to the server.
+    if (ending.retry || ending.player != whoPlays()) return;
     if (ending.oldLevel < Main::player.level()) onLevelUp();
     offerWheel();
     StartCheckers::checkPlayerLvl();

@@ -7,8 +7,8 @@
 
 namespace hollyfen {
 
-// Base class for a level's objects that are not displayed, for example a mechanic. Their timers, tweens and listeners end with
-// the level.
+// Base class for those objects of a level that are not displayed, such as the SpiderManager, which lets the spiders act. The
+// timers, tweens and listeners of these objects end with the level.
 class LevelPart : public rt::Dispatcher {
 public:
     void leave(); // ends this object before the level ends; a second call has no effect
@@ -26,7 +26,7 @@ public:
     static constexpr const char* END = "levelEnd";
 
     static LevelState& present();
-    static void renew(); // ends all parts and replaces the present LevelState
+    static void renew(); // ends all LevelPart objects of the level, and creates a new, empty LevelState
 
     void hold(std::shared_ptr<LevelPart> part);
     template <class Part>

@@ -6,8 +6,8 @@
 
 namespace hollyfen {
 
-// Base class for animations in a running level, such as explosions. Create effects with makePart(). Pass the effect as the owner
-// of all callbacks that use it.
+// Base class for animations in a running level, such as explosions. Create effects with makePart(). When you register a callback
+// that uses an effect, pass the effect as the callback's owner. The callback is then no longer called after the effect has ended.
 class Effect : public LevelPart {
 public:
     // Sent once, as soon as the turn can continue. The animation itself can last longer.
@@ -22,8 +22,8 @@ protected:
         complete();
         leave();
     }
-    // Wraps a callback for functions that do not take an owner, such as Tween::onUpdate(). After this effect has ended, the
-    // wrapped callback does nothing.
+    // Returns a callback for functions that have no parameter for the callback's owner, such as Tween::onUpdate(). The returned
+    // callback runs `call`, but does nothing after this effect has ended.
     template <class Call>
     auto owned(Call call) const {
         return [life = ref(), call = std::move(call)] {

@@ -14,16 +14,16 @@ namespace {
 constexpr double cell = BaseBall::SIZE;
 constexpr double farBlast = 5 * cell, nearBlast = 2 * cell;
 constexpr double farShare = 0.3;
-// The explosion of a super watermelon throws near pieces farther than distant pieces. To keep the direct neighbours from flying
-// too far, throwOf() uses this distance from the centre instead of their real distance of 71 pixels.
-constexpr double neighbourTaken = 81;
+// The explosion of a super watermelon throws near pieces farther than distant pieces. The direct neighbours would fly too far. So
+// throwOf() treats them as if they were 81 pixels away from the centre, not 71.
+constexpr double neighbourDistance = 81;
 
 constexpr double popShare = 0.1, popScale = 1.2;
 
 // Returns the factor by which the blast increases the distance between a piece and the centre.
 double throwOf(double distance, bool isFar) {
     if (!isFar) return nearBlast / distance;
-    if (distance == cell) distance = neighbourTaken;
+    if (distance == cell) distance = neighbourDistance;
     return farShare * farBlast * farBlast / (distance * distance);
 }
 

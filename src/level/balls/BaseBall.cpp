@@ -26,7 +26,7 @@ namespace {
 constexpr double stepSeconds = 0.12; // duration of a move to another cell at normal speed
 constexpr int hopHeight = BaseBall::SIZE / 20;
 constexpr double shrinkSeconds = 0.25;
-constexpr int transformReport = 50; // milliseconds until a transformation reports its end
+constexpr int transformReport = 50; // milliseconds from the start of a transformation until doTransform() reports its end
 // Shortest length of a swipe: 1/3 of the piece's size while the finger is moving, and 1/4 when the finger is lifted.
 constexpr double swipeOnTheWay = 3, swipeAtTheEnd = 4;
 

@@ -15,7 +15,7 @@ public:
     explicit BoosterCursor(const Booster& booster, double framesPerSecond = 15);
     void show(); // lets the cursor appear and then move to a cell near the middle of the field
     void hide() { dispose(); }
-    void pointAt(BubbleCell* cell); // moves the cursor to this cell; null: to the cell at which a new cursor starts
+    void pointAt(BubbleCell* cell); // moves the cursor to this cell; null: to the cursor's start cell, see firstCell()
     BubbleCell* cell() const { return cell_; }
 
 protected:

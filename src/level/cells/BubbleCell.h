@@ -118,7 +118,8 @@ private:
     void giveSnowBonus();
     void reportCollected();
     void changeCloud(int stage);
-    void collectItem(int code); // lets an image of the cleared overlay or glass fly to its counter
+    // Shows how the removed overlay or glass flies to the number that counts this target at the edge of the screen.
+    void collectItem(int code);
     void clearSwamp();
     void clearWeb();
     void raiseDust();

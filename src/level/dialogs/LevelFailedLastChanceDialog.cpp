@@ -106,7 +106,8 @@ rt::Rect LevelFailedLastChanceDialog::dialogBounds() const {
 
 // Returns a friend whom the player can ask for help; null: none.
 SocApiUserPtr LevelFailedLastChanceDialog::chooseFriend() const {
-    // The social network "VK" does not report whether a request was sent, so the player could not get the extra moves.
+    // The player gets the extra moves when the social network reports that the request was sent. The network "VK" never reports
+    // this.
     if (PellSocApi::isNO() || PellSocApi::isVK() || !AskFriendsManager::canAskFriendOnLevel(record_->level)) return nullptr;
     const SocApiUsers friends = FriendsHelper::getListFor3MovesRequests();
     for (std::size_t i = cursor_; i < friends.size(); ++i)
@@ -156,8 +157,8 @@ void LevelFailedLastChanceDialog::onAsked(const std::string& friendId) {
     AskFriendsManager::askedFriendOnLevel(level);
 }
 
-// Rewards the player for asking a friend: gives extra moves or seconds. During a purchase, onItemTaken() or onNotBought() gives
-// them later.
+// Gives the player extra moves or seconds as a reward for asking a friend. If a purchase is in progress, onItemTaken() or
+// onNotBought() gives the reward when the purchase ends.
 void LevelFailedLastChanceDialog::onHelped() {
     help_ = isTimed() ? TIME_ON_ASK : MOVES_ON_ASK;
     if (!busy_) resume(help_);

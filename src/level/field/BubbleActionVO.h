@@ -20,7 +20,7 @@ enum class BubbleAction {
     UPGRADE_CELL, // the overlay in `from`, for example leaves or a cloud, takes one hit
     TRANSFORM,    // the piece or the overlay in `from` changes into another piece or overlay
     JUMP,         // a piece that has landed bounces
-    CHECK,        // never played; only reserves a cell, so that other matches skip this cell, see ActionMatrix
+    CHECK,        // changes nothing; marks a cell in the ActionMatrix as taken, so that later matches skip this cell
 };
 const char* textOf(BubbleAction action); // "add", "move" ...
 

@@ -12,8 +12,8 @@ namespace hollyfen {
 // special pieces skip this cell.
 using ActionMatrix = std::array<std::array<BubbleActionPtr, FieldMeasures::FIELD_SIZE>, FieldMeasures::FIELD_SIZE>;
 
-// Returns a placeholder for the ActionMatrix, which is never played. The placeholder marks a cell as already taken, so that other
-// matches and special pieces skip this cell.
+// Returns a placeholder action, which changes nothing on the field. In an ActionMatrix, the placeholder marks a cell as taken, so
+// that other matches and special pieces skip this cell.
 const BubbleActionPtr& claimed();
 
 // Returns `action`. But if the cell contains a super watermelon, returns an action that turns it into a timer bomb.

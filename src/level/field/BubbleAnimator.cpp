@@ -39,7 +39,7 @@ struct State : LevelPart {
     rt::OwnerRef field;
     std::deque<BubbleActionsPack> queue;
     std::map<ActionKey, BubbleActionPtr> inProcess;
-    // `blocked`, `anyCollected` and `anyMoved` belong to the current pack.
+    // The next three variables describe only the current pack, which is the group of actions that is playing now.
     std::set<int> blocked; // indexes (row * 8 + column) of the cells beside a match, which take one hit
     bool anyCollected = false, anyMoved = false;
     int registrations = 0; // number of actions that registerAction() has added to inProcess so far

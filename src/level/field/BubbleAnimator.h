@@ -7,7 +7,8 @@
 
 namespace hollyfen {
 
-// Plays the queued changes of the field, one pack at a time. When all actions of a pack have ended, the next pack starts.
+// Plays the changes of the field, such as moving and collected pieces. The changes wait in a queue of packs. All actions of a
+// pack start together. When all of them have ended, the next pack starts.
 class BubbleAnimator {
 public:
     static rt::Dispatcher& dispatcher(); // shared by all levels

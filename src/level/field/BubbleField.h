@@ -49,7 +49,7 @@ public:
         Finished,  // the level has ended; it only continues if the player gets more moves or time
     };
 
-    // -- BubbleField.cpp: lifetime, phase
+    // -- BubbleField.cpp: creating and disposing the field, and the current phase of the turn
     explicit BubbleField(Game& gameData); // `gameData` must outlive the field
     ~BubbleField() override;
     static BubbleField* getInstance(); // the current level's field; null between levels
@@ -66,7 +66,7 @@ public:
     void waitFor(const rt::Owner& work); // keeps the level from ending until done(work) is called or `work` is destroyed
     void done(const rt::Owner& work);
 
-    // -- BubbleField_fill.cpp: creates pieces, and gives them an extra value (a piece can count as several pieces)
+    // -- BubbleField_fill.cpp: new pieces, and pieces with an extra value, which count as several pieces
     BallPtr createBall(int type, int subtype = -1);
     // Shows the piece at the place of this cell and disposes the cell's old piece. Does not store the piece in the cell;
     // bindBallToCell() does that.
@@ -79,7 +79,8 @@ public:
     bool hasKeyCollectIngredients() const { return keys_.contains(3); }
     const Cells& topCells() const { return topCells_; } // the top cell of each column, where bugs start their attack
     void addExtraValueHerbalField();
-    // Clears the temporary extra value of all pieces that are not part of this combination.
+    // An extra value makes a piece count as several pieces. This function sets BaseBall::extraValue() to 0 for all pieces that
+    // are not part of this match.
     void resetExtraValues(const BubbleCombination& combination);
     Balls getBallsThoseWhoNeedExtraValue();
     // Returns the vegetables that can get an extra value in the bonus round, so that each of them counts as several pieces.
@@ -101,7 +102,8 @@ public:
     void setupStorageBall(StorageBall& storage);
 
     // -- BubbleField_input.cpp: touches, selection, swaps, locking the field
-    // Returns true if the player can press all pieces, or only the cauldrons whose potion is ready (Phase::LastPotion).
+    // Returns true if the player can press at least one piece. In Phase::LastPotion, the player can press only the cauldrons
+    // whose potion is ready.
     bool acceptsInput() const { return weCanMove() || phase_ == Phase::LastPotion; }
     bool weCanMove() const { return phase_ == Phase::Open; }                  // true if the player can press all pieces
     bool isEnableMove() const { return weCanMove() && !isCauldronJugActive; } // true if swaps and boosters are possible now

@@ -25,7 +25,8 @@ constexpr int bombSweepDelay = 100;
 
 bool isBossTurn() { return BossHitManager::isBossMode() && !HelperHF::hasInstance(); }
 
-// Lets the mechanic act, or calls `complete` at once if the level does not have this mechanic.
+// Lets a mechanic of the level act, for example the spiders or the snails. Calls `complete` at once if `mechanic` is null,
+// because the level then does not have this mechanic.
 template <class Mechanic>
 void actOrPass(Mechanic* mechanic, const std::function<void()>& complete) {
     if (mechanic)
@@ -122,7 +123,8 @@ void BubbleField::startExtraHerbalPhase() {
     startNextAfterMoveStep(AfterMoveMechanicEvent::EXTRA_HERBAL_COMPLETE);
 }
 
-// In the mode MODE_ADD_BOMBS, the bonus round (MegaHarvest) acts later, in BubbleMain::checkEndGame().
+// In the mode MODE_ADD_BOMBS, this step does nothing. BubbleMain::checkEndGame() later lets the bonus round (MegaHarvest) create
+// its bombs.
 void BubbleField::startMegaHarvestPhase() {
     MegaHarvest& harvest = MegaHarvest::getInstance();
     if (MegaHarvest::isActive() && harvest.harvestMode == MegaHarvest::MODE_ADD_EXTRABONUSES)

@@ -26,8 +26,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int startAttempts = 50;
-// When the level starts, a piece that would complete a line is replaced, but at most this often: in some cells, every vegetable
-// completes a line.
+// If a random piece would complete a line at the start of the level, another random piece is chosen. This is repeated at most
+// `redraws` times, because in some cells every vegetable would complete a line.
 constexpr int redraws = 100;
 
 // Returns true if the piece can be matched with pieces of this kind. A bomb or bug can be matched with plain vegetables of its

@@ -73,8 +73,8 @@ BubbleCell* BubbleField::growSwampBeside(const Cells& sources) {
     std::erase_if(candidates, [](const BubbleCell* cell) { return !BubbleCell::isVulnerableToSwamp(*cell); });
     if (candidates.empty()) return nullptr;
     BubbleCell* grown = candidates[std::size_t(rt::gameplayRandom().below(int(candidates.size())))];
-    // Move the piece behind the new swamp. If the piece is a worm that has just turned into a chrysalis, the animation of this
-    // change has left the piece in the top layer.
+    // A worm that has just turned into a chrysalis may still be in the top layer, in front of the swamp. Move the piece back to
+    // the field's own layer, so that the new swamp covers the piece.
     add(grown->ball());
     grown->changeCellType(CellType::SWAMP);
     SoundManager::playSound(MSound::SWAMP_EXPANSION);

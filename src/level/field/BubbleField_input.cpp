@@ -38,8 +38,9 @@ BubbleActionPtr moveAction(BubblePosition from, BubblePosition to) {
 
 } // namespace
 
-// Usually, the field also waits while the player carries a jug and must pour its potion. But when the time has run out, the
-// player can no longer pour the potion, because the level is ending and the remaining special pieces may already be exploding.
+// The field waits for the player if they can press a piece, or if they carry a jug and must pour its potion. But when the time
+// has run out, the player can no longer pour the potion, because the level is ending and the remaining special pieces may already
+// be exploding.
 bool BubbleField::waitsForPlayer() const {
     const bool timeIsOut = gameData.type == Game::ON_TIME && gameData.timeLeft() <= 0;
     return acceptsInput() || (isCauldronJugActive && !isGameFinished() && !timeIsOut);
@@ -145,8 +146,8 @@ void BubbleField::unlockField() {
     open();
 }
 
-// Returns the cauldrons whose last remaining potion is ready. When the player pours this potion, the cauldron is collected and
-// counts towards the level's targets.
+// Each cauldron brews a limited number of potions. Returns the cauldrons whose last potion is ready. When the player pours this
+// potion, the cauldron is collected and counts towards the level's targets.
 std::vector<CauldronBall*> BubbleField::lastPotions() const {
     std::vector<CauldronBall*> found;
     for (const BubbleCell* const cell : getCellsWithBallsOfType(BallType::CAULDRON)) {
@@ -163,7 +164,8 @@ bool BubbleField::openForLastPotion() {
     return true;
 }
 
-// If `on` is true, highlights the cauldrons whose last remaining potion is ready, and dims all pieces except cauldrons.
+// Each cauldron brews a limited number of potions. If `on` is true, dims all pieces except cauldrons, and calls showHint() for
+// the cauldrons whose last potion is ready. If `on` is false, ends both effects.
 void BubbleField::pointAtLastPotions(bool on) {
     for (const auto& cell : cells_)
         if (const BallPtr& ball = cell->ball(); ball && !ball->isCauldron()) ball->setAlpha(on ? untouchableAlpha : 1);

@@ -12,8 +12,8 @@
 namespace hollyfen {
 
 namespace {
-// tryToRemix() shuffles the pieces until the player has a possible move. It gives up after `tries` shuffles, or when
-// `triesWithoutMove` of the shuffled fields had no possible move.
+// tryToRemix() repeats the shuffle until the field contains no match but allows a move. It gives up after `tries` shuffles, or
+// after `triesWithoutMove` shuffles that led to neither a match nor a possible move.
 constexpr int triesWithoutMove = 21;
 constexpr int tries = 1000;
 } // namespace

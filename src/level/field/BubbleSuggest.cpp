@@ -21,8 +21,10 @@ struct Delta {
 };
 // Describes a swap of two neighbouring cells, and all cells where a new line of three can start after this swap.
 struct SwapDirection {
-    Delta partner;    // distance from the first swapped cell to the second
-    Delta origins[7]; // first cells of the lines of three that the swap can complete, relative to the second swapped cell
+    Delta partner; // distance from the first swapped cell to the second
+    // The swap can complete a line of three that starts in one of these cells. Their positions are relative to the second swapped
+    // cell.
+    Delta origins[7];
 };
 constexpr SwapDirection directions[] = {
     {{1, 0}, {{0, 0}, {-1, 0}, {-3, 0}, {0, -1}, {0, -2}, {-1, -1}, {-1, -2}}},

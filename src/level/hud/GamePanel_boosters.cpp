@@ -113,7 +113,7 @@ void GamePanel::proceedTouch(const std::shared_ptr<Booster>& booster) {
 
 // Shows a spinner until the server has confirmed the use of the previous booster. Then handles the tap on this booster.
 void GamePanel::parkTap(const std::shared_ptr<Booster>& booster) {
-    // Use rt::forever(), because the spinner must be hidden even if this panel no longer exists.
+    // The callback must hide the spinner even if this panel no longer exists. So the owner of the callback is rt::forever().
     Connection::updBoosterAfterBuy_ = {rt::forever(), [panel = rt::Weak<GamePanel>(this), booster] {
                                            LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
                                            if (panel) panel->proceedTouch(booster);

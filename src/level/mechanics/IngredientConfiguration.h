@@ -26,7 +26,8 @@ public:
     // buys moves.
     int due(int onField, int turn) const { return std::max(0, onFieldMin - onField) + owedByPeriod(turn); }
 
-    // Must be called for each new piece. If a piece was due because of `createPeriod`, the new piece counts as that piece.
+    // Must be called for each new piece of this type. Every `createPeriod` moves, one more piece is due. If any of these pieces
+    // are still due, the new piece reduces their number by one.
     void countCreated(int turn) {
         ++created;
         if (owedByPeriod(turn) > 0) ++createdByPeriod;

@@ -27,7 +27,8 @@ public:
 protected:
     // Calls claimWhere() to choose the pieces that this animation will move. The base class chooses plain vegetables.
     virtual void defineVulnerableItems();
-    // Reserves the affected pieces for which `wanted` returns true, except pieces that another animation has already reserved.
+    // Reserves the pieces in `affectedCells_` for which `wanted` returns true, except pieces that another animation has already
+    // reserved.
     void claimWhere(const std::function<bool(const BaseBall&)>& wanted);
     bool hasClaimed(const BallPtr& piece) const;
     static rt::Clock& animationClock() { return rt::clock(); }

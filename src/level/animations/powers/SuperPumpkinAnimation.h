@@ -22,8 +22,10 @@ private:
     void showSpellForType(int type);
     void applyBlessingToType(int type);
 
-    std::map<int, Positions> groups_; // cells whose pieces have not received the extra value yet, by type of piece
-    int spells_ = 0;                  // number of magic words on the screen, including those that will appear soon
+    // For each type of piece: the cells whose pieces will soon get an extra value, so that each of them counts as several pieces.
+    std::map<int, Positions> groups_;
+    // For each type of piece, a magic word appears on the field. Number of these words that are visible now or will still appear.
+    int spells_ = 0;
 };
 
 } // namespace hollyfen

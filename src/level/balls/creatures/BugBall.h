@@ -9,8 +9,8 @@ namespace hollyfen {
 class BubbleCell;
 class BugBallActionManager;
 
-// A vegetable with a bug, which climbs one cell after every move. One move after it has reached the top, it takes all remaining
-// moves or time.
+// A vegetable with a bug on it. After every move of the player, the bug climbs one cell together with the vegetable. One move
+// after they have reached the top, the bug takes all the player's remaining moves or time.
 class BugBall : public BaseBall {
 public:
     // Animation states for BallImage::updateIdleImage().

@@ -51,7 +51,8 @@ void SnailBall::created() {
 
 void SnailBall::init(int hitPoints) {
     sticker_ = add(rt::make<StorageSticker>(BallType::PUMPKIN));
-    // The type PUMPKIN only determines the colour of the number. The plate replaces the picture of the pumpkin.
+    // The sticker shows the snail's hit points on a plate. The type PUMPKIN only determines the colour of this number, because
+    // the plate replaces the picture of the pumpkin.
     sticker_->setPlate(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "snailPlate"));
     sticker_->setPosition(stickerAt.x, stickerAt.y);
     sticker_->setAlpha(stickerAlpha);

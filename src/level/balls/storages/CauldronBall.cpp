@@ -144,7 +144,8 @@ void CauldronBall::onStageTouch(rt::TouchEvent& event) {
 void CauldronBall::usePotionOnCell(BubbleCell& cell) {
     rt::stage().off(TOUCH, this, &CauldronBall::onStageTouch);
     BubbleField& field = *BubbleField::getInstance();
-    // While this flag is true, the level ends as soon as the time runs out. So clear the flag before the potion is poured.
+    // If the time runs out while this flag is true, the level ends immediately. The level must not end while the potion is being
+    // poured, so clear the flag first.
     field.isCauldronJugActive = false;
     field.lockField();
     SoundManager::addPostSound(MSound::CAULDRON_ELIXIR_POUR);

@@ -24,7 +24,8 @@ constexpr double ROTATION_ONE_STEP = std::numbers::pi / 4;
 // Direction from the pizza's centre to the sticker of the first topping, before the pizza has turned.
 constexpr double START_ROTATION = -1.5 * ROTATION_ONE_STEP;
 constexpr double DISTANCE_FROM_CENTER = 46;
-// PizzaPattern numbers the cells around the pizza. Until the pizza turns, the first topping is next to the cell with this number.
+// Each cell around the pizza has a number, see PizzaPattern. Until the pizza turns, the first topping is next to the cell with
+// this number.
 constexpr int firstFaced = 2;
 
 constexpr double turnSeconds = 0.3, pulseScale = 1.05;
@@ -65,8 +66,8 @@ void PizzaBall::initStickers() {
     setRotationAndPositionStikers();
 }
 
-// Ends a running rotation immediately and sets the pizza's final angle. Also places the stickers at the edge of the pizza. Each
-// sticker shows a missing topping. It stands upright, next to the cell from which the pizza accepts this topping.
+// Ends a running rotation immediately and sets the pizza's final angle. Also places the stickers upright at the edge of the
+// pizza. Each sticker shows a missing topping. The player must match this topping in the cell next to the sticker.
 void PizzaBall::setRotationAndPositionStikers() {
     const double turned = rotation_ * ROTATION_ONE_STEP;
     rt::clock().removeTweens(view_.get());

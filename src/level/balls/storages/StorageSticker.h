@@ -8,7 +8,9 @@ class Text;
 
 namespace hollyfen {
 
-// A sticker on a storage, which shows how many pieces of one kind are still missing. The pivot is the centre of the sticker.
+// A sticker on a basket, cauldron or pizza. It shows one kind of piece that is needed, and how many of these pieces are still
+// missing. Without its icon, a sticker can also show another number, such as a snail's hit points. The pivot is the centre of the
+// sticker.
 class StorageSticker : public rt::Sprite {
 public:
     explicit StorageSticker(int type = 0, double size = 1, bool isPizza = false) : type_(type), size_(size), isPizza_(isPizza) {}
@@ -32,7 +34,7 @@ private:
     double size_;
     bool isPizza_; // true if the sticker is on a pizza, which shows a collected topping instead of a check mark
     rt::DisplayPtr sticker_, checkMark_;
-    std::shared_ptr<rt::Text> count_; // null on the sticker of a butterfly, which shows no number
+    std::shared_ptr<rt::Text> count_; // the number; null if the sticker shows a butterfly, because it then has no number
 };
 
 } // namespace hollyfen

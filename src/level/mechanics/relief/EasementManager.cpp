@@ -16,8 +16,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int mostMovesLeft = 10, purchasesOfMoves = 2;
-// To help the player, getPercent() makes some types of pieces fall more often: it adds 1 to their weight. Types that already have
-// this weight do not change.
+// To help the player, getPercent() adds 1 to the weight of some types of pieces, so that they fall more often. It skips a type
+// whose weight is already 2.
 constexpr double favouredWeight = 2;
 constexpr const char* names[] = {"pepper", "watermelon", "pumpkin", "tomato", "aubergine", "melon"};
 

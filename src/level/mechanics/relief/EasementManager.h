@@ -12,8 +12,8 @@ class Game;
 // more often.
 class EasementManager : public LevelPart {
 public:
-    // The phase depends on the player's score in the level. The value of each phase is also the number of piece types that fall
-    // more often.
+    // The player's score determines the phase. In START, one type of piece falls more often than usual. In MIDDLE, there are two
+    // such types, and in FINAL three. These numbers are also the values of the phases.
     enum Phase { START = 1, MIDDLE, FINAL };
 
     static EasementManager& instanse() { return levelPart<EasementManager>(); }
