@@ -12,8 +12,9 @@ struct Clock::Items {
     struct Item {
         Animatable* what;
         std::shared_ptr<Animatable> held; // null if the clock does not own the item
-        // When this object is destroyed or disposed of, the clock removes the item. For a tween, this object is the tween's
-        // target. For an item that the clock does not own, it is the item itself.
+        // The clock removes the item when the object behind this reference is destroyed or disposed of. For a tween, the
+        // reference points to the tween's target. For an item that the clock does not own, the reference points to the item
+        // itself.
         OwnerRef life;
         std::uint64_t since; // number of the game step in which the item was added; the item does not move in that step
         bool tween = false;

@@ -173,7 +173,8 @@ bool App::claimFolder() {
 }
 
 void App::receiveInvocations() {
-    // While this process is ending, it does not answer. A new process then waits until this process has ended.
+    // While this process is ending, it does not answer if the player starts the game again. The new process then waits until this
+    // process has ended.
     if (!instanceSocket_ || exiting_) return;
     while (const auto arguments = instanceSocket_->answer()) {
         toFront();
@@ -268,8 +269,9 @@ int App::run() {
             const auto drawn = RealClock::now();
             renderer().present();
             const Real taken = RealClock::now() - drawn;
-            // After a slow buffer swap, many game steps are overdue. The main loop runs `mostStepsAtOnce` of them immediately.
-            // `unseen` is the duration of the remaining overdue steps, which run one by one before the next frame is drawn.
+            // After a slow buffer swap, many game steps are overdue. The main loop runs only the first `mostStepsAtOnce` steps
+            // together. Before it draws the next frame, it runs the other steps one by one. `unseen` is the duration of these
+            // other steps.
             if (taken > slowestPicture) unseen = taken - mostStepsAtOnce * frame;
         });
     }

@@ -31,8 +31,8 @@ public:
     struct Options {
         std::string title;
         std::string storage; // folder for the player's data; empty: the default folder, see userDataFolder()
-        // Size of the window in points; without a window, size of the stage in pixels. After start(), options() returns the
-        // current size in pixels.
+        // The size with which the game starts: in points if the game has a window, otherwise in pixels. After start(), options()
+        // returns the current size, always in pixels.
         int width = 540, height = 960;
         std::string icon; // window icon: a PNG file in the program's folder
         double dpi = 0;   // pixel density of the display; 0: ask the system

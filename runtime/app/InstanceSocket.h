@@ -12,8 +12,8 @@ class InstanceSocket {
 public:
     using Arguments = std::vector<std::string>;
 
-    // For the running game: creates the socket in `folder`, through which new processes send their arguments. If this fails, logs
-    // a warning, and the game never learns about new processes.
+    // For the running game: creates the socket in `folder`. If the player starts the game again, the second process sends its
+    // arguments through this socket. If the socket cannot be created, logs a warning.
     explicit InstanceSocket(const std::string& folder);
     InstanceSocket(const InstanceSocket&) = delete;
     InstanceSocket& operator=(const InstanceSocket&) = delete;

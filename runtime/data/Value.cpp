@@ -12,8 +12,8 @@ struct Value::ListData {
     Items items;
 };
 
-// The members of a record. A record with more than `searched` members has a hash table, because some records have thousands of
-// members.
+// The members of a record. In a small record, find() compares the names one by one. If the record has more than `searched`
+// members, find() uses a hash table.
 struct Value::RecordData {
     static constexpr std::size_t searched = 12;
     static constexpr std::size_t none = std::numeric_limits<std::size_t>::max();

@@ -116,7 +116,8 @@ private:
     mutable std::optional<bool> supported_;
     guint signal_ = 0;
     std::map<int, Notice> planned_;
-    // Notifications that were shown. Key: the desktop's number for the notification. Value: the data of its OPENED event.
+    // Notifications that were shown. Key: the number that the desktop has given to the notification. Value: the data for the
+    // event OPENED, which is sent when the player clicks on the notification.
     std::map<guint32, Value> shown_;
     TimerId listening_ = 0;
 };

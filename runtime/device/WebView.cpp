@@ -65,7 +65,7 @@ public:
         flush();
     }
 
-    // Returns the next line from the program, or nullopt if no complete line has arrived.
+    // Returns the next line that hollyfen-web has sent, or nullopt if no complete line has arrived.
     std::optional<std::string> hear() {
         flush();
         char bytes[4096];

@@ -95,8 +95,8 @@ Matrix DisplayObject::matrixToRoot() const {
     return m;
 }
 
-// Converts coordinates through the nearest common ancestor. An object above this ancestor may have scale 0, so its matrix has no
-// inverse.
+// Converts coordinates through the nearest common ancestor, not through the root. An object above this ancestor may have scale 0,
+// and then the matrix to the root has no inverse.
 Matrix DisplayObject::matrixTo(const DisplayObject& space) const {
     Matrix m;
     for (const DisplayObject* up = this; up; up = up->parent_) {

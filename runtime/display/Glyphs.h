@@ -9,8 +9,8 @@
 
 namespace rt {
 
-// A cache of rasterised letters. It saves time because most texts use the same letters again and again, and drawing a letter's
-// stroke is slow.
+// A cache of rasterised letters. It saves time because most texts use the same letters again and again, and drawing the outlines
+// of letters is slow.
 class Glyphs {
 public:
     struct Mask {
@@ -19,7 +19,7 @@ public:
     };
     static constexpr int phases = 4; // number of positions within a pixel at which a letter can start
     // A line along the edges makes a letter bolder. So that this line does not close the gap between the dot and the stem of an
-    // "i", the gap is kept `apart` times as wide as the line.
+    // "i", the dot is moved up. `apart` is the maximum distance, as a multiple of the line's width.
     static constexpr double apart = 1.5;
 
     // Returns a letter from the cache, or rasterises it.

@@ -230,7 +230,8 @@ TextLayout::TextLayout(const std::string& text, const TextFormat& format, TextFi
     if (font.tracking != 0) {
         PangoAttrList* attributes = pango_attr_list_new();
         pango_attr_list_insert(attributes, pango_attr_letter_spacing_new(int(font.tracking * size_ * PANGO_SCALE)));
-        // Turn off kerning, because it is made for letters without a stroke. With the stroke, the digits of "21" would touch.
+        // Turn off kerning if the letters are made bolder. Kerning is designed for the original, thinner letters. With kerning,
+        // the bolder digits of "21" would touch.
         if (font.embolden != 0) pango_attr_list_insert(attributes, pango_attr_font_features_new("kern 0"));
         pango_layout_set_attributes(layout, attributes);
         pango_attr_list_unref(attributes);

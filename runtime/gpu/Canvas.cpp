@@ -336,8 +336,8 @@ Canvas::Call& Canvas::callFor(const Slot& slot, Blend blend, const Box& clip, bo
             const auto end = last.slots.begin() + last.slotCount, found = std::find(last.slots.begin(), end, slot);
             index = int(found - last.slots.begin());
             if (found != end) return last;
-            // Add the quad to this draw call, unless the quad is very large: a draw call with a single texture uses a faster
-            // shader.
+            // Add the quad's texture to this draw call. Exception: a very large quad starts a new draw call, because draw calls
+            // with a single texture use a faster shader.
             if (last.slotCount < Gpu::slots && !masked && pixels < bigQuad * 4) {
                 last.slots[std::size_t(last.slotCount++)] = slot;
                 return last;

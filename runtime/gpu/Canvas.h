@@ -98,7 +98,7 @@ private:
         Color background = 0;
         float backgroundAlpha = 0;
         Box drawn{far, far, -far, -far}; // bounds of all quads
-        Box cover;                       // the largest opaque rectangle that one quad alone covers; it hides everything behind it
+        Box cover;                       // the largest opaque area of a single quad; it hides everything behind it
         std::size_t coveredBy = 0;       // index of the quad that `cover` belongs to
         std::vector<Vertex> vertices;
         std::vector<Call> calls;

@@ -68,9 +68,9 @@ std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<con
             ++(was->first < is->first ? was : is);
     }
 
-    // Find the longest sequence of quads that are still in the same order: the longest increasing subsequence of `origin`.
-    // `ends[n]` is the last quad of the best increasing sequence of n + 1 quads found so far. The best sequence is the one that
-    // ends with the smallest `origin`.
+    // Find the longest sequence of quads that are in the same order as in the last frame. This is the longest increasing
+    // subsequence of `origin`. Of all increasing sequences of n + 1 quads found so far, remember the one that ends with the
+    // smallest `origin`: `ends[n]` is its last quad.
     std::vector<std::size_t> ends, previous(now.size(), none);
     for (std::size_t i = 0; i < now.size(); ++i) {
         if (origin[i] == none) continue;

@@ -94,7 +94,8 @@ private:
     Program programs_[8];
     GLuint white_ = 0, samplers_[4] = {}, vertexArray_ = 0, indices_ = 0;
     std::size_t indexedQuads_ = 0;
-    std::vector<std::uint64_t> versions_; // indexed by the texture's OpenGL name
+    // For each texture, a number that changes whenever the texture's pixels change. The index is the texture's OpenGL name.
+    std::vector<std::uint64_t> versions_;
     std::uint64_t lastVersion_ = 0;
     int held_ = 0;
     std::vector<std::pair<GLuint, GLuint>> dropped_;

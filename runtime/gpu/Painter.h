@@ -27,7 +27,7 @@ public:
     // Draws the output of `paint` into a texture, if possible into the texture `last`. Sets `area` to the rectangle that the
     // texture covers. Returns null if `paint` draws nothing.
     virtual TexturePtr capture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& last) = 0;
-    // Returns how many pixels of the render target one unit of the current object's coordinates covers. Texts and frozen sprites
+    // Returns the size of one unit of the current object's coordinates, in pixels of the render target. Texts and frozen sprites
     // (see Sprite::freeze) are rendered at this resolution.
     virtual double pixelsPerUnit() const = 0;
     virtual bool shows(const Rect& area) const = 0; // true if any part of the area is inside the clip rectangle

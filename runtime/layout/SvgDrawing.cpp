@@ -73,7 +73,8 @@ class Composer {
 public:
     Composer(Drawing& drawing, bool withChildren, bool ready) : drawing_(drawing), withChildren_(withChildren), ready_(ready) {}
 
-    // Adds a layout. Ignores the layout's own transform attribute, which only says where the parent shows the layout.
+    // Adds a layout to the drawing. `node` is the layout's SVG element: the root of the file, or an element inside the file.
+    // Ignores the transform attribute of `node`, which only says where the parent shows the layout.
     void layout(const File& file, pugi::xml_node node, int frame) {
         const std::string_view kind = node.name();
         if (kind == "svg" && ready_ && splittable() && scaleOf(place()) <= largestScale)

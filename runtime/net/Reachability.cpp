@@ -14,7 +14,8 @@ struct Reachability::State {
     TimerId timer = 0;
     RequestId polling = 0;
 
-    // The callback of the request holds a pointer to the state, because `changed` may destroy the Reachability object.
+    // The lambda below shares the ownership of `state`. Otherwise, `state` would be destroyed too early if the callback `changed`
+    // destroys the Reachability object.
     static void poll(const std::shared_ptr<State>& state, Owner* owner) {
         if (state->polling != 0) return; // the previous poll is still running
         state->polling = http().send(state->request, owner, [state](const HttpResult& result) {

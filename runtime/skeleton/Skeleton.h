@@ -37,8 +37,8 @@ struct Armature::Rig {
         int times = 1; // number of repetitions; 0: endless
         double fadeIn = 0;
         std::map<int, std::vector<Key>> tracks; // the keyframes of each bone, by the bone's index
-        // Maps the index of a bone with a nested armature to the state that the nested armature plays. If a bone is not in this
-        // map, its nested armature plays the state that has the same name as this state.
+        // The states that nested armatures play during this state. The key is the index of the bone that contains the nested
+        // armature. By default, a nested armature plays the state that has the same name as this state.
         std::map<int, std::string> nestedStates;
     };
 

@@ -117,8 +117,8 @@ public:
     bool fades() const { return fades_; }
 
 private:
-    // The state of one element of Wishes::effects. Each element uses two SDL_mixer channels in turn, so that the previous effect
-    // can fade out while the next effect starts.
+    // Each Place plays one sound effect at a time, so the game needs several Places to play several effects at once. A Place uses
+    // two SDL_mixer channels in turn, so that the previous effect can fade out while the next effect starts.
     struct Place {
         Channel heard = 0; // the id that Sound::play() has returned for the last effect
         int channel = 0;   // the SDL_mixer channel that plays this effect
@@ -129,8 +129,8 @@ private:
     };
 
     static int watch(void* self, SDL_Event* event) {
-        // `which` is 0 if the game did not use the removed device. SDL 3 also reports 0 if the sound server has ended, but then
-        // lists no devices.
+        // `which` is 0 if the game did not use the removed device. With SDL 3, `which` is also 0 if the sound server has ended.
+        // In this case, the list of devices is empty.
         if (event->type == SDL_AUDIODEVICEREMOVED && (event->adevice.which != 0 || SDL_GetNumAudioDevices(0) == 0))
             static_cast<Device*>(self)->removed_ = true;
         return 0;

@@ -148,8 +148,8 @@ private:
     }
     bool open() {
         damaged_ = false;
-        // Milliseconds to wait if another program has locked the database. Only the first attempt to open the database waits.
-        // Later attempts are part of each flush and must not delay the game.
+        // Milliseconds to wait if another program has locked the database. Wait only at the first attempt. If this attempt fails,
+        // each later flush tries to open the database again, and must not delay the game.
         const int timeout = std::exchange(locked_, false) ? 0 : 500;
         // With a write-ahead log (WAL), saving does not delay the game. With exclusive locking, SQLite can load the player's
         // progress even from a full disk.

@@ -131,7 +131,7 @@ void AssetUpdate::alert(const char* message, std::function<void()> answered) {
 void AssetUpdate::pingConfigurations() {
     const auto& settings = AssetsLoader::settings();
     for (const std::string& address : {ofSettings(settings.config), ofSettings(settings.configBackup)}) ping(address);
-    if (pings_.empty()) waitForConfiguration(); // the settings contain no address of a configuration
+    if (pings_.empty()) waitForConfiguration(); // both addresses in the settings are empty
 }
 
 void AssetUpdate::ping(const std::string& address) {

@@ -106,7 +106,7 @@ private:
     int reportedProgress_ = 0;
     int failures_ = 0; // number of consecutive failures
     bool loading_ = false, finished_ = false, alerted_ = false, unpackingShown_ = false;
-    bool upToDate_ = false;      // true if all archives in the host's list are installed
+    bool upToDate_ = false;      // true if the latest version of all assets is installed
     bool waitsForSpace_ = false; // true while an alert asks the player to free disk space
     ZipManager zip_;
 };

@@ -18,7 +18,7 @@ public:
     static constexpr const char* FOLDER = "android/";          // all assets are in this folder
 
     rt::Dispatcher dispatcher;
-    double bytes = 0; // number of unpacked bytes of the current archive
+    double bytes = 0; // number of bytes that have been unpacked from the current archive so far
 
     void setupZip(std::string file, rt::Files::Sync sync);
     void deleteZip();
@@ -37,8 +37,8 @@ private:
     std::vector<rt::zip::Entry> entries_;
     std::size_t visited_ = 0;
     int writing_ = 0;
-    // Number of the current archive. Files are written in the background. If a file of an earlier archive is finished only now,
-    // the current archive does not count this file.
+    // Serial number of the current archive. Files are written in the background, so a file of an earlier archive may be finished
+    // late. The serial number shows that this file does not belong to the current archive.
     int archive_ = 0;
 };
 

@@ -14,7 +14,8 @@ class Dim {
 public:
     static inline double H2 = 650;     // height of the screen in device pixels; always equal to `H`
     static inline rt::Rect sizeLayout; // size of a full-screen layout in the current orientation
-    static inline rt::Rect guiRect;    // size of the screen in layout units, which dialogs and panels use
+    // Size of the screen in layout units. Dialogs and panels use these units. One layout unit is `guiScale` interface units.
+    static inline rt::Rect guiRect;
     // The screen's aspect ratio (long side to short side) divided by 3:2. Below 1 if the screen is closer to a square than 3:2.
     static inline double fitScale = 1;
     static constexpr int SOC_W = 760, SOC_H = 650;     // a portrait screen is always SOC_W interface units wide

@@ -5,7 +5,8 @@
 
 namespace hollyfen {
 
-// Updates `Dim` when the size of the screen changes, and rotates the screen when the player turns the device.
+// Stores the size of the screen in the class `Dim` whenever this size changes. Rotates the screen when the player turns the
+// device.
 class DimensionManager {
 public:
     static constexpr rt::Rect sizeHDlayoutLandscape{0, 0, 1920, 1280}, sizeHDlayoutPortrait{0, 0, 1280, 1920};

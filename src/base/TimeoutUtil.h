@@ -22,7 +22,7 @@ public:
     void init(); // starts to count frames for all delayed calls
 
 private:
-    // Returns the shared instance, which listens to frames only while a delayed call is waiting.
+    // Returns the shared instance, which receives the event FRAME only while a delayed call is waiting.
     static TimeoutUtil& whilePending();
     void onFrame();
 };

@@ -14,7 +14,8 @@ namespace {
 // `widest` for landscape orientation.
 constexpr double mostUpright = 21.0 / 9, widest = 2;
 
-// Returns the longer side of the screen, but less if the screen is very long. Otherwise, the layout's elements would overlap.
+// Returns the length of the screen's longer side. For a very long screen, returns a smaller value, so that the layout's elements
+// do not overlap.
 double longerSide() {
     return std::max(std::min<double>(Dim::W, widest * Dim::H), std::min<double>(Dim::H, mostUpright * Dim::W));
 }

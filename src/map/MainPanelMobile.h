@@ -36,7 +36,7 @@ public:
     // -- MainPanelMobile_offers.cpp: sales and quests
 
     void updateActionLabels();
-    // Reloads the quests after two seconds, or immediately if this function is called again during that time.
+    // The first call reloads the quests after two seconds. A second call during these two seconds reloads them immediately.
     void notifyQuestProfileChange();
 
 protected:

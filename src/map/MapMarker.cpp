@@ -19,7 +19,7 @@ namespace {
 constexpr const char* ME = "me"; // name of the player's picture in Root3dAsset::textures
 constexpr int photoPixels = 50;
 constexpr double photoSide = 60, stickerSide = 32;
-constexpr rt::Rect touchArea{-45, -45, 90, 115}; // covers the player's picture and the tip below it
+constexpr rt::Rect touchArea{-45, -45, 90, 115}; // covers the player's picture and the pointer below the picture
 constexpr double idleSeconds = 3;                // time without a touch after which the marker hops
 constexpr int hops = 3;
 

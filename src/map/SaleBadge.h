@@ -25,7 +25,8 @@ private:
     void goBack();
     void sparkle();
 
-    // True during a sale. Static, so that the badge does not slide out again when the player returns to the map during a sale.
+    // True if the badge has already appeared during the current sale. Static, so that the badge does not slide into view again
+    // when the player returns to the map.
     static inline bool hasComeOut_ = false;
 
     Container &panel_, &badge_;

@@ -193,7 +193,8 @@ constexpr Stand stands[] = {
     {Stand::Picture, "frame4", Root3dAsset::ATLAS_HELPER, "helper_4"},
 };
 
-// Builds a plate of the given size. If the size is too small for the corners, a larger plate is built and scaled down.
+// Builds a plate (a background made of nine pictures) of the given size. If the size is too small for the corner pictures, builds
+// a larger plate and scales it down.
 rt::DisplayPtr plateFor(const rt::Atlas& atlas, const char* prefix, double width, double height) {
     const double scale = std::min({1.0, width / (2 * NineSliceMaker::PIECE_SIZE), height / (2 * NineSliceMaker::PIECE_SIZE)});
     if (scale <= 0) return rt::make<rt::Holder>(width, height);

@@ -75,8 +75,8 @@ std::vector<AtlasPicture> AtlasSource::drawPictures(double scale, double shrunk)
                          drawing.width() * pixels, drawing.height() * pixels, density);
         drawn[i]->trim();
     });
-    // All drawings that are visible in at least one region. An animated drawing has one region for each frame. Some of its frames
-    // may be empty, but not all.
+    // An animated drawing has one region (a picture in the atlas) for each frame. Some of these regions may be empty, but not
+    // all. So collect the drawings that are visible in at least one region.
     std::set<const Drawing*> seen;
     for (std::size_t i = 0; i < drawn.size(); ++i)
         if (!drawn[i]->empty()) seen.insert(regions_[i].drawing.get());

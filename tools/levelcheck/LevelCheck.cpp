@@ -109,8 +109,10 @@ private:
             for (int column = 0; column < size; ++column) count += preset(row, column) != 0 && test(preset(row, column));
         return count;
     }
+    // In every level, new pieces fall into the field. Returns true if `test` accepts at least one kind of new piece that can
+    // appear in this level.
     template <class Test>
-    bool grows(Test test) const { // returns true if `test` accepts at least one kind of new pieces in this level
+    bool grows(Test test) const {
         return std::ranges::any_of(level_.elementsChances, [&](const LevelData::Chance& chance) {
             const bool held = BallType::isCherryBombType(chance.code) && level_.cherryBombsMax == 0;
             return chance.weight > 0 && !held && test(chance.code);

@@ -17,8 +17,8 @@ struct Problem {
 // Returns all mistakes that can be found without starting the levels. `levels` does not need to contain all levels of the game.
 std::vector<Problem> checkLevels(const rt::Value& levels);
 
-// Starts each level with the random seeds 1 to `seeds` and plays its lesson. Returns the first mistake in each level. The runtime
-// must have been started.
+// Starts each level with the random seeds 1 to `seeds`. If the level begins with a lesson (a tutorial), plays the lesson. Returns
+// at most one mistake for each level. The runtime must have been started.
 std::vector<Problem> checkStarts(const rt::Value& levels, int seeds = 100);
 
 } // namespace levelcheck

@@ -2,6 +2,6 @@
 
 #include <filesystem>
 
-// Creates an MP3 file in the folder `out` for each sound whose text in the folder `source` has changed. Prints all errors, and
-// returns true if there were none.
+// Reads the text files in the folder `source`, which describe the sounds, and writes the sounds as MP3 files into the folder
+// `out`. Skips sounds whose description has not changed. Prints all errors, and returns true if there were none.
 bool build(const std::filesystem::path& source, const std::filesystem::path& out);

@@ -19,7 +19,7 @@ struct Fault : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-// A line of a text in art/sound, together with the lines that continue it.
+// A line of a text file in the folder art/sound, together with the lines that continue it.
 struct Line {
     std::string place;     // name of the file and number of the line, as in "map.txt:3"
     Words head;            // the words before the colon

@@ -14,12 +14,12 @@ struct Instrument {
     double reverb = 30, chorus = 0; // strength of these two effects, from 0 to 127
     double touch = 88;              // how hard the notes are struck, from 1 to 127
     double ring = 0;                // shortest time that a note sounds, in seconds
-    double hold = 0.92;             // the fraction of its written length for which a note sounds
+    double hold = 0.92;             // how long a note sounds, as a fraction of its written length
     double strum = 0;               // delay between the notes of a chord
     double loose = 0;               // each note starts at a random time, at most this much too early or too late
     double vibrato = 0;             // how far the pitch of a note moves up and down, in cents
     double up = 0;                  // number of semitones by which all notes are raised
-    double from = 48;               // lowest MIDI key of a voice whose notes are chosen from the sound's chords
+    double from = 48;               // lowest MIDI key of notes that are taken from the current chord
     double at = 0;                  // delay of all notes
     double attack = 2;              // time until a note reaches its full volume; only if `wave` is set
     double decay = 0;               // time in which a note fades to 37 % of its volume; 0: does not fade; only if `wave` is set

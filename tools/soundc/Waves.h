@@ -3,7 +3,8 @@
 #include "Audio.h"
 #include "Score.h"
 
-// Computes the notes of a voice whose instrument has a `wave`, and adds them to `audio`. Such notes sound like thumps or breaths.
+// Adds the notes of a voice to `audio`. The voice must have an artificial instrument, whose sound is computed from a sine wave, a
+// triangle wave or noise. All other instruments are recordings.
 void addWaves(const Voice& voice, Audio& audio);
 
 // Returns the pitch of a note `time` seconds after its start, including glide and vibrato. The unit is MIDI keys.

@@ -14,7 +14,7 @@ public:
 
     // Requests the push token. When the token arrives, sendPushToken() sends it to our servers and calls `onDone` once.
     static void subscribe(std::function<void()> onDone = {});
-    // Sends the player's data to our servers, together with the push token unless `token` is empty.
+    // Sends the player's data to our servers, together with the push token if the device has already received it.
     static void sendPushToken();
 };
 

@@ -6,7 +6,7 @@ namespace hollyfen {
 
 void ButtonAnim::parse(ParseRecordPtr record) {
     Button::parse(std::move(record));
-    // Layout units by which the button's width grows and its height shrinks in the first pose of the idle animation.
+    // The idle animation starts with a button that is wider and less high than normal. These are the differences in layout units.
     constexpr double wider = 4.096, lower = 2.048;
     const double width = holder->width(), height = holder->height();
     fx_ = width > 0 ? wider / width : 0;

@@ -9,7 +9,7 @@ namespace hollyfen {
 class ButtonAnim : public Button {
 public:
     using Button::Button;
-    bool tweenIsActive = true; // true if the idle animation is running, or will continue after a press
+    bool tweenIsActive = true; // true if the idle animation runs whenever the button is not pressed
     bool tweenIsAllowed = true;
     void tweenStart();
     void tweenStop(); // stops the idle animation and shows its first pose

@@ -4,8 +4,7 @@
 
 namespace hollyfen {
 
-// A horizontal list with a scroll bar. This object only contains the scroll bar. The list's items are in another container, which
-// is passed to `setContent`.
+// The scroll bar of a horizontal list. The list's items are in another container, which is passed to `setContent`.
 class HScroll : public PagedList {
 public:
     using PagedList::PagedList;

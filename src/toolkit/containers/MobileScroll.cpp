@@ -46,8 +46,8 @@ void MobileScroll::setContent(rt::Sprite& aContainer, rt::Sprite& aContent, doub
     }
 }
 
-// The layout contains page dots for a long list. If the list is short, disposes the page dots that have no scroll position in the
-// table `jumps`. Hides all page dots if the list has fewer than four items.
+// The layout contains enough page dots for a long list. This function removes the page dots that a shorter list does not need. In
+// a list with fewer than four items, all page dots are hidden.
 void MobileScroll::keepDots(int items) {
     if (disposed()) return;
     if (items < fewestWithDots) {

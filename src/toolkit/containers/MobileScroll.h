@@ -17,7 +17,7 @@ public:
 
     // Shows the children of `aContent` as a list inside `aContainer`. Call scrollTo(0) after this function.
     // - Call this function only once, because it disposes the page dots that a short list does not need.
-    // - Before the call, all items must be at the same position, because the size of `aContent` is used as the size of one item.
+    // - Before the call, place all items on top of each other, so that `aContent` is as large as a single item.
     void setContent(rt::Sprite& aContainer, rt::Sprite& aContent, double step = 0, int customW = 0, int customH = 0);
 
 protected:
@@ -31,8 +31,8 @@ private:
 
     std::vector<rt::Weak<Container>> dots_;
     rt::Weak<Container> largeDot_;
-    // Number of items in the list, but at most `scrollMax` + 3, because usually three items are visible at once. A longer list
-    // has more page dots.
+    // Decides how many page dots the list has. This is the number of items, but at most `scrollMax` + 3, because the page dots
+    // are designed for lists that show three items at once.
     int length_ = 0;
 };
 

@@ -79,8 +79,8 @@ void PagedList::follow(const rt::TouchEvent& event) {
     if (!scrolling_ && std::abs(way_) <= (isOnControl(touch) ? tremor : SCROLLER_THRESHOLD)) return;
     scrolling_ = true;
     stopSnap();
-    // `way_` is the dragged distance, and its sign is the direction of the drag. Limit this distance to `tremor`. Otherwise,
-    // after a long drag, the finger would have to move all the way back before the direction changes.
+    // The sign of the dragged distance `way_` is the direction of the drag. Limit this distance to `tremor`, a few pixels.
+    // Otherwise, after a long drag, the finger would have to move all the way back before the direction changes.
     way_ = std::clamp(way_, -tremor, tremor);
     direction_ = way_;
     scrollTo(position_ - along(touch.movementIn(*viewport_.get())) / step_);

@@ -17,8 +17,8 @@ struct Engine {
     rt::Weak<rt::DisplayObject> root;
     rt::Dispatcher::Id frames = 0; // id of the FRAME listener, which exists only while effects are running
     std::vector<PackPtr> live, free;
-    // The pictures of all particles, in the order of ParticleID. They are loaded when the first effect starts, and again if
-    // `root` changes.
+    // The pictures of all particles, in the order of ParticleID. They are loaded when the first effect starts. If the game
+    // creates a new display tree with another root, they are loaded again.
     std::vector<rt::TexturePtr> stamps;
 
     const rt::TexturePtr& stamp(int id) {

@@ -36,7 +36,8 @@ public:
     static void resizeLayer();
     static rt::Clock& tweenClock(); // runs the tweens of the shade
     static void cleanAll();         // removes the dark shade behind the topmost window
-    static void clearQueue();       // removes all windows from the queue and destroys those that have not appeared yet
+    // Empties the queue and destroys the windows that were waiting in it. Windows that are already on the screen stay open.
+    static void clearQueue();
     static void hideAll();
 
     using Container::Container; // a new window freezes the map, even before it is shown

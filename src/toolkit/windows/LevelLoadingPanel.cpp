@@ -157,7 +157,8 @@ void LevelLoadingPanel::placePictures(rt::Picture& landscape, rt::Picture& portr
 }
 
 void LevelLoadingPanel::layOut() {
-    if (shade_) shade_->setSize(2 * Dim::W_S + 2, 2 * Dim::H_S + 2); // large enough to cover the screen while it rotates
+    // Make the shade larger than the screen, so that it still covers the whole screen while the screen is being rotated.
+    if (shade_) shade_->setSize(2 * Dim::W_S + 2, 2 * Dim::H_S + 2);
     if (spinner_) spinner_->setPosition(Dim::W_S / 2.0, Dim::H_S / 2.0);
     if (hiding_) leaving_->setEnd(std::size_t(0), -Dim::W_S); // the screen's width can change while the panel slides out
     placePictures(*landscape_, *portrait_, *title_);
