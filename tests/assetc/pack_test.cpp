@@ -96,7 +96,8 @@ TEST_F(AssetPacking, PicturesInAtlasDoNotOverlap) {
     const auto pixels = rt::astc::decode(header);
     for (int i = 0; i < count; ++i) {
         const rt::Rect place = bugs->find(std::to_string(i))->pixels();
-        // If the texture is shown at a quarter of its size, the game also reads pixels around the picture: from first() to end().
+        // If the game draws the picture at a quarter of its size, it also reads some pixels of the texture outside the picture.
+        // first() and end() return the limits of the area that the game reads.
         const auto first = [](double edge) { return int(std::floor(edge / 4 - 0.5)) * 4; };
         const auto end = [](double edge) { return int(std::ceil(edge / 4 + 0.5)) * 4; };
         int foreign = 0;

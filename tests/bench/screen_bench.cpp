@@ -58,7 +58,8 @@ void levelFrame(benchmark::State& state, const std::string& level) {
         state.PauseTiming();
         glFinish(); // wait until the frame is drawn; otherwise, unfinished frames would slow down this thread
         state.ResumeTiming();
-        // This is the number of draw calls on a graphics card. Software rendering needs more.
+        // `drawCalls` is the number of draw calls that a graphics card needs for this frame, even if the benchmark uses software
+        // rendering.
         mostCalls = std::max(mostCalls, rt::renderer().counts().drawCalls);
     }
     state.SetLabel(fmt::format("required: less than 3 ms and at most 40 draw calls; measured: {} draw calls", mostCalls));

@@ -35,7 +35,8 @@ bool startGame(const std::string& storage) {
     return end == 0;
 }
 
-// Measures how long the game takes to start. If `installed` is true, an earlier start has already installed the pictures.
+// Measures how long the game takes to start. If `installed` is true, an earlier start has already unpacked the game's pictures
+// into the folder `storage`.
 void start(benchmark::State& state, bool installed) {
     const std::string storage = scratchPath("start");
     bool arrived = !installed || startGame(storage);

@@ -36,7 +36,7 @@ FrameTimes open(const gallery::Window& window) {
     return frames;
 }
 
-// Opens each window `times` times and measures only the last time.
+// Opens each window once or several times (`times`), but measures only the last opening.
 void openEveryWindow(benchmark::State& state, int times, double FrameTime::*time, const char* required) {
     OnTheMap game;
     if (!arrive(game)) return state.SkipWithError("the map has not opened");

@@ -34,8 +34,8 @@ bool asksToBeginAnew(const std::string& line) {
     return word == "quit" || word == "kill";
 }
 
-// Restarts the test driver in the same process, to reset the game's global state. Runs no destructors, because they could save
-// the game's progress, and the command "kill" must prevent this.
+// Restarts the test driver in the same process, to reset the game's global state. Does not run destructors, because they could
+// save the player's progress. After the driver's command "kill", which simulates a crash of the game, nothing may be saved.
 [[noreturn]] void beginAnew(const drive::Driver& driver, bool allDone) {
     if (!allDone) setenv(failed, "1", 1);
     const auto& options = driver.options;

@@ -207,8 +207,8 @@ TEST_F(BoosterBar, CancelledBoosterIsNotSpent) {
 TEST_F(BoosterBar, UnusableBoosterIsNotSpent) {
     startAsGuest(8);
     own({plusOne, cat});
-    // The booster "plus one" raises the value of the pieces that the level asks for. This level asks only for tomatoes, and the
-    // field contains none.
+    // The booster "plus one" only affects pieces that the level asks for. This level asks only for tomatoes, and the field
+    // contains none, so the booster cannot be used.
     open(quietField, rt::Value::record({{"questRequirements", rt::Value::record({{"4", 9}})}}));
     arm("cat"); // the player is on level 8, but the booster "cat" is unlocked at level 9
     EXPECT_FALSE(panel().boosterIslelected);
@@ -233,7 +233,7 @@ TEST_F(BoosterBar, BoostersLookDisabledWhenOnlyAPotionCanBeUsed) {
     EXPECT_TRUE(looksUsable());
 }
 
-TEST_F(BoosterBar, CountdownPausesWhileTambourineBoosterIsUsed) {
+TEST_F(BoosterBar, LevelCountdownPausesDuringTambourineBooster) {
     startAsGuest(10);
     own({pick, plusOne});
     open(quietField, timed());

@@ -70,8 +70,8 @@ TEST_F(LevelCountdown, BoughtTimeContinuesALostLevel) {
 TEST_F(LevelCountdown, NeverGoesBelowZero) {
     TestLevel testLevel(quietField, timed(30));
     testLevel.run(0.5);
-    // Simulates the attack of an insect on the field (see BugBall), which takes all remaining time between two ticks of the
-    // countdown.
+    // Simulates an insect that attacks the clock (see BugBall). The attack happens between two ticks of the countdown, and the
+    // player loses all the time that is left.
     testLevel.main->gdata->setTimeLeft(0);
     testLevel.run(1);
     EXPECT_EQ(testLevel.main->gdata->timeLeft(), 0);

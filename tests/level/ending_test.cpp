@@ -129,7 +129,7 @@ TEST_F(LevelEnding, BonusRoundGivesPointsIfNoBombsArePossible) {
     EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_WIN);
 }
 
-TEST_F(LevelEnding, BonusRoundCanDoubleValueOfTargetPieces) {
+TEST_F(LevelEnding, BonusRoundCanMakeTargetPiecesCountTwice) {
     TestLevel testLevel(with(quietField, 0, 0, "4"), recordOf({"", "move", 2, 9, 9}));
     MegaHarvest& harvest = MegaHarvest::getInstance();
     harvest.harvestMode = MegaHarvest::MODE_ADD_EXTRABONUSES;

@@ -120,7 +120,7 @@ TEST_F(Hazards, CherryBombCollectedInItsLastTurnDoesNotExplode) {
     EXPECT_FALSE(testLevel.hasEnded()) << testLevel.main->endCode();
 }
 
-TEST_F(Hazards, CherryBombsOutsideFieldAreNotCounted) {
+TEST_F(Hazards, CherryBombLimitCountsOnlyBombsOnTheField) {
     Garden testLevel(with(garden, 2, 0, "81 84 81"));
     rt::make<CherryBombBall>(); // this bomb is not added to the field, so it must not be counted
     EXPECT_EQ(CherryBombBall::createdCount(), 3);
@@ -323,7 +323,7 @@ TEST_F(Hazards, TurnEndsAfterSpiderWebsHaveLanded) {
     EXPECT_EQ(testLevel.overlaysOfRow(2), "82 81 81 81 81 81");
 }
 
-TEST_F(Hazards, SpiderRotatesTowardsPiecesItCanCover) {
+TEST_F(Hazards, SpiderTurnsTowardsPiecesItCanCoverWithWebs) {
     struct Case {
         const char* entry;           // the spider's settings; data/levels/README.md explains the three numbers
         std::vector<int> directions; // the spider's direction after each move, in degrees

@@ -55,7 +55,7 @@ struct LevelPanelTest : GameTest {
 
 } // namespace
 
-TEST(ScoreProgress, IsInterpolatedBetweenScoreTargets) {
+TEST(ScoreDisplay, FillsUpAsScoreGrows) {
     struct Case {
         std::vector<int> targets;
         int score;

@@ -91,7 +91,7 @@ TEST_F(BombsAndMatches, SuperWatermelonExplodesTwice) {
         for (int column = 0; column < 8; ++column) EXPECT_NE(testLevel.subtype(column, row), BaseBall::TIMER_BOMB_WATERMELON);
 }
 
-TEST_F(BombsAndMatches, BombDamagesPlantsButNotCoveredPieces) {
+TEST_F(BombsAndMatches, BombDamagesLeavesButNotPieceUnderThem) {
     TestLevel testLevel(with(quietField, 2, 3, "4 24 4"), rt::Value::record({{"cellMap", mapOf(with(emptyMap, 6, 3, "51 31"))}}));
     testLevel.field().lockField();
     testLevel.field().searchForMatches();
@@ -107,7 +107,7 @@ TEST_F(BombsAndMatches, SandWormsAndTheirHolesCannotBeMatched) {
     EXPECT_FALSE(BubbleSuggest::hasCombinations(testLevel.field().getFieldCells()));
 }
 
-TEST_F(BombsAndMatches, MatchIncreasesValueOfNeighbouringPiecesUntilNextMove) {
+TEST_F(BombsAndMatches, MatchRaisesValueOfNeighbouringPiecesForOneMove) {
     TestLevel testLevel(threeTomatoes, rt::Value::record({{"questRequirements", rt::Value::record({{"6", 50}})}}));
     const BallPtr melon = testLevel.cell(3, 6).ball();
     testLevel.swipe(2, 5, 0, 1);

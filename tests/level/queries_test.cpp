@@ -29,7 +29,7 @@ TEST_F(FieldQueries, CellSearchStopsAtTheFieldEdge) {
     EXPECT_EQ(places(testLevel.field().getCellsInDirection({0, 0}, 315)), "");
 }
 
-TEST_F(FieldQueries, RedFlaskFirstTransformsVegetablesNeededByLevel) {
+TEST_F(FieldQueries, RedFlaskPrefersVegetablesNeededByLevel) {
     TestLevel testLevel(quietField, rt::Value::record({{"questRequirements", rt::Value::record({{"1", 9}, {"5", 9}})}}));
     const auto wantedFirst = [](const BubbleField::Cells& cells) {
         const auto wanted = [](const BubbleCell* cell) { return cell->ball()->type == 1 || cell->ball()->type == 5; };

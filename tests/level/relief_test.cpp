@@ -34,18 +34,19 @@ TEST_F(DifficultyReduction, NeededVegetablesAppearMoreOftenAsScoreGrows) {
         // `weights` contains one digit for each vegetable. Vegetables with a higher digit fall into the field more often.
         const char *targets, *chances, *weights;
     };
-    // Up to a score of 100, one kind of vegetable becomes more frequent. Up to 200, two kinds do, and above 200, three kinds.
+    // The game makes some kinds of vegetables more frequent: one kind if the score is at most 100, two kinds if the score is 101
+    // to 200, and three kinds if the score is higher. The game first chooses the targets of the level.
     const Case table[] = {
         {100, R"({"1": 50, "2": 50})", evenChances, "211111"},
         {101, R"({"1": 50, "2": 50})", evenChances, "221111"},
-        // Pepper and watermelon are the targets. Melon becomes more frequent too, because the game prefers it to other
-        // vegetables.
+        // Pepper and watermelon are the targets. The third kind is melon, because the game always chooses melon after the
+        // targets.
         {201, R"({"1": 50, "2": 50})", evenChances, "221112"},
-        // Pepper and melon are the targets. Tomato becomes more frequent too, because the game prefers it if melon is a target.
+        // Pepper and melon are the targets. The third kind is tomato, because the game chooses tomato if melon is already chosen.
         {201, R"({"1": 50, "6": 50})", evenChances, "211212"},
         {201, R"({"1": 50, "2": 50})", R"({"1": 2, "2": 3, "3": 1, "6": 1})", "2412"},
-        // Melon becomes more frequent because it is the target. The game chooses the second vegetable at random from the list
-        // "pepper, watermelon". The result is always pepper, because the game never chooses the last vegetable in the list.
+        // The game makes two kinds more frequent: melon, which is the target, and a random kind from the list "pepper,
+        // watermelon". The random kind is always pepper, because the game never chooses the last kind in the list.
         {200, R"({"6": 50})", R"({"1": 1, "2": 1, "6": 1})", "212"},
     };
     configure(R"({"is_relief": true, "borders": [100, 200]})");

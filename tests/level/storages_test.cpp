@@ -24,7 +24,7 @@ const std::string bed = "1 3 6 1 3 6 1 3\n"
                         "1 3 6 1 3 6 1 3\n"
                         "3 6 1 3 6 1 1 6\n";
 
-struct BasketsAndCauldrons : SteppedApp {
+struct BasketsCauldronsAndPizzas : SteppedApp {
     std::unique_ptr<TestLevel> testLevel;
 
     // Opens a level with a basket, cauldron or pizza at column 1, row 3. The level does not end when this storage is full.
@@ -58,7 +58,7 @@ const std::string tomatoPizza = R"([{"4": 1}, {"4": 1}, {"4": 1}, {"4": 1}, {"4"
 
 } // namespace
 
-TEST_F(BasketsAndCauldrons, BasketTakesOnePiecePerMatchUntilFull) {
+TEST_F(BasketsCauldronsAndPizzas, BasketTakesOnePiecePerMatchUntilFull) {
     const StorageBall& basket = open(BallType::BASKET, R"({"2": 3, "5": 1})");
     matchAbove(BallType::TOMATO);
     for (const char* left : {"3", "2", "1"}) {
@@ -76,7 +76,7 @@ TEST_F(BasketsAndCauldrons, BasketTakesOnePiecePerMatchUntilFull) {
     EXPECT_EQ(testLevel->picture().find('0'), std::string::npos) << "the cells of the basket must be refilled";
 }
 
-TEST_F(BasketsAndCauldrons, BasketTakesAdjacentPiecesRemovedByABooster) {
+TEST_F(BasketsCauldronsAndPizzas, BasketTakesAdjacentPiecesRemovedByABooster) {
     struct Case {
         const char* name;
         std::vector<int> columns; // columns in which the booster removes a piece, in the row above the basket
@@ -97,14 +97,14 @@ TEST_F(BasketsAndCauldrons, BasketTakesAdjacentPiecesRemovedByABooster) {
     }
 }
 
-TEST_F(BasketsAndCauldrons, SnowOnOneCellBlocksTheWholeBasket) {
+TEST_F(BasketsCauldronsAndPizzas, SnowOnOneCellBlocksTheWholeBasket) {
     const StorageBall& basket = open(BallType::BASKET, R"({"2": 3})");
     testLevel->cell(2, 4).setSnow(1);
     matchAbove(BallType::WATERMELON);
     EXPECT_EQ(basket.items()[0].requiredLeft, 3);
 }
 
-TEST_F(BasketsAndCauldrons, ExplosionEmptiesAPartlyFilledMiniBasket) {
+TEST_F(BasketsCauldronsAndPizzas, ExplosionEmptiesAPartlyFilledMiniBasket) {
     struct Case {
         const char* name;
         int bomb;     // code of the special piece that explodes beside the basket
@@ -123,7 +123,7 @@ TEST_F(BasketsAndCauldrons, ExplosionEmptiesAPartlyFilledMiniBasket) {
         auto& basket = open<MiniBasketBall>(BallType::MINI_BASKET, R"({"4": 5})");
         if (c.rocking) basket.overturn();
         for (int i = 0; i < 3; ++i) basket.collectItem(BallType::TOMATO, {});
-        // Of all bombs in the table, only the T bomb (code 41) hits this tomato.
+        // This tomato is diagonally beside the bomb. Of the bombs in `cases`, only the bomb with the code 41 removes it.
         testLevel->field().addBall(1, 2, BallType::TOMATO);
         testLevel->cell(1, 3).setSnow(c.snow);
         testLevel->field().lockField();
@@ -137,7 +137,7 @@ TEST_F(BasketsAndCauldrons, ExplosionEmptiesAPartlyFilledMiniBasket) {
     }
 }
 
-TEST_F(BasketsAndCauldrons, ExplosionDoesNotEmptyACompletedMiniBasket) {
+TEST_F(BasketsCauldronsAndPizzas, ExplosionDoesNotEmptyACompletedMiniBasket) {
     open<MiniBasketBall>(BallType::MINI_BASKET, R"({"4": 1})");
     // Put a T bomb (a bomb that is created by a match in the shape of a T) beside the basket. The match that fills the basket
     // contains this bomb, so the bomb explodes in the same turn.
@@ -150,7 +150,7 @@ TEST_F(BasketsAndCauldrons, ExplosionDoesNotEmptyACompletedMiniBasket) {
     EXPECT_EQ(testLevel->count("705"), 1);
 }
 
-TEST_F(BasketsAndCauldrons, PieceIsCollectedOnlyByAdjacentPizzaSlice) {
+TEST_F(BasketsCauldronsAndPizzas, PizzaSliceCollectsOnlyAdjacentPieces) {
     struct Case {
         int turns;           // how often the pizza has rotated
         BubblePosition from; // the cell of the collected piece
@@ -170,14 +170,16 @@ TEST_F(BasketsAndCauldrons, PieceIsCollectedOnlyByAdjacentPizzaSlice) {
         EXPECT_FALSE(pizza.collectItem(BallType::TOMATO, from));
         for (int i = 0; i < 8; ++i) EXPECT_EQ(pizza.stickerAt(std::size_t(i)).visible(), i != sector);
         if (sector < 0) continue;
-        testLevel->run(0.5); // after this time, the slice's sticker is next to the cell `from`
+        // Wait until the pizza has stopped rotating. Each slice has a sticker that shows which piece the slice needs. The sticker
+        // of the slice that has taken the piece must now be next to the cell `from`.
+        testLevel->run(0.5);
         const StorageSticker& sticker = pizza.stickerAt(std::size_t(sector));
         const rt::Point place = sticker.parent()->convert(sticker.position(), testLevel->field());
         EXPECT_LT((place - testLevel->field().getCellByPosition(from).getCenterPoint()).length(), BaseBall::SIZE);
     }
 }
 
-TEST_F(BasketsAndCauldrons, PizzaRotatesAfterEachMoveUnlessUnderSnow) {
+TEST_F(BasketsCauldronsAndPizzas, PizzaRotatesAfterEachMoveUnlessUnderSnow) {
     auto& pizza = open<PizzaBall>(BallType::PIZZA, tomatoPizza);
     const auto done = [&pizza] {
         std::string sectors;
@@ -196,14 +198,14 @@ TEST_F(BasketsAndCauldrons, PizzaRotatesAfterEachMoveUnlessUnderSnow) {
     EXPECT_EQ(testLevel->count("720"), 1);
 }
 
-TEST_F(BasketsAndCauldrons, ChrysalisCountsAsButterflyForPizza) {
+TEST_F(BasketsCauldronsAndPizzas, PizzaThatNeedsAButterflyAcceptsAChrysalis) {
     auto& pizza = open<PizzaBall>(BallType::PIZZA, R"([{"10": 1})" + tomatoPizza.substr(tomatoPizza.find(',')));
     EXPECT_EQ(pizza.stickerAt(0).shownCount(), "");
     EXPECT_FALSE(pizza.collectItem(BaseBall::WORM_TRANFORM_1, {2, 2}));
     EXPECT_TRUE(pizza.collectItem(BaseBall::WORM_TRANFORM_2, {2, 2}));
 }
 
-TEST_F(BasketsAndCauldrons, CauldronMakesConfiguredNumberOfPotions) {
+TEST_F(BasketsCauldronsAndPizzas, CauldronMakesConfiguredNumberOfPotions) {
     auto& cauldron = open<CauldronBall>(BallType::CAULDRON, R"({"2": 3, "4": 3, "charges": 2})");
     matchAbove(BallType::WATERMELON);
     EXPECT_TRUE(cauldron.isBoiling());
@@ -237,7 +239,7 @@ TEST_F(BasketsAndCauldrons, CauldronMakesConfiguredNumberOfPotions) {
     EXPECT_EQ(testLevel->level().gdata->movesLeft(), moves);
 }
 
-TEST_F(BasketsAndCauldrons, VegetablesInCauldronDeterminePotionEffect) {
+TEST_F(BasketsCauldronsAndPizzas, VegetablesInCauldronDeterminePotionEffect) {
     const std::pair<const char*, int> recipes[] = {
         {R"({"4": 1, "2": 2, "charges": 2})", BaseBall::L_BOMB},
         {R"({"6": 1, "3": 1, "charges": 2})", BaseBall::T_BOMB},
@@ -253,7 +255,7 @@ TEST_F(BasketsAndCauldrons, VegetablesInCauldronDeterminePotionEffect) {
     }
 }
 
-TEST_F(BasketsAndCauldrons, PotionWithoutValidTargetCannotBeSelected) {
+TEST_F(BasketsCauldronsAndPizzas, PotionWithoutValidTargetCannotBeSelected) {
     fill(open(BallType::CAULDRON, R"({"2": 1, "4": 1, "charges": 1})"));
     for (BubbleCell* cell : testLevel->field().getEffectTargetCandidates(BubbleCell::isVulnerableToCauldronPotion))
         cell->ball()->setSubType(BaseBall::T_BOMB);
@@ -261,7 +263,7 @@ TEST_F(BasketsAndCauldrons, PotionWithoutValidTargetCannotBeSelected) {
     EXPECT_TRUE(testLevel->field().isEnableMove());
 }
 
-TEST_F(BasketsAndCauldrons, LastPotionCanBeUsedWhenNoMovesAreLeft) {
+TEST_F(BasketsCauldronsAndPizzas, LastPotionCanBeUsedWhenNoMovesAreLeft) {
     struct Case {
         const char* name;
         int charges;           // how many potions the cauldron makes
@@ -295,7 +297,7 @@ TEST_F(BasketsAndCauldrons, LastPotionCanBeUsedWhenNoMovesAreLeft) {
     }
 }
 
-TEST_F(BasketsAndCauldrons, FriendCanGiveMovesBeforeLastPotionIsUsed) {
+TEST_F(BasketsCauldronsAndPizzas, FriendCanGiveMovesWhenOnlyACauldronPotionIsLeft) {
     open(BallType::CAULDRON, R"({"2": 1, "4": 1, "charges": 1})", R"("moveLimit": 1, "questRequirements": {"710": 1, "1": 99})")
         .collectItem(BallType::TOMATO, {});
     matchAbove(BallType::WATERMELON);
@@ -308,7 +310,7 @@ TEST_F(BasketsAndCauldrons, FriendCanGiveMovesBeforeLastPotionIsUsed) {
     EXPECT_TRUE(testLevel->field().isEnableMove());
 }
 
-TEST_F(BasketsAndCauldrons, LevelEndsIfTimeRunsOutWhilePotionIsPoured) {
+TEST_F(BasketsCauldronsAndPizzas, LevelEndsIfTimeRunsOutWhilePotionIsPoured) {
     rt::Value record = *rt::json::parse(R"({"id": 12, "type": "time", "timeLimit": 4,
         "baskets": {"13": {"2": 1, "4": 1, "charges": 1}}})");
     for (const bool wins : {false, true}) {

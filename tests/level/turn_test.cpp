@@ -68,7 +68,7 @@ TEST_F(Turn, SecondTapSwapsOnlyAdjacentPieces) {
 TEST_F(Turn, IgnoredTapDoesNotAffectLaterTaps) {
     TestLevel testLevel(threeTomatoes, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 7, 0, "53"))}}));
     testLevel.press(2, 5);
-    testLevel.press(7, 0); // ignored, because leaves hold this piece
+    testLevel.press(7, 0); // ignored, because a piece under leaves cannot be moved
     testLevel.press(2, 6);
     EXPECT_FALSE(testLevel.isOpen());
     testLevel.press(6, 6); // ignored, because the field is locked
@@ -95,7 +95,7 @@ TEST_F(Turn, MatchIncreasesValueOfNeighbouringPieces) {
     EXPECT_EQ(value(2, 3), 0) << "a piece under leaves must not gain value";
 }
 
-TEST_F(Turn, PieceBesideAMatchOfFourCountsThreeTimesTowardsTarget) {
+TEST_F(Turn, MatchOfFourTriplesValueOfNeighbouringPieces) {
     TestLevel testLevel(with(with(quietField, 0, 4, "6 6 6"), 3, 3, "6"),
                         rt::Value::record({{"questRequirements", rt::Value::record({{"2", 9}})}}));
     testLevel.swipe(3, 3, 0, 1);
@@ -177,9 +177,9 @@ TEST_F(Turn, FieldWithoutPossibleMovesIsShuffled) {
     EXPECT_TRUE(testLevel.isOpen());
 }
 
-// If no move is possible after the player's last move, the game prepares a new order of the pieces. If the player buys moves, the
-// pieces must get this order.
-TEST_F(Turn, FieldWithoutPossibleMovesIsShuffledAfterBuyingMoves) {
+// When the player has used up all moves, the game checks whether any swap could still create a match. If not, the game chooses a
+// new order of the pieces. If the player then buys extra moves, the pieces must get exactly this order.
+TEST_F(Turn, FieldWithoutPossibleMatchIsShuffledAfterBuyingMoves) {
     const auto remixed = [](bool drawMeanwhile, bool snowMeanwhile) {
         TestLevel testLevel(quietField);
         rt::gameplayRandom().reseed(7);

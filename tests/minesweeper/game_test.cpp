@@ -290,7 +290,7 @@ TEST_F(MinesweeperGame, WinDuringQuitDialogIsSentToServerOnce) {
     EXPECT_EQ(windows(), "MinerWinGame");
 }
 
-TEST_F(MinesweeperGame, PlayerWinsIfTouchingAMineAlsoOpensTheLastMine) {
+TEST_F(MinesweeperGame, PlayerCanStillWinAfterTouchingAMine) {
     const std::vector<int> mines{0, 2, 4, 6, 16, 59, 62, 63};
     world.servers().set("miner_debug_user", player.id);
     toGame();

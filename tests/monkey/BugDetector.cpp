@@ -19,8 +19,9 @@ namespace {
 
 using namespace hollyfen;
 
-// If the game ignores touches for `worryingSilence` seconds, it may hang. After `longestSilence` seconds, this is reported as a
-// bug. The limit is so high because the field of a won level can ignore touches for two minutes.
+// If the game has ignored touches for `worryingSilence` seconds, the monkey suspects that the game hangs. Until the game reacts
+// again, the monkey only touches the screen. After `longestSilence` seconds, the monkey reports a bug. This second limit is so
+// high because the field of a won level can ignore touches for two minutes.
 constexpr double worryingSilence = 5, longestSilence = 180;
 constexpr double longestSameView = 400; // seconds
 

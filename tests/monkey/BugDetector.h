@@ -14,7 +14,8 @@ public:
     void glance() { lossDetector_.followStarts(); } // must be called in each frame
     void look(double now);                          // `now`: seconds that the game has spent in the foreground in this run
     void readLog();
-    // Must be called at the end of a run. Updates the record `memory`, which the constructor gets again in the next run.
+    // Must be called at the end of a run. Updates the record `memory` that was passed to the constructor. Pass the same record to
+    // the constructor in the next run.
     void keep() { lossDetector_.keep(); }
 
     // Returns true if the game seems to hang. The monkey must then only touch the screen, because a key press or restart could

@@ -30,8 +30,8 @@ constexpr int notableLevels[] = {1, 1, 1, 2, 5, 6, 9, 10, 15, 16, 20, 30, 45, 60
 constexpr int purses[] = {0, 30, 200, 1000, 5000}; // possible amounts of gold
 constexpr int circles[] = {0, 3, 12, 40};          // possible numbers of friends
 
-// Key in `memory_`. The key exists while the player has lost lives on another device and this device does not know about the loss
-// yet.
+// Key in `memory_`. simulateEvent() adds the key when it simulates that the player loses lives on another device.
+// noteLivesKnown() removes the key when the game has received the lower number of lives from the server.
 constexpr const char* livesLostElsewhere = "lives lost elsewhere";
 
 // After these error responses, the player cannot play on until the game is restarted.

@@ -15,7 +15,8 @@ public:
     Environment(int seed, const std::string& folder, rt::Value memory);
     void keep(); // must be called at the end of a run; saves in `memory` what the next run needs
 
-    // Each of these functions makes a random change. They return a description of the change for the diary.
+    // Each of these functions makes a random change and returns a description of it. The monkey writes the description to the
+    // file diary.txt.
     std::string rotateScreen(rt::Random& chance);
     std::string breakServers(rt::Random& chance);        // makes servers fail or respond late until repairServers() is called
     std::string simulateEvent(rt::Random& chance);       // simulates an event, for example that a friend sends the player a life
@@ -34,8 +35,8 @@ public:
 
     // Returns true if the player has lost lives on another device, and this device does not know about the loss yet.
     bool hasLostLivesElsewhere(const std::string& network) const;
-    // Must be called with the number of lives in this device's save. If the game server has at least as many lives, this device
-    // knows about all lost lives, and hasLostLivesElsewhere() returns false from now on.
+    // Must be called with the number of lives in this device's save. If this number is not higher than the number on the game
+    // server, this device knows about the loss. hasLostLivesElsewhere() then returns false until the next loss.
     void noteLivesKnown(const std::string& network, int lives);
 
     world::World world;

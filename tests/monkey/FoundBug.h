@@ -4,7 +4,7 @@
 
 namespace monkey {
 
-// Thrown when the monkey has found a bug. The message describes the bug. The game with this seed then ends.
+// Thrown when the monkey has found a bug. The message describes the bug. The monkey then stops playing the current game.
 struct FoundBug : std::runtime_error {
     using runtime_error::runtime_error;
 };

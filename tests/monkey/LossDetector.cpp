@@ -78,12 +78,13 @@ bool isLevelWon() { return LevelPlayer::hasLevel() && LevelPlayer().level().endC
 
 void LossDetector::Occasion::note(bool seen, double now, bool worldLags) {
     if (seen || (holds_ && worldLags)) last_ = now;
-    // The player may have spent gold or items immediately after the previous call of note(). So the reason for the loss is still
-    // valid if it was valid during the previous call.
+    // `last_` is the last time at which the player could spend gold or items. The player may have spent them at any time since
+    // the previous call of note(). So compare `last_` with the time of the previous call, not with the current time.
     holds_ = std::exchange(lastLook_, now) - last_ < afterthought;
 }
 
-// Counts how often a level starts. This function recognises a start by the loading screen, which is shown for several frames.
+// Counts how often a level starts. A level starts when its loading screen appears. The loading screen is shown for several
+// frames, but only the first of these frames counts.
 void LossDetector::followStarts() {
     const bool starting = Connection::startLevelBeenCalled && LevelLoadingPanel::onScreen;
     if (std::exchange(wasStarting_, starting) || !starting || isLevelWon()) return;
@@ -171,8 +172,8 @@ void LossDetector::checkWin() {
         throw FoundBug(fmt::format("lost progress on the network \"{}\": the won level {} is not saved", who, won.text()));
 }
 
-// A pending response may still reduce the player's gold, lives or items. Removes these amounts from the memory, so that the next
-// run does not report a loss.
+// If the server has not answered a request yet, its response may still reduce the player's gold, lives or items. Forgets how much
+// the player had of these, so that the next run does not report a loss.
 void LossDetector::keep() {
     if (!environment_.lags() && !rt::mailbox::waiting()) return;
     Value owned = memory_["owned"][PellSocApi::network()];

@@ -13,7 +13,8 @@ public:
 
     void followStarts();    // must be called in each frame
     void check(double now); // `now`: seconds that the game has spent in the foreground in this run
-    // Must be called at the end of a run. Updates the record `memory`, which the constructor gets again in the next run.
+    // Must be called at the end of a run. Updates the record `memory` that was passed to the constructor. Pass the same record to
+    // the constructor in the next run.
     void keep();
 
 private:
@@ -21,7 +22,8 @@ private:
     // the game saves purchases with a delay.
     class Occasion {
     public:
-        // `seen`: true if the reason for a loss exists at this moment, for example because a shop window is open.
+        // `seen`: true if the player can lose something at this moment. For example, the player can spend gold while a shop
+        // window is open.
         void note(bool seen, double now, bool worldLags);
         explicit operator bool() const { return holds_; }
 

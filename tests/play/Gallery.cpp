@@ -118,7 +118,7 @@ std::span<const Window> levelWindows() {
          [] { PackLevelFailedLastChanceDialog::getInstance().showResults(BubbleMain::END_GAME_LOSE_MOVE, played(12), 50); }},
         {"no-move",
          [] {
-             // When the player closes the window, the game reports this result of the level to the server.
+             // Set a result of the level, because the game reports the result to the server when the player closes the window.
              EndGameDialogManager::setEndGameData(played(10), BubbleMain::END_GAME_NO_POSSIBLES, false);
              NoMoreCombinationsBossDialog::getInstance().showResults();
          }},

@@ -15,8 +15,8 @@ inline const std::string quietField = "1 2 3 5 6 1 2 3\n"
                                       "2 3 5 6 1 2 6 5\n"
                                       "3 5 6 1 2 6 5 6\n";
 
-// The player can match three tomatoes by swapping column 2, row 5 with the piece below. The pieces that fall down after this
-// match do not form another match, unless new pieces are part of it.
+// The player can match three tomatoes by swapping column 2, row 5 with the piece below. After this match, the pieces above fall
+// down and new pieces appear at the top. Only the new pieces can cause another match.
 inline const std::string threeTomatoes = "1 2 3 5 6 1 2 3\n"
                                          "2 3 5 6 1 2 3 5\n"
                                          "3 5 6 1 2 3 5 6\n"

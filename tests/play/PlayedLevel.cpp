@@ -76,7 +76,7 @@ constexpr double longestStart = 10; // seconds that a level may take to open
 constexpr double resultsDelay = 2;  // seconds from the end of the loading screen until the results are certainly shown
 
 // After a level has ended, the game opens the map and shows the results. Waits until this has happened. Otherwise, the map would
-// replace the new level.
+// replace the level that the caller wants to open next.
 void waitForResults(drive::Driver& driver) {
     double waited = 0;
     for (double quiet = 0; quiet < resultsDelay && waited < longestStart; waited += frameSeconds) {

@@ -38,8 +38,8 @@ public:
     void make(const Move& move) const;
     void tap(int column, int row) const; // touches the screen at the centre of this cell
     bool pourPotion() const;             // pours the potion of a full cauldron; returns false if no cauldron can be used
-    // Makes the best move, but overlooks some moves, as a person would. Full cauldrons and lessons take precedence. Returns false
-    // if no move is possible.
+    // Makes the best move, but overlooks some moves, as a person would. If a cauldron is full, pours its potion instead. If a
+    // lesson of the tutorial is on the screen, does what the lesson asks for. Returns false if no move is possible.
     bool makeGoodMove() const;
     bool makeRandomMove() const; // like makeGoodMove(), but makes a random move
     void skipIntro() const;      // closes the introduction of a level with a time limit, and starts the countdown

@@ -62,7 +62,7 @@ TEST_F(TweensAndTimers, NewTweenStartsInTheNextGameStep) {
     EXPECT_DOUBLE_EQ(thing.place, 29);
 }
 
-TEST_F(TweensAndTimers, RemovingANestedClockPausesItsTweens) {
+TEST_F(TweensAndTimers, RemovingAClockFromItsParentPausesItsTweens) {
     Clock level;
     rt::clock().add(level);
     rt::clock().add(level); // the second call has no effect

@@ -213,7 +213,7 @@ TEST_F(TouchInput, TouchContinuesOnParentWhenTargetIsRemoved) {
     EXPECT_EQ(takeHeard(), "row ended cancelled; list moved cancelled; list ended cancelled; ");
 }
 
-TEST_F(TouchInput, PinchEventIsSentToCommonParent) {
+TEST_F(TouchInput, PinchEventIsSentToParentOfBothTouchedObjects) {
     const auto map = stage().content().add(make<Sprite>());
     map->add(make<Quad>(100, 100));
     map->add(make<Quad>(100, 100))->setX(100);

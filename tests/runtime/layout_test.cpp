@@ -103,7 +103,7 @@ TEST_F(LayoutTest, PropertiesOfNamedElementsAreReadFromLayoutFile) {
     EXPECT_EQ(child(*notice, "avatar").classPath, "PlaceHolder");
 }
 
-TEST_F(LayoutTest, LayoutCanBeDrawnWithoutItsNamedElements) {
+TEST_F(LayoutTest, ButtonBackgroundCanBeDrawnWithoutItsText) {
     const LayoutPtr button = loadLayout("ui.clips::SignButton");
     ASSERT_TRUE(button);
     Bitmap whole(220, 80), plate(220, 80);
@@ -133,7 +133,7 @@ TEST_F(LayoutTest, ErrorContainsLineOfInvalidElement) {
     EXPECT_FALSE(loadLayout("../Broken"));
 }
 
-TEST_F(LayoutTest, RecursiveDrawingTerminates) {
+TEST_F(LayoutTest, DrawingThatContainsItselfCausesNoEndlessLoop) {
     const LayoutPtr endless =
         loadText(R"(<g id="a"><rect width="9" height="9"/><use href="#a" x="1"/><use href="#a" y="1"/><use href="#a"/></g>)");
     ASSERT_TRUE(endless);

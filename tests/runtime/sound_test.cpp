@@ -81,7 +81,8 @@ TEST_F(SoundTest, MusicContinuesDespiteSoundServerRestart) {
     nextServer();
     server.close();
     EXPECT_TRUE(heardBy(server));
-    // The second sound server ends with this test. If the music were still playing, the game would wait for a third server.
+    // Stop the music, because the sound server closes at the end of this test. If music were still playing, the game would wait
+    // for a new sound server for ever.
     sound().stopMusic();
 }
 

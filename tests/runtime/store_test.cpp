@@ -92,7 +92,7 @@ TEST_F(DataStoreTest, ReloadedDataKeepsItsTypes) {
 
 // A child process writes increasing numbers into two stores until it is killed. Both stores must then contain the same number,
 // and no flushed number may be lost.
-TEST_F(DataStoreTest, FlushedDataSurvivesSuddenEndOfGame) {
+TEST_F(DataStoreTest, FlushedDataIsKeptWhenGameIsKilled) {
     for (int round = 0; round < 5; ++round) {
         int flushed[2];
         ASSERT_EQ(pipe(flushed), 0);
@@ -217,7 +217,7 @@ TEST_F(DataStoreTest, DamagedRecordDoesNotAffectOtherRecords) {
     EXPECT_TRUE(storage().exists("stores.db.damaged"));
 }
 
-TEST_F(DataStoreTest, SavesAreReadableOnFullDisk) {
+TEST_F(DataStoreTest, EarlierSavesAreReadableOnFullDisk) {
     stores().open("save").set("level", 40);
     ASSERT_TRUE(stores().flush());
     closeStores();
@@ -242,7 +242,7 @@ TEST_F(DataStoreTest, SavesAreReadableIfDatabaseLogCannotBeCreated) {
     EXPECT_EQ(stores().open("save")["level"], 41);
 }
 
-TEST_F(DataStoreTest, SavingContinuesWhenDiskBecomesFull) {
+TEST_F(DataStoreTest, SavingStillWorksWhenDiskBecomesFull) {
     const auto play = [](int level) {
         stores().open("save").set("levels", std::string(100'000, char('0' + level)));
         return stores().flush();

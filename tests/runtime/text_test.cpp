@@ -51,7 +51,7 @@ TEST(Text, AvoidsSingleWordOnLastLine) {
     EXPECT_LE(broken.bounds().width, 550);
 }
 
-TEST(Text, UmlautDotsStaySeparateFromTheirLetters) {
+TEST(Text, GapBetweenLetterAndItsDotsStaysVisible) {
     for (const char* letter : {"!", "?", "i", "Ö", "й"}) {
         const Bitmap picture = drawn(TextLayout(letter, textLayout(40), TextFit::None, 100, 40), {}, 1);
         int parts = 0;
@@ -87,7 +87,7 @@ TEST(Text, GrowsWithItsContent) {
     EXPECT_LT(text->width(), 100);
 }
 
-TEST(Text, EffectsAreNotCutOff) {
+TEST(Text, OutlineGlowAndShadowAreNotCutOff) {
     TextEffect rim, glow, shadow;
     rim.kind = TextEffect::Kind::Outline, rim.blurX = 5;
     glow.blurX = glow.blurY = 12, glow.strength = 10;

@@ -38,7 +38,7 @@ static bool cardIsOld = false;
 void glGetIntegerv(GLenum what, GLint* value) {
     static const auto ask = reinterpret_cast<decltype(&glGetIntegerv)>(dlsym(RTLD_NEXT, "glGetIntegerv"));
     ask(what, value);
-    // When the game has requested software rendering, it no longer uses the old graphics card.
+    // When the game has requested software rendering, stop simulating an old graphics card.
     if (const char* const asked = std::getenv(drawnByProcessor); asked && *asked == '1') cardIsOld = false;
     if (cardIsOld && what == GL_MAX_TEXTURE_SIZE) *value = 2048;
 }
@@ -348,7 +348,7 @@ TEST_F(WindowTest, MinimisedWindowStaysInactiveAfterSleep) {
     EXPECT_FALSE(app().active());
 }
 
-TEST_F(WindowTest, KeysAndWindowButtonsSendAppEvents) {
+TEST_F(WindowTest, GameIsNotifiedOfKeysMinimisingAndClosing) {
     app().on(App::KEY, forever(), [this](Event& event) { told += static_cast<KeyEvent&>(event).name + " "; });
     for (const char* type : {App::DEACTIVATE, App::ACTIVATE, App::EXITING})
         app().on(type, forever(), [this, type] { told += std::string(type) + " "; });

@@ -88,7 +88,7 @@ TEST_F(SoundCompiler, OnlyChangedSoundsAreRebuilt) {
     EXPECT_FALSE(fs::exists(out / "three.mp3"));
 }
 
-TEST_F(SoundCompiler, PrebuiltMp3IsUsedUntilMusicalNotesChange) {
+TEST_F(SoundCompiler, PrebuiltMp3IsUsedUntilSoundDescriptionChanges) {
     write("a.txt", "sound s\nmarimba: c4");
     ASSERT_TRUE(build(texts, out));
     const Audio another(Audio::rate);

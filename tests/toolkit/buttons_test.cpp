@@ -89,7 +89,7 @@ TEST_F(ButtonTest, ButtonIsHighlightedOnlyUnderTheMouse) {
     EXPECT_EQ(frameAfterTap(finger), Button::UP);
 }
 
-TEST_F(ButtonTest, NewButtonCanBeClickedAlthoughDisabledReturnsTrue) {
+TEST_F(ButtonTest, NewButtonCanBeClickedDespiteDisabledFlag) {
     const auto button = put(plain);
     const rt::Point middle = button->boundsIn(rt::stage()).centre();
     EXPECT_TRUE(button->disabled());

@@ -133,7 +133,7 @@ TEST_F(DialogTest, DialogCanBeHiddenAtAnyTime) {
     }
 }
 
-TEST_F(DialogTest, CallbackIsCalledIfDialogIsHiddenBeforeOpening) {
+TEST_F(DialogTest, HideCallbackIsCalledEvenIfDialogNeverOpened) {
     int hidden = 0;
     auto window = card("early");
     Dialog& alone = *window;
@@ -277,7 +277,7 @@ TEST_F(DialogTest, ClosingAPopupRefreshesTheDialogBehindIt) {
     expectNothingLeft();
 }
 
-TEST_F(DialogTest, BackKeyClosesDialogsAfterRandomActions) {
+TEST_F(DialogTest, RandomlyShownAndHiddenDialogsCanAllBeClosed) {
     for (unsigned seed = 1; seed <= 100; ++seed) {
         SCOPED_TRACE(fmt::format("random seed {}", seed));
         std::mt19937 dice(seed);

@@ -109,7 +109,8 @@ TEST_F(ElementTest, EachLayoutElementCreatesMatchingWidget) {
     EXPECT_EQ(static_cast<Button&>(*built.at("music")).hPadding, 20);
     EXPECT_EQ(static_cast<rt::Sprite&>(*built.at("bats")).childCount(), 0);
     EXPECT_DOUBLE_EQ(built.at("avatar")->width(), 60);
-    // These two placeholders are smaller than the corners of the panel that replaces them.
+    // The game replaces each of these two placeholders by a panel, whose corners are 64 pixels wide and high. The placeholders
+    // are only 60 x 40 pixels large, so the panels must be scaled down to this size.
     for (const char* const plate : {"backPlaceHolder", "backTopLand"}) {
         const rt::Rect place = built.at(plate)->bounds();
         EXPECT_NEAR(place.x, 10, 1) << plate;
@@ -239,7 +240,9 @@ TEST_F(LostContextTest, ScreenIsUnchangedDespiteGraphicsContextLoss) {
     EXPECT_TRUE(look() == before);
 }
 
-TEST_F(WidgetScreen, ObjectAddedToRootIsShownOnGameScreen) {
+using DisplayTreeRoot = WidgetScreen;
+
+TEST_F(DisplayTreeRoot, AddsChildrenToItsGameContainer) {
     const auto quad = rt::make<rt::Quad>(1, 1);
     rt::Sprite& root = *Root3d::instance;
     root.addAt(quad, 0);

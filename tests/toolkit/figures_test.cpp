@@ -51,7 +51,7 @@ TEST_F(FigureTest, EveryAnimationCallsItsCallbackOnce) {
     secondsOf(*show<SkelWand>(), "no such state");
 }
 
-TEST_F(FigureTest, CallbackOfEndlessAnimationWaitsForEndOfNextAnimation) {
+TEST_F(FigureTest, CallbackOfEndlessAnimationRunsWhenNextAnimationEnds) {
     const auto wand = show<SkelWand>();
     int told = 0;
     wand->playState(
@@ -69,7 +69,7 @@ TEST_F(FigureTest, CallbackOfEndlessAnimationWaitsForEndOfNextAnimation) {
     EXPECT_TRUE(wand->disposed());
 }
 
-TEST_F(FigureTest, FigureStopsWhenRemovedFromStage) {
+TEST_F(FigureTest, AnimationStopsWhenFigureIsRemovedFromStage) {
     const auto wand = show<SkelWand>();
     int told = 0;
     wand->playState(SkelObject::SHOW, [&] { ++told; });

@@ -159,8 +159,8 @@ TEST_F(ListTest, GridShowsOnePageDotForEachScrollPosition) {
 }
 
 TEST_F(ListTest, PageDotIsHighlightedEvenIfItIsTheOnlyDot) {
-    // Layouts usually contain five page dots. A list with four items shows only two of them, "shape_3" and "shape_4". The layout
-    // in this test ends with "shape_3", so the list shows a single dot.
+    // Three of the four items are visible at once, so the list has two scroll positions. It needs two page dots, and always uses
+    // "shape_3" and "shape_4" for them. The layout in this test has no "shape_4", so the list shows a single dot.
     std::vector<rt::LayoutChild> dots(3);
     for (std::size_t i = 0; i < dots.size(); ++i) {
         dots[i].name = "shape_" + std::to_string(i + 1);

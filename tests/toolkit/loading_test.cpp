@@ -110,7 +110,8 @@ TEST_F(LoadingTest, SpinnerHidesAfterSevenSecondsUnlessPermanent) {
 }
 
 TEST_F(LoadingTest, SpinnerStaysAfterLoadingScreenHides) {
-    // Show the spinner this many seconds after hiding the loading screen. In the case 0, also show the spinner just before.
+    // `spinnerComes` is the number of seconds between hiding the loading screen and showing the spinner. If the number is 0, the
+    // test also shows the spinner immediately before it hides the loading screen.
     for (const double spinnerComes : {0.0, 0.4, 0.8}) {
         SCOPED_TRACE(fmt::format("the spinner is shown {} seconds after the call that hides the loading screen", spinnerComes));
         hidden = 0;

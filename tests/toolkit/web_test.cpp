@@ -16,7 +16,7 @@ namespace {
 
 using BrowserTest = WidgetScreen;
 
-// Runs a web server for avatars. The pictures are blue in the middle and red at both ends.
+// Runs a web server for avatars. The pictures are blue in the middle, and red at the left and right edges.
 class AvatarTest : public WidgetScreen {
 protected:
     std::shared_ptr<rt::Sprite> holder() {

@@ -4,8 +4,8 @@
 
 namespace world {
 
-// A correctly signed command to the simulated game server. If the command contains a save, the account already contains the
-// progress of this save.
+// A correctly signed command to the simulated game server. If the command contains the player's save, the server copies the
+// progress from the save into `account` before it runs the command.
 struct Call {
     World& world;
     Value record; // the parameters of the command, and the fields that all commands have

@@ -22,8 +22,8 @@ struct ModuleCall {
 Value facebook(const ModuleCall& call);
 Value store(const ModuleCall& call);
 Value gameServices(const ModuleCall& call);
-// Called when the simulated web view has opened this address. Follows redirects, and opens the page's link "ok". Tests can choose
-// another link, for example with `view.answers.set("authorize", "cancel")`.
+// Called when the simulated web view has opened this address. Follows redirects. If the page has a link "ok", clicks this link.
+// To click the link "cancel" on the page "authorize" instead, a test can call `view.answers.set("authorize", "cancel")`.
 void visit(World& world, rt::scripted::WebView& view, const std::string& url);
 
 // Makes all simulated device modules available to the game. The world must not be destroyed while the game may still call a

@@ -18,8 +18,8 @@ Response authorize(World& world, const Request& request) {
     return loginPage(world, network, "OK", page + "?code=" + nextLogin(world, network), page + "?error=access_denied");
 }
 
-// Simulates the page connect.php, which is on the game's own server and not on a server of OK. The query's field `code` contains
-// the player's id.
+// Simulates the page connect.php, which is on the game's own server and not on a server of the social network "OK". The query's
+// field `code` contains the player's id.
 Response connect(World& world, const Request& request) {
     if (request.query.has("access_token") || request.query.has("error")) return Response::page("");
     std::string id = request.query["code"];

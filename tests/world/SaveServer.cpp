@@ -22,11 +22,12 @@ Response save(World& world, const Fields& form, const Value& sent) {
     if (sent["user"]["sn"].text() != "no") return said("ok", 1);
     Value state = world.state("guest copy");
     const Value stamp = state["save"]["stamp"], guest = form["gs_uid"];
-    // At first, a save from another device has no owner. The next guest who uploads a save becomes the owner.
+    // If the stored save comes from another device, it has no owner at first. The next guest who uploads their own save becomes
+    // the owner of the stored save.
     const bool isHis = !state.has("guest") || state["guest"] == guest;
     state.set("guest", guest);
-    // Each save from another device has its own number (`stamp`). When the player chooses such a save, the game takes over the
-    // whole save with its number. So an uploaded save with this number shows that the player has made this choice.
+    // If the stored save comes from another device, it contains a number (`stamp`). The game then asks the player which save to
+    // keep. If the player keeps the stored save, the game's next upload contains the same `stamp`, so do not ask again.
     if (isHis && stamp.exists() && sent["stamp"] != stamp && form["rewrite"] != "1")
         return Response::json(Value::record({{"rewrite", 1}, {"save", state["save"]}, {"device_is_tablet", state["tablet"]}}));
     state.set("save", sent);

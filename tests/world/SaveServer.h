@@ -3,7 +3,7 @@
 #include "world/People.h"
 
 // The simulated save server. Tests can set these data:
-// - `world.state("stock")`: the sales, in the format that the game reads
+// - `world.state("stock")`: the special offers in the shop, in the format that the game reads
 // - `guest` in `world.state("refunds")`: an amount of gold that the server refunds to a guest
 // - `refund` in an account: an amount of gold that the server refunds to a logged-in player
 namespace world {

@@ -43,7 +43,8 @@ const Routes routes{
     {"config", "/tb2/server_mobile/assets_mobile/config_prod.json",
      [](World& world, const Request&) {
          Value open = world.servers().copy();
-         // The real configuration file is public and contains no keys, so these members are missing in it.
+         // The real configuration file is public. It lacks the members "social" and "analytics", because they contain secret
+         // keys.
          for (const char* closed : {"social", "analytics"}) open.remove(closed);
          return Response::json(open);
      }},

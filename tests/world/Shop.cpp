@@ -112,7 +112,8 @@ void openLocation(Call& call) {
     call.tell({"user"});
 }
 
-// Stores that the player has asked friends for help on this level. If the player asks again on the same level, nothing changes.
+// Remembers that the player has asked friends for help on this level. If the player asks again on the same level, nothing
+// changes.
 void viralHelp(Call& call) {
     if (!call.account.has("v_help")) call.account.set("v_help", Value::list());
     if (call.account["v_help"].indexOf(call["level"]) >= 0) return;

@@ -12,8 +12,8 @@ namespace hollyfen {
 // Base class for tests that start on the map and press buttons in the dialogs before, during and after a level.
 struct LevelDialogTest : WorldTest {
     LevelPlayer playing;
-    // The results of levels that the game has reported to the server. "12 0" means that the player has won level 12. BubbleMain.h
-    // contains the codes.
+    // The results that the game has reported to the server. Each text contains the number of the level and a result code. For
+    // example, "12 0" means that the player has won level 12. BubbleMain.h lists the result codes.
     std::vector<std::string> reports;
 
     LevelDialogTest() {

@@ -52,9 +52,9 @@ TEST_P(LevelWindowLayout, EveryWindowFitsInPortraitAndLandscape) {
 
 INSTANTIATE_TEST_SUITE_P(Languages, LevelWindowLayout, testing::ValuesIn(LangManager::ALL));
 
-using GuestLevelWindows = LevelWindowLayout;
+using LevelWindowsForGuests = LevelWindowLayout;
 
-TEST_F(GuestLevelWindows, HideFriendsWhenLoginIsUnavailable) {
+TEST_F(LevelWindowsForGuests, HideFriendsWhenLoginIsUnavailable) {
     driver.devices.social->present = false;
     startAsGuest(17, 120);
     lookAtAll("guest", [this] {

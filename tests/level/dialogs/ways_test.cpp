@@ -124,7 +124,7 @@ struct FriendHelpRequest : LevelDialogs, testing::WithParamInterface<const char*
 
 } // namespace
 
-TEST_P(DialogsOfEachLevelType, PlayerCanContinueRetryQuitAndWin) {
+TEST_P(DialogsOfEachLevelType, LostLevelCanBeContinuedOrRetried) {
     startAsGuest(13, 500);
     shape(12, GetParam());
     goToMap();
@@ -215,7 +215,7 @@ TEST_F(LevelDialogs, AskFriendButtonIsDisabledWhileAnItemIsBeingUsed) {
     EXPECT_EQ(playing.level().gdata->movesLeft(), 5);
 }
 
-TEST_F(LevelDialogs, HelpFromFriendAfterLossIsKeptForRetry) {
+TEST_F(LevelDialogs, ExtraMovesFromFriendAfterLossAreKeptForRetry) {
     startLoggedIn({.level = 12});
     shape(12, Game::ON_QUEST);
     goToMap();
@@ -236,7 +236,7 @@ TEST_F(LevelDialogs, HelpFromFriendAfterLossIsKeptForRetry) {
     EXPECT_EQ(playing.level().gdata->movesLeft(), 1 + 3);
 }
 
-TEST_F(LevelDialogs, HelpFromFriendAppearsAfterQuitDialogCloses) {
+TEST_F(LevelDialogs, ExtraTimeFromFriendIsAddedAfterQuitDialogCloses) {
     startLoggedIn({.level = 12});
     shape(12, Game::ON_TIME);
     goToMap();
@@ -257,7 +257,7 @@ TEST_F(LevelDialogs, HelpFromFriendAppearsAfterQuitDialogCloses) {
     EXPECT_EQ(Main::player.haveHelpOnJammedLevel, "100003") << "the friend's help must be kept for the next attempt";
 }
 
-TEST_F(LevelDialogs, HelpFromFriendDuringLastMovePreventsLoss) {
+TEST_F(LevelDialogs, ExtraMovesFromFriendDuringLastMovePreventLoss) {
     startLoggedIn({.level = 12});
     shape(12, Game::ON_QUEST);
     goToMap();
@@ -436,7 +436,8 @@ TEST_F(LevelDialogs, ResultsDialogStillAppearsWhenALocationIsUnlocked) {
     enter();
     playToTheEnd();
     await([] { return Display::isMap(); }, "the map");
-    NoMoreLivesDialog::getInstance().show(); // opens before the results dialog
+    // Open another dialog first, so that the dialog with the results of the level has to wait.
+    NoMoreLivesDialog::getInstance().show();
     await<NoMoreLivesDialog>();
     Userlevels::saveLevelRecord(15, 100);
     LocationList::setOpenLocationTimer(1);
@@ -773,7 +774,7 @@ TEST_F(LevelDialogs, AmuletCanBeBoughtOfflineWhenNoLivesAreLeft) {
     EXPECT_TRUE(showsText("8/8"));
 }
 
-TEST_F(LevelDialogs, FiveHeartIconsCanShowUpToEightLives) {
+TEST_F(LevelDialogs, OneHeartIconCanStandForSeveralLives) {
     startAsGuest(17);
     Connection::emulateBuy(ShopListItems::AMULET_OF_LIFE, {}, true);
     goToMap();
@@ -866,7 +867,7 @@ TEST_F(LevelDialogs, FriendsListStaysVisibleDespiteConnectionLoss) {
     EXPECT_TRUE(driver.find("topFriends"));
 }
 
-TEST_F(LevelDialogs, DecliningExtraMovesAfterExplosionLosesTheLevel) {
+TEST_F(LevelDialogs, CherryBombEndsLevelIfPlayerBuysNoExtraMoves) {
     startAsGuest(13);
     shape(12, Game::ON_QUEST, true);
     goToMap();
