@@ -80,7 +80,7 @@ public:
     const Cells& topCells() const { return topCells_; } // the top cell of each column, where bugs start their attack
     void addExtraValueHerbalField();
     // An extra value makes a piece count as several pieces. This function sets BaseBall::extraValue() to 0 for all pieces that
-    // are not part of this match.
+    // are not part of this match. It does not change BaseBall::extraValuePermanent().
     void resetExtraValues(const BubbleCombination& combination);
     Balls getBallsThoseWhoNeedExtraValue();
     // Returns the vegetables that can get an extra value in the bonus round, so that each of them counts as several pieces.

@@ -114,8 +114,8 @@ bool BubbleField::giveToNeighbours(const BubbleCombination& combination) {
             if (!ball) continue;
             if (const auto part = std::dynamic_pointer_cast<StorageBallPart>(ball)) {
                 StorageBall* storage = part->storageBall.get();
-                // If `isStrongTriggered` is true, do not add the piece here: affectElementsAdjacentToCell() adds the piece when
-                // it is collected.
+                // If useBoosterOnBalls() collects the pieces, do not add them to the storage here. affectElementsAdjacentToCell()
+                // adds each piece when it is collected.
                 if (combination.isStrongTriggered) continue;
                 if (!storage || storage->isFrozen() || fed.contains(storage->storageID())) continue;
                 storage->collectItem(combination.ballType, position);

@@ -43,8 +43,9 @@ std::string textOf(const Balls& balls) {
     return balls.empty() ? "null" : text;
 }
 
-// If `strong` is true, returns a combination of all `triggerBalls`, because a booster collects these pieces even if they do not
-// match. Returns nullopt for a swap (two pieces, and `strong` is false), because a swap only collects pieces that match.
+// If `strong` is true, returns a combination of all `triggerBalls`, because BubbleField::useBoosterOnBalls() collects these
+// pieces even if they do not match. Returns nullopt for a swap (two pieces, and `strong` is false), because a swap only collects
+// pieces that match.
 std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls, bool strong) {
     if (triggerBalls.empty() || (!strong && triggerBalls.size() != 1)) return std::nullopt;
     BubbleCombination combination;

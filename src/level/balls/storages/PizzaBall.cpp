@@ -67,7 +67,7 @@ void PizzaBall::initStickers() {
 }
 
 // Ends a running rotation immediately and sets the pizza's final angle. Also places the stickers upright at the edge of the
-// pizza. Each sticker shows a missing topping. The player must match this topping in the cell next to the sticker.
+// pizza. Each sticker shows a missing topping. The pizza accepts this topping only from the cell next to the sticker.
 void PizzaBall::setRotationAndPositionStikers() {
     const double turned = rotation_ * ROTATION_ONE_STEP;
     rt::clock().removeTweens(view_.get());
