@@ -269,7 +269,7 @@ public:
     //
     // `callback` is only for the methods "save" and "check_upgrade". It is called when the request has ended, even if the request
     // has failed. There are three exceptions:
-    // - If `force` is true, `callback` is called only if the request fails.
+    // - `callback` is not called if `force` is true and the server has answered.
     // - `callback` is not called if the server demands a newer version of the game.
     // - `callback` is not called if a "save" request is cancelled while it is waiting in the queue.
     static void sendSaveToMobServer(bool force = false, const std::string& social = {},
@@ -359,8 +359,8 @@ private:
     static void openLevelInfo(const rt::Value& level);
     static void trackQuests();
 
-    // The next functions are used instead of a server's answer, for example if the player is offline or a guest. They change the
-    // save of the social network `network` in the same way as the server would.
+    // The next four functions are used instead of a server's answer, for example if the player is offline or a guest. They change
+    // the save of the social network `network` in the same way as the server would.
     static void changeLocally(const std::string& network, const std::function<void(rt::Value save)>& change);
     static void answerLocally(const std::string& network, const rt::Value& answer);
     static void startLocally(const std::string& network, const Ids& chosen);

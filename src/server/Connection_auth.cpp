@@ -203,7 +203,7 @@ void Connection::emulateBoostersTimersChecking() {
             // The clock was set back, or was wrong at the time of purchase. So treat the amulet as if the player had bought it
             // just now, and as if it lasted only for its remaining time.
             entry.set("expiresDefault", entry["days"]);
-            // For example, if the clock was set back by two hours, the amulet loses two hours.
+            // If the clock was set back by two hours, the amulet loses two hours, in addition to the day subtracted above.
             entry.set("buyTime", setBack ? now - (last - now) : now);
         }
     }

@@ -273,7 +273,7 @@ bool Connection::mergeGuest(rt::Value account, int level) {
     // Below, `reconcile` compares the guest's save with `beginner`, the save of a new player, and adds the difference to the
     // account. First copy two values from the guest to `beginner`:
     // - The lives, because the account must keep its own number of lives.
-    // - The level, because `reconcile` would otherwise leave out free boosters that the guest got for reaching new levels.
+    // - The level. Otherwise `reconcile` would leave out the guest's free boosters for levels that the account has also reached.
     for (const std::string_view member : {"level", "life", "life_time"}) user.set(member, his[member]);
     user.set("coins", std::min(user["coins"].integer(), his["coins"].integer()));
     KnownSave(beginner).reconcile(account, guest);
