@@ -68,8 +68,9 @@ Connection::Command::Step Connection::Command::nextStep(bool isUnheard) const {
 }
 
 KnownSave Connection::Command::knownToServer(const rt::Value& save) const {
-    // If the answer to a guest's earlier command was lost, `keptBefore_` contains several possible versions of the guest's data
-    // on the save server. The command "up" asks the save server for this data, so the answer shows which version is right.
+    // If the answer to a guest's earlier command was lost, `guestAtServer()` is empty, and `keptBefore_` contains the data that
+    // the save server may have. The command "up" can still be sent, because its answer contains the data that the server really
+    // has.
     if (isGuest()) return keptBefore_ && name == COMMAND_UP ? keptBefore_ : guestAtServer();
     const bool hearsAll = step_ == Step::SendSave || !save["lostNetOnSoc"].boolean();
     return hearsAll ? KnownSave(save, unreportedUses[network_]) : keptBefore_;

@@ -39,8 +39,8 @@ struct Connection::Command {
     const std::string name;
 
 private:
-    // A command takes up to three requests, in this order. `Ask` and `SendSave` are sent only if the server may lack some of the
-    // player's progress. For guests and logins, the game always sends only `Execute`.
+    // A command takes up to three requests, in this order. `Ask` and `SendSave` are sent only if the player's data on the server
+    // may differ from the data on this device. For guests and logins, the game always sends only `Execute`.
     enum class Step {
         None,
         Ask,      // sends the command "up" without the save; the game merges the data in the answer with the save

@@ -72,7 +72,7 @@ void keepBoosters(rt::Value told, const rt::Value& known, const rt::Value& owned
             entry.set("count", std::max(0, entry["count"].integer() + change(before, now, "count")));
         else if (!entry.exists())
             told.push(now.copy());
-        // If the amulet in the server's answer lasts longer than the amulet in the save on this device, do not change the answer.
+        // If the amulet in the server's answer ends later than the amulet in the save on this device, do not change the answer.
         // The player has bought the server's amulet on another device.
         else if (!SaveRecord::endsLater(entry, now))
             for (const auto& [name, value] : now.members()) entry.set(name, value);

@@ -18,8 +18,11 @@ public:
     // `unreported`: ids of used boosters that the save no longer contains, but that the server still has.
     explicit KnownSave(const rt::Value& save, const std::vector<int>& unreported = {});
 
-    // While the save on this device may differ from the server's data, the save also contains a copy of the server's data. The
-    // next three functions read, remove and store this copy. If the save contains no copy, `readFrom` returns an empty object.
+    // The save on this device can contain a copy of the server's data. An account's save contains this copy while the save may
+    // differ from the server's data. A guest's save contains it only while the answer to a command is missing.
+    //
+    // The next three functions read, remove and store this copy. If the save contains no copy, `readFrom` returns an empty
+    // object.
     static KnownSave readFrom(const rt::Value& save);
     static void removeFrom(rt::Value save);
     void writeTo(rt::Value save) const;

@@ -16,8 +16,8 @@ public:
     void operator()() const {
         if (const auto answer = std::exchange(*answer_, {})) answer();
     }
-    // Discards the function. Must be called after the server's answer has changed the save, so that the function does not change
-    // the save again.
+    // Discards the function. Must be called when the game applies the server's answer, so that the function does not change the
+    // save too.
     void drop() const { *answer_ = {}; }
 
 private:

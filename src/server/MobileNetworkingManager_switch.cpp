@@ -319,7 +319,7 @@ void MobileNetworkingManager::stay() {
     TimeoutUtil::timeout(
         rt::forever(), unlockDelay,
         [network = PellSocApi::network()] {
-            // Do not unlock the game if the player has started another login in the meantime.
+            // Do not unlock the game if another login has started in the meantime.
             if (switching && !login && network == PellSocApi::network()) unlockGame();
         },
         TimeoutUtil::OnClear::Keep);
