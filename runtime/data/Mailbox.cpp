@@ -16,8 +16,8 @@ std::mutex mutex;
 std::condition_variable answered;
 std::vector<std::function<void()>> letters;
 int expected = 0;
-// True if `letters` contains a function from post(). Functions from report() do not count: they only deliver progress and log
-// messages, and awaitNext() does not wait for these messages.
+// True if `letters` contains a function from post(). Functions from report() do not count, because most of them only deliver
+// progress or log messages. awaitNext() does not wait for these messages.
 bool hasAnswer = false;
 
 std::vector<std::function<void()>> takeAll() {

@@ -19,7 +19,7 @@ public:
     };
     static constexpr int phases = 4; // number of positions within a pixel at which a letter can start
     // A line along the edges makes a letter bolder. So that this line does not close the gap between the dot and the stem of an
-    // "i", the dot is moved up. `apart` is the maximum distance, as a multiple of the line's width.
+    // "i", the dot is moved up by at most `apart` times the line's width.
     static constexpr double apart = 1.5;
 
     // Returns a letter from the cache, or rasterises it.

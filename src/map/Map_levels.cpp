@@ -30,8 +30,8 @@ namespace {
 
 constexpr double touchShineSeconds = 0.4;
 constexpr double glance = 100; // milliseconds between two checks for open windows
-// The next level opens when this many checks in a row have found no open window. With fewer checks, the level could open in the
-// short pause between two windows.
+// The next level's window opens when this many checks in a row have found no open window. With fewer checks, this window could
+// open in the short pause between two other windows.
 constexpr int calmGlances = 7;
 
 // Loads the level's background while the player waits for the server's response.

@@ -49,7 +49,7 @@ public:
     void waitForComplete();
     void checkComplete();
     void release(); // removes this quest's listeners from its conditions
-    void destroy(); // dispatches QUEST_DESTROY, calls release(), deletes the conditions, and sets `quest_id` to -1
+    void destroy(); // sets `quest_id` to -1, dispatches QUEST_DESTROY, calls release(), and deletes the conditions
 
 private:
     void checkStart();

@@ -54,8 +54,8 @@ bool Reach::enters(int row, int column) const {
 bool Reach::coveredFromAbove(int row, int column) const {
     for (int above = row - 1; above >= 0; --above)
         if (!isCell(above, column) || staysBlocked(above, column)) return true;
-    // If the level defines where new pieces enter the field, pieces slide into the columns without an entry. Returning true for
-    // the other columns is harmless, because pieces fall into them anyway.
+    // If the level defines where new pieces enter the field, pieces slide into each column whose top cell is not an entry.
+    // Returning true for the other columns is harmless, because pieces fall into them anyway.
     return dropKeys_;
 }
 

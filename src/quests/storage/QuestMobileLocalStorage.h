@@ -20,7 +20,7 @@ public:
     // A message with UPDATE reports either the quest's new state or some progress:
     // - "st": the new state
     // - "et": the event or value that the quest counts; a constant in QuestEvent
-    // - "c": the amount
+    // - "c": the reported value, which replaces the old progress or is added to it; see QuestConditionItem::tracked()
     // - "ii" (optional): id of the item to which the progress belongs
     // - "l" (optional): new value of `levels_required`
     static constexpr const char *START = "s", *UPDATE = "u", *COMPLETE = "rc", *BOUGHT = "b";
