@@ -43,8 +43,7 @@ const Routes routes{
     {"config", "/tb2/server_mobile/assets_mobile/config_prod.json",
      [](World& world, const Request&) {
          Value open = world.servers().copy();
-         // The real configuration file is public. It lacks the members "social" and "analytics", because they contain secret
-         // keys.
+         // The real configuration file is public, so it contains no secret keys. Remove the two members that contain such keys.
          for (const char* closed : {"social", "analytics"}) open.remove(closed);
          return Response::json(open);
      }},
