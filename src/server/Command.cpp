@@ -68,9 +68,8 @@ Connection::Command::Step Connection::Command::nextStep(bool isUnheard) const {
 }
 
 KnownSave Connection::Command::knownToServer(const rt::Value& save) const {
-    // If the answer to a guest's earlier command was lost, `guestAtServer()` is empty, and `keptBefore_` contains the data that
-    // the save server may have. The command "up" can still be sent, because its answer contains the data that the server really
-    // has.
+    // For a guest, `keptBefore_` is set only if the answer to an earlier command was lost. Then only the command "up" can be
+    // sent, because it asks the server for the player's data.
     if (isGuest()) return keptBefore_ && name == COMMAND_UP ? keptBefore_ : guestAtServer();
     const bool hearsAll = step_ == Step::SendSave || !save["lostNetOnSoc"].boolean();
     return hearsAll ? KnownSave(save, unreportedUses[network_]) : keptBefore_;
@@ -91,10 +90,9 @@ bool Connection::Command::read(const std::string& body, int status) {
 
     const SaveTransaction together;
     const bool tellsPlayer = take(news), isUnheard = load()["lostNetOnSoc"].boolean(), isRefused = news["error"].exists();
-    // The command has ended if the server has answered the request of `Step::Execute`, or if an error blocks the game. The
-    // earlier steps, `Ask` and `SendSave`, already send the command "up". So if this command is itself "up", it ends after these
-    // steps, without `Execute`.
-    if (step_ == Step::Execute || (name == COMMAND_UP && (step_ == Step::SendSave || !isUnheard)) || isBlocking(news)) {
+    // For the command "up", the steps `Ask` and `SendSave` are enough: they get the player's data and upload the save.
+    const bool isUpDone = name == COMMAND_UP && (step_ == Step::SendSave || !isUnheard);
+    if (step_ == Step::Execute || isUpDone || isBlocking(news)) {
         if (isRefused) restoreKnownState();
         end([this, &news] { outcome_.answered ? outcome_.answered(news) : void(parseResponse(news)); });
         return true;
@@ -194,8 +192,8 @@ void Connection::Command::end(const std::function<void()>& call) {
     const KnownSave kept = KnownSave::readFrom(save);
     if (step_ != Step::Execute || !kept || localAnswers == answersBefore) return;
     if (isGuest() && !keptBefore_) {
-        // The save on this device now contains all changes that this command may have made in the save server's copy. So the next
-        // upload can overwrite this copy without first asking what the copy contains.
+        // The save on this device already contains the command's changes. So the next upload can replace the guest's save on the
+        // server without reading it first.
         KnownSave::removeFrom(save);
     } else {
         // Calculate the server's data after the command. The price must be subtracted exactly once. If the command's callback has

@@ -267,17 +267,18 @@ public:
     // Sends a request to the save server. The request contains the current save, or the save of the social network `saveName`. If
     // `force` is true, the server replaces its save even if another device has uploaded that save.
     //
-    // `callback` is only for the methods "save" and "check_upgrade". It is called when the request has ended, even if the request
-    // has failed. There are three exceptions:
-    // - `callback` is not called if `force` is true and the server has answered.
-    // - `callback` is not called if the server demands a newer version of the game.
-    // - `callback` is not called if a "save" request is cancelled while it is waiting in the queue.
+    // `callback` is called when the request has ended, even if the request has failed. Pass `callback` only with the methods
+    // "save" and "check_upgrade", and only if `force` is false. `callback` is not called in two cases:
+    // - The server demands a newer version of the game.
+    // - A "save" request is cancelled while it is waiting in the queue.
     static void sendSaveToMobServer(bool force = false, const std::string& social = {},
                                     const std::string& method = MOBILE_METHOD_SAVE, OwnedCall<> callback = {},
                                     const std::string& saveName = {});
-    // Assigns the guest's save to the account with which the player has signed in to the device's game services. If the save
-    // already belongs to another account, opens the new account's save instead. Must be called right after the sign-in. Otherwise
-    // the next upload would switch to the new account's save, possibly in the middle of a purchase.
+    // Must be called right after the player has signed in to the device's game services. If the guest's save has no owner yet,
+    // the signed-in account becomes its owner. If the save belongs to a different account, this function opens the save of the
+    // signed-in account instead.
+    //
+    // Each upload does the same. But without this call, an upload could switch to the other save in the middle of a purchase.
     static void bindGuest();
     // Returns true while the save server must still decide whether the current account gets the guest's progress.
     static bool isGuestOffered();

@@ -185,8 +185,9 @@ void Connection::emulateBoostersTimersChecking() {
     save.remove(behindSince);
     const std::int64_t last = save[lastTime].longInteger();
     const rt::Value boosters = save["user_boosters"];
-    // If the clock was set back, each amulet loses a day.
+    // If the clock was set back, each amulet loses a day, and also the time by which the clock was set back.
     const bool setBack = now < last - correction;
+    const std::int64_t setBackBy = setBack ? last - now : 0; // seconds
     for (rt::Value entry : boosters.items()) {
         if (!runsOut(entry)) continue;
         if (setBack) {
@@ -203,8 +204,7 @@ void Connection::emulateBoostersTimersChecking() {
             // The clock was set back, or was wrong at the time of purchase. So treat the amulet as if the player had bought it
             // just now, and as if it lasted only for its remaining time.
             entry.set("expiresDefault", entry["days"]);
-            // If the clock was set back by two hours, the amulet loses two hours, in addition to the day subtracted above.
-            entry.set("buyTime", setBack ? now - (last - now) : now);
+            entry.set("buyTime", now - setBackBy); // an earlier time of purchase shortens the remaining time
         }
     }
     save.set(lastTime, setBack ? now : std::max(now, last));

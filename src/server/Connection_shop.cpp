@@ -273,9 +273,8 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
         const bool onlyConfirmed =
             answer["ok"] == rt::Value("ok") && answer["user"]["coins"].integer(-1) == load()["user"]["coins"].integer();
         if (!parsePlayer(answer, {"coins"})) return local();
-        // The server has accepted the command, but has not changed the gold. So `local` must change the gold in the save. Call
-        // `local` only after this callback has returned. Otherwise `Command::end` would assume that the server may have changed
-        // the gold too.
+        // The server has accepted the command without changing the gold. So `local` changes the gold on this device. Call `local`
+        // later, because the game assumes that the server may have made the same changes as this callback.
         if (onlyConfirmed && count != 0) return later(local);
         local.drop();
         settle();

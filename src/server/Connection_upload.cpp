@@ -219,7 +219,7 @@ void Connection::Upload::read(const std::string& text, int status) {
 }
 
 // Assigns the save to the account with which the player has signed in to the device's game services. If the guest's save already
-// belongs to a different account, opens the new account's save instead.
+// belongs to a different account, opens the save of the signed-in account instead.
 void Connection::Upload::bindToGameService() const {
     const std::string account = Networking::gameService ? Networking::gameService->uid : "";
     const std::string bound = load(network)["gs_uid"].text();
@@ -270,11 +270,12 @@ bool Connection::mergeGuest(rt::Value account, int level) {
     for (const std::string_view list : {"user_boosters", "levels"})
         if (!account.has(list)) account.set(list, load()[list].copy());
     if (rt::Value told = account["user"]; !told.has("max_life")) told.set("max_life", load()["user"]["max_life"]);
-    // Below, `reconcile` compares the guest's save with `beginner`, the save of a new player, and adds the difference to the
-    // account. First copy two values from the guest to `beginner`:
-    // - The lives, because the account must keep its own number of lives.
-    // - The level. Otherwise `reconcile` would leave out the guest's free boosters for levels that the account has also reached.
-    for (const std::string_view member : {"level", "life", "life_time"}) user.set(member, his[member]);
+    // `beginner` is the save of a new player. `reconcile` adds the difference between the guest's save and `beginner` to the
+    // account. The account must keep its own lives, so `beginner` gets the same lives as the guest.
+    for (const std::string_view member : {"life", "life_time"}) user.set(member, his[member]);
+    // Give `beginner` the guest's level, so that `reconcile` adds all of the guest's free boosters, even those for levels that
+    // the account has also reached.
+    user.set("level", his["level"]);
     user.set("coins", std::min(user["coins"].integer(), his["coins"].integer()));
     KnownSave(beginner).reconcile(account, guest);
     account["user"].set("level", std::max(account["user"]["level"].integer(), his["level"].integer()));

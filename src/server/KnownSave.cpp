@@ -18,9 +18,6 @@ constexpr std::initializer_list<const char*> ofUser = {"level", "max_life", "fir
 constexpr std::string_view standing[] = {"level", "max_life", "first_vip"}; // the player's actions never decrease these members
 constexpr std::string_view memberOfSave = "known_to_server";
 constexpr int mostStates = 16;
-// Added to the result of `misfits` if the player's level in the server's answer is lower than the level that the server is
-// assumed to have had before. This assumption must be wrong, because the player's level never decreases.
-constexpr int impossible = 1000;
 
 int change(const rt::Value& before, const rt::Value& now, std::string_view member) {
     return now[member].integer() - before[member].integer();
@@ -209,15 +206,17 @@ bool KnownSave::fitsBetter(const rt::Value& answer, const KnownSave& other) cons
     return fewest(*this) < fewest(other);
 }
 
-// Returns the player's data that the server probably had before it sent `answer`. `reconcile` compares the save on this device
-// with this data, and adds the difference to `answer`. If an amount of gold, lives or boosters is uncertain, this function
-// returns the lowest possible amount. So if the amount is wrong, the player gets too much rather than too little.
+// Returns the player's data that the server probably had before it sent `answer`. If an amount of gold, lives or boosters is
+// uncertain, returns the lowest possible amount.
+//
+// `reconcile` gives the player the difference between the save on this device and the returned data. If the returned amount is
+// too low, this difference is too large. So the player gets too much rather than too little.
 rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
     std::vector<std::pair<rt::Value, int>> states;
     int fewest = std::numeric_limits<int>::max();
     for (const rt::Value& state : states_) {
-        const int misfit = misfits(state, answer) + impossible * takesLevelBack(answer, state);
-        const auto& [each, missed] = states.emplace_back(state.copy(), misfit);
+        const int penalty = takesLevelBack(answer, state) ? 1000 : 0; // the player's level never decreases
+        const auto& [each, missed] = states.emplace_back(state.copy(), misfits(state, answer) + penalty);
         fewest = std::min(fewest, missed);
         SaveRecord::refillLives(each["user"]);
         // The server's answer and the save on this device already contain the free boosters of all levels up to `level`. So add
@@ -225,25 +224,26 @@ rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
         // add them to the answer a second time.
         giveWithLevels(each, level);
     }
-    // Each state is data that the server may have had. Returns the lowest amount in these states, for example the lowest amount
-    // of gold. Checks only the states that are most similar to the answer, and the states that contain the same amount as the
-    // answer. `numberOf` reads the amount from a state.
-    const auto least = [&](const auto& numberOf) {
-        int number = std::numeric_limits<int>::max();
-        for (const auto& [state, missed] : states)
-            if (missed == fewest || numberOf(state) == numberOf(answer)) number = std::min(number, numberOf(state));
-        return number;
+    // Returns the lowest amount, for example of gold, that the server is likely to have had. `amountIn` reads the amount from a
+    // state.
+    const auto lowest = [&](const auto& amountIn) {
+        int amount = std::numeric_limits<int>::max();
+        for (const auto& [state, missed] : states) {
+            const bool isLikely = missed == fewest || amountIn(state) == amountIn(answer);
+            if (isLikely) amount = std::min(amount, amountIn(state));
+        }
+        return amount;
     };
     const rt::Value before = states.front().first.copy();
     rt::Value user = before["user"], boosters = before["user_boosters"];
     for (const char* const member : ofUser)
-        user.set(member, least([member](const rt::Value& state) { return state["user"][member].integer(); }));
+        user.set(member, lowest([member](const rt::Value& state) { return state["user"][member].integer(); }));
     for (const auto& [state, missed] : states)
         for (const int item : kindsIn({state})) {
             if (ShopListItems::isBoosterIsAmuletWithTime(item)) continue; // `keepBoosters` handles amulets
             rt::Value entry = SaveRecord::booster(boosters, item);
             if (!entry.exists()) boosters.push(entry = rt::Value::record({{"booster_id", item}}));
-            entry.set("count", least([item](const rt::Value& state) { return countOf(state, item); }));
+            entry.set("count", lowest([item](const rt::Value& state) { return countOf(state, item); }));
         }
     return before;
 }

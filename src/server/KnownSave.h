@@ -18,11 +18,11 @@ public:
     // `unreported`: ids of used boosters that the save no longer contains, but that the server still has.
     explicit KnownSave(const rt::Value& save, const std::vector<int>& unreported = {});
 
-    // The save on this device can contain a copy of the server's data. An account's save contains this copy while the save may
-    // differ from the server's data. A guest's save contains it only while the answer to a command is missing.
+    // The next three functions read, remove and store the save's member `known_to_server`, a copy of the server's data. If the
+    // save does not contain this member, `readFrom` returns an empty object.
     //
-    // The next three functions read, remove and store this copy. If the save contains no copy, `readFrom` returns an empty
-    // object.
+    // An account's save contains the copy if the save and the server's data may differ. A guest's save contains the copy only if
+    // the server has not answered a command.
     static KnownSave readFrom(const rt::Value& save);
     static void removeFrom(rt::Value save);
     void writeTo(rt::Value save) const;

@@ -27,7 +27,7 @@ constexpr double most = SaveRecord::MOST_GOLD;
 struct Range {
     std::string_view name;
     double low, high;
-    bool required = false; // true if every entry of a list must contain this number
+    bool required = false; // true if the number must not be missing
 
     bool holds(const rt::Value& value) const {
         const double number = value.number(std::nan(""));

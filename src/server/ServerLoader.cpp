@@ -133,8 +133,8 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
     if (item->written) silences_[item->server] = result.timedOut ? silences_[item->server] + 1 : 0;
     std::string failure = failureOf(result);
     // If the server does not respond, all requests that are already in the queue may fail. The handlers below may append new
-    // requests, which must not fail. So store the length of the queue before calling the handlers.
-    const std::size_t queued = items_.size();
+    // requests, which must not fail. So count the waiting requests before calling the handlers.
+    const std::size_t waiting = items_.size() - 1;
     const auto isCurrent = [&] { return !items_.empty() && items_.front() == item; };
     if (failure.empty()) {
         // The completion handler may cancel the queue. Set `ended` first, so that the error handler of this request is not called
@@ -150,9 +150,9 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
         KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
     }
     item->fail();
-    // `queued - 1` is the number of requests that were waiting behind this request. `nextLoad` lets them fail too if the server
-    // does not respond. If this request could not be created, the server has received nothing, so no other request must fail.
-    if (isCurrent()) nextLoad(item->written ? queued - 1 : 0);
+    // If this request could not be created, the game has not contacted the server. So the waiting requests must not fail because
+    // of this request.
+    if (isCurrent()) nextLoad(item->written ? waiting : 0);
 }
 
 void ServerLoader::nextLoad(std::size_t waiting) {
