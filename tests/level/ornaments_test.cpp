@@ -66,7 +66,7 @@ TEST_F(LevelDecorations, VineAnimationRemovesItselfWhenComplete) {
     EXPECT_TRUE(vine->disposed());
 }
 
-TEST_F(LevelDecorations, PieceAboveHoleOfSandWormCanBeSelected) {
+TEST_F(LevelDecorations, PieceInCellAboveSandWormHoleCanBeSelected) {
     openOnScreen(driver, levelRecord(with(quietField, 2, 3, "33")));
     driver.run(1);
     const BubbleField& field = *BubbleField::getInstance();

@@ -297,7 +297,7 @@ TEST_F(BasketsCauldronsAndPizzas, LastPotionCanBeUsedWhenNoMovesAreLeft) {
     }
 }
 
-TEST_F(BasketsCauldronsAndPizzas, FriendCanGiveMovesWhenOnlyACauldronPotionIsLeft) {
+TEST_F(BasketsCauldronsAndPizzas, FriendCanGiveMovesBeforePlayerPoursLastPotion) {
     open(BallType::CAULDRON, R"({"2": 1, "4": 1, "charges": 1})", R"("moveLimit": 1, "questRequirements": {"710": 1, "1": 99})")
         .collectItem(BallType::TOMATO, {});
     matchAbove(BallType::WATERMELON);

@@ -108,7 +108,7 @@ TEST_F(QuestEvents, MatchedPiecesAdvanceQuests) {
     }
 }
 
-TEST_F(QuestEvents, GlassBrokenBeforeBuyingMovesCountsForQuest) {
+TEST_F(QuestEvents, GlassBrokenBeforeBuyingMovesAdvancesQuest) {
     offer(1, tasksOf({"collect_glass"}));
     startAsGuest(16, 100);
     beginAll();

@@ -242,7 +242,7 @@ TEST_F(DataStoreTest, SavesAreReadableIfDatabaseLogCannotBeCreated) {
     EXPECT_EQ(stores().open("save")["level"], 41);
 }
 
-TEST_F(DataStoreTest, SavingStillWorksWhenDiskBecomesFull) {
+TEST_F(DataStoreTest, SavesUseReservedSpaceWhenDiskIsFull) {
     const auto play = [](int level) {
         stores().open("save").set("levels", std::string(100'000, char('0' + level)));
         return stores().flush();

@@ -348,7 +348,7 @@ TEST_F(WindowTest, MinimisedWindowStaysInactiveAfterSleep) {
     EXPECT_FALSE(app().active());
 }
 
-TEST_F(WindowTest, GameIsNotifiedOfKeysMinimisingAndClosing) {
+TEST_F(WindowTest, GameIsNotifiedWhenWindowIsMinimisedOrClosed) {
     app().on(App::KEY, forever(), [this](Event& event) { told += static_cast<KeyEvent&>(event).name + " "; });
     for (const char* type : {App::DEACTIVATE, App::ACTIVATE, App::EXITING})
         app().on(type, forever(), [this, type] { told += std::string(type) + " "; });

@@ -739,7 +739,8 @@ TEST_F(SaveConflicts, BoosterUnlockedOnOtherDeviceIsAnnounced) {
     EXPECT_TRUE(BoosterUnlockedDialog::isOpen());
 }
 
-TEST_F(SaveConflicts, ChosenSaveUnlocksLevelAddedByGameUpdate) {
+// The other device has an older version of the game, in which level 30 is the last level.
+TEST_F(SaveConflicts, Level31IsUnlockedIfLevel30IsWonInChosenSave) {
     startAsGuest(7, 90);
     Value levels = Value::list();
     for (int won = 1; won <= 30; ++won) levels.push(Value::record({{"level_id", won}, {"score", 120}}));

@@ -154,7 +154,7 @@ TEST_F(SaveSynchronization, SaveIsUploadedOnlyAfterReadingServerData) {
 
 // The player uses a booster. Before the game reports this to the server, it has to upload its save. During this upload, the
 // player buys gold.
-TEST_F(SaveSynchronization, PurchaseDuringUploadDoesNotDeductBoosterTwice) {
+TEST_F(SaveSynchronization, BoosterUsedJustBeforePurchaseIsDeductedOnce) {
     startLoggedIn({.level = 4, .gold = 500});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
     Connection::up();
@@ -371,7 +371,7 @@ TEST_F(SaveSynchronization, AmuletThatExpiredOfflineStaysExpired) {
 
 // The player starts a level and logs out before the server has responded. So the game does not know whether the server has
 // deducted a life.
-TEST_F(SaveSynchronization, WinAfterLogoutReturnsTheSpentLife) {
+TEST_F(SaveSynchronization, WinnerGetsLifeBackDespiteLogoutDuringLevel) {
     startLoggedIn({.level = 12});
     // The player gets a new life in 3 seconds.
     Connection::load()["user"].set("life_time", Timestamp::time() - User::DEFAULT_LIFE_REFILL_TIME + 3);

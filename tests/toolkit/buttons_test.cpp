@@ -89,10 +89,10 @@ TEST_F(ButtonTest, ButtonIsHighlightedOnlyUnderTheMouse) {
     EXPECT_EQ(frameAfterTap(finger), Button::UP);
 }
 
-TEST_F(ButtonTest, NewButtonCanBeClickedDespiteDisabledFlag) {
+TEST_F(ButtonTest, NewButtonCanBeClickedUntilItIsDisabled) {
     const auto button = put(plain);
     const rt::Point middle = button->boundsIn(rt::stage()).centre();
-    EXPECT_TRUE(button->disabled());
+    EXPECT_TRUE(button->disabled()) << "disabled() must be true for a new button, although the button can be clicked";
     EXPECT_EQ(tapsAfter(middle, {}), 1);
     button->setSelected(true);
     EXPECT_EQ(button->frame(), Button::OVER);

@@ -277,7 +277,7 @@ TEST_F(DialogTest, ClosingAPopupRefreshesTheDialogBehindIt) {
     expectNothingLeft();
 }
 
-TEST_F(DialogTest, RandomlyShownAndHiddenDialogsCanAllBeClosed) {
+TEST_F(DialogTest, AllDialogsCanBeClosedAfterRandomActions) {
     for (unsigned seed = 1; seed <= 100; ++seed) {
         SCOPED_TRACE(fmt::format("random seed {}", seed));
         std::mt19937 dice(seed);

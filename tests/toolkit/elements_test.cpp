@@ -242,7 +242,7 @@ TEST_F(LostContextTest, ScreenIsUnchangedDespiteGraphicsContextLoss) {
 
 using DisplayTreeRoot = WidgetScreen;
 
-TEST_F(DisplayTreeRoot, AddsChildrenToItsGameContainer) {
+TEST_F(DisplayTreeRoot, PutsNewChildrenIntoInnerContainer) {
     const auto quad = rt::make<rt::Quad>(1, 1);
     rt::Sprite& root = *Root3d::instance;
     root.addAt(quad, 0);
