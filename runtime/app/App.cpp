@@ -225,13 +225,13 @@ void App::step(bool drawn, Ticks time) {
 // Advances the game in fixed steps of 1/60 s.
 int App::run() {
     auto last = RealClock::now();
-    Real owed{0}, unseen{0};
+    Real owed{0}, toCatchUp{0};
     unsigned idleSteps = 0;
     while (!left_) {
         const auto begin = RealClock::now();
         const Real passed = begin - std::exchange(last, begin);
         if (!isAdvancing() || passed.count() > longestStep) {
-            owed = unseen = Real{0};
+            owed = toCatchUp = Real{0};
             // Measures how long stepInBackground() takes. The steady clock does not count the time while the device sleeps.
             const auto awake = std::chrono::steady_clock::now();
             stepInBackground(passed.count());
@@ -252,10 +252,10 @@ int App::run() {
         owed = std::min(owed, mostStepsAtOnce * frame);
         for (; owed >= frame - early && !left_; owed -= frame) step(false);
         if (left_ || !isAdvancing()) continue;
-        if (unseen >= frame) {
+        if (toCatchUp >= frame) {
             // The last buffer swap was slow, so game steps are overdue. Run them before the next swap, and deliver the results of
             // requests before each step.
-            unseen -= frame;
+            toCatchUp -= frame;
             owed += frame;
             // While the window has the keyboard focus, wait only briefly for the results of requests, so that the next frame is
             // not delayed.
@@ -269,10 +269,9 @@ int App::run() {
             const auto drawn = RealClock::now();
             renderer().present();
             const Real taken = RealClock::now() - drawn;
-            // After a slow buffer swap, many game steps are overdue. The main loop runs only the first `mostStepsAtOnce` steps
-            // together. Before it draws the next frame, it runs the other steps one by one. `unseen` is the duration of these
-            // other steps.
-            if (taken > slowestPicture) unseen = taken - mostStepsAtOnce * frame;
+            // After a slow buffer swap, more game steps are overdue than the loop runs at once. Do not drop the other steps, but
+            // run them before the next frame is drawn.
+            if (taken > slowestPicture) toCatchUp = taken - mostStepsAtOnce * frame;
         });
     }
     return exitCode_;

@@ -69,8 +69,10 @@ std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<con
     }
 
     // Find the longest sequence of quads that are in the same order as in the last frame. This is the longest increasing
-    // subsequence of `origin`. Of all increasing sequences of n + 1 quads found so far, remember the one that ends with the
-    // smallest `origin`: `ends[n]` is its last quad.
+    // subsequence of `origin`.
+    // - `ends[n]` is the last quad of the best sequence of n + 1 quads. The best sequence is the one whose last quad has the
+    //   smallest `origin`, because the most quads can follow it.
+    // - `previous[i]` is the quad before quad i in its sequence.
     std::vector<std::size_t> ends, previous(now.size(), none);
     for (std::size_t i = 0; i < now.size(); ++i) {
         if (origin[i] == none) continue;

@@ -110,10 +110,10 @@ void StuckManager::setStuckList(const Value& list) {
     }
     // A login creates new profiles for the friends, in which `jammed` is not set yet. So set `jammed` again after a login, even
     // if the server has sent the same list as before.
-    const bool isMarked = marked_.lock() == FriendsManager::instance().me;
-    if (isMarked && std::ranges::equal(fresh, stuck_, {}, &Stuck::uid, &Stuck::uid)) return;
+    const bool isSameLogin = profileAtUpdate_.lock() == FriendsManager::instance().me;
+    if (isSameLogin && std::ranges::equal(fresh, stuck_, {}, &Stuck::uid, &Stuck::uid)) return;
     stuck_ = std::move(fresh);
-    marked_ = FriendsManager::instance().me;
+    profileAtUpdate_ = FriendsManager::instance().me;
     for (const SocApiUserPtr& user : FriendsManager::instance().allFriends()) user->jammed = false;
     for (const Stuck& entry : stuck_)
         if (const SocApiUserPtr user = friendOf(entry.uid)) user->jammed = true;

@@ -46,9 +46,9 @@ private:
     void clearWeb(const std::string& uid, bool withDust);
 
     std::vector<Stuck> stuck_;
-    // The player's profile object at the last update of `stuck_`. Each login creates new profile objects for the player and the
-    // friends. So if the player has a different object now, `jammed` must be set again in the friends' profiles.
-    std::weak_ptr<SocApiUser> marked_;
+    // The player's profile object at the last update of `stuck_`. Each login creates a new object, so a different object means
+    // that the player has logged in again.
+    std::weak_ptr<SocApiUser> profileAtUpdate_;
     std::map<std::string, Help> helps_; // the help that the player is sending; the key is the friend's id
     std::optional<rt::Owner> busy_;     // exists while updateStuckList() must not send a new request
 };

@@ -39,10 +39,9 @@ TEST_F(DifficultyReduction, NeededVegetablesAppearMoreOftenAsScoreGrows) {
     const Case table[] = {
         {100, R"({"1": 50, "2": 50})", evenChances, "211111"},
         {101, R"({"1": 50, "2": 50})", evenChances, "221111"},
-        // Pepper and watermelon are the targets. The third kind is melon, because the game always chooses melon after the
-        // targets.
+        // More frequent: the targets pepper and watermelon, then melon, which the game always chooses after the targets.
         {201, R"({"1": 50, "2": 50})", evenChances, "221112"},
-        // Pepper and melon are the targets. The third kind is tomato, because the game chooses tomato if melon is already chosen.
+        // More frequent: the targets pepper and melon, then tomato, because melon is already chosen.
         {201, R"({"1": 50, "6": 50})", evenChances, "211212"},
         {201, R"({"1": 50, "2": 50})", R"({"1": 2, "2": 3, "3": 1, "6": 1})", "2412"},
         // The game makes two kinds more frequent: melon, which is the target, and a random kind from the list "pepper,

@@ -77,10 +77,10 @@ bool isLevelWon() { return LevelPlayer::hasLevel() && LevelPlayer().level().endC
 } // namespace
 
 void LossDetector::Occasion::note(bool seen, double now, bool worldLags) {
-    if (seen || (holds_ && worldLags)) last_ = now;
-    // `last_` is the last time at which the player could spend gold or items. The player may have spent them at any time since
-    // the previous call of note(). So compare `last_` with the time of the previous call, not with the current time.
-    holds_ = std::exchange(lastLook_, now) - last_ < afterthought;
+    if (seen || (holds_ && worldLags)) lastSeen_ = now;
+    // The player may have lost something right after the previous call of note(). So check whether the reason was valid then.
+    const double previousCall = std::exchange(lastCall_, now);
+    holds_ = previousCall - lastSeen_ < afterthought;
 }
 
 // Counts how often a level starts. A level starts when its loading screen appears. The loading screen is shown for several
@@ -172,8 +172,8 @@ void LossDetector::checkWin() {
         throw FoundBug(fmt::format("lost progress on the network \"{}\": the won level {} is not saved", who, won.text()));
 }
 
-// If the server has not answered a request yet, its response may still reduce the player's gold, lives or items. Forgets how much
-// the player had of these, so that the next run does not report a loss.
+// If a response of the server is still missing, forgets the amounts that this response may reduce, for example the player's gold.
+// Otherwise, the next run would report a loss.
 void LossDetector::keep() {
     if (!environment_.lags() && !rt::mailbox::waiting()) return;
     Value owned = memory_["owned"][PellSocApi::network()];

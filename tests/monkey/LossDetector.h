@@ -28,7 +28,7 @@ private:
         explicit operator bool() const { return holds_; }
 
     private:
-        double last_ = -1e9, lastLook_ = 0;
+        double lastSeen_ = -1e9, lastCall_ = 0;
         bool holds_ = false;
     };
 

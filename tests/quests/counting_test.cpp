@@ -81,8 +81,8 @@ TEST_F(QuestProgress, NewQuestIncludesEarlierProgress) {
 
 TEST_F(QuestProgress, OvertakingAFriendAdvancesQuestOnlyOnce) {
     offer(1, task("beat_on_map", 99));
-    // This task is configured wrongly on purpose. Each check of the quests adds the player's gold to the task's progress, so the
-    // game repeats the check several times. The overtaken friend must still count only once.
+    // Each check of the quests changes the progress of this quest, and each change triggers another check. So the game checks the
+    // quests several times, but the overtaken friend must count only once.
     offer(2, task("seeds", 1'000'000'000));
     startLoggedIn({.level = 16});
     beginAll();

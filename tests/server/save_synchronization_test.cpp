@@ -638,8 +638,9 @@ TEST_F(SaveSynchronization, BoosterUsedOnOtherDeviceIsNotRestored) {
     EXPECT_EQ(count(me(), ShopListItems::BOOST_PICK), 0);
 }
 
-// The player wins three levels offline on this device, and one level on a tablet. Each win adds a life. The game must not think
-// that the life from the tablet belongs to the last win on this device. Otherwise, the game would not upload the last win.
+// The player wins three levels offline on this device. On a tablet, the player wins one level and gets a life from a friend. The
+// server also adds a life for each reported win. So the game could wrongly conclude that the server already knows the last win on
+// this device.
 TEST_F(SaveSynchronization, LevelsWonOfflineAreKeptDespiteWinOnOtherDevice) {
     startLoggedIn({.level = 9, .gold = 500});
     me()["user"].set("life", 3);

@@ -110,20 +110,19 @@ TEST_F(LoadingTest, SpinnerHidesAfterSevenSecondsUnlessPermanent) {
 }
 
 TEST_F(LoadingTest, SpinnerStaysAfterLoadingScreenHides) {
-    // `spinnerComes` is the number of seconds between hiding the loading screen and showing the spinner. If the number is 0, the
-    // test also shows the spinner immediately before it hides the loading screen.
-    for (const double spinnerComes : {0.0, 0.4, 0.8}) {
-        SCOPED_TRACE(fmt::format("the spinner is shown {} seconds after the call that hides the loading screen", spinnerComes));
+    // `spinnerDelay`: seconds between hiding the loading screen and showing the spinner; 0: the spinner is shown first.
+    for (const double spinnerDelay : {0.0, 0.4, 0.8}) {
+        SCOPED_TRACE(fmt::format("the spinner is shown {} seconds after the call that hides the loading screen", spinnerDelay));
         hidden = 0;
         panel().show();
         panel().showWithoutCook();
         driver.run(1);
         panel().hideWithoutCook();
         EXPECT_TRUE(panel().onStage() && screen().visible()) << "hiding the spinner must not hide the loading screen";
-        if (spinnerComes == 0) panel().showWithoutCook();
+        if (spinnerDelay == 0) panel().showWithoutCook();
         panel().hide();
-        driver.run(spinnerComes);
-        panel().showWithoutCook();
+        driver.run(spinnerDelay);
+        panel().showWithoutCook(); // has no effect if the spinner is already shown
         driver.run(2);
         EXPECT_EQ(hidden, 1);
         EXPECT_TRUE(panel().onStage() && !screen().visible()) << "the spinner must stay visible without the loading screen";

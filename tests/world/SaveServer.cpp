@@ -26,8 +26,8 @@ Response save(World& world, const Fields& form, const Value& sent) {
     // the owner of the stored save.
     const bool isHis = !state.has("guest") || state["guest"] == guest;
     state.set("guest", guest);
-    // If the stored save comes from another device, it contains a number (`stamp`). The game then asks the player which save to
-    // keep. If the player keeps the stored save, the game's next upload contains the same `stamp`, so do not ask again.
+    // `stamp` marks a save from another device. The game must ask the player which save to keep. But if the upload contains the
+    // same `stamp`, the player has already chosen the save from the other device.
     if (isHis && stamp.exists() && sent["stamp"] != stamp && form["rewrite"] != "1")
         return Response::json(Value::record({{"rewrite", 1}, {"save", state["save"]}, {"device_is_tablet", state["tablet"]}}));
     state.set("save", sent);

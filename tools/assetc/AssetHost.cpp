@@ -10,9 +10,9 @@
 namespace assetc {
 namespace {
 
-// Removes all settings except texts that are not empty, such as the addresses of servers. The game downloads the published
-// settings, and they replace the settings that the player has chosen with the option --servers. For example, an empty address
-// would switch off the player's server.
+// Keeps only settings that contain text, such as the addresses of servers. The game downloads the published settings, and they
+// replace the settings that the player has chosen with the option --servers. So an empty address would switch off the player's
+// server.
 void keepAddresses(rt::Value settings) {
     std::vector<std::string> others;
     for (const auto& [name, value] : settings.members()) {

@@ -26,7 +26,7 @@ int count(Test test) {
 
 Reach::Reach(const LevelData& level) : level_(level) {
     if (level.keyMap)
-        for (const auto& row : *level.keyMap) dropKeys_ |= std::ranges::any_of(row, isDropKey);
+        for (const auto& row : *level.keyMap) hasDropKeys_ |= std::ranges::any_of(row, isDropKey);
     fill();
     clear();
 }
@@ -44,7 +44,7 @@ bool Reach::staysBlocked(int row, int column) const {
 }
 
 bool Reach::enters(int row, int column) const {
-    if (dropKeys_) return isDropKey(key(row, column));
+    if (hasDropKeys_) return isDropKey(key(row, column));
     for (int above = 0; above < row; ++above)
         if (isCell(above, column)) return false;
     return true;
@@ -54,9 +54,9 @@ bool Reach::enters(int row, int column) const {
 bool Reach::coveredFromAbove(int row, int column) const {
     for (int above = row - 1; above >= 0; --above)
         if (!isCell(above, column) || staysBlocked(above, column)) return true;
-    // If the level defines where new pieces enter the field, pieces slide into each column whose top cell is not an entry.
-    // Returning true for the other columns is harmless, because pieces fall into them anyway.
-    return dropKeys_;
+    // If a level has drop keys, new pieces appear only in the cells with these keys. A column without a drop key at its top is
+    // filled from the sides. The other columns are filled from above, so the result does not matter for them.
+    return hasDropKeys_;
 }
 
 bool Reach::visit(int row, int column) {

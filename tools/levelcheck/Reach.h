@@ -40,7 +40,7 @@ private:
     bool inLine(int row, int column) const;
 
     const hollyfen::LevelData& level_;
-    bool dropKeys_ = false;
+    bool hasDropKeys_ = false;
     Cells fillable_{}, covered_{};
 };
 

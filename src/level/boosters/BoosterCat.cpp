@@ -64,8 +64,8 @@ void BoosterCat::drop(BaseBall& piece) {
     rt::clock().tween(&piece, seconds, rt::Ease::OutBounce).y(bottomRow * BaseBall::SIZE);
     rt::timers().after(1000 * seconds / 3, &piece, [&piece, left = 2 * seconds / 3] {
         piece.addContusion();
-        // Use rt::gameplayRandom(), because the same random seed must always lead to the same game. The drift changes the
-        // distance that the piece then flies to its counter, and so the length of the turn.
+        // The duration of a turn must be the same for the same random seed. So use rt::gameplayRandom(), because the duration
+        // depends on where the pieces land.
         rt::clock().tween(&piece, left).x(piece.x() + widestDrift * left * (rt::gameplayRandom().unit() - 0.5));
     });
     rt::clock().after(seconds, this, [this, fallen = piece.shared()] {

@@ -43,11 +43,11 @@ std::string textOf(const Balls& balls) {
     return balls.empty() ? "null" : text;
 }
 
-// If `strong` is true, returns a combination of all `triggerBalls`, because BubbleField::useBoosterOnBalls() collects these
-// pieces even if they do not match. Returns nullopt for a swap (two pieces, and `strong` is false), because a swap only collects
-// pieces that match.
+// Returns all `triggerBalls` of a booster as one combination, because a booster collects them even if they do not match. Returns
+// nullopt for a swap, because a swap only collects pieces that match.
 std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls, bool strong) {
-    if (triggerBalls.empty() || (!strong && triggerBalls.size() != 1)) return std::nullopt;
+    const bool isSwap = !strong && triggerBalls.size() > 1;
+    if (triggerBalls.empty() || isSwap) return std::nullopt;
     BubbleCombination combination;
     for (const BallPtr& ball : triggerBalls) combination.cellCoordinates.push_back(*ball->pos());
     combination.balls = triggerBalls;

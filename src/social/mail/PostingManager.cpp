@@ -23,9 +23,9 @@ struct Post : rt::Owner {
 std::unique_ptr<Post> pending;
 std::string origin; // name of the window for which the last post was prepared
 
-// After a post from one of these windows, the game reports the name of a picture to PellStatistics. The table contains this
-// picture for each window. Null: the game reports the picture in the post.
-constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
+// Posts from these windows are reported to PellStatistics. Each report contains the name of the picture in this table. If the
+// table contains null, the report contains the name of the post's own picture.
+constexpr std::pair<std::string_view, const WallPostImageType*> reportedPosts[] = {
     {"levelComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"bossComplete", &WallPostImageType::LEVEL_COMPLETE},
     {"beatOnLevel", &WallPostImageType::FRIEND_PASSED},
@@ -34,7 +34,7 @@ constexpr std::pair<std::string_view, const WallPostImageType*> counted[] = {
 };
 
 // Windows in which the player can publish a post about a win. After the given number of seconds, the game reports "0" (not
-// published) to PellStatistics.
+// published) to PellStatistics. A published post prevents this report only in the window "levelComplete".
 constexpr std::pair<std::string_view, int> boasts[] = {{"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
 
 void trackBoast(int level, const char* outcome) {
@@ -43,13 +43,11 @@ void trackBoast(int level, const char* outcome) {
 
 void onPosted() {
     const std::unique_ptr<Post> post = std::move(pending);
-    // For the window "levelComplete", tell PellStatistics that the post was published ("1"). Also cancel the timer that would
-    // report "0" (not published). For the other windows in the table `boasts`, this timer always reports "0".
     if (origin == "levelComplete") {
-        rt::timers().cancel(post->boast);
+        rt::timers().cancel(post->boast); // this timer would report that the post was not published
         trackBoast(post->level, "1");
     }
-    for (const auto& [tag, picture] : counted)
+    for (const auto& [tag, picture] : reportedPosts)
         if (tag == origin && post->picture) PellStatistics::trackPost((picture ? picture : post->picture)->name);
     if (post->level != 0) QuestManager::instance().trackProgress(QuestEvent::POST_LEVEL_COMPLETE, 1);
 }

@@ -38,8 +38,10 @@ void MobileScroll::setContent(rt::Sprite& aContainer, rt::Sprite& aContent, doub
     const int width = customW ? customW : int(aContent.width()), height = customH ? customH : int(aContent.height());
     attach(aContainer, aContent);
     measure(width, height, 0);
-    length_ = std::min(int(items().size()), int(scrollMax) + usuallyInSight);
-    keepDots(length_);
+    // The page dots are designed for lists that show three items at once. A list that shows more items has fewer scroll
+    // positions, so it gets the page dots of a shorter list.
+    itemsForDots_ = std::min(int(items().size()), int(scrollMax) + usuallyInSight);
+    keepDots(itemsForDots_);
     for (int i = 0; const rt::DisplayPtr& item : items()) {
         const rt::Point corner = cornerOf(i++);
         item->setPosition(std::floor(corner.x), std::floor(corner.y));
@@ -66,8 +68,8 @@ void MobileScroll::keepDots(int items) {
 }
 
 void MobileScroll::jump(int dot) {
-    if (length_ < fewestWithDots || dot > int(std::size(jumps[0]))) return;
-    const Jump& target = jumps[std::min(length_, mostWithOwnDots) - fewestWithDots][dot - 1];
+    if (itemsForDots_ < fewestWithDots || dot > int(std::size(jumps[0]))) return;
+    const Jump& target = jumps[std::min(itemsForDots_, mostWithOwnDots) - fewestWithDots][dot - 1];
     stopSnap();
     scrollTo(target.to == Jump::Share ? target.value * scrollMax : target.value);
     if (scrollPos() != std::floor(scrollPos())) snap();

@@ -31,9 +31,7 @@ private:
 
     std::vector<rt::Weak<Container>> dots_;
     rt::Weak<Container> largeDot_;
-    // Decides how many page dots the list has. This is the number of items, but at most `scrollMax` + 3, because the page dots
-    // are designed for lists that show three items at once.
-    int length_ = 0;
+    int itemsForDots_ = 0; // the number of items for which the page dots are chosen, see setContent()
 };
 
 } // namespace hollyfen

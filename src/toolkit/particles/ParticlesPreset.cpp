@@ -15,12 +15,11 @@ constexpr std::nullopt_t chance = std::nullopt;
 constexpr int fishScale = P::NEW_YEAR ? ParticleID::SNOWFLAKE : ParticleID::FISH_SCALE;
 
 // clang-format off
-// The columns are the members of ParticlesPreset, in the same order. Speed, direction, size and spin have two columns: the minimum
-// and the maximum. Alpha has two columns: the start and the end value. The end speed and the end size are multiples of the start
+// The columns are the members of ParticlesPreset, in the same order. The end speed and the end size are multiples of the start
 // value.
 constexpr ParticlesPreset presets[] = {
-    //                                                                                                           end              end
-    //                               picture                            blend  count life    speed  direction   speed     size   size  spin radius   alpha  fall
+    //                               picture                            blend  count  life  speed     direction  end     size     end  spin radius   alpha   fall
+    //                                                                                     min  max   min   max speed  min  max  size min max    start  end
     {P::BOOSTER_CURSOR_DUST,         ParticleID::STARLIGHT_SHARP_WHITE, normal,    1,   2,  50, 150,    0,  360,   1,  0.2, 0.5,  0.1,  1,  5,  0,   1,   1,  0},
     {P::BOOSTER_CURSOR_FISH,         fishScale,                         normal,    1,   2,  50, 150,    0,  360,   1,  0.5,   1,  0.1,  1,  5,  0,   1,   1,  0},
     {P::BLUE_MISTY_TRAIN,            ParticleID::MIST_BLUE,             normal,    1, 0.8,   0,  50,    0,  360, 0.5,  0.2, 0.5,    3, -1,  1, 20,   1,   0,  0},
