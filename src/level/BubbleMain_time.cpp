@@ -86,8 +86,8 @@ void BubbleMain::pause(bool on) {
     Log::i("[BubbleMain] pause :: Try to set value:", on);
     if (HelperHF::onScreen || HelperHF::onScreenSessionHelper || on == paused_) return;
     if (!field_ || (on && (!field_->waitsForPlayer() || !Dialog::queue().empty() || MegaHarvest::isActive()))) return;
-    // Do not open the quit dialog over a purchase dialog, because the purchase dialog would close. The countdown is already
-    // stopped.
+    // Do not open the quit dialog while a purchase dialog is open, because the purchase dialog would then close. The level does
+    // not need to be paused, because an open purchase dialog already stops the countdown.
     if (on && (PurchaseProofPopUp::isOpen() || BuySeedsPopup::isOpen())) return;
     paused_ = on;
     if (!on) {

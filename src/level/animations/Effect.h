@@ -22,8 +22,8 @@ protected:
         complete();
         leave();
     }
-    // Returns a callback for functions that have no parameter for the callback's owner, such as Tween::onUpdate(). The returned
-    // callback runs `call`, but does nothing after this effect has ended.
+    // Returns a callback that runs `call`, but does nothing after this effect has ended. Use it for functions to which you cannot
+    // pass an owner, such as Tween::onUpdate().
     template <class Call>
     auto owned(Call call) const {
         return [life = ref(), call = std::move(call)] {

@@ -14,8 +14,8 @@ namespace {
 constexpr double cell = BaseBall::SIZE;
 constexpr double farBlast = 5 * cell, nearBlast = 2 * cell;
 constexpr double farShare = 0.3;
-// The explosion of a super watermelon throws near pieces farther than distant pieces. The direct neighbours would fly too far. So
-// throwOf() treats them as if they were 81 pixels away from the centre, not 71.
+// When a super watermelon explodes, a piece flies farther if it is closer to the centre. The direct neighbours would fly too far.
+// So throwOf() calculates as if they were 81 pixels away from the centre, not 71.
 constexpr double neighbourDistance = 81;
 
 constexpr double popShare = 0.1, popScale = 1.2;

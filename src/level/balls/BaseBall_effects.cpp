@@ -51,7 +51,7 @@ std::shared_ptr<rt::FrameClip> loopAt(const std::vector<rt::TexturePtr>& frames,
 } // namespace
 
 struct BaseBall::Aura {
-    const char *back, *front; // the names of the frames begin with these texts
+    const char *back, *front; // name prefixes of the animation frames behind and in front of the piece
     double backRate, frontRate, backScale, frontScale;
 };
 

@@ -18,8 +18,8 @@ class BubbleCellBackground;
 class BubbleCell : public rt::Owner {
 public:
     static constexpr int CELL_SIZE = FieldMeasures::CELL_SIZE;
-    // Overlay code of a ripe mushroom, which infects other cells. If this code is passed to
-    // BubbleMatch::getCellsAffectedBySuperPower(), the function returns the cells to infect.
+    // The code for a fully grown mushroom, which infects other cells. To find the cells to infect, pass this code to
+    // BubbleMatch::getCellsAffectedBySuperPower().
     static constexpr int MUSHROOM_INFECTION_PHASE = CellType::MUSHROOM_5;
     static constexpr int SNOW_AMOUNT_IN_SNOWBALL = 3;
 
@@ -118,7 +118,7 @@ private:
     void giveSnowBonus();
     void reportCollected();
     void changeCloud(int stage);
-    // Shows how the removed overlay or glass flies to the number that counts this target at the edge of the screen.
+    // Shows the removed obstacle or glass flying to its counter at the edge of the screen. `code`: see CellTarget.
     void collectItem(int code);
     void clearSwamp();
     void clearWeb();

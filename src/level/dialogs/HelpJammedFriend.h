@@ -6,7 +6,8 @@ namespace hollyfen {
 
 class Game;
 
-// Gives the player the extra moves or seconds that a friend has sent, even if the player presses the close button.
+// A dialog that gives the player the extra moves or seconds that a friend has sent. The player also gets them by pressing the
+// close button.
 class HelpJammedFriend : public SingleDialog<HelpJammedFriend> {
 public:
     void showHelp(const std::string& levelType, const std::string& friendId); // must be called while the level is running

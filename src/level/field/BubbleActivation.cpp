@@ -33,7 +33,7 @@ std::shared_ptr<Transform> toCover(int overlay) {
     return action;
 }
 
-// Returns a random effect of a bad box. A cell with glass never becomes a swamp.
+// Returns the random effect of a bad box on this cell: a cherry bomb, a web, leaves or, if the cell has no glass, swamp.
 BubbleActionPtr curse(const BubbleCell& cell) {
     switch (rt::gameplayRandom().below(cell.isGlass() ? 3 : 4)) {
     case 0: return toSubtype(BaseBall::CHERRY_BOMB);

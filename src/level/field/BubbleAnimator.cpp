@@ -40,7 +40,9 @@ struct State : LevelPart {
     std::deque<BubbleActionsPack> queue;
     std::map<ActionKey, BubbleActionPtr> inProcess;
     // The next three variables describe only the current pack, which is the group of actions that is playing now.
-    std::set<int> blocked; // indexes (row * 8 + column) of the cells beside a match, which take one hit
+    // `blocked`: cells (row * 8 + column) that can be damaged because a piece beside them was matched. Each cell is damaged at
+    // most once, even if several pieces beside it were matched.
+    std::set<int> blocked;
     bool anyCollected = false, anyMoved = false;
     int registrations = 0; // number of actions that registerAction() has added to inProcess so far
 
@@ -252,8 +254,8 @@ void startNextPack() {
     if (pack.empty()) return BubbleAnimator::checkAndProcessNextAction();
 
     BubbleLog::write("pack of {}", pack.size());
-    // Starting a pack resets the flags in State, and an action can start the next pack inside this loop. So this flag is a local
-    // variable.
+    // This flag must be a local variable. An action in this loop can already start the next group of actions, and that resets the
+    // flags in State.
     bool anyRegistered = false;
     for (const BubbleActionPtr& action : pack) {
         if (BubbleLog::watcher) BubbleLog::write("{}", describe(*action));
@@ -264,7 +266,8 @@ void startNextPack() {
     playCollectionSounds();
     field().collectCompleteStorages();
     damageBlocked();
-    // If no action of this pack will report its end, start the next pack now.
+    // Normally, the next group of actions starts when all actions in `pack` have ended. If there is no action to wait for, start
+    // the next group now.
     if (!anyRegistered) BubbleAnimator::checkAndProcessNextAction();
 }
 

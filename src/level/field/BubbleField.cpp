@@ -49,8 +49,8 @@ void BubbleField::stopGame() {
     if (suggest) suggest->stopTimer();
 }
 
-// If the level had already ended, lets it continue. BubbleMain handles ADD_MOVES and ADD_TIME after this function and unlocks the
-// field.
+// If the level had already ended, lets it continue. After this function, BubbleMain handles the same event (ADD_MOVES or
+// ADD_TIME) and unlocks the field.
 void BubbleField::onAddMovesOrTime() {
     if (isGameFinished()) phase_ = Phase::Settling;
 }

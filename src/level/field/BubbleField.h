@@ -42,7 +42,7 @@ public:
         // pressed.
         LastPotion,
         Refusing,  // a swap made no match: the two pieces change places and then return
-        Move,      // the pieces of an accepted swap move, match and fall; AfterMove is the next phase
+        Move,      // after an accepted swap, pieces move, match and fall; AfterMove is the next phase
         AfterMove, // the spiders, the snails and other mechanics act one after another, see BubbleField_afterMove.cpp
         Refill,    // pieces fall again because of changes in AfterMove; then the boss acts, if the level has one
         Settling,  // the field is locked for any other reason, for example by a booster, the boss or a shuffle
@@ -66,7 +66,7 @@ public:
     void waitFor(const rt::Owner& work); // keeps the level from ending until done(work) is called or `work` is destroyed
     void done(const rt::Owner& work);
 
-    // -- BubbleField_fill.cpp: new pieces, and pieces with an extra value, which count as several pieces
+    // -- BubbleField_fill.cpp: creating pieces, and raising the value of a piece, so that it counts as several pieces
     BallPtr createBall(int type, int subtype = -1);
     // Shows the piece at the place of this cell and disposes the cell's old piece. Does not store the piece in the cell;
     // bindBallToCell() does that.
@@ -134,7 +134,9 @@ public:
     bool checkInCombination(const BubbleCombination& combination, int column, int row) const;
 
     // -- BubbleField_idle.cpp
-    void startBoringMode(); // has no visible effect, see BubbleField_idle.cpp
+    // From now on, the animation of a random piece is sometimes set to "boring". The player sees no difference, because this
+    // animation has no images.
+    void startBoringMode();
 
     // -- BubbleField_queries.cpp
     BubbleCell& getCellByPosition(BubblePosition position) const { return *fieldCells_[position.y][position.x]; }
@@ -247,8 +249,8 @@ private:
 
     // -- BubbleField_remix.cpp
     void remix();
-    // Returns the pieces in a new order that allows a move; empty: no such order was found. If `keep` is false, the pieces return
-    // to their old cells.
+    // Shuffles the pieces until a move is possible, and returns the pieces in their new order. If `keep` is false, puts the
+    // pieces back into their old cells afterwards. If no shuffle succeeds, also puts the pieces back, and returns an empty list.
     Balls tryToRemix(bool keep = true);
     Cells getRemixableCells() const;
     void placeBallsToCells(const Balls& balls, const Cells& cells);

@@ -70,8 +70,9 @@ void BubbleField::executeAftermoveMechanics() {
 
 void BubbleField::endTurn(bool bossMayAct) {
     enter(Phase::Settling);
+    // After the boss has acted, pieces can fall and match again. Then endTurn(false) is called, so the boss acts only once.
     if (bossMayAct && isBossTurn())
-        BossHitManager::doBossActions(); // calls fullDown() at its end, which leads to executeAftermoveMechanics() again
+        BossHitManager::doBossActions();
     else
         BubbleMain::getInstance()->checkEndGame();
 }

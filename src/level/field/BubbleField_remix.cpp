@@ -12,8 +12,9 @@
 namespace hollyfen {
 
 namespace {
-// tryToRemix() repeats the shuffle until the field contains no match but allows a move. It gives up after `tries` shuffles, or
-// after `triesWithoutMove` shuffles that led to neither a match nor a possible move.
+// After a shuffle, the field must not contain a match, but the player must be able to make a move. tryToRemix() repeats the
+// shuffle until both conditions are met. It gives up after `tries` shuffles, or after `triesWithoutMove` shuffles that met only
+// the first condition.
 constexpr int triesWithoutMove = 21;
 constexpr int tries = 1000;
 } // namespace

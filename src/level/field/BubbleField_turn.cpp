@@ -114,8 +114,8 @@ bool BubbleField::giveToNeighbours(const BubbleCombination& combination) {
             if (!ball) continue;
             if (const auto part = std::dynamic_pointer_cast<StorageBallPart>(ball)) {
                 StorageBall* storage = part->storageBall.get();
-                // If useBoosterOnBalls() collects the pieces, do not add them to the storage here. affectElementsAdjacentToCell()
-                // adds each piece when it is collected.
+                // Pieces that useBoosterOnBalls() collects are added to the storage by affectElementsAdjacentToCell(). Do not add
+                // them a second time here.
                 if (combination.isStrongTriggered) continue;
                 if (!storage || storage->isFrozen() || fed.contains(storage->storageID())) continue;
                 storage->collectItem(combination.ballType, position);

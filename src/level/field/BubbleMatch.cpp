@@ -43,8 +43,8 @@ std::string textOf(const Balls& balls) {
     return balls.empty() ? "null" : text;
 }
 
-// Returns all `triggerBalls` of a booster as one combination, because a booster collects them even if they do not match. Returns
-// nullopt for a swap, because a swap only collects pieces that match.
+// Returns the pieces that a booster collects (`triggerBalls`) as one combination, even if these pieces do not match. Returns
+// nullopt if `triggerBalls` are the two pieces of a swap.
 std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls, bool strong) {
     const bool isSwap = !strong && triggerBalls.size() > 1;
     if (triggerBalls.empty() || isSwap) return std::nullopt;

@@ -25,7 +25,8 @@ public:
     static bool search(CellGrid& cells, bool collectMode = true, const Balls& triggerBalls = {}, bool strongTrigger = false);
     static bool canSwap(BubblePosition from, BubblePosition to, CellGrid& cells, const Balls& triggerBalls = {});
     // Returns the cells that are affected when a piece of this kind is activated, without `position` itself.
-    // `kind`: subtype of a special piece, type of a flask or box, or BubbleCell::MUSHROOM_INFECTION_PHASE.
+    // `kind`: for a special piece, its subtype; for a flask or box, its type; for a fully grown mushroom,
+    // BubbleCell::MUSHROOM_INFECTION_PHASE.
     static std::vector<BubblePosition> getCellsAffectedBySuperPower(const CellGrid& cells, int kind, BubblePosition position);
     static void startSuperPowerAnimation(BubbleCell& cell, int kind, std::vector<BubblePosition> area);
 };

@@ -22,12 +22,12 @@ public:
 
     void reset() { created = collected = createdByPeriod = 0; }
 
-    // Returns how many pieces the level should create now. The result can be negative, because `turn` decreases when the player
-    // buys moves.
+    // Returns how many pieces the level should create now. The result is negative if the level has already created too many
+    // pieces. This can happen when the player buys moves, because `turn` then decreases.
     int due(int onField, int turn) const { return std::max(0, onFieldMin - onField) + owedByPeriod(turn); }
 
-    // Must be called for each new piece of this type. Every `createPeriod` moves, one more piece is due. If any of these pieces
-    // are still due, the new piece reduces their number by one.
+    // Must be called for each new piece of this type. If a piece is due because of `createPeriod`, the new piece counts as the
+    // piece that was due.
     void countCreated(int turn) {
         ++created;
         if (owedByPeriod(turn) > 0) ++createdByPeriod;

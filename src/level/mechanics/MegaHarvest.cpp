@@ -111,7 +111,7 @@ void MegaHarvest::plantBomb() {
     level().field()->explodeBombsOnField();
 }
 
-// Turns one move, or SECONDS_FOR_BOMB seconds, into points without creating a bomb. Used if no piece can become a bomb.
+// Turns one remaining move, or up to SECONDS_FOR_BOMB remaining seconds, into points. Used if no piece can become a bomb.
 void MegaHarvest::burnUnit() {
     turnUnitToScore();
     if (--unitsToBurn_ > 0) return;

@@ -14,7 +14,8 @@ public:
     void start();
 
 protected:
-    // Reserves the plain vegetables that count towards a level target, so that no other animation changes them.
+    // Reserves the vegetables that count towards a level target, so that no other animation changes them. Does not reserve bombs
+    // and other special pieces.
     void defineVulnerableItems() override;
 
 private:

@@ -17,7 +17,8 @@ namespace {
 
 constexpr double pi = std::numbers::pi;
 constexpr double blastRate = 15;
-constexpr double blastSeconds = 13 / blastRate; // duration of the blast if its 13 pictures are not loaded
+// The blast normally lasts as long as its animation. This duration is only used if the animation's 13 pictures are not loaded.
+constexpr double blastSeconds = 13 / blastRate;
 
 constexpr double waveSeconds = 3, waveSwells = 0.6; // duration of a wave; time in which it grows to `waveScale`
 constexpr double waveStart = 0.2, waveScale = 1.5, waveEnd = 2;

@@ -9,7 +9,8 @@ namespace hollyfen {
 // vine.
 class Vine : public rt::Sprite {
 public:
-    static constexpr const char* COMPLETE = "complete"; // sent when the vine has its full length; derived classes do not send it
+    // Sent when the vine has reached its full length. The derived class RayLBomb does not send this event.
+    static constexpr const char* COMPLETE = "complete";
 
     explicit Vine(int cells) : cells_(cells) {}
     virtual void spread(); // starts the growth; set the position and the rotation first

@@ -12,8 +12,8 @@ class StorageSticker;
 class SnailBall : public BaseBall {
 public:
     static constexpr int POWER_DAMAGE = 3;
-    // Called once when the snail has arrived, even if it was disposed on the way. Must reset the snail's pivot and store the
-    // snail in the cell.
+    // Called once when the snail has finished crawling. The callback must then reset the snail's pivot and store the snail in the
+    // cell. If the snail has been disposed while crawling, the callback is still called, with the disposed snail.
     using Arrival = std::function<void(SnailBall& snail, BubbleCell& cell)>;
 
     void init(int hitPoints);

@@ -14,7 +14,8 @@ constexpr double burstSeconds = 0.3, burstScale = 1.5;
 } // namespace
 
 void IngredientBall::collect(int delay) {
-    // If the piece is already leaving the field, only report the end of the action, because the turn waits for this report.
+    // If the piece is already leaving the field, do not collect it again. Only report that the piece has been collected, because
+    // the turn waits for this report.
     if (delay <= 0 && std::exchange(leaving_, true)) return hideIngridentOnBottom();
     BaseBall::collect(delay);
 }

@@ -111,7 +111,8 @@ std::optional<std::size_t> PizzaBall::getItemIndex(int ballType, BubblePosition 
     const int neighbour = PizzaPattern::getNumberSector(*pos(), from);
     if (neighbour < 0) return {};
     const auto item = std::size_t(((neighbour - firstFaced - rotation_) % COUNT_PIECE + COUNT_PIECE) % COUNT_PIECE);
-    // If the pizza needs a butterfly (BallType::WORM), it accepts a matched chrysalis, which turns into a butterfly.
+    // BallType::WORM stands for a butterfly. If the pizza needs a butterfly, it accepts a matched chrysalis, because matched
+    // chrysalises turn into a butterfly.
     const int offered = ballType == WORM_TRANFORM_2 ? BallType::WORM : ballType;
     if (item >= items().size() || items()[item].ballType != offered) return {};
     return item;

@@ -20,7 +20,7 @@ public:
     SkelCauldronFactory();
     static SkelCauldronFactory& getInstance() { return levelPart<SkelCauldronFactory>(); }
 
-    // `armature`: the armature that the returned clip shows; null: a new armature.
+    // The returned object shows the animations of `armature`. If `armature` is null, the function creates a new armature.
     std::shared_ptr<SkelCauldron> createCauldron(rt::ArmaturePtr armature = {}) const;
     std::shared_ptr<SkelCauldronJug> createJug(rt::ArmaturePtr armature = {}) const;
     std::shared_ptr<SkelCauldronJugGlow> createJugGlow(rt::ArmaturePtr armature = {}) const;

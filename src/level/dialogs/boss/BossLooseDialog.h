@@ -11,8 +11,9 @@ class Game;
 class BossLooseDialog : public SingleDialog<BossLooseDialog, TopPanelDialog> {
 public:
     std::shared_ptr<Game> game;
-    std::function<void()> onClose;    // called once, when the dialog closes, even if the player tries the level again
-    std::function<void()> onComplete; // called once: shortly after the dialog has opened, at the latest when it closes
+    std::function<void()> onClose; // called once, when the dialog closes, even if the player tries the level again
+    // Called once, shortly after the dialog has opened. If the dialog closes before that, called as soon as it has closed.
+    std::function<void()> onComplete;
 
     void okHandler();
 

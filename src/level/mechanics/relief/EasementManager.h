@@ -19,7 +19,7 @@ public:
     static EasementManager& instanse() { return levelPart<EasementManager>(); }
     static void onFieldUnlocked(const Game& game);
 
-    void checkStartData(Game& game); // `game` must outlive the level
+    void checkStartData(Game& game); // stores a pointer to `game`, so `game` must outlive this object
 
 private:
     void onBuyLifes();
