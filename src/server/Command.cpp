@@ -41,7 +41,7 @@ rt::HttpRequest Connection::Command::write() {
     keptBefore_ = KnownSave::readFrom(save);
     known_ = knownToServer(save);
     if (isGuest() && !known_) throw std::runtime_error("it is unknown what the server's copy of this guest's save contains");
-    // The command will change the save server's copy of the guest's save, so the contents of this copy are unknown from now on.
+    // The command may change the guest's data on the server. So delete what the game knows about this data.
     if (isGuest()) guestAtServer() = {};
     // Until the server answers, it is unknown whether the server still has its old data (`keptBefore_`) or already the uploaded
     // data (`known_`). So store both in the save.
@@ -68,8 +68,8 @@ Connection::Command::Step Connection::Command::nextStep(bool isUnheard) const {
 }
 
 KnownSave Connection::Command::knownToServer(const rt::Value& save) const {
-    // For a guest, `keptBefore_` is set only if the answer to an earlier command was lost. Then only the command "up" can be
-    // sent, because it asks the server for the player's data.
+    // For a guest, `keptBefore_` is set only if the answer to an earlier command was lost. The game must then first ask the
+    // server for the guest's data. The command "up" does this, so no other command can be sent before.
     if (isGuest()) return keptBefore_ && name == COMMAND_UP ? keptBefore_ : guestAtServer();
     const bool hearsAll = step_ == Step::SendSave || !save["lostNetOnSoc"].boolean();
     return hearsAll ? KnownSave(save, unreportedUses[network_]) : keptBefore_;
@@ -103,15 +103,14 @@ bool Connection::Command::read(const std::string& body, int status) {
     return false;
 }
 
-// Adds to `news`, the server's answer, all changes in the save on this device that the server does not know. Returns true if the
-// answer contains the player's data.
+// `news` is the server's answer. Adds to this answer the changes that were made on this device and that the server does not know
+// yet. Returns true if the server has sent the player's data.
 bool Connection::Command::take(rt::Value news) {
     rt::Value save = load();
     const bool isInterim = TemporarySave::is(save);
     if (isInterim) known_ = TemporarySave::end(save, news);
-    // `check` rejects an empty list of levels or boosters if the save on this device contains levels or boosters. But if this
-    // save is only temporary, the account may be new, and the empty list may be correct. So do not pass a temporary save to
-    // `check`.
+    // Do not pass a temporary save to `check`. If the player has won levels with this save, `check` would remove an empty list of
+    // levels from the answer. But for a new account, the empty list is correct.
     const bool isSound = SaveRecord::check(news, isInterim ? rt::Value() : save);
     const bool tellsPlayer = news["user"].has("coins") && news["user"].has("level") && !news["error"].exists();
     // If the answer is more similar to the server's old data than to the uploaded save, the server has not accepted the upload.
@@ -192,13 +191,13 @@ void Connection::Command::end(const std::function<void()>& call) {
     const KnownSave kept = KnownSave::readFrom(save);
     if (step_ != Step::Execute || !kept || localAnswers == answersBefore) return;
     if (isGuest() && !keptBefore_) {
-        // The save on this device already contains the command's changes. So the next upload can replace the guest's save on the
-        // server without reading it first.
+        // The server's answer is missing. The command's callback has handled this, so the save on this device is correct now. The
+        // next upload can replace the guest's save on the server without reading the server's data first.
         KnownSave::removeFrom(save);
     } else {
-        // Calculate the server's data after the command. The price must be subtracted exactly once. If the command's callback has
-        // subtracted the price from the save, `afterChange` makes the same change in the server's data. Otherwise, `afterTaking`
-        // subtracts the price.
+        // Calculate which data the server has if it has carried out the command. `afterChange` repeats the changes that the
+        // command's callback has made in the save. If the callback has not subtracted the price, `afterTaking` subtracts the
+        // price.
         const bool hasPaid = save["user"]["coins"].integer() < before["user"]["coins"].integer();
         const KnownSave taken = known_.afterTaking(hasPaid ? 0 : outcome_.price, outcome_.booster);
         // The game does not know whether the server has carried out the command. So store both possible versions of the server's

@@ -62,8 +62,8 @@ private:
     const Outcome outcome_;
     const std::string network_;
     Step step_ = Step::None;
-    // The data with which the game compares the server's answer. If the last request uploads the save, this data is the uploaded
-    // save. Otherwise, it is the data that the server had before the last request. Empty: the server's data is unknown.
+    // The player's data that the server should have before it carries out the command. If the last request uploads the save, this
+    // data is the uploaded save. Empty: the server's data is unknown.
     KnownSave known_;
     // The value of the save's member `known_to_server` immediately before the last request was created.
     KnownSave keptBefore_;

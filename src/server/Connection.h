@@ -183,7 +183,8 @@ public:
     // Like `sendSeeds`, but without a command to the game server. Returns false and changes nothing if the player has too little
     // gold.
     static bool addCoins(int amount);
-    static void getSeedPackCallback(const rt::Value& answer = {}); // applies `answer` and opens the window that sells gold
+    // Opens the window that sells gold. If `answer` is given, first passes this server's answer to `parseResponse`.
+    static void getSeedPackCallback(const rt::Value& answer = {});
 
     // -- Connection_store.cpp: purchases for money, and the wheel of fortune
 
@@ -278,7 +279,8 @@ public:
     // the signed-in account becomes its owner. If the save belongs to a different account, this function opens the save of the
     // signed-in account instead.
     //
-    // Each upload does the same. But without this call, an upload could switch to the other save in the middle of a purchase.
+    // Each upload of the guest's save makes the same check. But an upload may be part of a purchase, and it is then too late to
+    // open a different save.
     static void bindGuest();
     // Returns true while the save server must still decide whether the current account gets the guest's progress.
     static bool isGuestOffered();
@@ -335,13 +337,14 @@ private:
     static void sign(rt::Value record);
     static const std::string& endpoint();
     static std::string joined(const Ids& ids); // returns the ids separated by commas, as the game server expects them
-    // Copies the data that the game server has into `save`. Must be called before the game changes `save` without asking the
-    // server. The game later compares `save` with this copy to find the changes that the server does not know.
+    // Must be called before the game changes `save` without asking the server. For an account, this function makes sure that
+    // `save` contains a copy of the game server's current data. The game later uses this copy to find the changes that the server
+    // does not know.
     static void recordServerState(rt::Value save, const std::string& network);
     static void changeOwner(const std::string& owner, const std::string& network = {});
 
-    // Applies an answer that must contain all members listed in `changed`. If one of them is missing, ignores all of them and
-    // returns false. The caller must then make the expected changes in the save itself.
+    // Applies an answer that must contain all members listed in `changed`. If one of these members is missing, ignores all of
+    // them and returns false. The caller must then change the save in the same way as the server would have done.
     static bool parsePlayer(rt::Value answer, const std::vector<const char*>& changed);
     // Applies the answer to a login. If the answer lacks some of the player's data, uses the data in the save instead. Otherwise
     // the previous account's data would stay in memory.
@@ -361,7 +364,8 @@ private:
     static void trackQuests();
 
     // The next four functions are used instead of a server's answer, for example if the player is offline or a guest. They change
-    // the save of the social network `network` in the same way as the server would.
+    // the player's save in the same way as the server would. The player has one save for each social network, and `network`
+    // selects the save.
     static void changeLocally(const std::string& network, const std::function<void(rt::Value save)>& change);
     static void answerLocally(const std::string& network, const rt::Value& answer);
     static void startLocally(const std::string& network, const Ids& chosen);
@@ -378,15 +382,15 @@ private:
     static void changeGold(const std::string& network, int amount);
     static void awaitGold(const std::string& network, int amount);
     static void finishAwaitedGold(); // applies the gold changes that the server did not confirm during the previous run
-    // Calls `change`, which finishes something from the previous run of the game, for example adds a win to the save. The server
-    // may already have counted this win. So this function also stores both possible versions of the server's data in the save:
-    // with and without the win.
+    // Calls `change`, which adds a win or a gold change from the previous run of the game to the save. The game server may
+    // already know this change. So for an account, this function also stores two possible versions of the server's data: with and
+    // without the change. The server's next answer shows which version is right.
     static void applyUncertainChange(const std::function<void()>& change);
 
     // Shows a spinner until `done` or `failed` is called. Until then, the player cannot buy, choose or close anything.
     static void holdScreen(OwnedCall<>& done, OwnedCall<>& failed);
-    // Returns a function that must be called if a command that costs gold fails. This function calls `failed`. The server may
-    // have taken the gold without answering. In this case, the game gives the gold back when it sends the next command.
+    // Returns the error handler for a command that costs gold. The returned handler calls `failed`. If the server has taken the
+    // gold without answering, the player gets the gold back when the game sends the next command.
     static std::function<void()> onGoldCommandFailed(OwnedCall<> failed);
     static void sendMinerReports();
     static void uploadQuestsIfNeeded(); // sends the quests if the server does not know their latest state
@@ -394,7 +398,8 @@ private:
     // Must be called after the game has changed the save of `network` without asking the server. Uploads this save if it is the
     // guest's save and the player is still a guest.
     static void uploadGuest(const std::string& network);
-    // Must be called before each command of a guest. Uploads the guest's save if the save server's copy may be outdated.
+    // Must be called before the game sends a command to the server for a guest. Uploads the guest's save if the save server's
+    // copy may be outdated.
     static void uploadGuestIfOutdated();
     // Returns the guest's data that the save server has. Empty: it is unknown which data the server has.
     static KnownSave& guestAtServer();

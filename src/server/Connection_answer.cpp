@@ -66,7 +66,7 @@ bool isOfKind(const rt::Value& value, Kind kind) {
     return false;
 }
 
-// Applies each member separately, so that an error in one member does not affect the other members.
+// Applies each member of the server's answer separately, so that an error in one member does not affect the other members.
 void apply(std::span<const News> news, const rt::Value& answer) {
     for (const News& each : news) {
         if (!answer.has(each.key)) continue;

@@ -180,7 +180,8 @@ void Connection::emulateBoostersTimersChecking() {
         const std::int64_t since = std::min(now, save[behindSince].longInteger(now));
         save.set(behindSince, since);
         if (now < firstRelease || now - since < trustedAfter) return;
-        save.set(lastTime, now); // the clock has been behind `lastTime` for a week, so `lastTime` was wrong
+        // For a week, the clock has shown earlier times than the stored time. So the stored time was wrong.
+        save.set(lastTime, now);
     }
     save.remove(behindSince);
     const std::int64_t last = save[lastTime].longInteger();
@@ -201,8 +202,8 @@ void Connection::emulateBoostersTimersChecking() {
             entry.set("days", SaveRecord::timeLeft(entry));
             expire(entry);
         } else {
-            // The clock was set back, or was wrong at the time of purchase. So treat the amulet as if the player had bought it
-            // just now, and as if it lasted only for its remaining time.
+            // The clock was set back, or was wrong at the time of purchase. So start the amulet's time again now, but let the
+            // amulet last only for its remaining time.
             entry.set("expiresDefault", entry["days"]);
             entry.set("buyTime", now - setBackBy); // an earlier time of purchase shortens the remaining time
         }

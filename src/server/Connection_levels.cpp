@@ -21,8 +21,8 @@ namespace hollyfen {
 namespace {
 
 std::string levelsNetwork; // code of the social network on which the running level was started
-// The last win in this run of the program. `endGame` adds this win to the player's progress. `finishAwaitedWin` does the same for
-// a win from an earlier run, so it ignores `keptWin`.
+// The last win since the program was started. `endGame` adds this win to the player's progress, so `finishAwaitedWin` must ignore
+// this win.
 rt::Value keptWin;
 
 // Returns the social network on which the running level was started. If no level is running, returns the current social network.
@@ -136,9 +136,8 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
     std::vector<const char*> changed{"level", "life"};
     if (won && id == Main::player.level() && SaveRecord::freeBoosterOf(id + 1)) changed.push_back("user_boosters");
     const auto answered = [network, id, won, changed, local, onDone](const rt::Value& answer) {
-        // A win gives back the life that the level has cost. As long as the save contains the unreported win, the map screen adds
-        // this life to the player's lives. The server's answer already includes the life. So remove the unreported win from the
-        // save first, or the life would be counted twice.
+        // Remove the unreported win from the save before the answer is applied. Otherwise, `Map::creditLives` would add a life
+        // for this win, although the answer already includes this life.
         if (won) forgetWin(network, id);
         const bool counted = won ? parsePlayer(answer, changed) : parseResponse(answer).exists();
         if (!counted) return local(); // the answer does not show that the server has counted the result
@@ -203,7 +202,7 @@ void Connection::finishAwaitedWin() {
     applyUncertainChange([&win] { endLocally(PellSocApi::network(), win["level"].integer(), win["score"].integer()); });
 }
 
-// Changes only the save of a guest, because the level of an account comes from the server.
+// Unlocks the next level only for a guest. If the player has an account, the game server must unlock this level.
 void Connection::passWonLevel() {
     const rt::Value save = load();
     const int level = save["user"]["level"].integer();

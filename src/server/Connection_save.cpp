@@ -103,7 +103,8 @@ rt::Value Connection::load(const std::string& network) {
         fresh["user"].set("level", std::max(1, record["maxlevelreached"].integer()));
         const rt::Stores::LoadError loss = rt::stores().loadErrorOf(store);
         if (loss == rt::Stores::LoadError::Damaged) StorageAlerts::saveDamaged();
-        // A guest's new save is temporary only if an older save of the guest could not be read.
+        // The new save of an account is temporary until the game server has sent the account's progress. The new save of a guest
+        // is temporary only if the guest's older save could not be read.
         if (code != PellSocApi::NO || damaged || loss != rt::Stores::LoadError::None) TemporarySave::begin(fresh);
         save(fresh, code);
         return record;
@@ -191,7 +192,7 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
     const std::string code = codeOf(network);
     const bool isAnother = !ownerOf(code).empty() && ownerOf(code) != owner;
     const SaveTransaction together;
-    // `forgetPlayer` may already switch to the save of `owner`, because the callback of a cancelled login calls `changeOwner`. So
+    // `forgetPlayer` cancels a running login. The login's callback may then call `changeOwner` and open the save of `owner`. So
     // read the current owner only after `forgetPlayer`.
     if (isAnother && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
     const std::string before = ownerOf(code);
@@ -275,8 +276,8 @@ void Connection::checkSocNetLost(const std::string& network) {
 
 void Connection::recordServerState(rt::Value save, const std::string& network) {
     ++localAnswers;
-    // A guest's save needs no copy of the server's data: the game uploads the save before each command, so the server's data is
-    // then the same as the save.
+    // For a guest, there is no need to store which data the server has. The game uploads the guest's save before the next
+    // command, so the server then has the same data as this device.
     if (network == PellSocApi::NO) return;
     const bool isPresent = save.isSameObject(SharedManager::getStoreData(storeOf(network)));
     // As long as `lostNetOnSoc` is false, the save equals the account's data on the game server. So copy the save now, before the

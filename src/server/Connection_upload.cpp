@@ -49,7 +49,8 @@ struct Connection::Upload {
     void onSendMobRequestError() const;
     bool isCopyOfGuest() const { return method == MOBILE_METHOD_SAVE && network == PellSocApi::NO; }
 
-    std::string method, network, social; // `network`: the social network whose save is sent
+    // The device has one save for each social network and one for the guest. `network` selects the save that is sent.
+    std::string method, network, social;
     bool force = false;
     // True if the spinner must be hidden when this request ends. False if the next command or the login still needs the spinner.
     bool ownsSpinner = true;
@@ -67,8 +68,8 @@ using Networking = MobileNetworkingManager;
 
 constexpr std::size_t longestLogged = 3000;
 constexpr int mapDelay = 30; // frames of 1/30 s
-// Name of a member of the guest's save. This member contains the account that may get the guest's progress. It is removed as soon
-// as it is decided whether the account gets the progress.
+// Name of a member of the guest's save. The member stores to which account the guest's progress was offered. The game removes the
+// member as soon as it is decided whether this account gets the progress.
 constexpr const char* openOffer = "open_offer";
 
 std::string present() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
@@ -175,8 +176,8 @@ void Connection::sendSaveToMobServer(bool force, const std::string& social, cons
 void Connection::Upload::send(Upload upload) {
     Log::i("[Connection] sendSaveToMobServer ::", upload.method, "force", upload.force);
     const bool upgrade = upload.method == MOBILE_METHOD_CHECK_UPGRADE;
-    // `offerGuest` stores in the guest's save which account may get the guest's progress. Without a save server, the game itself
-    // adds the progress to this account later. So call `offerGuest` even if no request is sent.
+    // Call `offerGuest` even if there is no save server. This function stores to which account the guest's progress was offered.
+    // Without a save server, the game itself decides later whether this account gets the progress.
     if (upgrade) upload.offerGuest();
     if (MOBILE_BACKEND.empty() || (upload.method == MOBILE_METHOD_SAVE && TemporarySave::is(load(upload.network))))
         return upload.done();
@@ -271,10 +272,10 @@ bool Connection::mergeGuest(rt::Value account, int level) {
         if (!account.has(list)) account.set(list, load()[list].copy());
     if (rt::Value told = account["user"]; !told.has("max_life")) told.set("max_life", load()["user"]["max_life"]);
     // `beginner` is the save of a new player. `reconcile` adds the difference between the guest's save and `beginner` to the
-    // account. The account must keep its own lives, so `beginner` gets the same lives as the guest.
+    // account. Give `beginner` the guest's lives. The difference in lives is then 0, so the account keeps its own lives.
     for (const std::string_view member : {"life", "life_time"}) user.set(member, his[member]);
-    // Give `beginner` the guest's level, so that `reconcile` adds all of the guest's free boosters, even those for levels that
-    // the account has also reached.
+    // Give `beginner` the guest's level, too. Otherwise, `reconcile` would not add the guest's free boosters for levels that the
+    // account has also reached.
     user.set("level", his["level"]);
     user.set("coins", std::min(user["coins"].integer(), his["coins"].integer()));
     KnownSave(beginner).reconcile(account, guest);
@@ -298,7 +299,7 @@ ServerLoader::Fields Connection::Upload::form(const rt::Value& save) const {
     form.set("device_name", Networking::device_name);
     setIDs(form);
     form.set("mob_platform", "android");
-    // The server expects a hash that contains no secret key.
+    // The server expects a hash that is computed without a secret key.
     form.set("sig", rt::md5(method + form["save"].text() + form["udid"].text("undefined")));
     if ((upgrade || method == MOBILE_METHOD_SAVE) && !PellSocApi::isNO())
         form.set("third_party_id", PellSocApi::KT_network_user_id());

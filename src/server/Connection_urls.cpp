@@ -23,7 +23,8 @@ rt::Value embedded(const std::string& json) { return rt::json::parse(json).value
 // An address in the configuration, and the variable that stores this address. If the configuration does not contain the address,
 // the variable keeps its value.
 struct Address {
-    std::string_view group, name; // if `group` is empty, `name` is a member of the configuration itself
+    // `group`: the record in the configuration that contains the member `name`. Empty: `name` is at the top level.
+    std::string_view group, name;
     std::string* into;
 };
 

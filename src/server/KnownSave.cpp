@@ -139,8 +139,8 @@ void KnownSave::writeTo(rt::Value save) const {
         const rt::Value each = rt::Value::record({{"user", user}, {"user_boosters", state["user_boosters"]}});
         if (kept.indexOf(each) < 0) kept.push(each.copy());
     }
-    // Each entry of `kept` is data that the server may have. If there are too many entries, keep only the first entry and the
-    // newest entries, because the server most likely has the data in one of these.
+    // Each entry of `kept` is a possible version of the server's data. If there are too many versions, keep only the oldest one
+    // and the newest ones, because one of these is most likely the right version.
     if (kept.size() > mostStates) kept.items().erase(kept.items().begin() + 1, kept.items().end() - (mostStates - 1));
     save.set(memberOfSave, kept);
 }
@@ -207,10 +207,10 @@ bool KnownSave::fitsBetter(const rt::Value& answer, const KnownSave& other) cons
 }
 
 // Returns the player's data that the server probably had before it sent `answer`. If an amount of gold, lives or boosters is
-// uncertain, returns the lowest possible amount.
+// uncertain, returns the lowest likely amount.
 //
-// `reconcile` gives the player the difference between the save on this device and the returned data. If the returned amount is
-// too low, this difference is too large. So the player gets too much rather than too little.
+// If in doubt, the player should get too much rather than too little. `reconcile` adds the difference between the save on this
+// device and the returned data to `answer`. A lower returned amount makes this difference larger.
 rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
     std::vector<std::pair<rt::Value, int>> states;
     int fewest = std::numeric_limits<int>::max();
@@ -219,13 +219,12 @@ rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
         const auto& [each, missed] = states.emplace_back(state.copy(), misfits(state, answer) + penalty);
         fewest = std::min(fewest, missed);
         SaveRecord::refillLives(each["user"]);
-        // The server's answer and the save on this device already contain the free boosters of all levels up to `level`. So add
-        // these boosters to `each` too. Otherwise, `reconcile` would find the boosters in the save but not in `each`, and would
-        // add them to the answer a second time.
+        // `each` is a possible version of the server's data before the answer. The answer already contains the free boosters for
+        // the levels up to `level`. Add these boosters to `each`, too. Otherwise, `reconcile` would add them to the answer again.
         giveWithLevels(each, level);
     }
-    // Returns the lowest amount, for example of gold, that the server is likely to have had. `amountIn` reads the amount from a
-    // state.
+    // Returns the lowest amount, for example of gold, that the server probably had before `answer`. `amountIn` reads the amount
+    // from a possible version of the server's data.
     const auto lowest = [&](const auto& amountIn) {
         int amount = std::numeric_limits<int>::max();
         for (const auto& [state, missed] : states) {
@@ -270,8 +269,8 @@ bool KnownSave::isAheadOf(const rt::Value& answer, int price) const {
 }
 
 void KnownSave::reconcile(rt::Value answer, const rt::Value& save) const {
-    // Without the data that the server had before, the game cannot tell which changes in `save` the server has not received yet.
-    // So remove the player's data from the answer. Otherwise it would overwrite these changes.
+    // If the game does not know which data the server had before this answer, it cannot tell which changes in `save` are new to
+    // the server. So remove the player's data from the answer. Otherwise, the answer would overwrite these changes.
     if (!*this) {
         for (const char* const member : {"user", "user_boosters", "levels", "my_time"}) answer.remove(member);
         return;

@@ -21,8 +21,8 @@ public:
     // The next three functions read, remove and store the save's member `known_to_server`, a copy of the server's data. If the
     // save does not contain this member, `readFrom` returns an empty object.
     //
-    // An account's save contains the copy if the save and the server's data may differ. A guest's save contains the copy only if
-    // the server has not answered a command.
+    // An account's save contains this copy while the save and the server's data may differ. A guest's save contains this copy
+    // only while the game waits for the answer to a command, or if this answer was lost.
     static KnownSave readFrom(const rt::Value& save);
     static void removeFrom(rt::Value save);
     void writeTo(rt::Value save) const;
@@ -31,8 +31,8 @@ public:
     // Returns the server's data. Must be called only if it is certain which data the server has.
     rt::Value record() const { return states_.empty() ? rt::Value() : states_.front(); }
 
-    // Returns an object that contains the data of this object and of `other`. Needed if it is unknown which of the two objects
-    // contains the data that the server has.
+    // Returns an object that contains all possible versions of the server's data from this object and from `other`. Needed if it
+    // is unknown which version is right.
     KnownSave combinedWith(const KnownSave& other) const;
     KnownSave after(const rt::Value& answer) const; // returns the server's data, updated with the data in `answer`
     // Returns the server's data after the server has taken this amount of gold and one booster with the id `booster` (0: none).
@@ -48,13 +48,13 @@ public:
     bool matches(const rt::Value& save) const;
     // True if `answer` is more similar to this object than to `other`.
     bool fitsBetter(const rt::Value& answer, const KnownSave& other) const;
-    // Compares `answer`, the server's response to a command, with the data in this object. Returns true if the answer contains a
-    // lower player level, or if the gold has decreased by more than `price`, the price of the command. The server has then
-    // applied the command to outdated data.
+    // `answer` is the server's answer to a command that costs `price` gold. Returns true if the server has applied the command to
+    // older data than the data in this object. The answer then contains a lower level, or less gold than should be left after the
+    // payment.
     bool isAheadOf(const rt::Value& answer, int price) const;
-    // Compares `save` with the server's data in this object, and adds to `answer` all changes that the server has not received
-    // yet. If this object is empty, there is nothing to compare `save` with. The function then removes the player's data from
-    // `answer`, so that the answer does not overwrite the save on this device.
+    // Adds to `answer` the changes in `save` that the server does not know yet. To find these changes, compares `save` with the
+    // server's data in this object. If this object is empty, removes the player's data from `answer`, so that the answer cannot
+    // overwrite the save on this device.
     void reconcile(rt::Value answer, const rt::Value& save) const;
 
 private:

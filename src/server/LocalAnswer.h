@@ -16,8 +16,8 @@ public:
     void operator()() const {
         if (const auto answer = std::exchange(*answer_, {})) answer();
     }
-    // Discards the function. Must be called when the game applies the server's answer, so that the function does not change the
-    // save too.
+    // Discards the stored function. Must be called when the game applies the server's answer. Otherwise, the save could be
+    // changed twice: by the server's answer and by the stored function.
     void drop() const { *answer_ = {}; }
 
 private:

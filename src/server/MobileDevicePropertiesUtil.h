@@ -13,7 +13,7 @@ public:
     static std::string getADVID(); // returns a hash of the advertising id
     static std::string getFullADVID();
     static std::string getNID();    // returns a random id for this installation
-    static std::string getSomeID(); // returns the UDID; if it is unknown, the ADVID or the NID
+    static std::string getSomeID(); // returns the first id that is known: from getUDID(), getADVID() or getNID()
     // The game reports each start to the analytics service twice. Returns the same id for both reports.
     static std::string getIdForStartTrack();
 

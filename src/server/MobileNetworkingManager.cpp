@@ -165,7 +165,8 @@ void MobileNetworkingManager::checkConnectionType() {
         SeedPacksList::checkAction();
     }
     Connection::isActionDialogWasShown = false;
-    // If the data about sales has loaded earlier, the dialog about sales could not open yet. So offer it now.
+    // Until now, `isActionDialogWasShown` was true, so the dialog about sales could not open. If the data about sales has already
+    // arrived, the dialog can open now.
     ActionDialogMobile::offer();
 }
 
@@ -185,7 +186,7 @@ void MobileNetworkingManager::ktAppStart() {
     FBMNetwork::AppEvent_EVENT_NAME_ACTIVATED_APP();
 }
 
-// -- device settings in the guest's save
+// -- whether the player has ever logged in on this device, see `SignType`
 
 void MobileNetworkingManager::saveSignType(unsigned level) {
     const unsigned stored = unsigned(Connection::load(PellSocApi::NO)["currLocSaveSign"].integer());

@@ -42,8 +42,8 @@ public:
     // If a login fails, the player keeps the current save. The player becomes a guest only after a logout, or when the session
     // ends.
 
-    // Called at the start of the game, before any request is sent. Opens the save of the social network on which the player
-    // played last.
+    // Called at the start of the game, before any request is sent. If the player was logged in to a social network when the game
+    // was last closed, opens the player's save for this network.
     static void goOfflineWithSoc();
     static void tryToRestoreLastSession();
     // Logs the player in to the social network. If `network` is "no", logs the player out.

@@ -55,8 +55,8 @@ constexpr double pauseBetweenLogins = 60; // seconds between two attempts to rep
 // Milliseconds between login attempts while the social network does not respond.
 constexpr double shortestPause = 10'000, longestPause = 300'000;
 
-// True if the player has switched to a social network, but the request "check_upgrade" to the save server has not ended yet. The
-// game loads the account's data after this request.
+// True if the request "check_upgrade" to the save server has not ended yet for the current account. The game loads the account's
+// data after this request.
 bool playerAwaited = false;
 double pause = shortestPause;
 rt::TimerId nextQuestion = 0;
@@ -253,8 +253,8 @@ void MobileNetworkingManager::enterNetwork(const std::string& network) {
 }
 
 void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*then)()) {
-    // Do not log in to the game server before the save server has decided whether the account gets the guest's progress. While
-    // `loginEndedOn` is empty, `authAgain` does not log in.
+    // Clear `loginEndedOn`, so that `authAgain` does not log in to the game server yet. The save server must first decide whether
+    // the account gets the guest's progress.
     if (playerAwaited) TemporarySave::loginEndedOn.clear();
     rt::Owner* const owner = beginStep();
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, owner, keepProgress);

@@ -90,7 +90,8 @@ void NetworkChecker::activateHandler() {
     if (!waiting_.empty()) askForced();
 }
 
-// Stops the timeout of a forced check. While the device sleeps, no answer can arrive, but the time still passes.
+// Called when the game goes to the background. Stops the timeout of `checkNetwork`, because the device may sleep now. No answer
+// can arrive during this time, but the timeout would still expire.
 void NetworkChecker::deactivateHandler() {
     active_ = false;
     rt::timers().cancel(forcedDeadline_);

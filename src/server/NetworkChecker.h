@@ -45,8 +45,8 @@ public:
 
 private:
     NetworkChecker();
-    // Returns how long a check with `forced` = true waits for the server's response, in milliseconds. 0: no server address is
-    // set.
+    // Returns how many milliseconds `startChecking` and `checkNetwork` wait for the server's response if their parameter `forced`
+    // is true. 0: no server address is set.
     double timeout() const;
     void onMonitor(bool reachable);
     void tellStatus();

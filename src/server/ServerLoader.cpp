@@ -18,8 +18,7 @@ constexpr double idleTimeout = 7600; // milliseconds
 constexpr int streamError = 0, firstFailure = 400, badGateway = 502;
 constexpr std::string_view errorMark = "ОШИБКА"; // this word ("error") marks the servers' error pages
 
-// Returns the reason why the result is not an answer from the server. Empty: the result is an answer, possibly with an error
-// status.
+// Returns why the request has failed. Empty: the server has answered, possibly with an error status.
 std::string failureOf(const rt::HttpResult& result) {
     const bool broken = !result.ok && result.status >= 200 && result.status < 300; // the connection was lost during the answer
     if (result.status == streamError || result.status == badGateway || broken) return result.error;
@@ -132,8 +131,8 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
     item->unsent = result.unsent;
     if (item->written) silences_[item->server] = result.timedOut ? silences_[item->server] + 1 : 0;
     std::string failure = failureOf(result);
-    // If the server does not respond, all requests that are already in the queue may fail. The handlers below may append new
-    // requests, which must not fail. So count the waiting requests before calling the handlers.
+    // If the server has not responded, `nextLoad` may report the waiting requests as failed, but not the requests that the
+    // handlers below append. So count the waiting requests before the handlers are called.
     const std::size_t waiting = items_.size() - 1;
     const auto isCurrent = [&] { return !items_.empty() && items_.front() == item; };
     if (failure.empty()) {

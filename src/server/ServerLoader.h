@@ -46,8 +46,8 @@ public:
                 std::function<void()> sent = {});
     // Must be called only by an error handler. Returns true if the failed request has certainly not reached the server.
     bool isUnsent() const { return unsent_; }
-    // Must be called only by a completion handler. The `Writer` function then creates the request again, and the new request is
-    // sent before all waiting requests.
+    // Must be called only by a completion handler. The function that has created the request is then called again, and the new
+    // request is sent before all waiting requests.
     void repeat() { repeats_ = true; }
     // Cancels all requests, for example when the connection is lost or the player switches to another social network. The request
     // that is being sent fails.

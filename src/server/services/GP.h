@@ -10,8 +10,8 @@ namespace hollyfen {
 // functions do nothing.
 class GP : public IGameService, public rt::Owner {
 public:
-    // Names of the events that advance the quests of the game services. The settings under "game_services" contain the ids of
-    // these events.
+    // Names of events in the game, such as a won boss level. The device's game services count these events for their own quests.
+    // The settings under "game_services" contain the ids of the events.
     static constexpr const char* AUBERGINE_QUEST = "aubergines";
     static constexpr const char* VEGETABLES_QUEST = "vegetables";
     static constexpr const char* SUPERBOMB_QUEST = "super_pieces";
@@ -21,7 +21,7 @@ public:
     static constexpr const char* WHEEL_ROLL_QUEST = "wheel_spins";
     static constexpr const char* WIN_BOSS_QUEST = "bosses";
     static constexpr const char* FROG_QUEST = "frogs";
-    // Name of the layout that draws the icon which a friend sees when the player sends a gift or asks for a gift.
+    // Name of the layout for the gift icon. Friends see this icon when the player sends a gift or asks for a gift.
     static constexpr const char* ICON_GIFT = "ICON_GIFT";
     static constexpr int FREE_GPG_GIFTS_COUNT = 5; // number of gifts that the player may accept per day
     static constexpr double DAY_MS = Timestamp::DAY * 1000.0;

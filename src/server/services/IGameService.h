@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-// The player's account at the device's game services.
+// The player's account at the device's game services, which offer achievements and leaderboards.
 class IGameService {
 public:
     virtual ~IGameService() = default;

@@ -63,7 +63,7 @@ public:
     static void unlockAchievement(const std::string& id) { call("unlockAchievement", {id, 0}); }
     static void incrementAchievement(const std::string& id, int steps);
 
-    // Gifts and wishes between players. `ids` contains the ids of requests, separated by commas.
+    // Functions for gifts, and for wishes. With a wish, a player asks friends for a gift.
     static void giftsGetAllRequestsFromServer() { call("giftsGetAllRequestsFromServer"); }
     static rt::Value giftsGetAllRequests() { return read(call("giftsGetAllRequests")); }
     static rt::Value giftsGetInboxRequests() { return read(call("giftsGetInboxRequests")); }
@@ -73,6 +73,7 @@ public:
     static void giftsShowInbox() { call("giftsShowInbox"); }
     static rt::Value giftsGetLaunchedFromRequest() { return read(call("giftsGetLaunchedFromRequest")); }
     static rt::Value giftsGetInboxIntentResult() { return read(call("giftsGetInboxIntentResult")); }
+    // `ids`: the ids of gifts and wishes, separated by commas.
     static int giftsAcceptRequests(const std::string& ids) { return call("giftsAcceptRequests", {ids}).integer(); }
     static int giftsDismissRequests(const std::string& ids) { return call("giftsDismissRequests", {ids}).integer(); }
 
