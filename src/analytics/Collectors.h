@@ -13,7 +13,7 @@ rt::Value settings();
 
 std::string toQueryText(const rt::Value& value); // returns the value as text; a boolean becomes "true" or "false"
 
-// Returns a GET request with the members of `fields` as its query. Absent members are left out.
+// Returns a GET request with the members of `fields` as its query. Members without a value are left out.
 rt::HttpRequest query(const std::string& address, const rt::Value& fields);
 
 } // namespace hollyfen::collectors

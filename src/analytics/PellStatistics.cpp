@@ -27,8 +27,8 @@ TrackChannel& channel() {
     return only;
 }
 
-// If there is an internet connection, writes the event to the log and returns true. Otherwise, the event cannot be sent, and the
-// function returns false.
+// Writes the event to the log and returns true. Without an internet connection, the event cannot be sent. Then the function
+// writes nothing and returns false.
 template <class... Values>
 bool admits(const char* type, const Values&... values) {
     if (!NetworkChecker::getInstance().networkAvailable(false)) return false;

@@ -131,7 +131,8 @@ void HollyfenLauncherMobile::loadEmbeddedAssets() {
 void HollyfenLauncherMobile::init() {
     isLoading_ = true;
     SharedManager::init();
-    // Check the folders before the first save. Otherwise, the alert about a failed save wrongly says that the player can play.
+    // If unwritableFolder() returns a folder, the game cannot start. Check this before the first save, because a failed save
+    // shows another alert, which says that the player can play.
     if (const std::string folder = AssetUpdate::unwritableFolder(); !folder.empty()) return giveUp(folder);
     watchLifeCycle();
     loadAdvertisingId();

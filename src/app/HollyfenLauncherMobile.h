@@ -12,7 +12,8 @@ namespace hollyfen {
 class HollyfenLauncherMobile : public HollyfenLauncher {
 public:
     static bool isLoading() { return isLoading_; }
-    static inline int maxMobileLocations = 0, maxMobileLevels = 0; // numbers of the last location and the last level
+    // The highest location number and the highest level number that exist in the game.
+    static inline int maxMobileLocations = 0, maxMobileLevels = 0;
 
 protected:
     void created() override;

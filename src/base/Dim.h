@@ -14,7 +14,8 @@ class Dim {
 public:
     static inline double H2 = 650;     // height of the screen in device pixels; always equal to `H`
     static inline rt::Rect sizeLayout; // size of a full-screen layout in the current orientation
-    // Size of the screen in layout units. Dialogs and panels use these units. One layout unit is `guiScale` interface units.
+    // Size of the screen in layout units. Dialogs use layout units, and the map and the levels use interface units. One layout
+    // unit is `guiScale` interface units.
     static inline rt::Rect guiRect;
     // The screen's aspect ratio (long side to short side) divided by 3:2. Below 1 if the screen is closer to a square than 3:2.
     static inline double fitScale = 1;
@@ -28,7 +29,7 @@ public:
     static inline double DPI = 160;
     static inline double DPI_Scale = 1;
     static constexpr int MOB_GUI_WIDTH = 1920, MOB_GUI_HEIGHT = 1280;
-    static inline double guiScale = 1; // scale of dialogs and panels: `W_S` divided by the width of `guiRect`
+    static inline double guiScale = 1; // the scale at which dialogs and some panels are drawn
     static inline double mapScale = 0; // zoom of the map; 0: not computed yet
     static inline double minMapScale = 0, maxMapScale = 0;
     static inline bool autoOrient = false; // true if the game may rotate the screen; false during some animations

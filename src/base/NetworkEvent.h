@@ -25,7 +25,8 @@ public:
     static constexpr const char* JAMMED_FRIENDS_UPDATED = "jammed_friends_updated";
     static constexpr const char* APP_PRODUCTS_LOADED = "app_products_loaded";
     static constexpr const char* PRELOADER_END = "preloader_end";
-    // Not dispatched on a global dispatcher, but by the object that has changed. For example, QuestManager dispatches QUEST.
+    // The next four events are not dispatched on a global dispatcher. QuestManager itself dispatches QUEST, and NetworkChecker
+    // itself dispatches STARTED_NET_CKECKING. The other two events are never dispatched.
     static constexpr const char* V_ACTION_CHANGE = "v_action_change";
     static constexpr const char* QUEST = "quest";
     static constexpr const char* NET_CHECKED = "net_checked";

@@ -111,8 +111,10 @@ struct Form {
     const char* name;
     int subtype;
     unsigned traits = 0;
-    int target = 0;             // code of the level target for which the piece counts; 0: the same as for the plain vegetable
-    const char* icon = nullptr; // see PieceCode::icon; null: the same icon as the plain vegetable
+    // Collecting the piece counts towards the level target with this code. 0: it counts towards the plain vegetable's target.
+    int target = 0;
+    // Name of the picture in the icon atlas. Null: the piece has the plain vegetable's icon.
+    const char* icon = nullptr;
 };
 constexpr Form forms[] = {
     {0, "vegetable", BallSubtype::DEFAULT, stored | gains},

@@ -8,7 +8,7 @@ namespace hollyfen {
 
 // This file declares tables of all codes that the maps and targets of a level can contain.
 
-// A code of a level's `groundMap`: the ground of a cell.
+// Describes a code that a level's `groundMap` can contain. The code stands for the ground of a cell.
 struct GroundCode {
     int code;
     const char* name; // name of the ground; all four stages of breaking glass have the same name
@@ -20,7 +20,7 @@ struct GroundCode {
     static std::span<const GroundCode> all();
 };
 
-// A code of a level's `cellMap`: the overlay of a cell, such as a flower or a cloud.
+// Describes a code that a level's `cellMap` can contain. The code stands for an overlay on a cell, such as a flower or a cloud.
 struct OverlayCode {
     enum Traits : unsigned {
         FILLS_CELL = 1, // the cell cannot contain a piece

@@ -16,11 +16,13 @@ struct RequiredItemVO {
     bool isMet() const { return count >= target; }
 
     std::string key;
-    int cellType = 0;                           // code of the glass or overlay to remove, see CellTarget; 0: collect pieces
-    std::optional<BallPrimeType> ballPrimeType; // the pieces to collect; empty: remove glass or overlays
-    int primeType = 0;                          // code of the pieces to collect, see PieceCode; 0: remove glass or overlays
-    int target = 0;                             // number of pieces or cells that are required
-    int count = 0;                              // number of pieces or cells so far; can be higher than `target`
+    // Code of the glass or overlay that the player must remove, see CellTarget. 0 if the player must collect pieces instead.
+    int cellType = 0;
+    // The pieces that the player must collect. Empty if the player must remove glass or overlays instead.
+    std::optional<BallPrimeType> ballPrimeType;
+    int primeType = 0; // code of the pieces in `ballPrimeType`, see PieceCode; 0 if `ballPrimeType` is empty
+    int target = 0;    // number of pieces or cells that are required
+    int count = 0;     // number of pieces or cells so far; can be higher than `target`
 };
 
 } // namespace hollyfen

@@ -10,7 +10,8 @@ namespace hollyfen {
 
 // A message that the player has received from a friend. Because of this message, the player cannot ask the friend for a life.
 struct LockItem {
-    // `userId` is the id of the friend who has sent the message. `friendId` is the player's own id.
+    // The names are from the sender's point of view: `userId` is the id of the friend who has sent the message, and `friendId` is
+    // the player's own id.
     std::string friendId, userId;
     int requestId = -1; // kind of the message, for example Connection::FRIEND_REQUEST_SEND_LIFE
 };

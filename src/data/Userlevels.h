@@ -6,7 +6,8 @@
 
 namespace hollyfen {
 
-// The player's best score in each level. The list of these scores belongs to the save, so a change to the list changes the save.
+// The player's best score in each level. The list of these scores is not a copy, but the list inside the player's save. So a
+// change to the list also changes the save.
 class Userlevels {
 public:
     // Index: number of a level. Value: 1 if the level contains a mushroom that can still grow. The list is filled when the levels

@@ -24,8 +24,8 @@ Chip3d& Chip3d::initAva(const SocApiUserPtr& user) {
     return *this;
 }
 
-// Creates the friends' pictures only when their level comes near the screen. Otherwise, the photos of distant friends would delay
-// the photos that are visible.
+// Called when the level is near the screen. The friends' pictures are not created earlier, because the photos of distant friends
+// would delay the photos that are visible.
 void Chip3d::update() {
     setVisible(true);
     while (std::size_t(childCount()) < friends_.size()) showFriend(friends_[std::size_t(childCount())]);

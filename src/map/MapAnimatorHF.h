@@ -18,7 +18,7 @@ public:
     // it is used again when the player scrolls back.
     static rt::SpritePtr returnAnimationToLocation(int location);
     static void removeAnimationExceptLocation(int low, int high);
-    static void deleteAllAnimation();         // deletes the layers of all locations that have levels
+    static void deleteAllAnimation();         // deletes the decorations of all locations that have levels
     static rt::PicturePtr currentBossImage(); // returns the picture of the boss; null: the boss's location is not loaded
 };
 

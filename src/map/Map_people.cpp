@@ -22,7 +22,7 @@ namespace {
 constexpr double untilWalk = 500; // milliseconds
 constexpr double walkSeconds = 1;
 // Times in units of 1/30 s:
-// - `longestWalk`: how long the marker's walk may prevent the screen from rotating
+// - `longestWalk`: the screen cannot rotate while the marker walks, but can rotate again after this time at the latest
 // - `untilButtonsFollow`: delay from the marker's arrival to the update of the level buttons
 constexpr int longestWalk = 300, untilButtonsFollow = 15;
 

@@ -12,7 +12,8 @@ namespace {
 constexpr double slideSeconds = 0.2;
 constexpr int foot = 115;   // height of the panel's lowest part, which stays hidden behind the round button
 constexpr int window = 110; // lower edge of the visible area (y coordinate); the panel slides up from below this edge
-constexpr int margin = 50;  // width of the visible area around the panel, because the buttons grow when they are pressed
+// Visible space around the panel. The buttons need this space, because a released button becomes larger for a moment.
+constexpr int margin = 50;
 
 } // namespace
 

@@ -15,7 +15,7 @@ public:
     static constexpr int COUNT_DIFFICULTY_EASY = 8, COUNT_DIFFICULTY_MEDIUM = 12, COUNT_DIFFICULTY_HARD = 16;
     // Points for each mine, added when all mines are found. The player never sees them, because a won game has a fixed score.
     static constexpr int COST_BOMB_EASY = 100, COST_BOMB_MEDIUM = 125, COST_BOMB_HARD = 150;
-    static constexpr int COST_STAR = 10; // points for each star
+    static constexpr int COST_STAR = 10; // points for each star; a cell without a mine brings 1 to 5 stars when it opens
     static constexpr int FIELD_X = 180, FIELD_Y = 75, FIELD_SIZE = 8, DEFAULT_SIZE_CELL = 71;
 
     // The fixed score of a won game for each difficulty. The game server can change these values.

@@ -17,7 +17,7 @@ protected:
 
 private:
     struct Switch {
-        std::string kind; // the kind of notification, for example "lives"; also the name of the row
+        std::string kind; // the kind of notification, for example "lives"; also the name of the row that shows this switch
         bool on;
     };
     void showSwitches();

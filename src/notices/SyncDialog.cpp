@@ -19,7 +19,7 @@ void SyncDialog::checkRewriteFromServer() {
     dialog.show();
 }
 
-// Shows the level, the boosters and the gold of both saves.
+// Shows the level, the boosters and the gold of the save on this device and of the server's save.
 void SyncDialog::compare() {
     if (settled_) return;
     const rt::Value there = rewriteFromServer["save"];

@@ -29,8 +29,8 @@ public:
     static bool hasInstance() { return instance_ != nullptr; }
     static void destructor();
 
-    // `isQuestNew`: a quest is new. `isQuestDone`: a reward was not paid yet. The local notifications use these flags after the
-    // QuestManager has been destroyed.
+    // `isQuestNew`: there is a new quest. `isQuestDone`: a quest is finished, but its reward was not paid yet. The local
+    // notifications use these flags after the QuestManager has been destroyed.
     static inline bool isQuestNew = false, isQuestDone = false;
     static void checkQuestsForLocalPush();
     static void resetFlagsForLocalPush() { isQuestNew = isQuestDone = false; }
@@ -61,7 +61,7 @@ public:
     // To save and upload less often, a running level collects its progress in two queues. The first queue counts even if the
     // player loses.
     void QueueTrackProgress(std::string_view key, int value, int itemId = -1);
-    void SendQueue(); // reports the progress in the first queue and empties the queue
+    void SendQueue(); // reports the progress that QueueTrackProgress() has collected, and empties this queue
     // The second queue is for progress that counts only if the player wins the level.
     void queueTrackProgressWinLevel(std::string_view key, int value);
     void sendQueueAfterWin(bool apply = false); // empties the second queue; reports its progress only if `apply` is true

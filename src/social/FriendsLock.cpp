@@ -33,8 +33,8 @@ void FriendsLock::addToLock(const std::string& friendId, int requestType) {
 }
 
 void FriendsLock::removeFromLock(const std::string& friendId, int requestType) {
-    // The list can contain the same entry twice: one for the request that has just failed, and one that the game server has
-    // reported. Remove only one of them, because the friend has received the request that the server has reported.
+    // Called when a request has failed. Remove only one entry, even if the list contains an equal second entry. The game server
+    // may have added the second entry, because the friend has already received the same request.
     const auto found = std::ranges::find(locks_, std::pair(friendId, requestType));
     if (found != locks_.end()) locks_.erase(found);
     Display::dispEvent(GuiEvent::UI_UPDATE_FRIENDS);

@@ -13,7 +13,8 @@ class FriendsLock {
 public:
     static FriendsLock& instance();
 
-    // Adds requests that the game server has reported. `list`: records with `friend_id` and `request_id` (the kind of request).
+    // Adds the requests that the player has already sent to friends, according to the game server. `list`: records with
+    // `friend_id` and `request_id` (the kind of request).
     void setList(const rt::Value& list);
     bool isLocked(const std::string& friendId, int requestType) const;
     void forget() { locks_.clear(); }

@@ -66,8 +66,8 @@ public:
     static bool isNO() { return network() == NO; }
     static bool isMobage() { return network() == "mbg"; }
     static bool isMixi() { return network() == "mixi"; }
-    // Returns true if `api` is a `NoNetwork`, the object for guests. The game also uses a `NoNetwork` while the player's login to
-    // a social network is not valid. In this case, network() still returns the social network.
+    // Returns true for guests. After the start of the game, also returns true until the player's last login to a social network
+    // is restored. During this time, network() already returns this social network.
     static bool isApiNO();
 
     static void fbAction(const FBAction& action, const rt::Value& params); // does nothing if the player is not on Facebook

@@ -59,7 +59,7 @@ void onLocationChanging(rt::Event& event) {
     if (!rt::Address(url).isWebPage() || !WebBrowser::isAllowed(url)) return event.stop();
     const rt::OwnerRef showing = frame->ref();
     tellWatcher(url);
-    if (!showing) event.stop(); // `onLocation` has closed the page
+    if (!showing) event.stop(); // tellWatcher() has called a callback that has closed the page
 }
 
 // Builds the bar above the page, with the close button. Returns the height in pixels that the bar needs.

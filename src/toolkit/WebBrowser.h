@@ -32,7 +32,8 @@ public:
     static bool canWatchPages();
     static void show(const std::string& url, Visit visit);
     static void show(const std::string& url = {}) { show(url, {}); }
-    // Closes the page, if one is open. If `touchable` is true, the game reacts to touches again, even if no page was open.
+    // Closes the page, if one is open, and enables touches in the game. If no page is open, touches are enabled only if
+    // `touchable` or `byBackKey` is true.
     static void close(bool touchable = true, bool byBackKey = false);
     static bool isAllowed(std::string_view url); // returns true if `checkURL` allows this address
 };

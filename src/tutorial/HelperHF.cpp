@@ -222,7 +222,8 @@ void HelperHF::onFrame() {
         // this panel, and waits until the lesson ends. End the lesson, so that they do not wait for each other forever.
         if (cook_ == Cook::AtQuest && MainPanel::instance && !MainPanel::instance->touchable()) {
             destroyHelper(true);
-            return onQuestAppearHelper(); // shows the lesson again after the player has closed the window that is now opening
+            // A window is opening now. onQuestAppearHelper() shows the lesson again when the player has closed this window.
+            return onQuestAppearHelper();
         }
         if (!drawnHoles_ || !std::ranges::equal(holes(), *drawnHoles_, fits)) redraw();
     } catch (const std::exception& error) {
@@ -287,8 +288,8 @@ void HelperHF::hideCat() {
 
 // -- Touches
 
-// Blocks all touches except those that the current step allows. An allowed touch must reach the object behind the overlay. A
-// touch listener could not pass the touch on, because the overlay would already be the touch's target.
+// Blocks all touches except those that the current step allows. An allowed touch must reach the object behind the overlay. This
+// is decided here and not in a touch listener, because a listener is called only after the overlay has become the touch's target.
 rt::DisplayObject* HelperHF::hitTest(rt::Point local) {
     return hittable() && overlay_ != Overlay::None && !letsThrough(local) ? this : nullptr;
 }
@@ -297,7 +298,7 @@ bool HelperHF::letsThrough(rt::Point local) const {
     if (!passesTouches_) return false;
     if (leavesFieldFree_ && areaOf(wholeField).contains(local)) return true;
     const auto isOnCell = [&](const LessonStep::Cell& cell) { return cell.active && areaOf(cell.area()).contains(local); };
-    // A hole in the overlay can also show parts of other objects. These objects must not receive the touch.
+    // The hole in the overlay also shows what is around the highlighted item. Only a touch on the item itself is allowed.
     const auto isOnItem = [&](const HotItem& item) {
         rt::DisplayObject* const object = item.active ? item.find() : nullptr;
         return object && object->hitTest(object->toLocal(toGlobal(local)));

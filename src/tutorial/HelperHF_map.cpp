@@ -100,7 +100,7 @@ void HelperHF::onQuestWindowAppearHelper(rt::DisplayObject& beginButton) {
     HelperHF& self = fresh();
     const auto find = [button = rt::Weak<rt::DisplayObject>(&beginButton)] { return button.get(); };
     self.beginOnMap("helper_quest"_text, {find, true, true}, Overlay::None, Cook::Away);
-    onScreen = false; // only the big arrow is visible, so other windows can open
+    onScreen = false; // lets other windows open, although the big arrow is visible
     beginButton.on(Button::TRIGGERED, self.ofStep_.get(), [] { animateHide(); });
 }
 

@@ -70,7 +70,8 @@ struct Place {
     double covered = 0; // total area of the obstacles that this place would cover
 };
 
-// Returns the place nearest to `wish` that covers no obstacle. If there is none, returns the place that covers the smallest area.
+// Returns the place nearest to `wish` that covers no obstacle. If every place covers an obstacle, returns the place that covers
+// the smallest part of the obstacles.
 Place nearestFreePlace(rt::Point wish, double width, double height, const std::vector<rt::Rect>& obstacles) {
     // The best place is either at `wish`, or directly beside an obstacle or the edge of the screen. Try only these places.
     std::set<double> lefts, tops;

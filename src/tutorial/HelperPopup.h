@@ -11,7 +11,8 @@ namespace hollyfen {
 // All positions are in interface units, from the top left corner of the screen.
 class HelperPopup : public Container {
 public:
-    // The pictures of the cook. `Below` is for the lower half of the screen, and `Above` is for the upper half.
+    // The pictures of the cook. Use `Below` when she stands in the lower half of the screen, and `Above` when she stands in the
+    // upper half.
     enum class Pose { Below = 1, Above, Plain, Chef };
     struct Stand {
         rt::Point at;          // the centre of the area that contains the cook and her speech bubble

@@ -18,7 +18,7 @@ public:
     static CorvidCoreMobile& instance();
 
     void init();       // a second call does nothing
-    void loadConfig(); // loads from the server which notifications are allowed
+    void loadConfig(); // asks the server which notifications are allowed
     void initAFKLocalPushes();
     void cancelAFKLocalPushes();
 

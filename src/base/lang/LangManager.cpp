@@ -47,7 +47,7 @@ void announce() {
 void loadInstead(const std::string& reason) {
     Log::e("[LangManager] load ::", LangManager::language, reason);
     if (LangManager::language == LangManager::EN)
-        announce(); // even English is not available, but the game waits for LANG_READY
+        announce(); // even English is not available; send LANG_READY anyway, because the game waits for this event
     else
         LangManager::load();
 }

@@ -39,10 +39,10 @@ public:
     bool checkOpen() const;
 
 private:
-    // Returns true if all neighbours are open. A neighbour may also be a closed mine, if checkClosedCellAround() returns true for
-    // this mine.
+    // Returns true if each neighbour is either open, or a closed mine for which checkClosedCellAround() returns true.
     bool checkOnlyClosedBombsAround() const;
-    // Must only be called for a mine. Returns true if this mine's group of adjacent mines is surrounded by open cells.
+    // Must only be called for a mine. This mine and all mines that are connected to it form a group. Returns true if all cells
+    // around the group are open.
     bool checkClosedCellAround() const;
 
     MinerField& engine_;

@@ -116,7 +116,8 @@ void MinerField::touchMine(BaseCell& mine) {
         return explodeAll();
     }
     mine.open(false);
-    // After a mine has opened, other mines can open automatically. If all mines are open now, the player has won.
+    // The player wins when all mines are open. This can happen even now, after the player has touched a mine, because the other
+    // mines can open automatically.
     if (isWin()) return;
     phase_ = Phase::Help;
     dispatch(SapperEvent::FIRST_EXPLOSION);

@@ -24,7 +24,8 @@ public:
     void update();
     bool tryToShowHint() const { return !isLockField(); }
     void showHint();
-    // Continues the game after the player has touched a mine. Must be called when the player has asked a friend for help.
+    // After touching a mine, the player can ask a friend for help to continue the game. Call this function when the player has
+    // asked a friend.
     void continueAfterExplode();
     void explodeAll();
 

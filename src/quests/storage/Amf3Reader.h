@@ -11,8 +11,8 @@ namespace hollyfen {
 // Reads plain data in Action Message Format 3 (AMF3): numbers, strings, dates, arrays and objects.
 class Amf3Reader {
 public:
-    // Reads one value, which must not refer to values from earlier calls. Throws ByteReader::Damaged if the data is damaged or
-    // not supported.
+    // Reads one value. In AMF3, data can refer to an earlier value instead of repeating it. References to values that an earlier
+    // call has read are not supported. Throws ByteReader::Damaged if the data is damaged or not supported.
     static rt::Value read(ByteReader& bytes) { return Amf3Reader(bytes).value(0); }
 
 private:

@@ -25,7 +25,7 @@ void skipVersion(ByteReader& bytes) {
     // 0, so `length` is 0.
     if (length == 0 || length > ahead.left()) return;
     if (!std::ranges::all_of(ahead.take(length), [](char letter) { return letter >= '0' && letter <= '9'; })) return;
-    ahead.take(1); // skips the flag that follows the version
+    ahead.take(1); // skips the byte after the version; it contains a flag that is not needed
     bytes = ahead;
 }
 

@@ -7,7 +7,7 @@
 
 namespace hollyfen {
 
-// Stores the player's quests in the save and uploads them. QuestManager reports each change as a message.
+// Stores the player's quests in the save and uploads them. QuestManager calls saveProgress() to report each change of a quest.
 class QuestMobileLocalStorage : public rt::Dispatcher {
 public:
     // The event CHANGE reports that the quests may have changed. Its data has the member ANOTHER_SAVE, which is true if the

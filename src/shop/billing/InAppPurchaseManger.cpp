@@ -173,8 +173,8 @@ void InAppPurchaseManger::restoreTransactions() {
 void InAppPurchaseManger::onRestored(rt::Event& event) {
     unfinished_.clear(); // the new list replaces the old one, because another device may have finished some orders
     for (const rt::Value& order : std::as_const(event.data).items()) processOrder(order);
-    // Now send the player's new order, which was waiting for this list. If an order for the same product is unfinished, the
-    // player must not pay again.
+    // The player's new order was waiting for the store's list of unfinished orders. Send the new order now. But if an earlier
+    // order for the same product is still unfinished, do not ask the player to pay again.
     if (running_ && !running_->replaced && !unfinished_.contains(running_->productId)) askStore();
 }
 
@@ -205,8 +205,8 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
         // player's own order was not sent to the store yet, send it now.
         return isHis || running_->replaced ? endOrder().paid(order.productId) : askStore();
     }
-    // Add the product again, because `onRestored` may have removed it. The store's list of unfinished orders can be older than
-    // this payment, and then the list does not contain this order.
+    // This order is still unfinished. `onRestored` may have removed its product from `unfinished_`, because the store's list of
+    // unfinished orders can be older than this payment. So add the product again.
     unfinished_.insert(order.productId);
     const bool isNews = isHis && announced_.insert(order.id).second;
     if (isAwaited(order.productId))

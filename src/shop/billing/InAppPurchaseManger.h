@@ -70,10 +70,10 @@ private:
         OrderBook::Buyer buyer; // the player who has pressed the buy button; another player can log in before the payment
         int gold;               // the gold that the player was promised; the pack's sale can end before the payment
         Handler paid, failed;
-        // The product's previous order, which this order has replaced in the class OrderBook:
-        // - std::nullopt: this order was not sent to the store yet
+        // When this order is sent to the store, it replaces the product's previous order in the class OrderBook:
+        // - std::nullopt: this order was not sent yet
         // - rt::Value(): this order was sent, and there was no previous order
-        // - otherwise: the previous order
+        // - otherwise: this order was sent, and `replaced` is the previous order
         std::optional<rt::Value> replaced = {};
         rt::TimerId timer = 0;
     };

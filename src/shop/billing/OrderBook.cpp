@@ -44,7 +44,8 @@ void OrderBook::decline(const std::string& productId, const rt::Value& replaced)
     // The store declines a new order while an earlier order for the product is unfinished. So restore the earlier order, so that
     // its buyer receives the product.
     if (replaced.exists() && !replaced["declined"].boolean()) return takeBack(productId, replaced);
-    begun()[productId].set("declined", true); // keep the order, because the player may have paid anyway
+    // The player may have paid, although the store has reported a failure. So mark the order as declined, but do not delete it.
+    begun()[productId].set("declined", true);
 }
 
 OrderBook::Buyer OrderBook::buyerOf(const std::string& productId) {

@@ -39,8 +39,8 @@ public:
     // there is no order for the product.
     static rt::Value promiseOf(const std::string& productId);
 
-    // Must be called when the progress of `from` continues under the account `to`. Makes `to` the buyer of all uncredited orders
-    // of `from`.
+    // Must be called when a player's progress is transferred from `from` to `to`, for example from a guest to an account. Makes
+    // `to` the buyer of all uncredited orders of `from`.
     static void reassignOrders(const Buyer& from, const Buyer& to);
 
     // Returns false while another program locks the saved data. During this time, do not credit orders, because the gold cannot

@@ -249,8 +249,8 @@ void WheelDialog::onAnswerLost(Spin kind) {
         Connection::parseResponse(answer);
         onSpinFailed("wheel_stuck"_text);
     };
-    // After a lost response, the game loads the player's data from the server before it sends the next command. Send the command
-    // "update" only for this purpose. It does not start a new spin.
+    // After a lost response, the game loads the player's data from the server before it sends the next command. So send the
+    // command "update" to get the new data. This command does not start a new spin.
     Connection::wheel(orderFor("update"), {this, [this] { onSpinFailed("wheel_lost"_text); }}, {this, told});
 }
 

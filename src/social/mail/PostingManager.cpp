@@ -34,7 +34,8 @@ constexpr std::pair<std::string_view, const WallPostImageType*> reportedPosts[] 
 };
 
 // Windows in which the player can publish a post about a win. After the given number of seconds, the game reports "0" (not
-// published) to PellStatistics. A published post prevents this report only in the window "levelComplete".
+// published) to PellStatistics. In the window "levelComplete", publishing the post cancels this report. In the other windows, the
+// game reports "0" even if the player has published the post.
 constexpr std::pair<std::string_view, int> boasts[] = {{"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
 
 void trackBoast(int level, const char* outcome) {

@@ -203,7 +203,7 @@ SocApiNetwork::Ids FBMNetwork::sendRequest(const std::string& message, const Ids
 
 SocApiNetwork::Ids FBMNetwork::sendInvite(const std::string& message, const Ids& ids, IdsCall onOk, IdsCall onFail,
                                           IdsCall onCancel) {
-    // networkAvailable() tells the player if there is no internet connection.
+    // Without an internet connection, networkAvailable() shows a message to the player. So no other message is needed here.
     if (NetworkChecker::getInstance().networkAvailable())
         openRequestDialog(message, ids, onOk, onFail, onCancel);
     else

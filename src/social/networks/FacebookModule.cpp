@@ -152,8 +152,8 @@ void FacebookModule::hear(const std::string& name, const Report& report) {
 void FacebookModule::onTimeout(const std::string& name) {
     Line& line = waiting_[name];
     const std::optional<Report> doubtful = line.requests.front().doubtful;
-    // No result has arrived that certainly belongs to this request. If there is a doubtful result, assume that it belongs to this
-    // request, and that the earlier requests will never get a result.
+    // A doubtful result belongs either to this request or to an earlier request that has timed out. Because no certain result has
+    // arrived in time, use the doubtful result for this request. Then no longer wait for results of earlier requests.
     if (doubtful)
         line.late = 0;
     else if (isSupported())

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// The adapter for Mail.ru. A post opens a page on which the player can publish it. A request is only sent to the first recipient.
+// The adapter for Mail.ru. To publish a post, the game opens a web page on which the player confirms the post. If a request has
+// several recipients, the game sends it only to the first one.
 class MMMNetwork : public WebNetwork {
 public:
     using WebNetwork::WebNetwork;

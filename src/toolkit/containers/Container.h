@@ -14,7 +14,8 @@ class Button;
 // argument.
 class Container : public rt::Sprite {
 public:
-    static constexpr int SCROLL_THRESHOLD = 70; // stage pixels that a finger must move before a press can become a drag
+    // A press can become a drag after the finger has moved by more than this many screen pixels.
+    static constexpr int SCROLL_THRESHOLD = 70;
 
     explicit Container(ParseRecordPtr record = {}) : cfg_(std::move(record)) {}
     ~Container() override;

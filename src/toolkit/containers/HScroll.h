@@ -15,7 +15,7 @@ public:
     // - `margin`: added to the y of each item
     void setContent(rt::Sprite& container, rt::Sprite& content, double step = 0, int customW = 0, int customH = 0, int margin = 0,
                     bool placeContentEvenlyOnY = true);
-    void setContentPosition(); // call this after items were added or removed, and then scrollTo(0)
+    void setContentPosition(); // after adding or removing items, call this function first and then scrollTo()
     bool isVertical() const override { return false; }
     void destruct() override; // does not dispose `content`, which belongs to the caller
 

@@ -12,7 +12,8 @@ struct Jump {
     enum { Nowhere, Position, Share } to = Nowhere; // Share: `value` is a fraction of `scrollMax`
     double value = 0;
 };
-// The target of a tap on a page dot. Columns: the five page dots. Rows: lists with 4 items, 5 items, 6 items, and more items.
+// Where the list scrolls to after a tap on a page dot. Each column belongs to one of the five page dots. The rows are for lists
+// with 4 items, 5 items, 6 items, and more items.
 constexpr Jump jumps[4][5] = {
     {{}, {}, {Jump::Position, 0}, {Jump::Share, 1}, {}},
     {{}, {Jump::Position, 0}, {Jump::Position, 1}, {Jump::Share, 1}, {}},
@@ -38,8 +39,8 @@ void MobileScroll::setContent(rt::Sprite& aContainer, rt::Sprite& aContent, doub
     const int width = customW ? customW : int(aContent.width()), height = customH ? customH : int(aContent.height());
     attach(aContainer, aContent);
     measure(width, height, 0);
-    // The page dots are designed for lists that show three items at once. A list that shows more items has fewer scroll
-    // positions, so it gets the page dots of a shorter list.
+    // keepDots() expects a list that shows three items at once. A list that shows more items at once has fewer scroll positions
+    // and needs fewer page dots. So count fewer items for this list.
     itemsForDots_ = std::min(int(items().size()), int(scrollMax) + usuallyInSight);
     keepDots(itemsForDots_);
     for (int i = 0; const rt::DisplayPtr& item : items()) {

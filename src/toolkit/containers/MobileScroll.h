@@ -17,7 +17,7 @@ public:
 
     // Shows the children of `aContent` as a list inside `aContainer`. Call scrollTo(0) after this function.
     // - Call this function only once, because it disposes the page dots that a short list does not need.
-    // - Before the call, place all items on top of each other, so that `aContent` is as large as a single item.
+    // - Before the call, place all items at the same position. The function measures `aContent` to get the size of one item.
     void setContent(rt::Sprite& aContainer, rt::Sprite& aContent, double step = 0, int customW = 0, int customH = 0);
 
 protected:
@@ -31,7 +31,7 @@ private:
 
     std::vector<rt::Weak<Container>> dots_;
     rt::Weak<Container> largeDot_;
-    int itemsForDots_ = 0; // the number of items for which the page dots are chosen, see setContent()
+    int itemsForDots_ = 0; // decides which page dots are shown; can be less than the number of items in the list
 };
 
 } // namespace hollyfen

@@ -37,7 +37,7 @@ protected:
 
     rt::Weak<rt::Sprite> viewport_, content_;
     rt::Rect window_; // visible area, in the viewport's own coordinates
-    double step_ = 1; // distance between two scroll positions
+    double step_ = 1; // distance by which the items move when the scroll position changes by 1
     int columns_ = 1, rows_ = 1;
     double direction_ = 0; // direction of the last drag; above 0: towards the end of the list
 

@@ -22,7 +22,7 @@ protected:
     void created() override;
 
 private:
-    rt::ArmaturePtr given_; // the constructor's argument; `created` moves it to the base class
+    rt::ArmaturePtr given_; // the constructor's argument, until created() passes it to the base class
     std::string state_;
 };
 

@@ -14,7 +14,7 @@ public:
     void destruct() override;
 
 protected:
-    void onHideCompleteHandler() override; // does not call `onHideComplete`
+    void onHideCompleteHandler() override; // unlike the function in Dialog, does not call the callback `onHideComplete`
 
 private:
     void showWithDelay();

@@ -93,7 +93,7 @@ protected:
     enum class Place { Last, Second };
     bool beginWaiting();          // returns false if the window is already closed
     bool enterQueue(Place place); // returns false if the window has to wait in the queue
-    void appear();                // adds the window in front of the shade and lets it slide in
+    void appear();                // darkens the screen behind the window and lets the window slide in
     void slideOut(double y, double seconds, rt::Ease ease);
     void slide(double y, double seconds, rt::Ease ease, std::function<void()> atEnd); // stops a previous slide
     static rt::Point centredPlace(const rt::Rect& bounds); // returns the position that centres a window

@@ -263,7 +263,7 @@ void LevelLoadingPanel::hold() {
 }
 
 void LevelLoadingPanel::release() {
-    // `holders_` must not become negative. It is already 0 if the panel was created again after the call of `hold`.
+    // If the panel was created again between hold() and release(), `holders_` is already 0. It must not become negative.
     holders_ = std::max(0, holders_ - 1);
     hideWithoutCook();
 }
