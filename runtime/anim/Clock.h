@@ -130,7 +130,8 @@ public:
     DelayedCall(double seconds, Owner* owner, std::function<void()> call, int times = 1);
     void advance(Ticks time) override;
     bool finished() const override;
-    void reset(double seconds); // restarts the delay; if the clock has already removed this object, add it to the clock again
+    // Restarts the delay. If the clock has already removed this object, the caller must add it to the clock again.
+    void reset(double seconds);
 
 private:
     OwnerRef owner_;

@@ -253,8 +253,8 @@ int App::run() {
         for (; owed >= frame - early && !left_; owed -= frame) step(false);
         if (left_ || !isAdvancing()) continue;
         if (toCatchUp >= frame) {
-            // The last buffer swap was slow, so game steps are overdue. Run them before the next swap, and deliver the results of
-            // requests before each step.
+            // The last buffer swap was slow, so game steps are overdue. Run these steps before the next swap. Between the steps,
+            // pass the results of HTTP requests to their callbacks.
             toCatchUp -= frame;
             owed += frame;
             // While the window has the keyboard focus, wait only briefly for the results of requests, so that the next frame is
@@ -269,8 +269,8 @@ int App::run() {
             const auto drawn = RealClock::now();
             renderer().present();
             const Real taken = RealClock::now() - drawn;
-            // After a slow buffer swap, more game steps are overdue than the loop runs at once. Do not drop the other steps, but
-            // run them before the next frame is drawn.
+            // After a slow buffer swap, the loop runs only the first `mostStepsAtOnce` overdue game steps and drops the rest. So
+            // store the time of the dropped steps in `toCatchUp`. These steps then run before the next frame is drawn.
             if (taken > slowestPicture) toCatchUp = taken - mostStepsAtOnce * frame;
         });
     }

@@ -206,7 +206,8 @@ const std::vector<Value::Member>& Value::members() const {
 }
 
 void Value::clear() {
-    // Empty the list or record before its old contents are destroyed, because a list or record can contain itself.
+    // First move the contents out, and then destroy them. A list or record can contain itself, so destroying the contents in
+    // place could destroy the list or record too.
     if (isList())
         Items().swap(items());
     else if (isRecord())

@@ -126,8 +126,9 @@ struct Device {
     std::shared_ptr<devices::Module> billing, social, gameServices, referrer, attribution;
 };
 
-Device& device();                               // the interfaces for this desktop, or the interfaces set by replaceDevice()
-void replaceDevice(std::optional<Device> with); // for tests; nullopt: use the interfaces for this desktop again
+// Returns the objects through which the game uses the features of this computer, such as alerts and notifications.
+Device& device();
+void replaceDevice(std::optional<Device> with); // for tests: device() then returns `with`; nullopt: the real features again
 void endDevice();                               // closes all alerts and cancels scheduled notifications
 
 } // namespace rt

@@ -97,7 +97,7 @@ struct BitmapText::Lines {
     };
     std::shared_ptr<BitmapFont> font;
     double scale = 1;
-    std::vector<Letter> letters; // positions relative to the text's top left corner, at the font's own size
+    std::vector<Letter> letters; // positions relative to the text's top left corner, before scaling by `scale`
     Rect bounds;                 // the position and size of the text in its box
 
     struct Row {

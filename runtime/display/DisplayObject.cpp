@@ -70,7 +70,8 @@ Matrix DisplayObject::matrix() const {
     return m;
 }
 
-// Keeps the pivot and the sign of the x scale, so that setMatrix(matrix()) changes nothing.
+// A matrix contains neither the object's pivot nor the sign of the x scale. So this function keeps the current pivot and the
+// current sign.
 void DisplayObject::setMatrix(const Matrix& m) {
     const double side = scaleX_ < 0 ? -1 : 1;
     const double scaleX = side * std::hypot(m.a, m.b);

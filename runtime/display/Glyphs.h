@@ -25,7 +25,8 @@ public:
     // Returns a letter from the cache, or rasterises it.
     // - scale: factor for the font's size
     // - stroke: width of the line along the letter's edge, in pixels
-    // - weight: how many pixels of `stroke` make the letter itself bolder; the other pixels form an outline around the letter
+    // - weight: the part of this width that makes the letter itself bolder, in pixels. The rest of the width forms an outline
+    //   around the letter.
     // - phase: the letter's position within a pixel, from 0 to `phases` - 1
     const Mask& find(cairo_scaled_font_t* font, unsigned long letter, double scale, double weight, double stroke, int phase);
 

@@ -34,7 +34,8 @@ struct Font {
     double embolden = 0; // width of a stroke that makes letters bolder, as a fraction of the font size
 };
 
-// The game's default font. The stroke makes the letters wider, so the tracking includes the stroke's width.
+// The game's default font. A stroke makes its letters bolder and wider, so the space between the letters (`tracking`) is larger
+// by the stroke's width.
 const Font softLettering{"Manrope", 800, 1.0 / 40 + 1.0 / 20, 1.0 / 20};
 
 class Fonts {
@@ -154,8 +155,8 @@ struct TextLayout::Lines {
 
     // Returns true if the last line is much shorter than the longest line and does not begin a new sentence.
     bool endsShort() const {
-        // Compare the lengths of the strings, not the widths, so that a countdown at the end of a text does not change the line
-        // breaks.
+        // Compare the lengths of the strings, not the widths of the lines. Digits have different widths, so a countdown at the
+        // end of a text could otherwise change the line breaks every second.
         int longest = 0, last = 0;
         for (int i = 0; i < count(); ++i) {
             last = pango_layout_get_line_readonly(layout.get(), i)->length;

@@ -205,8 +205,8 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
     const Corners place = turnedClip ? through(state_.place, *turnedClip) : corners(all);
     Corners at = place;
     for (Point& p : at) p = {(p.x - drawn.left) / target.width, (p.y - drawn.top) / target.height};
-    // A rotated clip rectangle may be larger than the off-screen picture. Draw nothing outside the picture, because OpenGL would
-    // repeat the pixels at the picture's edge.
+    // If the object has a rotated clip rectangle, the quad `place` may be larger than the object's picture in the off-screen
+    // texture. Draw nothing outside this picture, because OpenGL would repeat the pixels at the texture's edge.
     state_.clip = drawn;
     emit({target.texture, Sampling::Exact}, place, at, 0xffffff, 1, false, 0);
 }
@@ -306,8 +306,9 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
         }
     }
 
-    // If possible, draw a quad with Blend::Add as a normal quad with alpha 0, so that it can share a draw call with normal quads.
-    // The result is the same, because normal blending simply adds a premultiplied colour with alpha 0 to the screen.
+    // If possible, replace Blend::Add by normal blending with alpha 0, so that the quad can share a draw call with normal quads.
+    // The quad stays visible, because its colour is already multiplied by the original alpha. Normal blending adds this colour to
+    // the screen.
     const bool light = blend == Blend::Add && state_.onScreen && state_.effect < 0;
     if (light) blend = Blend::Normal;
 

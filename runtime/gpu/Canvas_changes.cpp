@@ -71,7 +71,7 @@ std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<con
     // Find the longest sequence of quads that are in the same order as in the last frame. This is the longest increasing
     // subsequence of `origin`.
     // - `ends[n]` is the last quad of the best sequence of n + 1 quads. The best sequence is the one whose last quad has the
-    //   smallest `origin`, because the most quads can follow it.
+    //   smallest `origin`, because only quads with a larger `origin` can follow.
     // - `previous[i]` is the quad before quad i in its sequence.
     std::vector<std::size_t> ends, previous(now.size(), none);
     for (std::size_t i = 0; i < now.size(); ++i) {

@@ -21,7 +21,9 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     // `pixels` are 0xAARRGGBB values whose colours are premultiplied by alpha.
     void write(int x, int y, int width, int height, const std::uint32_t* pixels);
     void writeAstc(std::string_view data);
-    void restore();     // writes lost pixels again, with the actions set by Texture::onRestore
+    // Writes the pixels again, for example after the OpenGL context was lost. To do this, calls the functions that were passed to
+    // Texture::onRestore.
+    void restore();
     unsigned texture(); // returns the OpenGL texture; it is transparent if nothing was written since the context was created
     // Returns true if the texture has mipmap levels. A texture that is a render target has no mipmap levels, because its pixels
     // change too often.

@@ -30,7 +30,8 @@ public:
     // - area: the rectangle, in logical units
     // - frame: the region's size before its transparent margins were trimmed. x is minus the width of the trimmed left margin,
     //   y is minus the height of the trimmed top margin.
-    // - density: the region's resolution, as a multiple of the whole texture's resolution
+    // - density: 2 if the region's picture has twice as many pixels per logical unit as scale() says. The asset compiler stores
+    //   some pictures in this way, so that they look sharper.
     static TexturePtr region(TexturePtr of, const Rect& area, const Rect& frame = {}, double density = 1);
     // Returns a transparent texture. Draw into it with paintInto (gpu/Painter.h).
     static TexturePtr target(double width, double height, double scale = 1);

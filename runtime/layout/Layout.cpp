@@ -374,8 +374,7 @@ int drawLinkedPictures(bool anew) {
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder(), error))
         if (const auto file = entry.path().extension() == ".svg" ? svg::File::open(entry.path().string()) : nullptr)
             layouts.push_back(file);
-    // Render the linked drawings first. A drawing that contains them then reuses their pictures, and only the rest of this
-    // drawing is rendered.
+    // Render the linked drawings first, so that the layouts that contain a linked drawing can reuse its finished picture.
     const auto keepLinked = [&](const auto& self, const svg::File& file, pugi::xml_node node) -> void {
         if (std::string_view(node.name()) == "image")
             if (const svg::FilePtr linked = svg::File::open(svg::linkedPath(file, node)))

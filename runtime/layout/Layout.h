@@ -21,7 +21,7 @@ struct LayoutFilter {
     bool inner = false;
 };
 
-// A named child of a layout, with its position in the layout's drawing.
+// A child of a layout, made from a named element in the layout's SVG file.
 struct LayoutChild {
     enum class Kind { Text, Placeholder, Nested };
     Kind kind = Kind::Nested;

@@ -265,8 +265,8 @@ private:
         }
     }
 
-    // Replaces a <use> element with a copy of the element to which it refers, because that element may be missing from this
-    // drawing.
+    // Replaces a <use> element with a copy of the element to which it refers. A reference would not always work: the drawing may
+    // show only a part of the file, and the other element may be in another part.
     bool copyUsed(const File& file, pugi::xml_node use, const Names& except) {
         const auto href = use.attribute("href") ? use.attribute("href") : use.attribute("xlink:href");
         const auto target = file.referred(href.value());
@@ -309,7 +309,7 @@ private:
     bool withChildren_;
     bool ready_;
     bool drawn_ = false;       // true if the current SVG document has visible content
-    int solid_ = 0;            // above 0 inside an element that must not be divided between two SVG documents
+    int solid_ = 0;            // number of open elements that must not be divided between two SVG documents, such as <defs>
     int copies_ = 0;           // above 0 while an element is copied for <use>; the copy gets no ids, because ids must be unique
     int depth_ = 0, uses_ = 0; // these counters stop the recursion if a drawing contains itself
 };

@@ -15,8 +15,8 @@ struct Effect : TextEffect {
 // nearest to the letters comes first.
 std::vector<Effect> effects(pugi::xml_node filter);
 
-// Returns the area that a drawing covers with the filter. `area` is the area without the filter. `place` converts the filter's
-// units to the units of `area`.
+// Returns the area that a drawing covers after the filter has been applied. `area` is the area that the drawing covers without
+// the filter. `place` converts the filter's units to the units of `area`.
 Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& place);
 
 } // namespace rt::svg

@@ -32,7 +32,9 @@ struct Armature::Pose {
     int left = 0;              // remaining repetitions, including the current repetition; 0: endless
     // Number of play() calls. If this number changes while a listener is called, the listener has started another state.
     int run = 0;
-    bool missing = false; // true if play() was called with a state that does not exist; only COMPLETE is sent
+    // True if play() was called with a state that does not exist. The next call of advance() then sends the event COMPLETE, but
+    // plays no animation.
+    bool missing = false;
 };
 
 Armature::Armature(std::shared_ptr<const Rig> rig, AtlasPtr atlas)

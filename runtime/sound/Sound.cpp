@@ -73,8 +73,8 @@ struct Wishes {
 // The connection to a sound device. Every call may block if the sound server hangs.
 class Device {
 public:
-    // If `listed` is true, opens a device only if the system lists one. Without this check, the audio libraries would print
-    // errors to the terminal.
+    // If `listed` is true, first checks whether the system lists any sound device. If there is none, does not try to open one,
+    // because the audio libraries would print errors to the terminal.
     explicit Device(bool listed) : ready_(SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
         if (!ready_) return;
         SDL_AddEventWatch(watch, this); // add the watch before opening the device, because the device may be removed at any time

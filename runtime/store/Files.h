@@ -20,8 +20,8 @@ public:
     std::optional<std::string> read(std::string_view path) const;
     bool exists(std::string_view path) const;
     bool write(std::string_view path, std::string_view data); // creates missing folders; if writing fails, the old file remains
-    // For writeLater(). `Now` waits until the data is on the disk. With `WithNext`, the data may reach the disk only at the next
-    // call with `Now`. `WithNext` is faster for many files, but a power cut before that call may damage them.
+    // For writeLater(). `Now` waits until the data is on the disk. `WithNext` does not wait, which is faster for many files. A
+    // power cut can then damage these files until a later write with `Now` has succeeded.
     enum class Sync { Now, WithNext };
     // Writes the file on another thread, then calls `done` on the game's thread. Until then, read() may return the old contents,
     // and a write() to the same file blocks.

@@ -151,8 +151,8 @@ private:
         // Milliseconds to wait if another program has locked the database. Wait only at the first attempt. If this attempt fails,
         // each later flush tries to open the database again, and must not delay the game.
         const int timeout = std::exchange(locked_, false) ? 0 : 500;
-        // With a write-ahead log (WAL), saving does not delay the game. With exclusive locking, SQLite can load the player's
-        // progress even from a full disk.
+        // With a write-ahead log (WAL), saving does not delay the game. Without exclusive locking, SQLite would need space for
+        // another file even to read the player's progress, which would fail on a full disk.
         if (!openHandle(file()) || sqlite3_busy_timeout(handle_, timeout) != SQLITE_OK ||
             !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") || !isSound() ||
             !run(table))
@@ -217,7 +217,9 @@ private:
     // this file.
     bool rescue() {
         std::error_code error;
-        std::filesystem::remove(fileSetAside() + "-wal", error); // write-ahead log of a database that was damaged earlier
+        // If the backup of an earlier damaged database exists, delete the backup's write-ahead log. The log does not belong to
+        // the database that takeRescued() will store as the new backup.
+        std::filesystem::remove(fileSetAside() + "-wal", error);
         if (!openHandle(":memory:") ||
             !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA writable_schema = ON; PRAGMA application_id = 1") || !run(table))
             return close();
@@ -318,7 +320,8 @@ public:
 private:
     struct Store {
         Value record = Value::record();
-        // The packed record as it is in the database; nullopt: reading or deleting the record has failed.
+        // The record's data in the database, in the format of pack(). nullopt: reading or deleting the record has failed, so the
+        // data is unknown.
         std::optional<std::string> saved;
         bool loaded = false, damaged = false;
     };

@@ -19,7 +19,8 @@ public:
     virtual FlushError flushError() const = 0; // the reason why the last call of flush() has failed
     // Tells why an opened record does not contain its saved data.
     // - Damaged: the damaged data is kept as a backup.
-    // - Locked: usually, another program has locked the data. The next successful flush() adds the saved values to the record.
+    // - Locked: the data could not be read, usually because another program has locked it. The next successful flush() first
+    //   reads the saved values into the record, and then saves the record.
     enum class LoadError { None, Damaged, Locked };
     virtual LoadError loadErrorOf(std::string_view name) const = 0;
     virtual void clear(std::string_view name) = 0;             // empties the record and immediately deletes its saved data

@@ -10,9 +10,9 @@
 namespace assetc {
 namespace {
 
-// Keeps only settings that contain text, such as the addresses of servers. The game downloads the published settings, and they
-// replace the settings that the player has chosen with the option --servers. So an empty address would switch off the player's
-// server.
+// Removes all settings that are not texts, and all empty texts, such as empty addresses of servers. The game downloads the
+// remaining settings. They replace the settings in the player's own file (option --servers), so an empty address would switch off
+// a server that this file names.
 void keepAddresses(rt::Value settings) {
     std::vector<std::string> others;
     for (const auto& [name, value] : settings.members()) {

@@ -30,7 +30,9 @@ void AtlasPicture::trim() {
             top = std::min(top, y), bottom = y + 1;
         }
     empty_ = right == 0;
-    if (empty_) left = top = 0; // keep one pixel, because an empty frame of an animation also needs a region
+    // If no pixel is visible, keep only the upper left pixel. The picture needs a place in the atlas even if it is empty, because
+    // it may be a frame of an animation.
+    if (empty_) left = top = 0;
     // Keep one transparent pixel on each side, so that smoothed edges do not end abruptly.
     left = std::max(left - 1, 0), right = std::min(right + 1, pixels_.width());
     top = std::max(top - 1, 0), bottom = std::min(bottom + 1, pixels_.height());

@@ -15,13 +15,13 @@ public:
     // game unit as usual.
     AtlasPicture(std::string name, rt::Bitmap pixels, double width, double height, double density = 1);
 
-    // Removes the transparent borders. The atlas's descriptor still contains the original size.
+    // Removes the transparent borders. The atlas's XML file still contains the original size.
     void trim();
     bool empty() const { return empty_; } // true if trim() has found no visible pixel
     bool looksLike(const AtlasPicture& other) const;
     Cell cell() const; // returns the size of the space that the picture needs on the texture
     void copyTo(rt::Bitmap& texture, const Cell& cell) const;
-    std::string describe(const Cell& cell) const; // returns the picture's line for the atlas's descriptor
+    std::string describe(const Cell& cell) const; // returns the <region> element for the atlas's XML file
 
 private:
     std::string name_;

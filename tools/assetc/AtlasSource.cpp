@@ -15,7 +15,8 @@ namespace {
 
 struct Settings {
     int largest = 2048;
-    // Each pair contains a prefix, and the density (see AtlasPicture) of all regions whose names begin with this prefix.
+    // Each pair contains a prefix, and the density of the regions whose names begin with this prefix. Density 2 means twice as
+    // many pixels per game unit as usual. If several prefixes fit, the longest prefix counts.
     std::vector<std::pair<std::string, double>> densities;
     std::set<std::string> skipped;
 

@@ -22,8 +22,8 @@ class Packer {
 public:
     Packer(const fs::path& project, const fs::path& beside, const fs::path& work)
         : art_(project / "art"), data_(project / "data"), beside_(beside), work_(work), marks_(work / "marks") {
-        // If this program itself has changed, all output files must be created again, because it also contains the code that
-        // draws them.
+        // If this program has changed, create all pictures again, because the code that draws the pictures is part of this
+        // program.
         tools_.add("assetc", readFile("/proc/self/exe"));
         for (const fs::path& recipe : filesBelow(art_ / "fonts", ".json")) fonts_.emplace_back(recipe);
         const auto known = [&](const std::string& name) {

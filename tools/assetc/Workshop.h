@@ -42,9 +42,9 @@ private:
 class Marks {
 public:
     explicit Marks(fs::path folder) : folder_(std::move(folder)) {}
-    bool fresh(const std::string& product, const std::string& digest) const; // true if the product has a mark with this digest
-    // Remove the mark before you write a product, and set the mark afterwards. Otherwise, an incomplete product could seem up to
-    // date.
+    // Returns true if the product, such as an atlas, was last made from source files with this digest.
+    bool fresh(const std::string& product, const std::string& digest) const;
+    // Call remove() before you write a product, and set() afterwards. Otherwise, an incomplete product could seem up to date.
     void remove(const std::string& product) const;
     void set(const std::string& product, const std::string& digest) const;
 

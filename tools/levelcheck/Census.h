@@ -15,8 +15,8 @@ struct Kind {
     std::vector<int> levels; // numbers of the levels that contain this kind
 };
 
-// Returns all kinds of pieces, obstacles, targets and other things that can occur in levels. The result also contains the kinds
-// that none of these levels uses.
+// Finds out which of the `levels` contain which kinds of pieces, obstacles, targets and other things. The result also contains
+// the kinds that are in none of the levels.
 std::vector<Kind> census(const rt::Value& levels);
 
 } // namespace levelcheck

@@ -54,8 +54,9 @@ bool Reach::enters(int row, int column) const {
 bool Reach::coveredFromAbove(int row, int column) const {
     for (int above = row - 1; above >= 0; --above)
         if (!isCell(above, column) || staysBlocked(above, column)) return true;
-    // If a level has drop keys, new pieces appear only in the cells with these keys. A column without a drop key at its top is
-    // filled from the sides. The other columns are filled from above, so the result does not matter for them.
+    // If a level has drop keys, new pieces enter the field only through the cells with these keys. A column without a drop key at
+    // its top is then filled from the sides, so return true. A column with a drop key at its top is filled from above, whatever
+    // this function returns.
     return hasDropKeys_;
 }
 

@@ -163,7 +163,8 @@ Words grouped(const Words& words) {
     return items;
 }
 
-// Divides the time `length` evenly among the words, and adds the words with their times to `slots`.
+// Divides the time `length` evenly among the notes, chords and rests in `words`, and adds them with their times to `slots`. A
+// group in brackets, such as "[c5 d5]", gets as much time as a single note.
 void share(const Words& words, double start, double length, std::vector<Slot>& slots) {
     const Words items = grouped(words);
     const double each = length / double(std::max<std::size_t>(1, items.size()));

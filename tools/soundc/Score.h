@@ -8,7 +8,7 @@
 // is called "gm". Times are in milliseconds unless stated otherwise.
 struct Instrument {
     double bank = 0, program = -1;  // `program` is the number of a recorded instrument in this bank of the soundfont
-    double drum = -1;               // number of a drum in a drum kit; a drum can only play the note "x"
+    double drum = -1;               // number of a drum in a drum kit; the notation file contains an "x" for each stroke
     std::string wave;               // "sine", "triangle" or "noise" for a computed sound, empty for a recorded instrument
     double volume = 0, pan = 0;     // `volume`: decibels; `pan`: -1 is left, 0 is the middle, 1 is right
     double reverb = 30, chorus = 0; // strength of these two effects, from 0 to 127
@@ -19,7 +19,7 @@ struct Instrument {
     double loose = 0;               // each note starts at a random time, at most this much too early or too late
     double vibrato = 0;             // how far the pitch of a note moves up and down, in cents
     double up = 0;                  // number of semitones by which all notes are raised
-    double from = 48;               // lowest MIDI key of notes that are taken from the current chord
+    double from = 48;               // lowest MIDI key of notes that are written relative to the chord, such as "1" or "R"
     double at = 0;                  // delay of all notes
     double attack = 2;              // time until a note reaches its full volume; only if `wave` is set
     double decay = 0;               // time in which a note fades to 37 % of its volume; 0: does not fade; only if `wave` is set
