@@ -68,7 +68,7 @@ struct AnalyticsEvents : ShopTest {
         return all;
     }
     // Returns what the game has tracked since the last call of this function, in alphabetical order:
-    // - for each event sent to the event collector: its path
+    // - for each event sent to the event collector: its subtypes and its name, separated by slashes
     // - for each other message to the event collector: its type
     // - events for the partner companies' statistics, in round brackets
     // - events for the attribution service, in square brackets

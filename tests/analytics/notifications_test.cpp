@@ -102,8 +102,8 @@ TEST_F(Notifications, QuestRemindersDueAtNightMoveToNextDay) {
     rt::Value user = Connection::load()["user"]; // when the player leaves the game, the number of lives is read from the save
     user.set("life", 1);
     user.set("life_time", std::int64_t(rt::wallClock()) - 900);
-    // The game drops the reminder about the player's gold. It would appear at midnight, three hours after the reminder 100. Only
-    // the notification about full lives (310) may appear at night.
+    // The game drops the reminder about the player's gold, because this reminder would appear at midnight, three hours after the
+    // reminder with the id 100. At night, only the notification about full lives (id 310) may appear.
     EXPECT_EQ(plannedOnLeaving(), "100 +7 21:00, 200 +3 21:00, 210 +1 9:00, 220 +1 12:00, 230 +1 15:00, 310 +0 22:25, ");
 }
 

@@ -76,7 +76,7 @@ TEST_F(Support, MailToSupportIdentifiesPlayerAndUploadedLog) {
                         "\n\nticket 5");
 }
 
-TEST_F(Support, NoMailIsOpenedWhileOffline) {
+TEST_F(Support, MailAppDoesNotOpenWhileOffline) {
     NetworkChecker::getInstance().setUrl("");
     Email::sendFeedback("text");
     EXPECT_TRUE(device.systemServices->links.empty());

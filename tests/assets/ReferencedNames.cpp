@@ -92,8 +92,8 @@ ReferencedNames::ReferencedNames() {
 void ReferencedNames::readCode(const std::string& code) {
     static const Names callsForText{"get", "getText", "getSexText", "getRandomTagFrom", "getRandomTextFrom"};
     const std::vector<Token> tokens = tokensOf(code);
-    // Number of open brackets while the loop is inside the first argument of a call such as LangManager::get(). 0 outside such
-    // calls.
+    // 0 if the current token is outside the first argument of a call such as LangManager::get(). Inside this argument: the number
+    // of open brackets, including the opening bracket of the call.
     int depthInKey = 0;
     for (std::size_t i = 3; i + 1 < tokens.size(); ++i) {
         const Token &token = tokens[i], &next = tokens[i + 1];

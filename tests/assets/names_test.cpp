@@ -109,8 +109,9 @@ TEST(AssetNames, NoSoundIsMissingOrUnused) {
     for (const auto& [constant, id] : constantsOf("base/sound/MSound.h")) {
         EXPECT_NE(made.contains(id) || hasOneBeginning(ids, id), silent.contains(id))
             << "there must be a sound for " << id << ", unless it is listed in `silent`";
-        // Each constant occurs in its declaration, and most constants also occur in the table of sounds. Constants for several
-        // variants of a sound, such as UPLINE, are not in this table. A constant is in use if it also occurs anywhere else.
+        // Most constants occur once in their declaration and once in the table of sounds. So the constant of a played sound
+        // occurs more than twice. Constants for several variants of a sound, such as UPLINE, are not in the table, so more than
+        // one occurrence is enough.
         EXPECT_GT(named.identifiers.at(constant), hasOneBeginning(ids, id + "1") || !ids.contains(id) ? 1 : 2)
             << "nothing plays " << constant;
     }

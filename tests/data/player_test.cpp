@@ -33,8 +33,8 @@ TEST_F(PlayerTest, UpdateIgnoresUnknownAndInvalidFields) {
 
 TEST_F(PlayerTest, AccountAgeIsNeverNegative) {
     const struct {
-        const char* text;
-        double age; // seconds from the registration (`text`) to 5 March 2026, 12:00, in the device's time zone
+        const char* text; // the local time of the registration, or the number of seconds since the registration
+        double age;       // the expected age of the account in seconds, at 12:00 local time on 5 March 2026
     } cases[] = {{"2026-03-05 11:58:20", 100}, {"2026-03-05", 43200}, {"2026-03-06 12:00:00", 0}, {"3600", 3600}, {"soon", 0}};
     rt::setWallClock(1772712000.0);
     rt::setWallClock(1772712000.0 - rt::timeZoneMinutes() * 60);

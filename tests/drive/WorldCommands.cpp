@@ -136,7 +136,7 @@ constexpr std::pair<const char*, std::shared_ptr<rt::scripted::Module> rt::scrip
 // A simulated device module, such as the store. Contains everything that the command `module` can show or change.
 struct Handle {
     rt::Dispatcher& events;
-    bool& present;     // true if the device has this module
+    bool& present;     // true if the simulated device has the module, such as the store
     Value answers;     // results that the module's functions return; absent for push and local notifications
     std::string calls; // a list of the calls that the game has made
 };

@@ -61,8 +61,8 @@ bool asksToBeginAnew(const std::string& line) {
 int main(int count, char** arguments) {
     drive::Driver driver;
     driver.game = [] { rt::stage().overlay().add(rt::make<hollyfen::PrePreloaderMobile>()); };
-    // Do not use the real game's storage folder, because it contains saved progress. The folder's name contains the process id,
-    // which stays the same when the commands "quit" and "kill" restart this program.
+    // Do not use the real game's storage folder, because it contains saved progress. The name of the driver's own folder contains
+    // the process id. The commands "quit" and "kill" restart the driver in the same process, so it uses the same folder again.
     const std::string ownFolder = std::filesystem::temp_directory_path() / ("drive-" + std::to_string(getpid()));
     driver.options.storage = ownFolder;
 

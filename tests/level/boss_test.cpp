@@ -41,7 +41,7 @@ TEST_F(Boss, ShootsAfterAMoveThatDoesNotHitIt) {
     struct Case {
         int level;
         const char* turns; // h: the player hits the boss, m: the player misses
-        // What the boss does in each turn, followed by a comma. r: the boss removes a piece, a: the boss adds an obstacle.
+        // The boss's actions. r: the boss removes a piece, a: the boss adds an obstacle. A comma marks the end of each turn.
         const char* shots;
     };
     const Case cases[] = {

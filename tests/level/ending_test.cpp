@@ -213,7 +213,8 @@ TEST_F(LevelEnding, LossIsSentToServerOnlyAfterPlayerDeclinesExtraMoves) {
               std::vector<std::string>{"report 5 " + std::to_string(testLevel.main->gdata->score) + " 1"});
 }
 
-// The game prefers to show friends who have paid in the past but have not played for some days.
+// The player has overtaken several friends, but the game shows only one of them. Friends who have paid in the past but have not
+// played for some days come first.
 TEST_F(LevelEnding, OnlyOneOvertakenFriendIsShown) {
     const auto friendOf = [](const char* name, int days, int paying, int level = 12) {
         const auto user = std::make_shared<SocApiUser>();

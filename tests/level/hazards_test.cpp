@@ -19,8 +19,8 @@ using namespace hollyfen;
 
 namespace {
 
-// The tomatoes (4) always allow another move, so the game never shuffles the pieces. There are no peppers (1), so that tests can
-// add and count them.
+// The tomatoes (code 4) always allow another move, so the game never shuffles the pieces. There are no peppers (code 1), so that
+// tests can add and count peppers.
 const std::string garden = "601 2 3 5 6 601 - -\n"
                            "2 3 5 6 601 2 - -\n"
                            "3 5 6 601 2 3 - -\n"
@@ -113,7 +113,8 @@ TEST_F(Hazards, CherryBombCountdownContinuesAfterMovesAreBought) {
 }
 
 TEST_F(Hazards, CherryBombCollectedInItsLastTurnDoesNotExplode) {
-    // The bug climbs into the row of the cherry bomb. This creates a line of three peppers, which is collected in the same turn.
+    // The bug (code 91) sits on a pepper, and the cherry bomb (code 81) counts as a pepper too. When the bug climbs one row, it
+    // completes a line of three peppers, so the cherry bomb is collected.
     Garden testLevel(with(with(garden, 2, 2, "91"), 3, 1, "81 1"), R"("cherryBombs": {"13": 1})");
     testLevel.move();
     EXPECT_GE(testLevel.count("1"), 2);
@@ -330,7 +331,8 @@ TEST_F(Hazards, SpiderTurnsTowardsPiecesItCanCoverWithWebs) {
         int webs;                    // number of webs on the field after the last move
     };
     const Case table[] = {
-        {"[1, 1, 0]", {180, 225, 270, 270}, 3 + 5 + 5}, // after three throws, there is no piece left that the spider can cover
+        // The spider throws webs three times. After that, there is no piece left that the spider can cover with a web.
+        {"[1, 1, 0]", {180, 225, 270, 270}, 3 + 5 + 5},
         {"[1, 2, 270]", {270, 180, 180, 225}, 3 + 5},
         {"[0, 1, 45]", {45, 45}, 0},
         {"[1, 0, 180]", {180, 180}, 0},

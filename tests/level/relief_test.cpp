@@ -35,17 +35,18 @@ TEST_F(DifficultyReduction, NeededVegetablesAppearMoreOftenAsScoreGrows) {
         const char *targets, *chances, *weights;
     };
     // The game makes some kinds of vegetables more frequent: one kind if the score is at most 100, two kinds if the score is 101
-    // to 200, and three kinds if the score is higher. The game first chooses the targets of the level.
+    // to 200, and three kinds if the score is higher. The game chooses these kinds in this order: the targets of the level,
+    // melon, tomato, and then random kinds.
     const Case table[] = {
         {100, R"({"1": 50, "2": 50})", evenChances, "211111"},
         {101, R"({"1": 50, "2": 50})", evenChances, "221111"},
-        // More frequent: the targets pepper and watermelon, then melon, which the game always chooses after the targets.
+        // The game chooses three kinds: pepper and watermelon, which are the targets, and melon.
         {201, R"({"1": 50, "2": 50})", evenChances, "221112"},
-        // More frequent: the targets pepper and melon, then tomato, because melon is already chosen.
+        // The game chooses three kinds: pepper and melon, which are the targets, and tomato.
         {201, R"({"1": 50, "6": 50})", evenChances, "211212"},
         {201, R"({"1": 50, "2": 50})", R"({"1": 2, "2": 3, "3": 1, "6": 1})", "2412"},
-        // The game makes two kinds more frequent: melon, which is the target, and a random kind from the list "pepper,
-        // watermelon". The random kind is always pepper, because the game never chooses the last kind in the list.
+        // The game chooses two kinds: melon, which is the target, and a random kind. Pepper and watermelon are left, but the game
+        // never chooses the last kind in its list. So the random kind is always pepper.
         {200, R"({"6": 50})", R"({"1": 1, "2": 1, "6": 1})", "212"},
     };
     configure(R"({"is_relief": true, "borders": [100, 200]})");

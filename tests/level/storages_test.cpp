@@ -170,8 +170,8 @@ TEST_F(BasketsCauldronsAndPizzas, PizzaSliceCollectsOnlyAdjacentPieces) {
         EXPECT_FALSE(pizza.collectItem(BallType::TOMATO, from));
         for (int i = 0; i < 8; ++i) EXPECT_EQ(pizza.stickerAt(std::size_t(i)).visible(), i != sector);
         if (sector < 0) continue;
-        // Wait until the pizza has stopped rotating. Each slice has a sticker that shows which piece the slice needs. The sticker
-        // of the slice that has taken the piece must now be next to the cell `from`.
+        // Wait until the pizza has stopped rotating. The slice that took the piece must then be next to the cell `from`. The test
+        // uses the position of the slice's sticker to check this.
         testLevel->run(0.5);
         const StorageSticker& sticker = pizza.stickerAt(std::size_t(sector));
         const rt::Point place = sticker.parent()->convert(sticker.position(), testLevel->field());
@@ -315,7 +315,7 @@ TEST_F(BasketsCauldronsAndPizzas, LevelEndsIfTimeRunsOutWhilePotionIsPoured) {
         "baskets": {"13": {"2": 1, "4": 1, "charges": 1}}})");
     for (const bool wins : {false, true}) {
         record.set("questRequirements", rt::Value::record({{"2", wins ? 3 : 99}}));
-        // The player pours the potion `tenths` / 10 seconds after the countdown has reached 1.
+        // The player pours the potion after the countdown has reached 1. `tenths` is the delay in tenths of a second.
         for (int tenths = 0; tenths < 20; ++tenths) {
             SCOPED_TRACE(fmt::format("{}, potion poured after {} tenths of a second", wins ? "win" : "loss", tenths));
             testLevel.reset();

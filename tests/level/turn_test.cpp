@@ -95,7 +95,7 @@ TEST_F(Turn, MatchIncreasesValueOfNeighbouringPieces) {
     EXPECT_EQ(value(2, 3), 0) << "a piece under leaves must not gain value";
 }
 
-TEST_F(Turn, FourMatchingPiecesIncreaseNeighboursValueByTwo) {
+TEST_F(Turn, MatchOfFourAddsTwoToValueOfAdjacentPieces) {
     TestLevel testLevel(with(with(quietField, 0, 4, "6 6 6"), 3, 3, "6"),
                         rt::Value::record({{"questRequirements", rt::Value::record({{"2", 9}})}}));
     testLevel.swipe(3, 3, 0, 1);

@@ -353,7 +353,7 @@ struct RandomMinesweeperGames : MinesweeperGame, testing::WithParamInterface<int
     void returnToMap() {
         world.set({}, "game");
         for (int tries = 0; tries < 30 && !MinerDialog::isShown(); ++tries) {
-            if (Display::isMap() && windows().empty()) driver.run(4); // after a game, the lobby opens with a delay
+            if (Display::isMap() && windows().empty()) driver.run(4); // after a game, the MinerDialog opens with a delay
             if (MinerDialog::isShown() || (Display::isMap() && windows().empty())) break;
             answers("btnCancel") ? driver.press("btnCancel") : driver.key("back");
             driver.run(2);

@@ -254,7 +254,7 @@ TEST_F(MinesweeperLobby, PendingLevelDialogDoesNotInterruptMinesweeper) {
         press("close_button", 3);
     }
     ASSERT_EQ(windows(), "MinerDialog");
-    Map::showLevelInfo("17", true); // the dialog for level 17 has to wait behind the lobby
+    Map::showLevelInfo("17", true); // the dialog for level 17 must not open during minesweeper
     driver.run(2);
     play(knownMines);
     driver.run(3);

@@ -19,9 +19,10 @@ namespace {
 
 using namespace hollyfen;
 
-// If the game has ignored touches for `worryingSilence` seconds, the monkey suspects that the game hangs. Until the game reacts
-// again, the monkey only touches the screen. After `longestSilence` seconds, the monkey reports a bug. This second limit is so
-// high because the field of a won level can ignore touches for two minutes.
+// The monkey is this program, which plays the game at random. If the game has ignored touches for `worryingSilence` seconds, the
+// monkey suspects that the game hangs. Until the game reacts again, the monkey only touches the screen. After `longestSilence`
+// seconds, the monkey reports a bug. This second limit is so high because the field of a won level can ignore touches for two
+// minutes.
 constexpr double worryingSilence = 5, longestSilence = 180;
 constexpr double longestSameView = 400; // seconds
 

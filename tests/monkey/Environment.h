@@ -20,7 +20,7 @@ public:
     std::string rotateScreen(rt::Random& chance);
     std::string breakServers(rt::Random& chance);        // makes servers fail or respond late until repairServers() is called
     std::string simulateEvent(rt::Random& chance);       // simulates an event, for example that a friend sends the player a life
-    std::string refuse(rt::Random& chance);              // makes the game server refuse one command for the rest of this run
+    std::string refuse(rt::Random& chance);              // makes the game server refuse one kind of command from now on
     std::string changePlayerAnswers(rt::Random& chance); // changes whether the player confirms purchases, logins and posts
     void repairServers();
 
@@ -30,13 +30,13 @@ public:
     bool lags() const { return lag_.has_value(); }    // true if the servers do not respond until repairServers() is called
     bool spoiled() const { return spoiled_; }         // true if the servers fail or respond late
     bool everSpoiled() const { return everSpoiled_; } // true if the servers have failed or responded late in this run
-    bool refuses() const { return refuses_; }         // true if the game server refuses a command, see refuse()
+    bool refuses() const { return refuses_; }         // true if the game server refuses one kind of command, see refuse()
     bool draws() const { return driver.options.mode != rt::Renderer::Mode::None; }
 
     // Returns true if the player has lost lives on another device, and this device does not know about the loss yet.
     bool hasLostLivesElsewhere(const std::string& network) const;
-    // Must be called with the number of lives in this device's save. If this number is not higher than the number on the game
-    // server, this device knows about the loss. hasLostLivesElsewhere() then returns false until the next loss.
+    // Tells the environment how many lives the save on this device contains. If the game server has at least as many lives, this
+    // device knows about the loss. hasLostLivesElsewhere() then returns false until the next loss.
     void noteLivesKnown(const std::string& network, int lives);
 
     world::World world;

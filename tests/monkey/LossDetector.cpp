@@ -78,7 +78,8 @@ bool isLevelWon() { return LevelPlayer::hasLevel() && LevelPlayer().level().endC
 
 void LossDetector::Occasion::note(bool seen, double now, bool worldLags) {
     if (seen || (holds_ && worldLags)) lastSeen_ = now;
-    // The player may have lost something right after the previous call of note(). So check whether the reason was valid then.
+    // If the player owns less now, the loss may have happened right after the previous call of note(). So a reason that was valid
+    // at that time still counts.
     const double previousCall = std::exchange(lastCall_, now);
     holds_ = previousCall - lastSeen_ < afterthought;
 }
@@ -172,8 +173,8 @@ void LossDetector::checkWin() {
         throw FoundBug(fmt::format("lost progress on the network \"{}\": the won level {} is not saved", who, won.text()));
 }
 
-// If a response of the server is still missing, forgets the amounts that this response may reduce, for example the player's gold.
-// Otherwise, the next run would report a loss.
+// If a response of the server is still missing, this response may later reduce the player's gold or other amounts. So this
+// function removes these amounts from `memory_`. Otherwise, the next run would report them as lost.
 void LossDetector::keep() {
     if (!environment_.lags() && !rt::mailbox::waiting()) return;
     Value owned = memory_["owned"][PellSocApi::network()];

@@ -97,8 +97,8 @@ TEST_F(MapNotices, CompetitionInvitationAppearsOnceOnMap) {
     // At most three windows may be shown in each run. The CompetitionDialog above was the first, and "ActionDialog" is the
     // second.
     for (int time = 0; time < 2; ++time) windows.add_to_show("ActionDialog"); // this window is shown only once per day
-    // "SeedsSaleDialog" does not open, because there is no special offer. So this window does not count, and one more window may
-    // be shown.
+    // "SeedsSaleDialog" does not open, because there is no special offer. So this window does not count towards the limit of
+    // three windows, and one more window may be shown.
     windows.add_to_show("SeedsSaleDialog");
     EXPECT_FALSE(windows.isPopupActive());
     announce(2);
@@ -131,7 +131,7 @@ TEST_F(MapNotices, CompetitionDialogWaitsUntilTutorialEnds) {
     EXPECT_TRUE(CompetitionDialog::isOnScreen());
 }
 
-TEST_F(RatingRequest, LosingABossLevelCountsAsOneLoss) {
+TEST_F(RatingRequest, LostBossLevelIsNotCountedTwice) {
     startAfter(3.1);
     Value boss = Game::getLevelById(30).copy();
     boss.set("id", 30);

@@ -44,8 +44,8 @@ LevelSimulation playInSteps(const rt::Value& record, int seed, LevelSimulation::
 } // namespace
 
 LevelSimulation LevelSimulation::play(const rt::Value& record, int seed, Rules rules) {
-    // First play the level in steps of several frames, which needs less computing time. An animation can then end only at the end
-    // of a step. So a turn takes more game time than usual, and the level may seem to hang. If so, play it again frame by frame.
+    // First play the level in steps of several frames, because this is faster. But long steps can delay the end of an animation.
+    // So the level may seem to hang although it does not. To be sure, play such a level again frame by frame.
     if (record["type"].text() != Game::ON_TIME)
         if (const LevelSimulation game = playInSteps(record, seed, rules, hurried); !game.hangs) return game;
     return playInSteps(record, seed, rules, 1);

@@ -108,7 +108,7 @@ void MoveJudge::take(BubblePosition at) {
     if (piece.isSuper()) fire(piece, at);
 }
 
-// Adds the worth of the explosion of a bomb or super vegetable.
+// Adds the worth of the explosion of a bomb or super vegetable to the rating of the move.
 void MoveJudge::fire(const BaseBall& piece, BubblePosition at) {
     const int power = piece.getSubType();
     worth_ += rarePiece * needOfPiece(BallPrimeType::fromComplex(piece.type, power).prime);
@@ -135,8 +135,8 @@ void MoveJudge::blast(BubblePosition at) {
         knock(at);
 }
 
-// Adds the worth of damaging the obstacle at this place. Obstacles are damaged by matches in neighbouring cells and by
-// explosions.
+// Adds the worth of damaging the obstacle at this place to the rating of the move. Obstacles are damaged by matches in
+// neighbouring cells and by explosions.
 void MoveJudge::knock(BubblePosition at) {
     const BubbleCell& cell = field_.getCellByPosition(at);
     if (cell.isSnowCovered() || !knocked_.insert({at.x, at.y}).second) return;
@@ -163,7 +163,8 @@ double MoveJudge::worthToIngredients(BubblePosition gap) const {
         for (const int column : {gap.x - 1, gap.x, gap.x + 1}) {
             const BubblePosition at{column, row};
             if (!at.isValid() || !pieceAt(at) || !pieceAt(at)->isIngredient()) continue;
-            // An ingredient above the gap falls. An ingredient beside the gap stays, but moving pieces may form a match below it.
+            // An ingredient above the gap falls. An ingredient in a neighbouring column does not fall, but the falling pieces may
+            // form a match below this ingredient.
             const bool lowers = column == gap.x && wayOut(at) > wayOut({column, row + 1});
             worth += (lowers ? stepOut : stirring) * needOfPiece(pieceAt(at)->type);
         }

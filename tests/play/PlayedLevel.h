@@ -29,8 +29,8 @@ public:
     BubbleField& field() const { return *level().field(); }
     bool hasEnded() const { return !hasLevel() || level().endCode() >= 0; }
     bool isOpen() const { return !hasEnded() && field().acceptsInput(); } // true if the field accepts input
-    // Returns how long the field may stay locked, in seconds. If the field is locked for longer, the game hangs. The bonus round
-    // (MegaHarvest) takes longer than a move.
+    // Returns how many seconds the field may stay locked. If the field is still locked after this time, the game probably hangs.
+    // The bonus round (MegaHarvest) takes longer than a move.
     static double longestTurn() { return MegaHarvest::isActive() ? 120 : 20; }
 
     std::vector<Move> moves() const;         // returns all possible moves, sorted by row and column

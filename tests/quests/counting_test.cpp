@@ -81,8 +81,8 @@ TEST_F(QuestProgress, NewQuestIncludesEarlierProgress) {
 
 TEST_F(QuestProgress, OvertakingAFriendAdvancesQuestOnlyOnce) {
     offer(1, task("beat_on_map", 99));
-    // Each check of the quests changes the progress of this quest, and each change triggers another check. So the game checks the
-    // quests several times, but the overtaken friend must count only once.
+    // Because of this second quest, the game checks all quests several times in a row. The overtaken friend must still count only
+    // once.
     offer(2, task("seeds", 1'000'000'000));
     startLoggedIn({.level = 16});
     beginAll();

@@ -159,7 +159,7 @@ TEST_F(QuestEvents, PiecesHitByMagicWandAdvanceQuests) {
     }
 }
 
-TEST_F(QuestEvents, GiftsPurchasesAndBoostersAdvanceQuests) {
+TEST_F(QuestEvents, GiftsAndPurchasesAdvanceQuests) {
     offer(1, tasksOf({"send_life", "receive_life", "buy_seeds"}) + "," + task("use_booster", 9, 0, R"("item_id": "2")") + "," +
                  task("buy_amulet", 9, 1));
     startLoggedIn({.level = 17, .gold = 999});

@@ -33,7 +33,8 @@ std::string oldFile(const std::string& version) {
     const std::string filler = "\0\2"s + "\0\0\0\1"s + "\x40\x08\0\0\0\0\0\0"s + std::string(2 * 2 + 1 * 4 + 3 * 8, '\x5a');
     const auto text = [](const std::string& letters) { return char(letters.size() * 2 + 1) + letters; };
     const auto number = [](char small) { return "\x04"s + small; };
-    // An object in the AMF3 format. It becomes a part of `quest` below, and uses the class definition of `quest`.
+    // An object in the AMF3 format, which becomes a part of `quest` below. The object does not describe its own class. Instead,
+    // its second byte refers to the class description at the beginning of `quest`.
     const std::string task = "\x0a\x01"s + text("id") + number(0) + text("type") + '\x06' + text("use_booster") +
                              text("item_id") + '\x06' + text("3") + text("need") + "\x05\x40\x14\0\0\0\0\0\0"s + text("have") +
                              number(2) + text("track_type") + number(0) + '\x01';

@@ -42,7 +42,8 @@ TEST_F(DeviceTest, AlertBlocksTouchesAndCallsItsCallbackOnce) {
     steps(2);
     EXPECT_EQ(answers, std::vector<int>{1});
     EXPECT_TRUE(device().systemServices->alertButtons().empty());
-    // Only the second tap on "Later" has reached the game, because the first tap has closed the alert. Each tap sends two events.
+    // The first tap on "Later" has only closed the alert. The second tap has reached the game as two events: the beginning and
+    // the end of the touch.
     EXPECT_EQ(before, 2);
 }
 

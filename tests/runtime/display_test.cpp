@@ -100,7 +100,7 @@ TEST_F(DisplayObjects, DisposedObjectExistsUntilTheEndOfTheStep) {
     seen.lock()->dispatch("tap");
     EXPECT_FALSE(seen.expired());
     EXPECT_FALSE(seen.lock()->hasListener("tap"));
-    releaseNow(); // the game calls this function at the end of each step
+    releaseNow(); // the game's main loop calls this function at the end of each step
     EXPECT_TRUE(seen.expired());
 }
 

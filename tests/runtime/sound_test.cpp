@@ -104,7 +104,8 @@ TEST_F(SoundTest, StoppedSoundsFadeOut) {
         }
         return fall / level;
     };
-    // If a sound stops abruptly, largestFall() returns 1. If the machine is busy, a sound may fade out in few large steps.
+    // If largestFall() returns at least this value, the sound has stopped abruptly. The value is high, because on a busy machine
+    // a sound may fade out in a few large steps.
     constexpr double tornOff = 0.9;
     sound().playMusic("tone");
     server.open(pipe, std::ios::binary);
@@ -135,7 +136,8 @@ TEST_F(SoundTest, NoDeviceCallbackRunsAfterShutdown) {
 TEST_F(SoundTest, ShutdownWorksWhileSoundServerHangs) {
     useServers();
     sound().playMusic("tone");
-    while (!SDL_WasInit(SDL_INIT_AUDIO)) std::this_thread::sleep_for(1ms); // the sound thread opens the device now
+    // Wait until the sound thread is about to open the sound device.
+    while (!SDL_WasInit(SDL_INIT_AUDIO)) std::this_thread::sleep_for(1ms);
     shutDown();
     const std::fstream server(pipe);
     while (!endSound()) {

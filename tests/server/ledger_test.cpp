@@ -145,8 +145,8 @@ public:
         if (kind == 2) return logIn(players[chance_.below(int(std::size(players)))]);
         const std::string owner = present();
         const bool leaves = kind == 3;
-        // The account may still be waiting for the guest's progress. In this case, transfer the progress now. After the logout,
-        // the player continues as the guest and could change this progress.
+        // The game may not have transferred the guest's progress to the account yet. If so, let the game transfer the progress
+        // now. After the logout, the player continues as the guest, and the guest's progress can change.
         if (leaves && Connection::isGuestOffered()) agree();
         if (kind == 4 || kind == 5)
             buyInWindow();
@@ -245,10 +245,10 @@ private:
     // - `by`: the device that has made the last change
     // - `lost`: true if a response was lost
     // - `shared`: true if more than one device, or the server itself, has changed the account
-    // - `awaits`: if the account should receive a guest's progress: the device on which this guest plays
+    // - `awaits`: the device of the guest whose progress the account should receive; absent if there is no such guest
     // - `due`: only for guests; true if the guest has received a reward from the server since the last check
     //
-    // If `lost` and `shared` are true, the account may contain more gold and items than `states`.
+    // If `lost` and `shared` are both true, the account may also contain more gold, items or levels than the test expects.
 
     void open(const std::string& owner, const Value& save) {
         const Value state = SaveRecord::selectMembers(save, {"user", "user_boosters", "levels"}).copy();
@@ -348,8 +348,8 @@ private:
             books_[owner]["open"].set(std::to_string(device_), true);
             books_[owner].set("awaits", device_);
         }
-        // If the response to the login is lost, the game asks the server again later whether the account should get the guest's
-        // progress. By then, the guest may have made more progress.
+        // If the save server's response to this login is lost, the game itself may add the guest's progress to the account later.
+        // By then, the guest may have made more progress. `share` makes the test accept this additional progress.
         if (isFirst && !takesOver) share(owner);
         world_.state("offered").set(guest, true);
         Networking::connectTo(player.network);
@@ -528,8 +528,8 @@ private:
         driver_.background();
         driver_.foreground();
         driver_.run(chance_.below(5));
-        // If an account is still waiting for this guest's progress, choose this device's save. The test expects that the account
-        // receives the progress in this save.
+        // If the game must still transfer this guest's progress to an account, choose the save on this device. The test expects
+        // the account to receive the progress from this save, and not from the other device's save.
         const bool isAwaited = Connection::load()["open_offer"].exists();
         const bool takesOther = chance_.chance(0.5) && !isAwaited;
         pressOnceItAnswers(takesOther ? "device2" : "device1");
@@ -633,7 +633,7 @@ private:
         countOrders(owner.empty() ? present() : owner);
         if (!books_.has(present()) && PellSocApi::isNO()) open(present(), Connection::createNewSave()); // a new guest
         if (losesAnswers()) lose(present());
-        // The game must show the values in the save. But a life that has refilled by itself appears only when the map opens.
+        // The game must show the values in the save. But the save may already contain a refilled life that the game shows later.
         const Value saved = Connection::load()["user"];
         EXPECT_EQ(Main::player.level(), saved["level"].integer()) << story_;
         EXPECT_EQ(Main::player.coins(), saved["coins"].integer()) << story_;

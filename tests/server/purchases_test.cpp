@@ -243,7 +243,7 @@ TEST_F(Purchases, LifeRefillsDuringDeviceSleepCauseOnlyOneRequest) {
     EXPECT_LE(asked(), before + 2); // one request for the amulet, and possibly one because the device has woken up
 }
 
-TEST_F(Purchases, GoldForPendingPurchaseCannotBeSpentAgain) {
+TEST_F(Purchases, PriceOfPendingPurchaseCannotBeSpentAgain) {
     startLoggedIn({.level = 12, .gold = 50});
     EXPECT_TRUE(C::buyLevelBooster(item(Item::BOOST_PICK), note("bought"), note("short")));
     EXPECT_FALSE(C::buyBoosterForSeeds(item(Item::LIFE), note("bought"), note("short")));

@@ -93,7 +93,7 @@ TEST_F(RequestQueue, TwoTimeoutsInARowMakeWaitingRequestsFail) {
     send("login", needed);
     rt::app().pass(14);
     EXPECT_EQ(told, "first- ");
-    hangs = false; // the second request is already waiting for its response, so it still times out
+    hangs = false; // the server responds to new requests again; the second request was sent earlier, so it still times out
     rt::app().pass(2);
     EXPECT_EQ(told, "first- second- third- win- purchase- login+ question+ ");
     told.clear();
@@ -146,7 +146,7 @@ TEST_F(NetworkStatus, ListenersAreNotifiedAfterOneSecondOffline) {
     EXPECT_TRUE(NetworkChecker::getInstance().networkAvailable(false));
 }
 
-TEST_F(NetworkStatus, ListenersAreNotifiedImmediatelyIfNoServerAddressIsSet) {
+TEST_F(NetworkStatus, MissingServerAddressIsReportedAsOffline) {
     int told = 0;
     rt::Owner listener;
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, &listener, [&told] { ++told; });

@@ -638,9 +638,8 @@ TEST_F(SaveSynchronization, BoosterUsedOnOtherDeviceIsNotRestored) {
     EXPECT_EQ(count(me(), ShopListItems::BOOST_PICK), 0);
 }
 
-// The player wins three levels offline on this device. On a tablet, the player wins one level and gets a life from a friend. The
-// server also adds a life for each reported win. So the game could wrongly conclude that the server already knows the last win on
-// this device.
+// On this device, the player wins levels 9 to 11 offline. On a tablet, the player wins only level 9, and gets a life from a
+// friend. The server now has as many lives as if it knew the win of level 11. The game must still upload this win.
 TEST_F(SaveSynchronization, LevelsWonOfflineAreKeptDespiteWinOnOtherDevice) {
     startLoggedIn({.level = 9, .gold = 500});
     me()["user"].set("life", 3);
@@ -659,8 +658,8 @@ TEST_F(SaveSynchronization, LevelsWonOfflineAreKeptDespiteWinOnOtherDevice) {
     EXPECT_EQ(me()["user"]["level"].integer(), 12);
 }
 
-// The player gets a free cat booster for reaching level 9 on this device, and accepts another cat booster from a friend on the
-// tablet.
+// On this device, the player reaches level 9 and gets a free cat booster. On a tablet, the player accepts another cat booster
+// from a friend.
 TEST_F(SaveSynchronization, FreeBoosterAndBoosterFromOtherDeviceAreBothKept) {
     startLoggedIn({.level = 7, .gold = 500});
     syncTwice();

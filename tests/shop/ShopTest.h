@@ -32,7 +32,7 @@ struct ShopTest : WorldTest {
         driver.foreground();
         driver.run(3);
     }
-    // Sets the sales that the simulated save server announces.
+    // Sets the special offers and settings that the simulated save server sends to the game.
     void setStock(const std::string& json) {
         for (const rt::Value stock = rt::json::parse(json).value(); const auto& [name, value] : stock.members())
             world.state("stock").set(name, value);

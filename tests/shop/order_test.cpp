@@ -215,7 +215,8 @@ TEST_F(GoldPurchases, UnresponsiveStoreIsContactedAgain) {
 
     world.set({world::Condition::Late, 1}, "verify");
     press("coins_pack_100/btnBuy", 0.5);
-    // The store responds late to the earlier calls of `start`.
+    // At the beginning of this test, the store did not respond to the game's calls of the function `start`. Let two responses to
+    // these calls arrive now, during the next purchase.
     for (int late = 0; late < 2; ++late) store.dispatch("started");
     driver.run(3);
     EXPECT_EQ(Main::player.coins(), 370);

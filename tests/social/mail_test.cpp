@@ -145,7 +145,7 @@ TEST_F(FriendSelection, FriendsAlreadyAskedForLifeAreNotListed) {
     EXPECT_TRUE(showsText("There is nobody to ask"));
 }
 
-TEST_F(FriendSelection, AskingFriendToUnlockLocationSendsPlayersLevel) {
+TEST_F(FriendSelection, RequestToUnlockLocationContainsPlayersLevel) {
     startLoggedIn({.level = 12, .friends = 20});
     goToMap();
     open<SendOpenLocationRequestDialog>();

@@ -194,7 +194,7 @@ TEST_F(SocialNetworks, EachLoginCallsItsCallbackOnce) {
     }
 }
 
-TEST_F(SocialNetworks, LoginIgnoresResultsFromOtherWebsites) {
+TEST_F(SocialNetworks, LoginIgnoresTokensFromOtherWebsites) {
     struct Case {
         const char* network;
         std::string address;

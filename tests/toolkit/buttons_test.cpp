@@ -27,7 +27,8 @@ protected:
     }
 
     int taps = 0;
-    // Owns the listeners. They must be removed before the base class is destroyed, because its destructor may still finish a tap.
+    // Owns the listeners. They are removed before the base class closes the game, so a tap that ends at that moment cannot call
+    // them any more.
     rt::Owner listener;
 };
 

@@ -64,8 +64,8 @@ TEST_F(ElementTest, EachLayoutElementCreatesMatchingWidget) {
         {Kind::Placeholder, "sale_label", "PlaceHolder", "", "", typeid(rt::Picture)},
         {Kind::Placeholder, "backPlaceHolder", "PlaceHolder", "", "", typeid(NineSliceMaker)},
         {Kind::Placeholder, "backTopLand", "PlaceHolder", "", "", typeid(NineSliceMaker)},
-        {Kind::Placeholder, "wheelFrontLand", "PlaceHolder", "", "",
-         typeid(rt::Holder)}, // the atlas with this picture is not loaded
+        // "wheelFrontLand" becomes an empty `Holder`, because this test does not load the atlas that contains the picture.
+        {Kind::Placeholder, "wheelFrontLand", "PlaceHolder", "", "", typeid(rt::Holder)},
         {Kind::Nested, "close", "assets.mobile_ui::CloseButtonMobile", "ui.clips::BaseButton",
          "assets.mobile_ui::CloseButtonMobile", typeid(Button)},
         {Kind::Nested, "music", "assets.mobile_ui::BaseCheckBoxMusic", "", "ui.clips::GreenButton280", typeid(Button)},
@@ -75,7 +75,8 @@ TEST_F(ElementTest, EachLayoutElementCreatesMatchingWidget) {
          typeid(ButtonWithPrice)},
         {Kind::Nested, "play", "ui.clips::GreenButton280", "ui.clips::BaseButton", "ui.clips::GreenButton280",
          typeid(ButtonAnim)},
-        // "SocNetworkPanel" stands for the login panel that all screens share. This test has no login panel, so nothing is added.
+        // For the class "SocNetworkPanel", the game inserts the login panel that all screens share. This test has no login panel,
+        // so the game inserts nothing.
         {Kind::Nested, "friends", "SocNetworkPanel", "", "MobileScrollElement", nothing},
         {Kind::Nested, "down", "assets.mobile_ui::VScroll", "", "ListVScroll6", typeid(VScroll)},
         {Kind::Nested, "across", "assets.mobile_ui::HScroll", "", "ListVScroll6", typeid(HScroll)},

@@ -110,7 +110,8 @@ TEST_F(LoadingTest, SpinnerHidesAfterSevenSecondsUnlessPermanent) {
 }
 
 TEST_F(LoadingTest, SpinnerStaysAfterLoadingScreenHides) {
-    // `spinnerDelay`: seconds between hiding the loading screen and showing the spinner; 0: the spinner is shown first.
+    // `spinnerDelay`: seconds from hiding the loading screen to showing the spinner. If this is 0, the spinner is shown just
+    // before the loading screen is hidden.
     for (const double spinnerDelay : {0.0, 0.4, 0.8}) {
         SCOPED_TRACE(fmt::format("the spinner is shown {} seconds after the call that hides the loading screen", spinnerDelay));
         hidden = 0;

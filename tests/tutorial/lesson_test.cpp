@@ -141,8 +141,8 @@ TEST_F(TutorialLessons, FirstLevelAcceptsOnlyTheMarkedSwap) {
     EXPECT_TRUE(showsText("three tomatoes"));
     for (const Move& move : playing.moves())
         if (move != firstSwap) swipe(move);
-    // Try to swap the lower one of the two marked pieces with the piece to its right. That piece is highlighted too, but the
-    // player must not be able to move it.
+    // Try to swap the lower marked piece with the piece to its right. The lesson highlights both pieces, but must not accept this
+    // swap.
     swipe({3, 1, false});
     driver.key("back");
     driver.run(1.5);

@@ -15,7 +15,7 @@ struct TutorialOverlay : WidgetScreen {
 TEST_F(TutorialOverlay, SoftEdgesSurviveLossOfGraphicsContext) {
     screen().add(rt::make<rt::Quad>(600, 600, 0xffffff));
     const auto shade = screen().add(rt::make<ShadowMask>());
-    shade->createBG_Circle({{300, 300, 100, 100}}); // the next call must replace this hole
+    shade->createBG_Circle({{300, 300, 100, 100}}); // cuts a round hole into the shade; the next call must close this hole
     shade->createBGforObject({{97, 97, 77, 77}, {168, 97, 77, 77}});
     for (const bool lost : {false, true}) {
         SCOPED_TRACE(lost ? "after the loss of the graphics context" : "before the loss of the graphics context");

@@ -22,12 +22,12 @@ Response save(World& world, const Fields& form, const Value& sent) {
     if (sent["user"]["sn"].text() != "no") return said("ok", 1);
     Value state = world.state("guest copy");
     const Value stamp = state["save"]["stamp"], guest = form["gs_uid"];
-    // If the stored save comes from another device, it has no owner at first. The next guest who uploads their own save becomes
-    // the owner of the stored save.
+    // uploadFromOtherDevice() does not store to which guest the save belongs. So the save belongs to the guest who uploads a save
+    // next.
     const bool isHis = !state.has("guest") || state["guest"] == guest;
     state.set("guest", guest);
-    // `stamp` marks a save from another device. The game must ask the player which save to keep. But if the upload contains the
-    // same `stamp`, the player has already chosen the save from the other device.
+    // If the stored save contains a `stamp`, it comes from another device. Return this save, so that the player can choose one of
+    // the two saves. The player has already chosen if the upload contains the same `stamp` or the field `rewrite`.
     if (isHis && stamp.exists() && sent["stamp"] != stamp && form["rewrite"] != "1")
         return Response::json(Value::record({{"rewrite", 1}, {"save", state["save"]}, {"device_is_tablet", state["tablet"]}}));
     state.set("save", sent);

@@ -43,7 +43,8 @@ const Routes routes{
     {"config", "/tb2/server_mobile/assets_mobile/config_prod.json",
      [](World& world, const Request&) {
          Value open = world.servers().copy();
-         // The real configuration file is public, so it contains no secret keys. Remove the two members that contain such keys.
+         // This response simulates a public file, which must not contain secret keys. So leave out the two members of the
+         // settings that can contain keys.
          for (const char* closed : {"social", "analytics"}) open.remove(closed);
          return Response::json(open);
      }},

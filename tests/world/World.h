@@ -25,19 +25,18 @@ struct Routes {
     Routes(std::initializer_list<Route> routes);
 };
 
-// The condition of a simulated server. The server only carries out requests if the condition is `Up`, `Late`, `Cut` or `Slip`.
-// Delays are measured in game time, so a busy computer causes no timeouts.
+// The condition of a simulated server. Delays are measured in game time, so a busy computer causes no timeouts.
 struct Condition {
     enum Kind {
-        Up,
-        Down,     // the server closes the connection without a response
-        Late,     // the response arrives after `seconds` of game time
-        Silent,   // the server never responds, so the request ends with a timeout
-        Cut,      // the response is truncated
-        Nonsense, // the response is invalid
-        Fault,    // the response has the status 500 and contains valid JSON, but none of the requested values
-        Refusal,  // the response is the word "error", a record with the member `error`, or empty; its status is 200
-        Slip      // the response is correct, but has the status 500
+        Up,       // the server works normally
+        Down,     // the server ignores the request and closes the connection
+        Late,     // the server carries out the request, but the response arrives after `seconds` of game time
+        Silent,   // the server ignores the request and never responds, so the request ends with a timeout
+        Cut,      // the server carries out the request, but the response is truncated
+        Nonsense, // the server ignores the request and sends an invalid response
+        Fault,    // the server ignores the request and sends the status 500 and valid JSON without the requested values
+        Refusal,  // the server ignores the request and sends "error", a record with the member `error`, or an empty text
+        Slip      // the server carries out the request and responds correctly, but with the status 500
     } kind = Up;
     double seconds = 0;
 };
