@@ -41,7 +41,7 @@ rt::HttpRequest Connection::Command::write() {
     keptBefore_ = KnownSave::readFrom(save);
     known_ = knownToServer(save);
     if (isGuest() && !known_) throw std::runtime_error("it is unknown what the server's copy of this guest's save contains");
-    // The command may change the guest's data on the server. So delete what the game knows about this data.
+    // The command may change the guest's data on the server. So from now on, it is uncertain which data the server has.
     if (isGuest()) guestAtServer() = {};
     // Until the server answers, it is unknown whether the server still has its old data (`keptBefore_`) or already the uploaded
     // data (`known_`). So store both in the save.

@@ -183,7 +183,7 @@ public:
     // Like `sendSeeds`, but without a command to the game server. Returns false and changes nothing if the player has too little
     // gold.
     static bool addCoins(int amount);
-    // Opens the window that sells gold. If `answer` is given, first passes this server's answer to `parseResponse`.
+    // Opens the window that sells gold. If `answer` is given, passes `answer` to `parseResponse` first.
     static void getSeedPackCallback(const rt::Value& answer = {});
 
     // -- Connection_store.cpp: purchases for money, and the wheel of fortune
@@ -277,7 +277,7 @@ public:
                                     const std::string& saveName = {});
     // Must be called right after the player has signed in to the device's game services. If the guest's save has no owner yet,
     // the signed-in account becomes its owner. If the save belongs to a different account, this function opens the save of the
-    // signed-in account instead.
+    // signed-in account instead, unless a level is running.
     //
     // Each upload of the guest's save makes the same check. But an upload may be part of a purchase, and it is then too late to
     // open a different save.

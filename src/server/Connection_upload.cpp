@@ -272,7 +272,8 @@ bool Connection::mergeGuest(rt::Value account, int level) {
         if (!account.has(list)) account.set(list, load()[list].copy());
     if (rt::Value told = account["user"]; !told.has("max_life")) told.set("max_life", load()["user"]["max_life"]);
     // `beginner` is the save of a new player. `reconcile` adds the difference between the guest's save and `beginner` to the
-    // account. Give `beginner` the guest's lives. The difference in lives is then 0, so the account keeps its own lives.
+    // account. Give `beginner` the guest's lives, so that the account keeps its own lives. Only the guest's lives above 5, which
+    // come from the amulet of life, are still added.
     for (const std::string_view member : {"life", "life_time"}) user.set(member, his[member]);
     // Give `beginner` the guest's level, too. Otherwise, `reconcile` would not add the guest's free boosters for levels that the
     // account has also reached.
