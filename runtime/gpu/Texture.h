@@ -30,8 +30,8 @@ public:
     // - area: the rectangle, in logical units
     // - frame: the region's size before its transparent margins were trimmed. x is minus the width of the trimmed left margin,
     //   y is minus the height of the trimmed top margin.
-    // - density: 2 if the region's picture has twice as many pixels per logical unit as scale() says. The asset compiler stores
-    //   some pictures in this way, so that they look sharper.
+    // - density: the region's number of pixels per logical unit, divided by scale(). With 2, the region looks sharper. With 0.5,
+    //   it needs less space on the texture.
     static TexturePtr region(TexturePtr of, const Rect& area, const Rect& frame = {}, double density = 1);
     // Returns a transparent texture. Draw into it with paintInto (gpu/Painter.h).
     static TexturePtr target(double width, double height, double scale = 1);

@@ -19,7 +19,7 @@ constexpr double largestFolder = 12 * 1024; // kilobytes
 double decibels(double value) { return 20 * std::log10(value + 1e-6); }
 
 // Returns the length of the silence at the beginning or end of the sound, in seconds. To measure the beginning, `sample(n)` must
-// return n. To measure the end, `sample(n)` must return the index of the n-th sample, counted backwards from the end.
+// return n. To measure the end, `sample(n)` must return `audio.size() - 1 - n`.
 template <class Sample>
 double silence(const Audio& audio, Sample sample) {
     std::size_t quiet = 0;
