@@ -70,7 +70,8 @@ void BubbleField::executeAftermoveMechanics() {
 
 void BubbleField::endTurn(bool bossMayAct) {
     enter(Phase::Settling);
-    // After the boss has acted, pieces can fall and match again. Then endTurn(false) is called, so the boss acts only once.
+    // BossHitManager calls fullDown() when the boss has acted. When all pieces have come to rest, endTurn(false) is called. So
+    // the boss acts only once.
     if (bossMayAct && isBossTurn())
         BossHitManager::doBossActions();
     else

@@ -44,7 +44,7 @@ std::string textOf(const Balls& balls) {
 }
 
 // Returns the pieces that a booster collects (`triggerBalls`) as one combination, even if these pieces do not match. Returns
-// nullopt if `triggerBalls` are the two pieces of a swap.
+// nullopt if `triggerBalls` is empty or contains the two pieces of a swap.
 std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls, bool strong) {
     const bool isSwap = !strong && triggerBalls.size() > 1;
     if (triggerBalls.empty() || isSwap) return std::nullopt;
