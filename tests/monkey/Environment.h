@@ -20,7 +20,7 @@ public:
     std::string rotateScreen(rt::Random& chance);
     std::string breakServers(rt::Random& chance);        // makes servers fail or respond late until repairServers() is called
     std::string simulateEvent(rt::Random& chance);       // simulates an event, for example that a friend sends the player a life
-    std::string refuse(rt::Random& chance);              // makes the game server refuse one kind of command from now on
+    std::string refuse(rt::Random& chance);              // makes the game server refuse one kind of command until the run ends
     std::string changePlayerAnswers(rt::Random& chance); // changes whether the player confirms purchases, logins and posts
     void repairServers();
 

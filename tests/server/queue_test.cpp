@@ -146,7 +146,7 @@ TEST_F(NetworkStatus, ListenersAreNotifiedAfterOneSecondOffline) {
     EXPECT_TRUE(NetworkChecker::getInstance().networkAvailable(false));
 }
 
-TEST_F(NetworkStatus, MissingServerAddressIsReportedAsOffline) {
+TEST_F(NetworkStatus, StatusIsReportedImmediatelyWithoutServerAddress) {
     int told = 0;
     rt::Owner listener;
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, &listener, [&told] { ++told; });

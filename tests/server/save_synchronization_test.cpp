@@ -639,7 +639,8 @@ TEST_F(SaveSynchronization, BoosterUsedOnOtherDeviceIsNotRestored) {
 }
 
 // On this device, the player wins levels 9 to 11 offline. On a tablet, the player wins only level 9, and gets a life from a
-// friend. The server now has as many lives as if it knew the win of level 11. The game must still upload this win.
+// friend. The game must not mistake this life for the life that the win of level 11 gives back. Otherwise, the game would not
+// upload this win.
 TEST_F(SaveSynchronization, LevelsWonOfflineAreKeptDespiteWinOnOtherDevice) {
     startLoggedIn({.level = 9, .gold = 500});
     me()["user"].set("life", 3);
