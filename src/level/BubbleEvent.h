@@ -26,9 +26,12 @@ public:
     static constexpr const char* NO_MOVES = "NO_MOVES";
     // -- Sent on BubbleMain::dispatcher
 
-    // The player receives extra moves or extra time. `CherryBombs` is the number of turns added to each cherry bomb's countdown.
-    static constexpr const char* ADD_MOVES = "ADD_MOVES"; // data: number of moves, or {Moves, CherryBombs}
-    static constexpr const char* ADD_TIME = "ADD_TIME";   // data: number of seconds, or {Time, CherryBombs}
+    // The player receives extra moves. Data: the number of moves, or a record {Moves, CherryBombs}. `CherryBombs` is the number
+    // of turns added to the countdown of each cherry bomb.
+    static constexpr const char* ADD_MOVES = "ADD_MOVES";
+    // The player receives extra time. Data: the number of seconds, or a record {Time, CherryBombs}. `CherryBombs` is the number
+    // of turns added to the countdown of each cherry bomb.
+    static constexpr const char* ADD_TIME = "ADD_TIME";
 
     explicit BubbleEvent(std::string type, rt::Value data = {}) : Event(std::move(type), std::move(data)) {}
     BubbleEvent(std::string type, BubbleCell& cell) : Event(std::move(type)), cell(&cell) {}

@@ -17,7 +17,7 @@ class BubbleFieldMask;
 class FloatingWordsLayer;
 struct FriendData;
 
-// The screen of one level. Objects of the level that are not displayed belong to LevelState.
+// The screen of one level. For objects of the level that are not display objects, such as the SpiderManager, see LevelState.
 class BubbleMain : public rt::Sprite {
 public:
     // How a level ended. The server and the statistics use these numbers.

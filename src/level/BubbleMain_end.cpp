@@ -19,8 +19,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int flightCheckPeriod = 200; // milliseconds
-// Number of the last timed level with a bonus round (MegaHarvest). In later timed levels, the player continues until the time is
-// up.
+// Timed levels after this level have no bonus round (MegaHarvest). When the targets of such a timed level are met, the player can
+// keep playing until the time is up.
 constexpr int lastTimedHarvestLevel = 10;
 constexpr int pointsPerMove = 5;
 

@@ -92,7 +92,8 @@ void BubbleMain::pause(bool on) {
     paused_ = on;
     if (!on) {
         resumeCountdown();
-        checkJammed(); // a friend may have sent help while the level was paused
+        // A friend may have sent extra moves or extra time during the pause. checkJammed() offers this gift to the player.
+        checkJammed();
     } else {
         stopCountdown();
         if (SaveRecord::hasEndlessLives(UserBoosters::list()))

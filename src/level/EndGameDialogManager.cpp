@@ -284,7 +284,8 @@ void EndGameDialogManager::offerMapLesson(int wonLevel) {
 
 void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry) {
     const auto& best = BubbleMain::friendMaxScoreOnCurrentLevel;
-    // Keep `player` and `oldLevel`, because the server may still respond to the report about the previous level.
+    // The server may not have responded to the result of the previous level yet. Keep `player` and `oldLevel`, because
+    // endGameCallBack() needs them when the response arrives.
     ending = {.player = ending.player, .oldLevel = ending.oldLevel};
     ending.gdata = std::move(gdata);
     ending.code = code;

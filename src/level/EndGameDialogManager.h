@@ -17,8 +17,8 @@ public:
     static void endGameDialogsMobile();
     static void surrender();     // reports to the server how the level has ended; also called after a win
     static void waitForAnswer(); // shows a spinner until the server has responded to the report of surrender()
-    // Returns true if the results dialog of a won level must still appear and report the win. Until then, do not open any other
-    // dialog or level.
+    // Returns true if the results dialog of a won level must still appear and report the win. While this is true, do not open any
+    // other dialog or level.
     static bool hasPendingResults();
     // Shows what the last win has unlocked, if the program was closed before the results appeared. Must be called while the map
     // is shown.

@@ -11,10 +11,12 @@ namespace hollyfen {
 // timers, tweens and listeners of these objects end with the level.
 class LevelPart : public rt::Dispatcher {
 public:
-    void leave(); // ends this object before the level ends; a second call has no effect
+    // Ends the timers, tweens and listeners of this object. LevelState calls this function when the level ends; you can also call
+    // it earlier. A second call has no effect.
+    void leave();
 
 protected:
-    // Called when this object ends. Override this function to undo changes that the object has made outside the level.
+    // Called by leave(). Override this function to undo changes that the object has made outside the level.
     virtual void onLeave() {}
 };
 

@@ -20,7 +20,7 @@ constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), bugs(Root3dA
 constexpr double sandWormScale = 1.7 * 0.83333; // the sand worm's frames have a lower resolution than the other textures
 constexpr double bugRate = 18;
 
-// Texture names that differ from the name of the piece in PieceCode.
+// The name of a piece's texture, if this name differs from `PieceCode::name`.
 struct TypeName {
     int type;
     const char* name;
@@ -200,8 +200,9 @@ void BallImage::onTransformBugComplete() {
 }
 
 void BallImage::destroy() {
+    // Some clips may have been removed from this sprite. The call of dispose() below does not reach them, so dispose them here.
     for (const std::shared_ptr<rt::FrameClip>& clip : {alternativeIdle_, subtypeClip_, transformClip_})
-        if (clip) clip->dispose(); // a clip that was removed from this sprite is not disposed together with the sprite
+        if (clip) clip->dispose();
     if (idle_) idle_->dispose();
     dispose();
 }

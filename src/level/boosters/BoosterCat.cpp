@@ -64,8 +64,8 @@ void BoosterCat::drop(BaseBall& piece) {
     rt::clock().tween(&piece, seconds, rt::Ease::OutBounce).y(bottomRow * BaseBall::SIZE);
     rt::timers().after(1000 * seconds / 3, &piece, [&piece, left = 2 * seconds / 3] {
         piece.addContusion();
-        // The duration of a turn must be the same for the same random seed. So use rt::gameplayRandom(), because the duration
-        // depends on where the pieces land.
+        // The duration of the turn depends on where the pieces land. It must be the same for the same random seed, so use
+        // rt::gameplayRandom().
         rt::clock().tween(&piece, left).x(piece.x() + widestDrift * left * (rt::gameplayRandom().unit() - 0.5));
     });
     rt::clock().after(seconds, this, [this, fallen = piece.shared()] {

@@ -109,7 +109,7 @@ public:
     void clearFromBall();    // removes the piece from the cell and the stage without collecting it
     BubbleCell copy() const; // for simulating how pieces fall; both cells then contain the same piece
 
-    // Returns the top left corner of the cell, in field pixels.
+    // Returns the position of the cell's top left corner, relative to the top left corner of the field.
     rt::Point getZeroPoint() const { return {double(CELL_SIZE) * x, double(CELL_SIZE) * y}; }
     rt::Point getCenterPoint() const { return {CELL_SIZE * (x + 0.5), CELL_SIZE * (y + 0.5)}; }
     std::string toString() const;

@@ -17,8 +17,8 @@
 namespace hollyfen {
 namespace {
 
-// Returns the location that the player has just completed. The level two levels before Main::player.level() belongs to this
-// location, even if the player has already won the first level of the next location.
+// Returns the location that the player has just completed. Main::player.level() may already be the first or second level of the
+// next location, so this function looks up the level that is two levels lower.
 int completedLocation() { return std::max(1, LocationList::getInstance().levelOfLocation(Main::player.level() - 2)); }
 std::string locationName() { return LangManager::get("location_name_" + std::to_string(completedLocation())); }
 bool isLastLevel() { return Main::player.level() == Main::MAX_LVL_AVAILABLE; }

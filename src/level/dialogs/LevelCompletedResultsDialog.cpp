@@ -26,8 +26,10 @@ namespace {
 
 constexpr int stars = 3;
 constexpr double starSeconds = 0.3, starStartScale = 0.8, starStartAlpha = 0.5;
-constexpr double reportDelay = 200; // milliseconds between the last star and the report of the win
-constexpr int framePeriod = 30;     // TimeoutUtil counts delays in frames; one frame takes about this many milliseconds
+// After the last star has appeared, the dialog waits at least this many milliseconds before it calls `onComplete`, which reports
+// the win to the class Connection.
+constexpr double reportDelay = 200;
+constexpr int framePeriod = 30; // TimeoutUtil counts delays in frames; one frame takes about this many milliseconds
 constexpr int firstBoastingLevel = 10;
 
 } // namespace

@@ -49,7 +49,7 @@ private:
     static bool isOpenBelow(const BubbleCell& cell) { return cell.isFree() && !cell.isCloud(); }
 
     // Returns the first row, from `row` downwards, in which a falling piece can stop; `nowhere`: the way is blocked. Pieces fall
-    // through closed cells and clouds.
+    // through clouds, and through closed cells, which are gaps in the field.
     int landingRow(int column, int row) {
         for (; row < size; ++row) {
             const BubbleCell& cell = at(column, row);

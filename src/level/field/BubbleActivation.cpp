@@ -43,7 +43,8 @@ BubbleActionPtr curse(const BubbleCell& cell) {
     }
 }
 
-// Returns what happens to a piece that is hit by a special piece, flask or box of this kind.
+// Returns what happens when a special piece, flask or box hits the piece in `cell`. `kind`: the subtype of the special piece, or
+// the type of the flask or box.
 BubbleActionPtr effectOf(int kind, const BubbleCell& cell) {
     switch (kind) {
     case BaseBall::SUPERBOMB_PUMPKIN: return nullptr; // SuperPumpkinAnimation applies the effect

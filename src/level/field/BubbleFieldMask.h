@@ -10,7 +10,7 @@ class BubbleFieldMask : public rt::Sprite {
 public:
     explicit BubbleFieldMask(const LevelData::TileMap& groundMap) : groundMap_(groundMap) {}
     static BubbleFieldMask* instanse();      // null between levels
-    static rt::SpritePtr returnFieldImage(); // `fieldBG` of the current level
+    static rt::SpritePtr returnFieldImage(); // the tiles behind the cells of the current level; null between levels
     // Returns the name of the blurred picture of the level's location. The atlas that contains the picture has the same name.
     static std::string backdropOf(int level);
     rt::SpritePtr fieldBG;     // the tiles behind the cells; Display scales the level so that the tiles fit the screen

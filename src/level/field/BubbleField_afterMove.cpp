@@ -70,8 +70,8 @@ void BubbleField::executeAftermoveMechanics() {
 
 void BubbleField::endTurn(bool bossMayAct) {
     enter(Phase::Settling);
-    // BossHitManager calls fullDown() when the boss has acted. When all pieces have come to rest, endTurn(false) is called. So
-    // the boss acts only once.
+    // After the boss has acted and all pieces have come to rest, endTurn(false) is called. The boss then does not act again in
+    // this turn.
     if (bossMayAct && isBossTurn())
         BossHitManager::doBossActions();
     else

@@ -114,8 +114,8 @@ bool BubbleField::giveToNeighbours(const BubbleCombination& combination) {
             if (!ball) continue;
             if (const auto part = std::dynamic_pointer_cast<StorageBallPart>(ball)) {
                 StorageBall* storage = part->storageBall.get();
-                // Pieces that useBoosterOnBalls() collects are added to the storage by affectElementsAdjacentToCell(). Do not add
-                // them a second time here.
+                // If the pieces are collected without a match, for example by a booster, affectElementsAdjacentToCell() adds them
+                // to the storage. Do not add them a second time here.
                 if (combination.isStrongTriggered) continue;
                 if (!storage || storage->isFrozen() || fed.contains(storage->storageID())) continue;
                 storage->collectItem(combination.ballType, position);

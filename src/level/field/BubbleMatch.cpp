@@ -43,8 +43,8 @@ std::string textOf(const Balls& balls) {
     return balls.empty() ? "null" : text;
 }
 
-// Returns the pieces that a booster collects (`triggerBalls`) as one combination, even if these pieces do not match. Returns
-// nullopt if `triggerBalls` is empty or contains the two pieces of a swap.
+// `triggerBalls` contains either the two pieces of a swap, or pieces that are collected without a match, for example by a
+// booster. For a swap or an empty list, returns nullopt. Otherwise, returns the pieces as one combination.
 std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls, bool strong) {
     const bool isSwap = !strong && triggerBalls.size() > 1;
     if (triggerBalls.empty() || isSwap) return std::nullopt;
@@ -116,7 +116,8 @@ void announce(const BubbleCombination& combination) {
     field.affectElementsAdjacentToCombination(combination);
 }
 
-// Turns the combinations of one step into actions for BubbleAnimator, and activates the special pieces in these combinations.
+// Turns all matches that BubbleMatch::search() finds at the same time into actions for BubbleAnimator. Also activates the special
+// pieces in these matches.
 class Step {
 public:
     Step(CellGrid& cells, const Balls& triggerBalls) : cells_(cells), triggerBalls_(triggerBalls) {}

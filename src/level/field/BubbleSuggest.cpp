@@ -22,8 +22,8 @@ struct Delta {
 // Describes a swap of two neighbouring cells, and all cells where a new line of three can start after this swap.
 struct SwapDirection {
     Delta partner; // distance from the first swapped cell to the second
-    // The swap can complete a line of three that starts in one of these cells. Their positions are relative to the second swapped
-    // cell.
+    // Possible first cells (leftmost or topmost) of a line of three that the swap can complete. Their positions are relative to
+    // the second swapped cell.
     Delta origins[7];
 };
 constexpr SwapDirection directions[] = {

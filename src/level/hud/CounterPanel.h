@@ -53,7 +53,8 @@ private:
     void finish(const Counter& counter);
     void placeCheckmark(const Counter& counter);
 
-    std::vector<rt::Sprite*> places_;         // each place can contain one target; some places may be empty
+    // Each sprite can show one target of the level, such as ten tomatoes to collect. Unused sprites are hidden.
+    std::vector<rt::Sprite*> places_;
     std::map<std::string, Counter> counters_; // maps the key of each target to its counter
 };
 

@@ -26,8 +26,8 @@ public:
     // pieces. This can happen when the player buys moves, because `turn` then decreases.
     int due(int onField, int turn) const { return std::max(0, onFieldMin - onField) + owedByPeriod(turn); }
 
-    // Must be called for each new piece of this type. If a piece is due because of `createPeriod`, the new piece counts as the
-    // piece that was due.
+    // Must be called for each new piece of this type. If `createPeriod` requires another piece now, the new piece fulfils this
+    // requirement.
     void countCreated(int turn) {
         ++created;
         if (owedByPeriod(turn) > 0) ++createdByPeriod;

@@ -33,7 +33,9 @@ private:
     void endExtraValues();
 
     bool announced_ = false, planting_ = false;
-    std::vector<BallPtr> targets_; // the pieces that will become bombs or get a higher value; the last piece is changed first
+    // The pieces that will become bombs. With MODE_ADD_EXTRABONUSES, the pieces that will count as one more piece when they are
+    // collected. The last piece in this list is changed first.
+    std::vector<BallPtr> targets_;
     int unitsToBurn_ = 0;
 };
 

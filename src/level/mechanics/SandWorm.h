@@ -47,7 +47,7 @@ private:
 
     int phase_ = 0; // 0 to 2: the worm moves in circles around its target; 3: it eats; 4: it leaves a hole
     BubbleCell* victim_ = nullptr;
-    std::vector<Square> plan_; // for each phase, the square in which the worm moves in a circle
+    std::vector<Square> plan_; // for each phase, the area of the field in which the worm circles
     bool dead_ = false, anyHoleClosed_ = false;
     std::shared_ptr<SandWormCreeper> creeper_;
 };

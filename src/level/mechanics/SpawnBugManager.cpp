@@ -12,8 +12,8 @@ namespace hollyfen {
 
 SpawnBugManager::SpawnBugManager(const LevelData::Supply& quota) : bugs_(BallType::BUG_PEPPER, 0, quota.period, quota.min) {}
 
-// Counts one more turn. `movesUsed` can rise by more than 1, because an attacking bug takes all remaining moves. When the player
-// buys moves, `movesUsed` drops. If `turn_` is then higher than `movesUsed`, lowers `turn_` to the same value.
+// Counts one more turn, but never more turns than `movesUsed`, which drops when the player buys moves. The moves that an
+// attacking bug takes from the player do not count as turns.
 void SpawnBugManager::updateTurn(int movesUsed) { turn_ = std::min(movesUsed, turn_ + 1); }
 
 bool SpawnBugManager::spawnBug(const std::vector<BubbleCell*>& spawnCells, const std::vector<BubbleCell*>& bugCells) {

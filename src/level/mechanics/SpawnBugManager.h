@@ -15,8 +15,8 @@ class SpawnBugManager {
 public:
     explicit SpawnBugManager(const LevelData::Supply& quota);
     void updateTurn(int movesUsed);
-    // Creates the bugs that are due, if `spawnCells` contains suitable vegetables. Returns true if any bug was created.
-    // `bugCells`: the cells that already contain bugs.
+    // If new bugs are due, turns vegetables in `spawnCells` into bugs. Returns true if any bug was created. `bugCells`: the cells
+    // that already contain bugs.
     bool spawnBug(const std::vector<BubbleCell*>& spawnCells, const std::vector<BubbleCell*>& bugCells);
 
 private:

@@ -4,7 +4,8 @@
 
 namespace hollyfen {
 
-// One ray of an exploding L bomb. It has the colour of the bomb's vegetable and a bright front. At the end, it disposes itself.
+// One ray of an exploding L bomb. An L bomb is a vegetable that hits all cells in its row and column. The ray has the colour of
+// this vegetable and a bright front. At the end, the ray disposes itself.
 class RayLBomb : public Vine {
 public:
     static constexpr double GROW_TIME = 0.28; // seconds that every ray needs to grow, whatever its length

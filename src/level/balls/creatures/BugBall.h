@@ -16,7 +16,7 @@ public:
     // Animation states for BallImage::updateIdleImage().
     static constexpr int TRANSFORM_STATE = 2, FLY_STATE = 3, TRANSFORM_STATE_TO_IDLE = 4;
 
-    explicit BugBall(int) {} // ignores its parameter, because BallCreator sets `type`
+    explicit BugBall(int) {} // the parameter is the piece's type; it is ignored, because BallCreator sets `type` later
 
     void levelUp() { ++age_; } // increases the bug's age by one turn
     // Lets the bug climb or attack. Does nothing while the bug's age is 0, so a new bug skips its first turn.

@@ -24,8 +24,7 @@ constexpr double ROTATION_ONE_STEP = std::numbers::pi / 4;
 // Direction from the pizza's centre to the sticker of the first topping, before the pizza has turned.
 constexpr double START_ROTATION = -1.5 * ROTATION_ONE_STEP;
 constexpr double DISTANCE_FROM_CENTER = 46;
-// Each cell around the pizza has a number, see PizzaPattern. Until the pizza turns, the first topping is next to the cell with
-// this number.
+// Number of the cell beside the first topping, before the pizza has turned. PizzaPattern numbers the cells around the pizza.
 constexpr int firstFaced = 2;
 
 constexpr double turnSeconds = 0.3, pulseScale = 1.05;

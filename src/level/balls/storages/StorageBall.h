@@ -47,8 +47,8 @@ protected:
     // Shows that the storage has collected one more piece. The parameter is the index of the piece's entry in items().
     virtual void putItemToStorage(std::size_t) {}
 
-    // Returns the entry of `table` for items()[item], for example the position of the item's sticker. Row 0 of `table` is for
-    // storages that need one kind of piece, row 1 for two kinds, and row 2 for three kinds.
+    // The three rows of `table` are for storages that need one, two or three kinds of pieces. Each row contains one value for
+    // each kind, for example the position of its sticker. Returns this storage's value for `item`, an index in items().
     template <class Place>
     const Place& placeOf(const Place (&table)[MOST_KINDS][MOST_KINDS], std::size_t item) const {
         return table[itemsList_.size() - 1][item];

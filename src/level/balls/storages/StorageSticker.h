@@ -17,7 +17,7 @@ public:
 
     void setCount(int count);
     void hideStickerBody();              // hides the icon but not the number
-    void setPlate(rt::TexturePtr plate); // shows a plate instead of the icon, with the number in its centre
+    void setPlate(rt::TexturePtr plate); // shows a background picture instead of the icon, and centres the number on it
 
     std::string shownCount() const; // empty if no number is visible
     bool isChecked() const { return checkMark_ != nullptr; }

@@ -18,7 +18,7 @@
 namespace hollyfen {
 namespace {
 
-// A choice in this dialog. The index of an option in the array below is the extra damage.
+// A choice in this dialog. The choice `options[n]` below adds n points of damage to each hit on the boss.
 struct Option {
     const char* descriptionKey;
     int item, priceWithoutItem;

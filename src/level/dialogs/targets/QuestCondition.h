@@ -15,7 +15,7 @@ protected:
     std::string parseUIClass() const override { return "QuestConditionMobile"; }
 };
 
-// Shows one target when the level has ended: how many items the player has collected, or that the target is met.
+// Shows one target of a level after the level has ended: how many items the player has collected, or that the target is met.
 class QuestConditionCollected : public QuestCondition {
 public:
     void setData(const QuestConditionsData& data) override;
