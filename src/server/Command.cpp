@@ -68,8 +68,8 @@ Connection::Command::Step Connection::Command::nextStep(bool isUnheard) const {
 }
 
 KnownSave Connection::Command::knownToServer(const rt::Value& save) const {
-    // For a guest, `keptBefore_` is set only if the answer to an earlier command was lost. The game must then first ask the
-    // server for the guest's data. The command "up" does this, so no other command can be sent before.
+    // For a guest, `keptBefore_` is set only if the answer to an earlier command was lost. The game must then ask the server for
+    // the guest's data with the command "up", before it can send other commands.
     if (isGuest()) return keptBefore_ && name == COMMAND_UP ? keptBefore_ : guestAtServer();
     const bool hearsAll = step_ == Step::SendSave || !save["lostNetOnSoc"].boolean();
     return hearsAll ? KnownSave(save, unreportedUses[network_]) : keptBefore_;
@@ -90,7 +90,8 @@ bool Connection::Command::read(const std::string& body, int status) {
 
     const SaveTransaction together;
     const bool tellsPlayer = take(news), isUnheard = load()["lostNetOnSoc"].boolean(), isRefused = news["error"].exists();
-    // For the command "up", the steps `Ask` and `SendSave` are enough: they get the player's data and upload the save.
+    // The steps `Ask` and `SendSave` already send the command "up". So if `name` is "up", the step `Execute` is not needed after
+    // these steps.
     const bool isUpDone = name == COMMAND_UP && (step_ == Step::SendSave || !isUnheard);
     if (step_ == Step::Execute || isUpDone || isBlocking(news)) {
         if (isRefused) restoreKnownState();
@@ -109,8 +110,8 @@ bool Connection::Command::take(rt::Value news) {
     rt::Value save = load();
     const bool isInterim = TemporarySave::is(save);
     if (isInterim) known_ = TemporarySave::end(save, news);
-    // Do not pass a temporary save to `check`. If the player has won levels with this save, `check` would remove an empty list of
-    // levels from the answer. But for a new account, the empty list is correct.
+    // Do not pass a temporary save to `check`. For a new account, an empty list of levels in the server's answer is correct. But
+    // `check` would remove this list if the player has already won levels with the temporary save.
     const bool isSound = SaveRecord::check(news, isInterim ? rt::Value() : save);
     const bool tellsPlayer = news["user"].has("coins") && news["user"].has("level") && !news["error"].exists();
     // If the answer is more similar to the server's old data than to the uploaded save, the server has not accepted the upload.
@@ -180,9 +181,11 @@ void Connection::Command::fail() {
     if (step_ != Step::None && !isGuest() && name != COMMAND_AUTH) checkSocNetLost(network_);
 }
 
-// Calls `call`, one of the command's callbacks. If the game has received no usable answer, this callback may change the save on
-// this device as the server would have done. But the game does not know whether the server has made the same changes. So this
-// function stores both possible versions of the server's data in the save: with the changes and without them.
+// Calls `call`, one of the command's callbacks. If the game has received no usable answer, this callback may add the command's
+// result to the save on this device.
+//
+// The game then does not know whether the server has carried out the command, too. So if the player is not a guest, this function
+// stores two possible versions of the server's data in the save: with the command's result and without it.
 void Connection::Command::end(const std::function<void()>& call) {
     const int answersBefore = localAnswers;
     const rt::Value before = SaveRecord::selectMembers(load(network_), {"user", "user_boosters", "levels"}).copy();
@@ -191,13 +194,13 @@ void Connection::Command::end(const std::function<void()>& call) {
     const KnownSave kept = KnownSave::readFrom(save);
     if (step_ != Step::Execute || !kept || localAnswers == answersBefore) return;
     if (isGuest() && !keptBefore_) {
-        // The server's answer is missing. The command's callback has handled this, so the save on this device is correct now. The
-        // next upload can replace the guest's save on the server without reading the server's data first.
+        // There is no usable answer, but the command's callback has added the command's result to the save on this device. So the
+        // next upload may simply replace the guest's save on the server, without asking for the server's data first.
         KnownSave::removeFrom(save);
     } else {
-        // Calculate which data the server has if it has carried out the command. `afterChange` repeats the changes that the
-        // command's callback has made in the save. If the callback has not subtracted the price, `afterTaking` subtracts the
-        // price.
+        // The server may have carried out the command. Calculate the server's data for this case: subtract the command's price
+        // and booster, and repeat the changes that the command's callback has made in the save. If these changes already include
+        // the price, do not subtract the price twice.
         const bool hasPaid = save["user"]["coins"].integer() < before["user"]["coins"].integer();
         const KnownSave taken = known_.afterTaking(hasPaid ? 0 : outcome_.price, outcome_.booster);
         // The game does not know whether the server has carried out the command. So store both possible versions of the server's

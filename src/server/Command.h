@@ -40,7 +40,7 @@ struct Connection::Command {
 
 private:
     // A command takes up to three requests, in this order. `Ask` and `SendSave` are sent only if the player's data on the server
-    // may differ from the data on this device. For guests and logins, the game always sends only `Execute`.
+    // may differ from the data on this device. The login command and all commands of a guest consist only of the step `Execute`.
     enum class Step {
         None,
         Ask,      // sends the command "up" without the save; the game merges the data in the answer with the save
@@ -62,10 +62,10 @@ private:
     const Outcome outcome_;
     const std::string network_;
     Step step_ = Step::None;
-    // The player's data that the server should have before it carries out the command. If the last request uploads the save, this
-    // data is the uploaded save. Empty: the server's data is unknown.
+    // The player's data that the game expects the server to have before the server carries out the command. If the last request
+    // uploads the save, this data is the uploaded save. Empty: the server's data is unknown.
     KnownSave known_;
-    // The value of the save's member `known_to_server` immediately before the last request was created.
+    // The copy of the server's data that the save contained (as `known_to_server`) just before the last request was created.
     KnownSave keptBefore_;
     // The value of `localAnswers` when the last request was created. If `localAnswers` has increased since then, the game has
     // changed a save without asking the server.

@@ -77,8 +77,8 @@ public:
     // Like `openOwnSave`, but does nothing if the current save has no owner yet. Must be used while a login is running.
     static void leaveForeignSave();
     static rt::Value createNewSave();
-    // Makes the game ask for the account's data on the game server before it sends the next command. Must be called in two cases:
-    // - before the game changes the save on this device without asking the game server
+    // Makes the game load the account's data from the game server before it sends the next command. Must be called in two cases:
+    // - before the game changes the save on this device without an answer from the game server
     // - after the game server's answer to a command was lost
     static void checkSocNetLost(const std::string& network = {});
     // Resets the player's data in memory, and then loads it from the save.
@@ -180,8 +180,8 @@ public:
     // Adds `count` to the player's gold, and reports the change to the game server if the player is not a guest. `count` can be
     // negative.
     static void sendSeeds(int count, OwnedCall<> callback = {}, const std::string& social = {});
-    // Like `sendSeeds`, but without a command to the game server. Returns false and changes nothing if the player has too little
-    // gold.
+    // Like `sendSeeds`, but without a command to the game server. A negative `amount` takes gold from the player. If the player
+    // has too little gold, returns false and changes nothing.
     static bool addCoins(int amount);
     // Opens the window that sells gold. If `answer` is given, passes `answer` to `parseResponse` first.
     static void getSeedPackCallback(const rt::Value& answer = {});
@@ -279,8 +279,8 @@ public:
     // the signed-in account becomes its owner. If the save belongs to a different account, this function opens the save of the
     // signed-in account instead, unless a level is running.
     //
-    // Each upload of the guest's save makes the same check. But an upload may be part of a purchase, and it is then too late to
-    // open a different save.
+    // Each upload of the guest's save makes the same check. But do not rely on the next upload: that upload may be part of a
+    // purchase, and it is then too late to open a different save.
     static void bindGuest();
     // Returns true while the save server must still decide whether the current account gets the guest's progress.
     static bool isGuestOffered();
@@ -310,8 +310,8 @@ private:
     struct Upload;
     using Handler = std::function<void(const rt::Value& answer)>;
 
-    // The callbacks and the costs of a command. One of `answered`, `refused` and `failed` is called at the end. If `answered`
-    // throws an exception, `failed` is called too.
+    // The callbacks of a command, and the gold and the booster that the command costs. One of `answered`, `refused` and `failed`
+    // is called at the end. If `answered` throws an exception, `failed` is called too.
     struct Outcome {
         // Gets the server's answer, and may change it. If `answered` is not set, `parseResponse` gets the answer.
         Handler answered;
@@ -337,9 +337,9 @@ private:
     static void sign(rt::Value record);
     static const std::string& endpoint();
     static std::string joined(const Ids& ids); // returns the ids separated by commas, as the game server expects them
-    // Must be called before the game changes `save` without asking the server. For an account, this function makes sure that
-    // `save` contains a copy of the game server's current data. The game later uses this copy to find the changes that the server
-    // does not know.
+    // Must be called before the game changes `save` without asking the server. If `save` belongs to an account and not to a
+    // guest, this function makes sure that `save` contains a copy of the game server's data. The game later compares `save` with
+    // this copy to find the changes that the server does not know.
     static void recordServerState(rt::Value save, const std::string& network);
     static void changeOwner(const std::string& owner, const std::string& network = {});
 
@@ -373,7 +373,8 @@ private:
     static void forgetWin(const std::string& network, int id);
     // Adds a level win to the player's progress if the game was closed before it could do this.
     static void finishAwaitedWin();
-    // Unlocks the next level for a guest who has already won the current level. This happens after an update that adds levels.
+    // Unlocks the next level for a guest who has already won the highest unlocked level. This is needed after an update that adds
+    // levels, because the next level did not exist before.
     static void passWonLevel();
 
     static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCall<> callback,
@@ -383,8 +384,8 @@ private:
     static void awaitGold(const std::string& network, int amount);
     static void finishAwaitedGold(); // applies the gold changes that the server did not confirm during the previous run
     // Calls `change`, which adds a win or a gold change from the previous run of the game to the save. The game server may
-    // already know this change. So for an account, this function also stores two possible versions of the server's data: with and
-    // without the change. The server's next answer shows which version is right.
+    // already know this change. So if the player is not a guest, this function also stores two possible versions of the server's
+    // data: with and without the change. The server's next answer shows which version is right.
     static void applyUncertainChange(const std::function<void()>& change);
 
     // Shows a spinner until `done` or `failed` is called. Until then, the player cannot buy, choose or close anything.
@@ -395,13 +396,14 @@ private:
     static void sendMinerReports();
     static void uploadQuestsIfNeeded(); // sends the quests if the server does not know their latest state
 
-    // Must be called after the game has changed the save of `network` without asking the server. Uploads this save if it is the
-    // guest's save and the player is still a guest.
+    // Uploads the guest's save after the game has changed it without asking the server. `network` says which save was changed:
+    // "no" for the guest's save, otherwise the code of a social network. Does nothing if a different save was changed, or if the
+    // player is no longer a guest.
     static void uploadGuest(const std::string& network);
     // Must be called before the game sends a command to the server for a guest. Uploads the guest's save if the save server's
     // copy may be outdated.
     static void uploadGuestIfOutdated();
-    // Returns the guest's data that the save server has. Empty: it is unknown which data the server has.
+    // Returns the guest's data that is stored on the save server. Returns an empty object if the game does not know this data.
     static KnownSave& guestAtServer();
 
     // Returns true if the device's clock is probably wrong, because it is more than 30 days behind a time that it has shown

@@ -136,7 +136,8 @@ rt::Value Connection::parseLogin(rt::Value answer) {
     return parseResponse(answer);
 }
 
-// Writes the answer to the save. Must be called before listeners are notified, so that they find the new data in the save.
+// Copies the player's data from the server's answer into the save. Must be called before listeners are notified, so that they
+// find the new data in the save.
 void Connection::mergeIntoSave(rt::Value answer) {
     rt::Value save = load(), user = save["user"];
     const rt::Value news = answer["user"];

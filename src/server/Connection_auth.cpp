@@ -116,7 +116,7 @@ void Connection::auth(bool quietly) {
     const auto answered = [network, quietly](const rt::Value& answer) {
         // If the game repeats a login by itself, show no error dialog, because the player has not started this login.
         if (quietly && answer["error"].isRecord()) return authLocally(network, quietly);
-        UserBoosters::setList(load()["user_boosters"]); // needed if the answer contains no boosters
+        UserBoosters::setList(load()["user_boosters"]); // start with the saved boosters, because the answer may contain none
         const bool isFurther = answer["user"]["level"].integer() > load()["user"]["level"].integer();
         if (isFurther) takeQuestsOfGuest(answer);
         if (!parseLogin(answer).exists()) return authLocally(network, quietly);
@@ -186,7 +186,8 @@ void Connection::emulateBoostersTimersChecking() {
     save.remove(behindSince);
     const std::int64_t last = save[lastTime].longInteger();
     const rt::Value boosters = save["user_boosters"];
-    // If the clock was set back, each amulet loses a day, and also the time by which the clock was set back.
+    // If the clock was set back, each amulet's remaining time is reduced by one day, and also by the time by which the clock was
+    // set back.
     const bool setBack = now < last - correction;
     const std::int64_t setBackBy = setBack ? last - now : 0; // seconds
     for (rt::Value entry : boosters.items()) {
@@ -202,8 +203,8 @@ void Connection::emulateBoostersTimersChecking() {
             entry.set("days", SaveRecord::timeLeft(entry));
             expire(entry);
         } else {
-            // The clock was set back, or was wrong at the time of purchase. So start the amulet's time again now, but let the
-            // amulet last only for its remaining time.
+            // The clock was set back, or was wrong at the time of purchase. So treat the amulet as if the player had just bought
+            // it, but let it last only for its remaining time (`days`).
             entry.set("expiresDefault", entry["days"]);
             entry.set("buyTime", now - setBackBy); // an earlier time of purchase shortens the remaining time
         }

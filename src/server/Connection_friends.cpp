@@ -42,8 +42,8 @@ constexpr Message messages[] = {
     {Connection::FRIEND_REQUEST_SEND_GIFT, any, "post_send_gift"_text},
 };
 
-// Returns the key of the text that friends get in the social network. Must be called only for types of requests that are missing
-// in `messages`.
+// Returns the key of the text that the social network shows to friends who receive the request. Must be called only for types of
+// requests that are missing in `messages`.
 const char* onlyForFriends(int requestType) {
     if (requestType == Connection::FRIEND_REQUEST_INVITE) return "trythisapp"_text;
     return requestType == Connection::FRIEND_SEND_LIFE_THANKS ? "ny_thanks_request"_text : "";
@@ -156,7 +156,7 @@ void Connection::sendPostingToWall(const std::string& name) {
     sendCommand(COMMAND_POSTING_TO_WALL, rt::Value::record({{"post_name", name}}));
 }
 
-// -- help as a reward for inviting friends
+// -- rewards for tasks in the social network, such as asking friends for help
 
 void Connection::useViralHelp(int level, OwnedCall<bool> callback) {
     useViralHelpCall_ = std::move(callback);

@@ -73,8 +73,9 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
 
 void Connection::reportBoosterUse(int idBooster, OwnedCall<bool> callback) {
     if (!isOnline() || PellSocApi::isNO()) return callback(true);
-    // If an earlier report about the same use has reached the server, the server has now removed two boosters instead of one. So
-    // `checkSocNetLost` makes the next command upload the save on this device, which contains the right number of boosters.
+    // This report repeats an earlier report about the same booster. If the server has received both reports, the server has
+    // removed two boosters instead of one. So `checkSocNetLost` makes the next command upload the save on this device, which
+    // contains the right number of boosters.
     const auto answered = [callback](rt::Value answer) {
         answer.remove("user_boosters");
         checkSocNetLost();

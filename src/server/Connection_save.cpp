@@ -164,7 +164,7 @@ void Connection::replaceSave(const rt::Value& record, const std::string& network
     stored.clear();
     for (const auto& [name, value] : next.members())
         if (value.exists()) stored.set(name, value);
-    load(network); // refills the lives for the time since `record` was saved
+    load(network); // adds the lives that have refilled since `record` was saved
 }
 
 void Connection::SaveTransaction::write() {

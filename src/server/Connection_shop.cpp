@@ -273,8 +273,9 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
         const bool onlyConfirmed =
             answer["ok"] == rt::Value("ok") && answer["user"]["coins"].integer(-1) == load()["user"]["coins"].integer();
         if (!parsePlayer(answer, {"coins"})) return local();
-        // The server has accepted the command, but has not changed the gold. So `local` changes the gold on this device. Call
-        // `local` only after this callback. Otherwise, the game would assume that the server may have changed the gold, too.
+        // The server has accepted the command, but has not changed the gold. So `local` must change the gold on this device. Do
+        // not call `local` during this callback. Otherwise, `Command::end` would assume that the server may have changed the
+        // gold, too.
         if (onlyConfirmed && count != 0) return later(local);
         local.drop();
         settle();

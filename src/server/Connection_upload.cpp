@@ -68,8 +68,8 @@ using Networking = MobileNetworkingManager;
 
 constexpr std::size_t longestLogged = 3000;
 constexpr int mapDelay = 30; // frames of 1/30 s
-// Name of a member of the guest's save. The member stores to which account the guest's progress was offered. The game removes the
-// member as soon as it is decided whether this account gets the progress.
+// Name of a member of the guest's save. This member contains the id of the account that may take over the guest's progress. The
+// game removes the member as soon as the save server or the game has decided whether this account gets the progress.
 constexpr const char* openOffer = "open_offer";
 
 std::string present() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
@@ -103,7 +103,7 @@ void takeServerCopy(rt::Value copy) {
     // another guest's save.
     copy.set("gs_uid", here["gs_uid"]);
     copy.set(openOffer, here[std::string_view(openOffer)]);
-    // Keep the id of the first account to which the guest has logged in. Without this id, the next account would get the guest's
+    // Keep the id of the account to which the guest has logged in. Without this id, the next account would get the guest's
     // progress too.
     if (here["user"]["uid"].exists()) copy["user"].set("uid", here["user"]["uid"]);
     Connection::replaceSave(copy, PellSocApi::NO);
@@ -176,8 +176,8 @@ void Connection::sendSaveToMobServer(bool force, const std::string& social, cons
 void Connection::Upload::send(Upload upload) {
     Log::i("[Connection] sendSaveToMobServer ::", upload.method, "force", upload.force);
     const bool upgrade = upload.method == MOBILE_METHOD_CHECK_UPGRADE;
-    // Call `offerGuest` even if there is no save server. This function stores to which account the guest's progress was offered.
-    // Without a save server, the game itself decides later whether this account gets the progress.
+    // `offerGuest` stores which account may take over the guest's progress. Call this function even if there is no save server:
+    // the game itself then decides whether the account gets the progress, see `mergeGuest`.
     if (upgrade) upload.offerGuest();
     if (MOBILE_BACKEND.empty() || (upload.method == MOBILE_METHOD_SAVE && TemporarySave::is(load(upload.network))))
         return upload.done();
@@ -271,12 +271,14 @@ bool Connection::mergeGuest(rt::Value account, int level) {
     for (const std::string_view list : {"user_boosters", "levels"})
         if (!account.has(list)) account.set(list, load()[list].copy());
     if (rt::Value told = account["user"]; !told.has("max_life")) told.set("max_life", load()["user"]["max_life"]);
-    // `beginner` is the save of a new player. `reconcile` adds the difference between the guest's save and `beginner` to the
-    // account. Give `beginner` the guest's lives, so that the account keeps its own lives. Only the guest's lives above 5, which
-    // come from the amulet of life, are still added.
+    // `beginner` is the save of a new player. `reconcile` compares the guest's save with `beginner`, and adds the difference to
+    // the account. But the guest's lives must not be added. So give `beginner` the same number of lives as the guest.
+    //
+    // A new player can have at most 5 lives. If the guest has more lives, because of the amulet of life, `reconcile` adds the
+    // additional lives to the account.
     for (const std::string_view member : {"life", "life_time"}) user.set(member, his[member]);
-    // Give `beginner` the guest's level, too. Otherwise, `reconcile` would not add the guest's free boosters for levels that the
-    // account has also reached.
+    // The guest has received free boosters for some levels, and the account must get these boosters too. So give `beginner` the
+    // guest's level. With a lower level, `reconcile` would leave out the boosters for levels that the account has also reached.
     user.set("level", his["level"]);
     user.set("coins", std::min(user["coins"].integer(), his["coins"].integer()));
     KnownSave(beginner).reconcile(account, guest);

@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// Addresses that are not part of the configuration.
+// Addresses of a server for additional languages and of a proxy for pictures. Neither of them exists.
 class IpManager {
 public:
     // Returns the address of the server for additional languages. Empty, because there is no such server.

@@ -91,8 +91,8 @@ std::set<int> kindsIn(std::initializer_list<rt::Value> states) {
     return kinds;
 }
 
-// Returns how much `answer` differs from `state`, a possible version of the server's data. Lives count only half, because they
-// refill by themselves.
+// Returns how much `answer` differs from `state`. The game does not know exactly which data the server had before `answer`, and
+// `state` is one possibility. Lives count only half, because they refill by themselves.
 int misfits(const rt::Value& state, const rt::Value& answer) {
     const rt::Value before = state["user"].copy(), user = answer["user"];
     SaveRecord::refillLives(before); // the server refills lives, too
@@ -156,8 +156,8 @@ KnownSave KnownSave::after(const rt::Value& answer) const {
     for (const rt::Value& state : states_) {
         rt::Value each = state.copy(), user = each["user"];
         for (const auto& [name, value] : answer["user"].members()) user.set(name, value);
-        // `life_time` is the time at which the next life began to refill. It is calculated from `my_time`, the number of seconds
-        // until the next life.
+        // Calculate `life_time`, the time at which the countdown to the next life started. The answer contains only `my_time`,
+        // the number of seconds until this countdown ends.
         if (const int left = answer["user"]["my_time"].integer(-1); left >= 0)
             user.set("life_time", Timestamp::time() - (left > 0 ? User::DEFAULT_LIFE_REFILL_TIME - left : 0));
         for (const std::string_view list : {"user_boosters", "levels"})
@@ -207,10 +207,8 @@ bool KnownSave::fitsBetter(const rt::Value& answer, const KnownSave& other) cons
 }
 
 // Returns the player's data that the server probably had before it sent `answer`. If an amount of gold, lives or boosters is
-// uncertain, returns the lowest likely amount.
-//
-// If in doubt, the player should get too much rather than too little. `reconcile` adds the difference between the save on this
-// device and the returned data to `answer`. A lower returned amount makes this difference larger.
+// uncertain, returns the lowest likely amount, because this is best for the player. `reconcile` compares the save on this device
+// with the returned data, and adds the difference to `answer`. So the lower the returned amount, the more the player gets.
 rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
     std::vector<std::pair<rt::Value, int>> states;
     int fewest = std::numeric_limits<int>::max();
@@ -219,12 +217,13 @@ rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
         const auto& [each, missed] = states.emplace_back(state.copy(), misfits(state, answer) + penalty);
         fewest = std::min(fewest, missed);
         SaveRecord::refillLives(each["user"]);
-        // `each` is a possible version of the server's data before the answer. The answer already contains the free boosters for
-        // the levels up to `level`. Add these boosters to `each`, too. Otherwise, `reconcile` would add them to the answer again.
+        // The answer and the save on this device already contain the free boosters for the levels up to `level`. Add these
+        // boosters to `each`, the server's earlier data, too. Otherwise, `reconcile` would treat them as new and add them to the
+        // answer again.
         giveWithLevels(each, level);
     }
-    // Returns the lowest amount, for example of gold, that the server probably had before `answer`. `amountIn` reads the amount
-    // from a possible version of the server's data.
+    // `states` contains the possible versions of the data that the server had before `answer`. This function returns the lowest
+    // amount, for example of gold, in the likely versions. `amountIn` reads the amount from one version.
     const auto lowest = [&](const auto& amountIn) {
         int amount = std::numeric_limits<int>::max();
         for (const auto& [state, missed] : states) {
@@ -269,8 +268,8 @@ bool KnownSave::isAheadOf(const rt::Value& answer, int price) const {
 }
 
 void KnownSave::reconcile(rt::Value answer, const rt::Value& save) const {
-    // If the game does not know which data the server had before this answer, it cannot tell which changes in `save` are new to
-    // the server. So remove the player's data from the answer. Otherwise, the answer would overwrite these changes.
+    // If this object is empty, the game does not know which changes in `save` the server has not received yet. So remove the
+    // player's data from the answer. Otherwise, the answer would overwrite these changes.
     if (!*this) {
         for (const char* const member : {"user", "user_boosters", "levels", "my_time"}) answer.remove(member);
         return;

@@ -6,9 +6,9 @@
 
 namespace hollyfen {
 
-// The player's gold, lives, boosters and won levels as a server has them: the account's data on the game server or, for a guest,
-// the save server's copy. The game compares this data with the save on this device to find the changes that the server does not
-// know. If the object is empty, the server's data is unknown.
+// The player's gold, lives, boosters and won levels on the server, as far as the game knows them. A logged-in player's data is on
+// the game server, and a guest's data is on the save server. The game compares the server's data with the save on this device to
+// find the changes that the server does not know. If the object is empty, the server's data is unknown.
 //
 // After a lost answer, the game does not know whether the server has carried out the request. The object then contains both
 // possible versions of the server's data. The next answer shows which version is right.
@@ -21,8 +21,9 @@ public:
     // The next three functions read, remove and store the save's member `known_to_server`, a copy of the server's data. If the
     // save does not contain this member, `readFrom` returns an empty object.
     //
-    // An account's save contains this copy while the save and the server's data may differ. A guest's save contains this copy
-    // only while the game waits for the answer to a command, or if this answer was lost.
+    // An account's save contains this copy only if the save may differ from the server's data, for example because the player was
+    // offline. A guest's save contains this copy only while the game waits for the answer to a command, or if this answer was
+    // lost.
     static KnownSave readFrom(const rt::Value& save);
     static void removeFrom(rt::Value save);
     void writeTo(rt::Value save) const;
@@ -37,7 +38,7 @@ public:
     KnownSave after(const rt::Value& answer) const; // returns the server's data, updated with the data in `answer`
     // Returns the server's data after the server has taken this amount of gold and one booster with the id `booster` (0: none).
     KnownSave afterTaking(int gold, int booster) const;
-    // Returns the server's data, changed by the difference between the saves `before` and `now`.
+    // Compares the saves `before` and `now`, and returns the server's data with the same changes.
     KnownSave afterChange(const rt::Value& before, const rt::Value& now) const;
     // Returns the lowest amounts of gold, lives and boosters that the server may have. Needed if it is uncertain which data the
     // server has.
@@ -60,7 +61,8 @@ public:
 private:
     rt::Value stateBefore(const rt::Value& answer, int level) const;
 
-    // Possible versions of the server's data, oldest first. There are several versions if an answer of the server was lost.
+    // The server's data. If an answer of the server is missing, the game does not know whether the server has carried out the
+    // request. The list then contains several possible versions of the data, oldest first.
     rt::Value::Items states_;
 };
 

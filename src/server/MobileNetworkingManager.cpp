@@ -118,7 +118,7 @@ void MobileNetworkingManager::initGS(OwnedCall<> onDone) {
     gameService = std::make_shared<GP>();
     if (!gameService->isSupported()) return checkConnectionType();
 
-    if (Display::isMenu()) LevelLoadingPanel::getInstance().showWithoutCook(); // only the menu waits for the sign-in
+    if (Display::isMenu()) LevelLoadingPanel::getInstance().showWithoutCook(); // shows a spinner during the sign-in
     rt::timers().after(signInLimit, rt::forever(), [] {
         if (!connectionTypeChecked) checkConnectionType();
     });
@@ -186,7 +186,7 @@ void MobileNetworkingManager::ktAppStart() {
     FBMNetwork::AppEvent_EVENT_NAME_ACTIVATED_APP();
 }
 
-// -- whether the player has ever logged in on this device, see `SignType`
+// -- `SignType`, which says whether the player has ever logged in on this device
 
 void MobileNetworkingManager::saveSignType(unsigned level) {
     const unsigned stored = unsigned(Connection::load(PellSocApi::NO)["currLocSaveSign"].integer());

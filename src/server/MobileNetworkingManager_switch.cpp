@@ -253,8 +253,8 @@ void MobileNetworkingManager::enterNetwork(const std::string& network) {
 }
 
 void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*then)()) {
-    // Clear `loginEndedOn`, so that `authAgain` does not log in to the game server yet. The save server must first decide whether
-    // the account gets the guest's progress.
+    // Do not log in to the game server yet, because the save server must first decide whether the account gets the guest's
+    // progress. While `loginEndedOn` is empty, `authAgain` does not log in.
     if (playerAwaited) TemporarySave::loginEndedOn.clear();
     rt::Owner* const owner = beginStep();
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, owner, keepProgress);

@@ -18,7 +18,7 @@ namespace {
 
 constexpr int refillTime = User::DEFAULT_LIFE_REFILL_TIME;
 constexpr double lastLevel = 9999; // higher than the number of levels, because a newer version of the game may have more levels
-// `firstMoment` and `lastMoment` are times in seconds since 1970. `longest` is a duration in seconds.
+// Limits for the numbers below: the earliest and the latest time, in seconds since 1970, and the longest duration in seconds.
 constexpr double firstMoment = 1e9, lastMoment = 4294967295.0, longest = 1e12;
 constexpr double most = SaveRecord::MOST_GOLD;
 

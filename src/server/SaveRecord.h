@@ -13,8 +13,8 @@ public:
     static constexpr int LIVES = 5, LIVES_WITH_AMULET = 8;
 
     // Removes invalid members from `news`, which is a server's answer or a save. Also removes an empty list of levels or boosters
-    // if this list would delete won levels or boosters in `save`. Returns false if `user`, `user_boosters` or `levels` was
-    // removed.
+    // if `save` contains won levels or boosters that the empty list would replace. Returns false if `user`, `user_boosters` or
+    // `levels` was removed.
     static bool check(rt::Value news, const rt::Value& save = {});
     static bool isWhole(const rt::Value& copy); // true if `copy` is valid and complete, so that it can replace a save
 

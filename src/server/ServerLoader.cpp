@@ -131,8 +131,8 @@ void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
     item->unsent = result.unsent;
     if (item->written) silences_[item->server] = result.timedOut ? silences_[item->server] + 1 : 0;
     std::string failure = failureOf(result);
-    // If the server has not responded, `nextLoad` may report the waiting requests as failed, but not the requests that the
-    // handlers below append. So count the waiting requests before the handlers are called.
+    // If the server has stopped responding, `nextLoad` makes the waiting requests fail. But requests that the handlers below
+    // append must not fail. So count the waiting requests now, before the handlers are called.
     const std::size_t waiting = items_.size() - 1;
     const auto isCurrent = [&] { return !items_.empty() && items_.front() == item; };
     if (failure.empty()) {

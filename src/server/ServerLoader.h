@@ -61,9 +61,11 @@ private:
     // appends new requests.
     void load(ItemPtr item);
     void finish(const ItemPtr& item, const rt::HttpResult& result);
-    // Removes the finished request from the front of the queue, and sends the next request. If a server has not responded to two
-    // requests in a row, the waiting requests to this server fail too. But requests that the callbacks of the finished request
-    // have just added must not fail. So this function checks only the first `waiting` requests in the queue.
+    // Removes the finished request from the front of the queue, and sends the next request. If the server has not responded to
+    // two requests in a row, the waiting requests to this server fail too.
+    //
+    // `waiting`: number of waiting requests that may fail for this reason. Requests that the callbacks of the finished request
+    // have just added are not included.
     void nextLoad(std::size_t waiting);
     // Removes the requests for which `isMeant` returns true, and calls their error handlers. `waiting`: number of requests to
     // check, from the front of the queue.

@@ -17,9 +17,9 @@ public:
     static bool is(const rt::Value& save);
     // Must be called with the answer to a login. Turns `save` into a normal save.
     //
-    // Returns the data of a new player, because a temporary save begins with this data. The caller compares `save` with this data
-    // to find what the player has won and spent since then. If the answer is invalid, this function changes nothing and returns
-    // an empty object.
+    // Returns the data of a new player, with which a temporary save normally begins. The caller compares `save` with this data to
+    // find what the player has won and spent since then. If the answer is invalid, this function changes nothing and returns an
+    // empty object.
     static KnownSave end(rt::Value save, const rt::Value& answer);
 
     // When a login to the game server has ended, successfully or not, the game stores the player's social network here. Empty

@@ -27,7 +27,8 @@ namespace {
 using Module = OrvoGPGExtension;
 using Report = OrvoGPGExtensionEvent;
 
-// `achievements` is the number of achievements. `requestLifetime` is the number of days until a gift or a wish expires.
+// `achievements` is the number of achievements. `requestLifetime` is the number of days until a gift or a wish expires. With a
+// wish, a player asks friends for a gift.
 constexpr int achievements = 24, requestLifetime = 1;
 constexpr int iconSide = 190;
 
