@@ -16,7 +16,8 @@ struct Clock::Items {
         // reference points to the tween's target. For an item that the clock does not own, the reference points to the item
         // itself.
         OwnerRef life;
-        std::uint64_t since; // number of the game step in which the item was added; the item does not move in that step
+        // Number of the game step in which the item was added to the clock. In this step, advance() skips the item.
+        std::uint64_t since;
         bool tween = false;
         bool gone = false;
 

@@ -28,7 +28,7 @@ protected:
 };
 
 // Gradually changes numeric properties of one object to their end values. Clock::tween() creates the tween, and the clock owns
-// it. The start values are read after the delay.
+// it. If the tween has a delay, it reads the start values when the delay is over.
 class Tween final : public Animatable, public std::enable_shared_from_this<Tween> {
 public:
     using Getter = std::function<double()>;

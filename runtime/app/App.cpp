@@ -269,8 +269,8 @@ int App::run() {
             const auto drawn = RealClock::now();
             renderer().present();
             const Real taken = RealClock::now() - drawn;
-            // After a slow buffer swap, the loop runs only the first `mostStepsAtOnce` overdue game steps and drops the rest. So
-            // store the time of the dropped steps in `toCatchUp`. These steps then run before the next frame is drawn.
+            // After a slow buffer swap, many game steps are overdue, but the loop runs only `mostStepsAtOnce` steps at once.
+            // Store the time of the other steps in `toCatchUp`, so that they also run before the next frame is drawn.
             if (taken > slowestPicture) toCatchUp = taken - mostStepsAtOnce * frame;
         });
     }

@@ -6,7 +6,8 @@
 // order of the post() calls.
 namespace rt::mailbox {
 
-// Announces one later call of post(). This allows the main loop to wait for the result while game time stands still.
+// Must be called before another thread starts work that ends with one call of post(). The main loop can then wait for this call
+// without advancing the game time.
 void expect();
 void post(std::function<void()> letter);   // thread-safe; `letter` is called later, never inside post()
 void report(std::function<void()> letter); // like post(), but needs no earlier call of expect(); for progress and log messages

@@ -62,8 +62,8 @@ public:
     std::string text(std::string_view fallback = {}) const;
     Date date() const; // also reads a number as milliseconds, because JSON has no dates
 
-    // Functions for lists and records. Reading a missing element or member returns an absent value. If this value is neither a
-    // list nor a record, writing turns it into one.
+    // Functions for lists and records. Reading a missing element or member returns an absent value. push() and insert() replace a
+    // value that is not a list with a new list. set() replaces a value that is not a record with a new record.
     std::size_t size() const;
     bool empty() const { return size() == 0; }
 

@@ -43,7 +43,7 @@ unsigned long rt::desktop::systemWindow() {
 }
 
 // Asks the desktop to activate the game window, as a task bar does. After SDL_RaiseWindow(), many desktops would only let the
-// window's button blink.
+// game's button in the task bar blink.
 bool rt::desktop::activateWindow() {
 #ifdef SDL_VIDEO_DRIVER_X11
     const Window window = systemWindow();

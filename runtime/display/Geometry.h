@@ -31,7 +31,8 @@ struct Matrix {
     double a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
     bool operator==(const Matrix&) const = default;
     Matrix operator*(const Matrix& inner) const; // applies `inner` first
-    Matrix inverse() const;                      // if flat() is true, returns a matrix that maps every point to (0, 0)
+    // If this matrix has no inverse, because flat() is true, returns a matrix that maps every point to (0, 0).
+    Matrix inverse() const;
     Point apply(Point p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
     Rect bounds(const Rect& r) const;
     // Moves `r` slightly, so that this matrix maps the top left corner of `r` to whole pixels. If the matrix rotates, returns `r`

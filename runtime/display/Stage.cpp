@@ -131,7 +131,7 @@ void Stage::follow(int id) {
     for (const Weak<DisplayObject>& node : lost) {
         if (!node) continue;
         TouchEvent event(end);
-        event.bubbles = false; // do not bubble, because this loop sends an event to each object that has left the stage
+        event.bubbles = false; // otherwise, a parent that has also left the stage would receive the event twice
         node->dispatch(event);
     }
 }

@@ -139,8 +139,8 @@ std::string Bitmap::png() const {
 
 namespace {
 
-// A moving average over `whole` pixels on each side. One more pixel on each side has the smaller weight `part`, so that an
-// animated blur changes smoothly.
+// A moving average over `whole` pixels on each side. `part` is the rest of the radius, for example 0.3 if the radius is 2.3. It
+// is the weight of one more pixel on each side, so that an animated blur changes smoothly.
 struct Window {
     explicit Window(double radius) : whole(int(radius)), part(float(radius - whole)), weight(1 / float(2 * radius + 1)) {}
     int whole;

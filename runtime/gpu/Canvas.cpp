@@ -205,8 +205,8 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
     const Corners place = turnedClip ? through(state_.place, *turnedClip) : corners(all);
     Corners at = place;
     for (Point& p : at) p = {(p.x - drawn.left) / target.width, (p.y - drawn.top) / target.height};
-    // If the object has a rotated clip rectangle, the quad `place` may be larger than the object's picture in the off-screen
-    // texture. Draw nothing outside this picture, because OpenGL would repeat the pixels at the texture's edge.
+    // The off-screen texture contains only the area `drawn`. The quad `place` can be larger if the object has a rotated clip
+    // rectangle. Draw nothing outside `drawn`, because OpenGL would repeat the pixels at the texture's edge.
     state_.clip = drawn;
     emit({target.texture, Sampling::Exact}, place, at, 0xffffff, 1, false, 0);
 }
@@ -274,7 +274,7 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
 
 int Canvas::low(double edge) { return int(std::floor(std::clamp(edge, double(-far), double(far)))); }
 
-// Must be called before emit(). Stores the opaque part of the next quad if it is the largest opaque part in this pass.
+// Must be called before emit(). Stores the opaque part of the next quad if it is the largest opaque part in this pass so far.
 void Canvas::noteCover(const Rect& pixels, double alpha) {
     if (state_.blend != Blend::Normal || state_.effect >= 0 || state_.alpha * alpha < 1 - leastAlpha) return;
     const Box cover = Box{-low(-pixels.left()), -low(-pixels.top()), low(pixels.right()), low(pixels.bottom())}.cut(state_.clip);

@@ -77,8 +77,9 @@ private:
         double alpha = 1;
         Blend blend = Blend::Normal;
         Box clip = everything;
-        int effect = -1;       // index in effects_; -1: no effect
-        bool onScreen = false; // true while drawing the screen, whose background is opaque
+        int effect = -1; // index in effects_; -1: no effect
+        // True while drawing on the screen's opaque background. False while drawing into a texture, which can be transparent.
+        bool onScreen = false;
     };
     struct Call {
         Blend blend;

@@ -68,10 +68,10 @@ std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<con
             ++(was->first < is->first ? was : is);
     }
 
-    // Find the longest sequence of quads that are in the same order as in the last frame. This is the longest increasing
-    // subsequence of `origin`.
-    // - `ends[n]` is the last quad of the best sequence of n + 1 quads. The best sequence is the one whose last quad has the
-    //   smallest `origin`, because only quads with a larger `origin` can follow.
+    // `origin[i]` is the old index of quad i in the last frame. Find the longest sequence of quads that are still in their old
+    // order. This is the longest increasing subsequence of `origin`.
+    // - `ends[n]` is the last quad of a sequence of n + 1 quads. If there are several such sequences, the last quad must have the
+    //   smallest possible old index, because then more quads can follow it.
     // - `previous[i]` is the quad before quad i in its sequence.
     std::vector<std::size_t> ends, previous(now.size(), none);
     for (std::size_t i = 0; i < now.size(); ++i) {
@@ -144,7 +144,7 @@ std::vector<Canvas::Trace> Canvas::tracesOf(const Pass& pass) const {
             const std::span corners(&pass.vertices[quad * 4], 4);
             const Box box = boxOf(corners).cut(call.clip);
             std::uint64_t look = looks[std::size_t(corners[0].slot)];
-            // The hash also covers the visible part of the quad, so that a change of the clip rectangle is noticed.
+            // Add the edges of the quad's visible part to the hash `look`, so that a change of the clip rectangle is noticed.
             for (const int edge : {box.left, box.top, box.right, box.bottom}) look = mixed(look, std::uint64_t(edge));
             for (const Vertex& corner : corners) {
                 look = mixed(mixed(look, corner.x, corner.y), corner.u, corner.v);

@@ -28,8 +28,8 @@ public:
     static TexturePtr fromAstc(std::string_view data, double scale = 1);
     // Returns a rectangle of a texture as a separate region.
     // - area: the rectangle, in logical units
-    // - frame: the region's size before its transparent margins were trimmed. x is minus the width of the trimmed left margin,
-    //   y is minus the height of the trimmed top margin.
+    // - frame: the rectangle that the region had before its transparent margins were trimmed. x and y are relative to the upper
+    //   left corner of `area`, so they are 0 or negative. Empty: nothing was trimmed.
     // - density: the region's number of pixels per logical unit, divided by scale(). With 2, the region looks sharper. With 0.5,
     //   it needs less space on the texture.
     static TexturePtr region(TexturePtr of, const Rect& area, const Rect& frame = {}, double density = 1);

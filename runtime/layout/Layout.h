@@ -26,7 +26,8 @@ struct LayoutChild {
     enum class Kind { Text, Placeholder, Nested };
     Kind kind = Kind::Nested;
     std::string name;
-    std::string classPath; // such as "ui.clips::TabButton"; for a placeholder "PlaceHolder", for a text "TextField"
+    // For example "ui.clips::TabButton". Placeholders usually have the class path "PlaceHolder", and texts have "TextField".
+    std::string classPath;
     std::string baseClass; // class path of the direct base class; empty: no base class
     double x = 0, y = 0, scaleX = 1, scaleY = 1;
     double rotation = 0;          // degrees

@@ -45,7 +45,8 @@ using FilePtr = std::shared_ptr<const File>;
 // Returns the path of the file to which an <image> element in `file` links; empty: the element has no link.
 std::string linkedPath(const File& file, pugi::xml_node image);
 
-// Returns the value of a property such as "fill". Looks in the element's `style` attribute first, then for an attribute `name`.
+// Returns the value of the property `name`, for example "fill". Looks for the value in the element's attribute "style" first, and
+// then in the attribute that has the same name as the property.
 std::string property(pugi::xml_node node, const char* name);
 // Like property(), but if the element does not have the property, returns the value of the nearest ancestor that has it.
 std::string inherited(pugi::xml_node node, const char* name);

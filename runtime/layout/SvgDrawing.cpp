@@ -18,7 +18,9 @@ namespace rt::svg {
 
 namespace {
 
-constexpr double largestScale = 1.05; // rendered pictures are used up to this scale, because they would look blurred above it
+// Up to this scale, the game shows the pictures that the asset compiler has rendered from the SVG drawings. At a larger scale,
+// these pictures would look blurred.
+constexpr double largestScale = 1.05;
 constexpr std::size_t mostReadyBytes = std::size_t(24) << 20;
 
 std::string& readyFolder() {
@@ -309,7 +311,7 @@ private:
     bool withChildren_;
     bool ready_;
     bool drawn_ = false;       // true if the current SVG document has visible content
-    int solid_ = 0;            // number of open elements that must not be divided between two SVG documents, such as <defs>
+    int solid_ = 0;            // above 0 while writing an element that must stay in one SVG document, such as <defs>
     int copies_ = 0;           // above 0 while an element is copied for <use>; the copy gets no ids, because ids must be unique
     int depth_ = 0, uses_ = 0; // these counters stop the recursion if a drawing contains itself
 };

@@ -62,8 +62,8 @@ bool isOneLine(std::string_view text) { return text.find_first_of(std::string_vi
 
 } // namespace
 
-// The latest progress of a transfer. A progress message in the mailbox reads these values only when it is delivered, so they are
-// up to date.
+// The latest progress of a transfer. A progress message reads these values when the game's thread receives the message, not when
+// the message is sent. So the message always reports the latest progress.
 struct News {
     std::atomic<double> received = 0, total = 0;
     std::atomic<bool> posted = false; // true if the mailbox already contains a progress message for this transfer

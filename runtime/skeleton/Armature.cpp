@@ -121,8 +121,8 @@ void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
     if (index < 0) return log::warn("The armature \"{}\" has no bone \"{}\"", rig_->name, bone);
     Pose::Joint& joint = pose_->joints[std::size_t(index)];
     if (joint.picture == picture) return;
-    // The new picture takes the old picture's place. If the bone had no picture, place the new picture directly behind the next
-    // bone's picture.
+    // Keep the drawing order. The new picture takes the old picture's place. If the bone had no picture, find the next bone in
+    // front of it that has a picture, and insert the new picture directly behind that picture.
     Sprite* home = joint.picture ? joint.picture->parent() : nullptr;
     int place = home ? home->indexOf(*joint.picture) : -1;
     if (!home) {

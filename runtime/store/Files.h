@@ -53,8 +53,8 @@ bool isPlayersFolder(); // false if a test or the test driver has set another fo
 // Reserves the folder of storage(), so that no other process overwrites the player's progress. Returns false if another process
 // already uses the folder.
 bool lockStorage();
-// True if lockStorage() has made sure that no other process on this computer uses the folder. This also works if the folder's
-// file system does not support file locks.
+// Returns true if lockStorage() has made sure that no other process on this computer uses the folder. lockStorage() can do this
+// even if the folder's file system does not support file locks.
 bool hasStorageLock();
 std::string userDataFolder(const std::string& program); // the system's usual folder for the data of `program`
 

@@ -62,7 +62,7 @@ public:
         close();
         std::error_code error;
         std::filesystem::create_directories(storage().root(), error);
-        if (!exists()) takeRescued(); // the game may have been killed in the middle of takeRescued()
+        if (!exists()) takeRescued(); // if the game was killed while replacing a damaged database, complete the replacement
         if (open()) return true;
         if (!isWritable()) return openForReading();
         if (!vfs_ && hasStorageLock() && !keepsLocks()) {
@@ -77,8 +77,8 @@ public:
     // true if a damaged database was replaced by a new one, so some records may be missing. The database keeps this flag until
     // the game ends normally.
     bool isRenewed() const { return renewed_; }
-    // Returns true once after a read-only database was reopened for writing. Another process may have changed the records in the
-    // meantime.
+    // Returns true if a read-only database was reopened since the last call of this function. Another process may have changed
+    // the records in the meantime.
     bool mayBeNewer() { return std::exchange(mayBeNewer_, false); }
     bool exists() const { return ::access(file().c_str(), F_OK) == 0; }
     bool isWritable() const {
@@ -123,8 +123,8 @@ public:
     }
 
 private:
-    // Returns true if the player's folder supports file locks. If it does not, SQLite reports that another program has locked the
-    // database.
+    // Returns true if the player's folder supports file locks. Without file locks, SQLite wrongly reports that another program
+    // has locked the database.
     static bool keepsLocks() {
         const std::string name = storage().root() + "/locks";
         const int probe = ::open(name.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
@@ -165,8 +165,9 @@ private:
         // Reserve space in the database file. Otherwise, the write-ahead log could not be moved into the database if the disk is
         // full.
         if (!reserve(1 << 20)) {
+            // The disk is probably full. sync() now shrinks the database file, which leaves more space for the write-ahead log.
             reserve(0);
-            sync(); // frees the disk space that was already reserved, because the write-ahead log needs it
+            sync();
         }
         return true;
     }
@@ -217,8 +218,8 @@ private:
     // this file.
     bool rescue() {
         std::error_code error;
-        // If the backup of an earlier damaged database exists, delete the backup's write-ahead log. The log does not belong to
-        // the database that takeRescued() will store as the new backup.
+        // There may be an old backup from an earlier rescue. takeRescued() will replace this backup. Delete the old backup's
+        // write-ahead log now, because it does not fit the new backup.
         std::filesystem::remove(fileSetAside() + "-wal", error);
         if (!openHandle(":memory:") ||
             !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA writable_schema = ON; PRAGMA application_id = 1") || !run(table))

@@ -27,7 +27,7 @@ public:
     void trackPrf(std::string_view name, double value);
     void trackError(std::string_view category, std::string_view name, std::string_view stack = {});
     void trackAppStart(bool install, const std::string& userId, KontagentApi::Done done = {});
-    // The next three functions also set the player's id. After the first of these calls, the frame rate is reported every 30
+    // The next three functions also set the player's id. As soon as one of them was called, the frame rate is reported every 30
     // seconds.
     void trackUserInformation(const std::string& userId, int birthYear, const std::string& sex, int friendCount);
     void trackApplicationAdded(const std::string& userId);

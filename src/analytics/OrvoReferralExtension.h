@@ -25,7 +25,7 @@ public:
     }
     static void removeEventListener(const char* type, rt::Owner* owner) { dispatcher().off(type, owner); }
 
-    // The next functions throw an exception if the device has no install referrer module.
+    // The next functions throw an exception if isSupported() returns false.
     static std::string getVersion();
     static std::string getAndroidStoreIntentRaw(); // for example "a=b;referrer=utm_source%3Dpromo"
     // Returns for example "utm_source=promo", or an empty text if the player has not installed the game through a link.

@@ -269,8 +269,8 @@ void Display::freezeAll() {
 }
 
 void Display::unfreezeAll() {
-    // After a win, the map and its panel must ignore touches until the results dialog appears. Call freezeAll() here too, because
-    // a newly created panel accepts touches.
+    // After a win, the map and its panel must ignore touches until the results dialog appears. So freeze them instead of
+    // unfreezing them. This is necessary because a newly created panel accepts touches.
     if (isMap() && EndGameDialogManager::hasPendingResults()) return freezeAll();
     Display& display = getInstance();
     Log::add("[Display] unfreezeAll :: screen", display.screen_);

@@ -234,7 +234,8 @@ void HollyfenLauncherMobile::loadingFinish() {
     rt::app().keepAwake(false);
     rt::app().runInBackground(false);
     Dispatchers::network().dispatch(NetworkEvent::PRELOADER_END);
-    // If the game went to the background while it was loading, Main has not paused it yet. Repeat the event.
+    // Main::onDeactivate() does not pause the game while it is loading. So if the game is in the background now, dispatch the
+    // event DEACTIVATE again.
     if (!rt::app().active()) rt::app().dispatch(rt::App::DEACTIVATE);
 }
 

@@ -79,7 +79,7 @@ public:
     static void updateGameState(); // must be called after the player has logged in to a social network or logged out
     static bool getHasVipOrMaxLife() { return player.life == player.max_life; }
     static void setNormalState() {}
-    // Returns a list of the friends' best scores in the level. Returns an absent value if the scores are unknown.
+    // Returns a list of the friends' best scores in the level. If the scores are unknown, isAbsent() of the list is true.
     const rt::Value& getTopScoresByLevel(int level) const;
     void setTopScoresByLevel(int level, rt::Value list);
     void fadeInFromScreen(const rt::Bitmap& picture);

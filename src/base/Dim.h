@@ -14,8 +14,8 @@ class Dim {
 public:
     static inline double H2 = 650;     // height of the screen in device pixels; always equal to `H`
     static inline rt::Rect sizeLayout; // size of a full-screen layout in the current orientation
-    // Size of the screen in layout units. Dialogs use layout units, and the map and the levels use interface units. One layout
-    // unit is `guiScale` interface units.
+    // Size of the screen in layout units, the unit for dialogs. To convert a length to interface units, the unit for the map and
+    // the levels, multiply it by `guiScale`.
     static inline rt::Rect guiRect;
     // The screen's aspect ratio (long side to short side) divided by 3:2. Below 1 if the screen is closer to a square than 3:2.
     static inline double fitScale = 1;

@@ -8,12 +8,12 @@ namespace hollyfen {
 // are dispatched as a plain rt::Event.
 class NetworkEvent : public rt::Event {
 public:
-    // Dispatched on PellSocApi::GLOBAL_DISPATCHER().
+    // The next four events are dispatched on PellSocApi::GLOBAL_DISPATCHER().
     static constexpr const char* API_READY = "api_ready";
     static constexpr const char* INIT_OK = "init_ok";
     static constexpr const char* FRIENDS_APP_LIST_LOADED = "friends_app_list_loaded";
     static constexpr const char* FRIENDS_LIST_LOADED = "friends_list_loaded";
-    // Dispatched on Connection::GLOBAL_DISPATCHER().
+    // The next events, from AUTH_OK to PRELOADER_END, are dispatched on Connection::GLOBAL_DISPATCHER().
     static constexpr const char* AUTH_OK = "auth_ok";
     static constexpr const char* UPDATE_USER = "update_user";                   // data: the player's record; may be absent
     static constexpr const char* UPDATE_USER_BOOSTERS = "update_user_boosters"; // data: list of boosters; may be absent

@@ -16,7 +16,9 @@ public:
     static void setActions(const rt::Value& list); // stores `list` itself, not a copy
     static bool showInAction(const rt::Value& item);
     static std::vector<std::shared_ptr<Booster>> getActionsGoods();
-    static void checkActions(); // if there is a sale, a window (ActionDialog) announces it after the start of the game
+    // If there is a sale, reports the sale's window (ActionDialogMobile) to StartWindowsManager, which limits how many windows
+    // the game opens by itself. Does not open the window.
+    static void checkActions();
 };
 
 } // namespace hollyfen

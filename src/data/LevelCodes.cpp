@@ -111,7 +111,7 @@ struct Form {
     const char* name;
     int subtype;
     unsigned traits = 0;
-    // Collecting the piece counts towards the level target with this code. 0: it counts towards the plain vegetable's target.
+    // Code of the level target that counts the piece when it is collected. 0: the piece is counted like the plain vegetable.
     int target = 0;
     // Name of the picture in the icon atlas. Null: the piece has the plain vegetable's icon.
     const char* icon = nullptr;

@@ -72,13 +72,13 @@ struct PieceCode {
         GAINS = 32,       // if the piece is a target of the level, it can get an extra value and then counts as several pieces
         MATCHES = 64,     // the piece can be matched with pieces of the same type
         WEARS_AWAY = 128, // each match beside the piece takes one of its hit points; without hit points, the piece disappears
-        FIRES = 256,      // the piece is a bomb or a super vegetable; if it is a target of the level, each explosion counts
+        FIRES = 256,      // the piece is a bomb or super vegetable; as a target of the level, it is counted when it explodes
     };
     int code;
     const char* name; // also the name of the piece's picture, unless BallImage contains a different name
     unsigned traits = 0;
     const char* icon = nullptr; // name of the picture in the icon atlas; null: the piece cannot be a target of a level
-    int target = code;          // collecting the piece counts towards the target with this code
+    int target = code;          // code of the level target that counts the piece when it is collected
     int type = code, subtype = 0;
 
     bool is(Traits trait) const { return traits & trait; }

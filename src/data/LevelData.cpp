@@ -109,8 +109,8 @@ private:
     const LevelData::Report& report_;
 };
 
-// Returns true if `value` tells how many pieces of each kind a basket or cauldron collects. "charges" is a cauldron's number of
-// potions.
+// Returns true if `value` tells how many pieces of each kind a basket or cauldron collects. For a cauldron, `value` can also
+// contain the member "charges", which is the number of potions.
 bool isStorage(const rt::Value& value) {
     return value.isRecord() && value.size() - value.has("charges") <= mostKinds &&
            std::ranges::all_of(value.members(), [](const auto& entry) {

@@ -83,7 +83,8 @@ struct LevelData {
     std::array<std::optional<std::string>, TUTORIAL_STEPS> helper_step_text;
     // The names of the objects on the level's panel that each step highlights, such as the button of a booster.
     std::array<std::vector<std::string>, TUTORIAL_STEPS> helper_elementsGUI;
-    // A cook explains each step of the lesson. She stands in this corner of the screen, 1 to 4. 0: the game chooses the corner.
+    // For each step of the lesson: number of the screen corner (1 to 4) in which a cook stands and explains the step. 0: the game
+    // chooses the corner.
     std::array<int, TUTORIAL_STEPS> helper_cat{};
     std::vector<Storage> baskets, pizza; // `baskets` also contains the cauldrons
     std::vector<Spider> spiders;

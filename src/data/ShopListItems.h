@@ -55,9 +55,9 @@ public:
     Item getBoosterByName(std::string_view name) const;
     Item getBoosterByLevel(int level) const; // returns the item that the player unlocks at this level
 
-    // Returns how many seconds after its purchase the item expires. This time can be different if the item is bought in the
-    // special offer for the first purchase. `firstBuy`: true for an item that was bought in this offer, false for an item that
-    // the player buys now.
+    // Returns how many seconds after its purchase the item expires. This time can be different in the special offer for the first
+    // purchase. `firstBuy`: true if the item was bought in this offer. If `firstBuy` is false, the function itself checks whether
+    // the player can use the offer now.
     int getBoosterTimeById(std::string_view id, bool firstBuy = false) const;
     bool isBoosterUnlocked(std::string_view id) const;
     std::vector<std::string> getAvailableAmulets() const;

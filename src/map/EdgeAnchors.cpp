@@ -10,8 +10,8 @@
 namespace hollyfen {
 namespace {
 
-// The layout uses at most this ratio of the screen's longer side to its shorter side. `mostUpright` is for portrait orientation,
-// `widest` for landscape orientation.
+// The elements of the layout grow with the screen's longer side, but only until this side is `mostUpright` times (in portrait
+// orientation) or `widest` times (in landscape orientation) as long as the shorter side.
 constexpr double mostUpright = 21.0 / 9, widest = 2;
 
 // Returns the length of the screen's longer side. For a very long screen, returns a smaller value, so that the layout's elements

@@ -37,7 +37,7 @@ public:
         return score >= targets[2] ? 3 : score >= targets[1] ? 2 : 1;
     }
 
-    // -- Map.cpp: construction and progress
+    // -- Map.cpp: creating the map, and showing the player's progress on it
 
     bool isInited = false;
     // Layers for the parts of the level buttons, from back to front.

@@ -20,8 +20,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int lastLocation = 26;
-// Add this offset to a position in a location's layout to get the position in the layer that shows this location. In the layout,
-// y is 0 at the location's lower edge. In the layer, y is 0 at the upper edge.
+// The layout file of a location has y = 0 at the location's lower edge. The layer in which the game draws the location's
+// decorations has y = 0 at the upper edge. Add this offset to convert a position from the layout file to the layer.
 constexpr rt::Point pivotYInMap{0, Dim::SOC_W};
 constexpr const char* ROAD = "road";
 constexpr double dotScale = 0.3, shadowScale = 0.9, shadowDrop = 4;

@@ -15,7 +15,7 @@ public:
     // Loads the player's picture and shows it. `fromStore`: true to use only the picture that is stored on this device.
     void loadMe(bool fromStore);
     void showPicture();  // shows the picture that was loaded last; does nothing if no picture was loaded
-    void destroyTimer(); // restarts the timer that makes the marker hop
+    void destroyTimer(); // in spite of its name, restarts the timer that makes the marker hop
 
 protected:
     void created() override;

@@ -79,7 +79,8 @@ void Map::onFriendsLoaded() {
     FriendsHelper::setLevelDataForAppFriendsBy(Connection::load()["friends_level"]);
     initAvatars(false);
     opening_.reset();
-    if (walkTarget_) tweenPlayerAvatar(); // the new marker continues the walk of the previous marker
+    // initAvatars() has replaced the player's marker. If the old marker was walking to a level, let the new marker walk there.
+    if (walkTarget_) tweenPlayerAvatar();
 }
 
 // -- the marker

@@ -17,14 +17,14 @@
 #include <algorithm>
 #include <cmath>
 
-// This file contains the functions that scroll the map and load the pictures near the screen.
+// This file contains the functions that scroll the map, and load the pictures of the locations in and near the visible part.
 namespace hollyfen {
 namespace {
 
 constexpr double pictureScale = Dim::SOC_W / Map::mapSize.height;
 // Width of the strip on the left and right of each location's picture, where there are no levels.
 constexpr int sideMargin = (Map::calcWidthMap - Dim::SOC_W) / 2;
-constexpr int levelShownAsBoss = 7;   // the level to which mapGoToCurrentBoss() scrolls
+constexpr int levelShownAsBoss = 7;   // in spite of its name, mapGoToCurrentBoss() always scrolls to this level
 constexpr double smallestNumber = 11; // height in pixels below which the number on a level button is unreadable
 
 std::string pictureName(int location) { return Root3dAsset::TEXTURE_MAP_ + std::to_string(location); }
@@ -94,7 +94,7 @@ void Map::endDrag() {
     off(FRAME, this, &Map::countDragFrame);
 }
 
-// -- loading the pictures near the screen
+// -- loading the pictures of the locations in and near the visible part of the map
 
 int Map::locationAtTop() const { return int(std::ceil(y() / Dim::SOC_W)); }
 

@@ -13,7 +13,8 @@ public:
     static constexpr int DIFFICULTY_EASY = 0, DIFFICULTY_MEDIUM = 1, DIFFICULTY_HARD = 2;
     // Number of mines for each difficulty.
     static constexpr int COUNT_DIFFICULTY_EASY = 8, COUNT_DIFFICULTY_MEDIUM = 12, COUNT_DIFFICULTY_HARD = 16;
-    // Points for each mine, added when all mines are found. The player never sees them, because a won game has a fixed score.
+    // Points for each mine, added when all mines are found. The player never sees these points, because the fixed score of a won
+    // game replaces them.
     static constexpr int COST_BOMB_EASY = 100, COST_BOMB_MEDIUM = 125, COST_BOMB_HARD = 150;
     static constexpr int COST_STAR = 10; // points for each star; a cell without a mine brings 1 to 5 stars when it opens
     static constexpr int FIELD_X = 180, FIELD_Y = 75, FIELD_SIZE = 8, DEFAULT_SIZE_CELL = 71;

@@ -13,7 +13,8 @@ public:
 protected:
     std::string parseUIClass() const override { return "PopupFbConnection"; }
     void fill() override;
-    // Keep this window when the screen changes. After a lost boss level, the connect button opens this window and also the map.
+    // After a lost boss level, the connect button opens this window, and the game also changes to the map. This change must not
+    // close the window.
     bool closesWithScreen() const override { return false; }
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;

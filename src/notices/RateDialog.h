@@ -7,7 +7,8 @@ namespace hollyfen {
 // Asks the player to rate the game in the app store, or to send feedback by email.
 class RateDialog : public SingleDialog<RateDialog> {
 public:
-    // The screen may be rotated while this window is open, because the player may switch to the email app to write feedback.
+    // False: the screen can be rotated while this window is open. The player may switch to the email app to write feedback, and
+    // turn the device there.
     static constexpr bool blockOrientation = false;
 
 protected:

@@ -6,7 +6,7 @@ namespace hollyfen {
 class CompleteCheckers {
 public:
     static void checkAll();
-    static void checkPlayerLvl(); // reports the number of the highest level that the player has won
+    static void checkPlayerLvl(); // tells the quests the number of the highest level that the player has won
     static void checkPlayerStars();
     static void checkPlayerSeeds();
     static void checkStarsContract(); // updates all quest conditions about the player's stars on certain levels

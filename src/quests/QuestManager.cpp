@@ -136,8 +136,8 @@ void QuestManager::reload() {
     dispatch(NetworkEvent::QUEST);
 }
 
-// Calls checkAll(). If a quest changes during checkAll(), this function is called again. The inner call does not call checkAll(),
-// but makes the outer call repeat it.
+// Calls checkAll(), and repeats it if a quest has changed in the meantime. When a quest changes during checkAll(), runCheckers()
+// is called again. This second call only sets `checkAgain_`, which makes the first call repeat checkAll().
 void QuestManager::runCheckers() {
     checkAgain_ = true;
     if (std::exchange(checking_, true)) return;

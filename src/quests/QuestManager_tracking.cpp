@@ -45,8 +45,8 @@ void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
             condition->track(value);
         }
     }
-    // If track() has finished a quest, all quests were reloaded, and the progress that was counted above is lost. This message
-    // restores the progress.
+    // Store the progress in the save. If track() has finished a quest, all quests were reloaded from the save, which did not
+    // contain the new progress yet. This message makes QuestManager reload them again.
     if (changed) send(progressMessage(key, value, itemId));
 }
 

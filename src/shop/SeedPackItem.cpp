@@ -27,8 +27,8 @@ void SeedPackItem::created() {
     rt::clock().every(0.2, this, [this] { showSale(); });
 }
 
-// Shows the pack's normal amount of gold (`count`), and how much more the player gets during a sale. `count` already includes the
-// pack's free gold (`bonus`), but not the extra gold of the sale.
+// Shows how much gold the pack contains. This is the pack's member `count`, which already includes the free gold (`bonus`).
+// During a sale, the player gets even more gold. The function shows this extra gold separately.
 void SeedPackItem::showSale() {
     setTextOf("amount", pack_["count"].text()); // the server can change `count` while the window is open
     const int onTop = BuySeedsPopupMobile::bonusOf(name()), included = pack_["bonus"].integer();

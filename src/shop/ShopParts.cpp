@@ -77,8 +77,8 @@ std::string amountOf(const Booster& item, int count) {
     if (id == ShopListItems::AMULET_OF_LIFE) return LangManager::get("best_offer_text3");
     if (const int seconds = ShopListItems::getInstance().getBoosterTimeById(item.id); seconds > 0)
         return LangManager::getDate(seconds);
-    // Only boosters are sold in different numbers. The other items need no text, because their names already say what the player
-    // gets.
+    // Boosters are sold in different quantities, so show the quantity. The other items need no text, because their names already
+    // say what the player gets.
     return item.type() == Booster::TYPE_BOOSTER ? "x" + std::to_string(count) : std::string();
 }
 

@@ -28,8 +28,8 @@ SocApiUser* appFriend(const rt::Value& id, const char* operation) {
     return nullptr;
 }
 
-// Returns the friend's group, from 1 (asked for extra moves first) to 10 (asked last). Returns no value if the friend should not
-// be asked.
+// Returns the friend's group, from 1 to 10. When the player can ask a friend for extra moves, the game first suggests the friends
+// in group 1, and the friends in group 10 last. Returns no value if the game should not suggest this friend.
 std::optional<int> bucketFor3Moves(const SocApiUser& user) {
     constexpr int recent = 3, longAway = 5; // days
     // Groups 3 and 6 are for friends who do not play the game.

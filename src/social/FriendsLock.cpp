@@ -33,8 +33,8 @@ void FriendsLock::addToLock(const std::string& friendId, int requestType) {
 }
 
 void FriendsLock::removeFromLock(const std::string& friendId, int requestType) {
-    // Called when a request has failed. Remove only one entry, even if the list contains an equal second entry. The game server
-    // may have added the second entry, because the friend has already received the same request.
+    // Called when a request has failed. Remove only one entry. The list contains the same entry a second time if the game server
+    // has reported an earlier request of this kind to the same friend. Keep this second entry.
     const auto found = std::ranges::find(locks_, std::pair(friendId, requestType));
     if (found != locks_.end()) locks_.erase(found);
     Display::dispEvent(GuiEvent::UI_UPDATE_FRIENDS);

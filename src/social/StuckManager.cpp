@@ -108,8 +108,8 @@ void StuckManager::setStuckList(const Value& list) {
         else
             Log::w("StuckManager.setStuckList: List of stuck friends is not valid, broken object=" + rt::json::write(entry));
     }
-    // A login creates new profiles for the friends, in which `jammed` is not set yet. So set `jammed` again after a login, even
-    // if the server has sent the same list as before.
+    // `jammed` marks a friend who is stuck on a level. A login creates new profiles for all friends, without this mark. So set
+    // the marks again after a login, even if the server has sent the same list as before.
     const bool isSameLogin = profileAtUpdate_.lock() == FriendsManager::instance().me;
     if (isSameLogin && std::ranges::equal(fresh, stuck_, {}, &Stuck::uid, &Stuck::uid)) return;
     stuck_ = std::move(fresh);

@@ -12,8 +12,8 @@ public:
     ~Root3d() override;
 
     rt::Sprite& gameContainer() { return *gameContainer_; }
-    // A layer in front of the game, for errors after which the game cannot continue. After the first call, `setTouchable(false)`
-    // has no effect, so that the player can always touch this layer.
+    // A layer in front of the game, for errors after which the game cannot continue. As soon as front() was called,
+    // `setTouchable(false)` has no effect, so that the player can always touch this layer.
     rt::Sprite& front();
     void setTouchable(bool on) override { Sprite::setTouchable(on || front_); }
     // The following functions add and remove children of `gameContainer()`, not of the root itself.

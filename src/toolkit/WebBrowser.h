@@ -35,7 +35,7 @@ public:
     // Closes the page, if one is open, and enables touches in the game. If no page is open, touches are enabled only if
     // `touchable` or `byBackKey` is true.
     static void close(bool touchable = true, bool byBackKey = false);
-    static bool isAllowed(std::string_view url); // returns true if `checkURL` allows this address
+    static bool isAllowed(std::string_view url); // returns true if the page can open this address; see the variable `checkURL`
 };
 
 } // namespace hollyfen

@@ -69,8 +69,8 @@ rt::Rect seenPart(const rt::DisplayObject& object, const rt::DisplayObject& spac
     return picture->matrixTo(space).bounds({-frame.x, -frame.y, shown.width, shown.height});
 }
 
-// Returns true if `item` is still inside its hole in the overlay. Small movements do not count, so
-// that the hole does not follow an animated icon.
+// Returns true if `item` is still inside its hole in the overlay. If not, the overlay is drawn again with a new hole. Ignores
+// small movements, for example of an animated icon.
 bool fits(const rt::Rect& item, const rt::Rect& hole) {
     const rt::Rect room = hole.grown(unnoticedShift);
     return room.contains({item.left(), item.top()}) && room.contains({item.right(), item.bottom()});

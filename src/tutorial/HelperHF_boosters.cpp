@@ -11,7 +11,7 @@
 
 // This file contains the lessons about boosters. Each booster is explained on the level that unlocks it:
 // 1. The big arrow points at the booster's button.
-// 2. When the booster's cursor has reached the right cell, the big arrow points at the button that confirms its use.
+// 2. The player moves the booster to a cell. At the right cell, the big arrow points at the button that uses the booster.
 namespace hollyfen {
 
 namespace {

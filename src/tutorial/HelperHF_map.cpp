@@ -100,7 +100,8 @@ void HelperHF::onQuestWindowAppearHelper(rt::DisplayObject& beginButton) {
     HelperHF& self = fresh();
     const auto find = [button = rt::Weak<rt::DisplayObject>(&beginButton)] { return button.get(); };
     self.beginOnMap("helper_quest"_text, {find, true, true}, Overlay::None, Cook::Away);
-    onScreen = false; // lets other windows open, although the big arrow is visible
+    // Other windows cannot appear while `onScreen` is true. Let them appear, although the tutorial's big arrow is visible.
+    onScreen = false;
     beginButton.on(Button::TRIGGERED, self.ofStep_.get(), [] { animateHide(); });
 }
 

@@ -13,7 +13,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int size = BubbleField::FIELD_SIZE;
-// On these two levels, the level's data does not define the highlighted cells: level 5 highlights one row, and level 35 no cells.
+// On these two levels, the tutorial does not highlight the cells from the level's data. It highlights one row on level 5, and no
+// cells on level 35.
 constexpr int levelOfLitRow = 5, litRow = 3, levelWithoutHoles = 35;
 
 struct PartOfPanel {

@@ -10,9 +10,8 @@
 namespace assetc {
 namespace {
 
-// Removes all settings that are not texts, and all empty texts, such as empty addresses of servers. The game downloads the
-// remaining settings. They replace the settings in the player's own file (option --servers), so an empty address would switch off
-// a server that this file names.
+// Removes all settings that are not texts, and all empty texts. The game downloads the remaining settings, and they replace the
+// settings in the player's own file (option --servers). So an empty address would switch off the player's own server.
 void keepAddresses(rt::Value settings) {
     std::vector<std::string> others;
     for (const auto& [name, value] : settings.members()) {

@@ -20,7 +20,7 @@ public:
     Clip(const fs::path& file, const Drawing& drawing);
 
     int frames() const { return frames_; }
-    bool still() const { return still_; } // true if the atlas must also contain a picture without the animation
+    bool still() const { return still_; } // true if the atlas must also contain a still picture of the unchanged drawing
     const Pose* pose(const std::string& group, int frame) const; // null if the clip never changes this group
 
 private:

@@ -54,9 +54,9 @@ bool Reach::enters(int row, int column) const {
 bool Reach::coveredFromAbove(int row, int column) const {
     for (int above = row - 1; above >= 0; --above)
         if (!isCell(above, column) || staysBlocked(above, column)) return true;
-    // If a level has drop keys, new pieces enter the field only through the cells with these keys. A column without a drop key at
-    // its top is then filled from the sides, so return true. A column with a drop key at its top is filled from above, whatever
-    // this function returns.
+    // Some levels mark the cells through which new pieces enter the field (drop keys). In such a level, columns without a drop
+    // key are filled from the sides, so return true. For columns with a drop key, the result does not matter: they are filled
+    // from above.
     return hasDropKeys_;
 }
 

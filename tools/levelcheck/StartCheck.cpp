@@ -19,8 +19,8 @@ namespace {
 
 // A turn may take at most `longestTurn` seconds of game time. The check advances the game in `stepsPerSecond` steps per second.
 constexpr int stepsPerSecond = 5, longestTurn = 20;
-// Random falling pieces can make the swap in a later step of a lesson impossible. The check plays the lesson with many seeds, and
-// accepts one such failure for every 20 seeds.
+// In a later step of a lesson, the required swap may be impossible, because the pieces that fall into the field are random. The
+// check plays the lesson with many seeds, and accepts one such failure for every 20 seeds.
 constexpr int seedsForASpoiledStep = 20;
 
 struct Swap {

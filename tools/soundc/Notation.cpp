@@ -489,7 +489,8 @@ private:
         std::uniform_real_distribution<double> stray(-1, 1);
         int octave = 4;
         double middle = 0; // average pitch of the previous notes; notes above this pitch are played louder
-        // The word "-" lengthens the notes of the previous word. These notes begin at the index `last`.
+        // Index of the first note that belongs to the previous word. A word such as "c4+e4" stands for several notes. If the next
+        // word is "-", it lengthens all these notes.
         std::size_t last = voice->notes.size();
         for (const Slot& slot : slots) {
             const double begin = swung(slot.start), end = swung(slot.start + slot.length);

@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-// All sounds that the texts in a folder describe. art/sound/README.md explains how to write these texts.
+// All sounds that are defined by the text files in a folder. art/sound/README.md explains how to write these files.
 struct Songbook {
     std::vector<Sound> sounds;       // without the sounds that have errors
     std::vector<std::string> faults; // messages about all errors, each with the file and the line

@@ -19,7 +19,7 @@ struct Instrument {
     double loose = 0;               // each note starts at a random time, at most this much too early or too late
     double vibrato = 0;             // how far the pitch of a note moves up and down, in cents
     double up = 0;                  // number of semitones by which all notes are raised
-    double from = 48;               // lowest MIDI key of notes that are written relative to the chord, such as "1" or "R"
+    double from = 48;               // lowest MIDI key of notes from the current chord, such as "1" (lowest note) or "R" (bass)
     double at = 0;                  // delay of all notes
     double attack = 2;              // time until a note reaches its full volume; only if `wave` is set
     double decay = 0;               // time in which a note fades to 37 % of its volume; 0: does not fade; only if `wave` is set

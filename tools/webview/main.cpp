@@ -220,8 +220,8 @@ gboolean readChannel(int, GIOCondition, void* page) {
 } // namespace
 
 int main() {
-    // Do not let child processes inherit the channel. If the channel is not open, this call fails. This means that the game has
-    // not started this program.
+    // Do not let child processes inherit the channel. If this call fails, the channel is not open, so the game has not started
+    // this program.
     if (fcntl(channel, F_SETFD, FD_CLOEXEC) != 0) {
         g_printerr("Do not start this program yourself. The game starts it to show a web page.\n");
         return 2;

@@ -41,7 +41,8 @@ bool QuestMobileLocalStorage::isForCurrentSave() const {
     return isInSave_ ? stored.isSameObject(lists_.data()) : !stored.isRecord();
 }
 
-// If `lists_` does not belong to the current save, reads the quests from the current save and returns true.
+// `lists_` contains the quests that were read from a save. If they do not belong to the current save, reads the quests from the
+// current save and returns true.
 bool QuestMobileLocalStorage::followSave() {
     if (!config_.exists()) config_ = readConfig(LOCAL_CONFIG);
     if (isForCurrentSave()) return false;

@@ -22,7 +22,7 @@ public:
     // - "et": the event or value that the quest counts; a constant in QuestEvent
     // - "c": the reported value, which replaces the old progress or is added to it; see QuestConditionItem::tracked()
     // - "ii" (optional): id of the item to which the progress belongs
-    // - "l" (optional): new value of `levels_required`
+    // - "l" (optional): the levels that count for the quest; see QuestConditionItem::levels_required
     static constexpr const char *START = "s", *UPDATE = "u", *COMPLETE = "rc", *BOUGHT = "b";
     static inline std::string LOCAL_CONFIG; // JSON with the configuration of all quests; empty: use data/quests.json
     // The save contains this key while the game server has not received the latest changes of the quests.
@@ -37,8 +37,8 @@ public:
 
     // If another save has become the current save, reads the quests from the new current save. Always dispatches CHANGE.
     void sync();
-    // Applies a message from QuestManager. After a change of the current save, messages are ignored until sync() or
-    // syncFromSave() is called.
+    // Changes the stored quests as described in a message from QuestManager. If another save has become the current save,
+    // messages are ignored until sync() or syncFromSave() is called.
     void saveProgress(const rt::Value& message = {});
     // Merges the server's quest data with the quests in the current save. The parameter `save` is only logged.
     void syncFromSave(const rt::Value& save, const rt::Value& serverData);

@@ -15,8 +15,8 @@ constexpr double restingX = -250, entryX = -500, gap = 11;
 constexpr double shiftSeconds = 0.5;
 constexpr int stacked = 3;
 
-// The new slots of the other icons when one icon is removed and a new icon appears in slot 1. For example, if the icon in slot 2
-// is removed, the icon in slot 1 moves to slot 2, and the icon in slot 3 stays there.
+// When one icon is removed and a new icon appears in slot 1, this table tells where the other icons move. For example, if the
+// icon in slot 2 is removed, the icon in slot 1 moves to slot 2, and the icon in slot 3 stays there.
 // - Row: slot of the removed icon.
 // - Column: old slot of an icon.
 // - Value: new slot of this icon, or 0 if this is the removed icon.

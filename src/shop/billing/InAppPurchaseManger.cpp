@@ -123,8 +123,8 @@ void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler fail
     manager.waitForBilling(waitsForBilling);
 }
 
-// Waits until the store has reported its unfinished orders. The order book stores only one buyer per product, so a new order
-// would overwrite the previous buyer.
+// Waits until the store has reported its unfinished orders, and only then sends the new order. The class OrderBook stores only
+// one buyer for each product. So a new order would overwrite the buyer of an unfinished order.
 void InAppPurchaseManger::waitForBilling(int waitsLeft) {
     if (waitsLeft == 0) return fail("the store has not sent its unfinished orders", "bank_no_prices"_text);
     running_->timer = rt::timers().after(billingWait, this, [this, waitsLeft] { waitForBilling(waitsLeft - 1); });
@@ -205,8 +205,8 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
         // player's own order was not sent to the store yet, send it now.
         return isHis || running_->replaced ? endOrder().paid(order.productId) : askStore();
     }
-    // This order is still unfinished. `onRestored` may have removed its product from `unfinished_`, because the store's list of
-    // unfinished orders can be older than this payment. So add the product again.
+    // This order is still unfinished. But `onRestored` may have removed the order's product from `unfinished_`, because it used a
+    // list that the store had made before this payment. So add the product again.
     unfinished_.insert(order.productId);
     const bool isNews = isHis && announced_.insert(order.id).second;
     if (isAwaited(order.productId))
@@ -215,8 +215,8 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
         tellFailure("purchase_pending"_text);
 }
 
-// Credits the product to the buyer and marks the order as credited, both in one save. Returns false if the caller must try again
-// later.
+// Credits the product to the buyer and marks the order as credited. Writes both changes to the database together, so that no
+// order is credited twice. Returns false if the caller must try again later.
 bool InAppPurchaseManger::credit(const PaidOrder& order) {
     const std::string product = Product::nameOf(order.productId);
     const OrderBook::Buyer buyer = OrderBook::buyerOf(order.productId);

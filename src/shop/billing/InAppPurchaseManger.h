@@ -53,7 +53,7 @@ public:
     // Requests the prices from the store, unless they have already arrived in this run. Dispatches APP_PRODUCTS_LOADED when the
     // prices arrive.
     static void getProducts();
-    // Requests the list of unfinished orders from the store, and continues with their missing steps.
+    // Requests the list of unfinished orders from the store. When the list arrives, the game tries to complete these orders.
     static void restoreTransactions();
     // Returns the last known price of a product, or no price if purchases are not possible. `product`: the product's name, not
     // its id.
@@ -70,10 +70,8 @@ private:
         OrderBook::Buyer buyer; // the player who has pressed the buy button; another player can log in before the payment
         int gold;               // the gold that the player was promised; the pack's sale can end before the payment
         Handler paid, failed;
-        // When this order is sent to the store, it replaces the product's previous order in the class OrderBook:
-        // - std::nullopt: this order was not sent yet
-        // - rt::Value(): this order was sent, and there was no previous order
-        // - otherwise: this order was sent, and `replaced` is the previous order
+        // The product's previous entry in the class OrderBook, which this order has replaced. An absent value means that there
+        // was no previous entry. std::nullopt: this order was not sent to the store yet.
         std::optional<rt::Value> replaced = {};
         rt::TimerId timer = 0;
     };

@@ -32,7 +32,7 @@ public:
     // Must be called if the store reports that the order was cancelled or has failed. `replaced` is the entry that `begin` has
     // returned.
     static void decline(const std::string& productId, const rt::Value& replaced);
-    // Returns the buyer of the last order for this product that is not credited yet. If the list has no such order, returns the
+    // Returns the last player who has ordered this product and has not received it yet. If there is no such player, returns the
     // current player.
     static Buyer buyerOf(const std::string& productId);
     // Returns a record whose member `gold` is the amount of gold that the shop promised when the product was ordered. Empty:

@@ -201,7 +201,8 @@ void WheelDialog::onButton() {
 void WheelDialog::buyInStore() {
     const OwnedCall<> paid(this, [this] {
         trackPromo(Manager::WHEEL_PROMO_BUY);
-        action_ ? refresh() : showOffer(); // the super wheel's offer may have ended during the payment
+        // The super wheel's offer may have ended during the payment. If so, refresh() can show the normal wheel.
+        action_ ? refresh() : showOffer();
         if (!closed() && Manager::haveFailedTry()) onButton();
     });
     const OwnedCall<> failed(this, [this] { refresh(); });
@@ -249,8 +250,8 @@ void WheelDialog::onAnswerLost(Spin kind) {
         Connection::parseResponse(answer);
         onSpinFailed("wheel_stuck"_text);
     };
-    // After a lost response, the game loads the player's data from the server before it sends the next command. So send the
-    // command "update" to get the new data. This command does not start a new spin.
+    // After a lost response, the next command makes the game load the player's data from the server first. Use the command
+    // "update" for this, because it does not start a new spin.
     Connection::wheel(orderFor("update"), {this, [this] { onSpinFailed("wheel_lost"_text); }}, {this, told});
 }
 

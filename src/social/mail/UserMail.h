@@ -28,8 +28,8 @@ public:
     static std::vector<Letter> requests(); // the letters from friends that the player has not accepted yet
     static int hasMail();                  // number of letters and gifts
 
-    // Accepts the letter and reports this to the server. requests() no longer returns
-    // the letter, unless the server cannot be reached.
+    // Accepts the letter and reports this to the server. After this call, requests() does not return the letter. If the server
+    // does not answer, requests() returns the letter again.
     static void accept(const Letter& letter, OwnedCall<> accepted = {});
     // Returns the number of letters of this kind that the player has accepted but the server has not yet confirmed.
     static int beingAccepted(int requestType);

@@ -129,7 +129,7 @@ void FacebookModule::startTimeout(const std::string& name, double timeout) {
     if (deadline == 0) deadline = rt::timers().after(timeout, this, [this, name] { onTimeout(name); });
 }
 
-// Handles a result from the device's Facebook module. `name`: the key of the queue to which the result belongs
+// Handles a result from the device's Facebook module. `name`: the key in `waiting_` of the requests that wait for such a result.
 void FacebookModule::hear(const std::string& name, const Report& report) {
     const auto line = waiting_.find(name);
     if (line == waiting_.end()) return;

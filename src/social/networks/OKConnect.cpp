@@ -17,9 +17,10 @@ using rt::Value;
 constexpr const char* network = PellSocApi::OKMOBILE;
 constexpr int sessionExpired = 102, sessionUnknown = 103;
 // Milliseconds from a failed refresh of the access token to the next attempt. Without this pause, each API call could open the
-// refresh page again.
+// web page for the refresh again.
 constexpr double restAfterFailure = 60'000;
-// Time limit in milliseconds for the refresh page. The limit can be short, because the page needs no input from the player.
+// Time limit in milliseconds for the web page that refreshes the access token. The limit can be short, because this page needs no
+// input from the player.
 constexpr double refreshTimeout = 15'000;
 
 std::string setting(std::string_view name) { return PellSocApi::settingsOf(network)[name].text(); }

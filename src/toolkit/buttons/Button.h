@@ -30,7 +30,8 @@ public:
     double wPadding = PADDING, hPadding = PADDING; // margins around the picture that also react to touches
     rt::Weak<rt::Text> txt;                        // the button's label; null: none
 
-    // Shows the button as selected or not selected. Has no effect after `setDisabled(false)`.
+    // Shows the button as selected or not selected. Attention: this works only while disabled() returns true. This is the case
+    // for a new button, but not after `setDisabled(false)`.
     virtual void setSelected(bool on);
     bool isSelected() const { return isSelected_; }
     bool isToggle() const { return isToggle_; }

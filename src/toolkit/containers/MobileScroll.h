@@ -31,7 +31,9 @@ private:
 
     std::vector<rt::Weak<Container>> dots_;
     rt::Weak<Container> largeDot_;
-    int itemsForDots_ = 0; // decides which page dots are shown; can be less than the number of items in the list
+    // The list shows the page dots for this number of items. If more than three items are visible at once, the list needs fewer
+    // page dots, so this number is less than the real number of items.
+    int itemsForDots_ = 0;
 };
 
 } // namespace hollyfen

@@ -18,8 +18,8 @@ constexpr int fishScale = P::NEW_YEAR ? ParticleID::SNOWFLAKE : ParticleID::FISH
 // The columns are the members of ParticlesPreset, in the same order. The end speed and the end size are multiples of the start
 // value.
 constexpr ParticlesPreset presets[] = {
-    //                               picture                            blend  count life  speed     direction speed  size       size  spin  radius   alpha   fall
-    //                                                                                     min  max   min   max  end   min  max   end min max      start  end
+    //                               picture                            blend  count life  speed     direction   end  size        end  spin  radius   alpha   fall
+    //                                                                                     min  max   min   max speed  min  max  size min max      start  end
     {P::BOOSTER_CURSOR_DUST,         ParticleID::STARLIGHT_SHARP_WHITE, normal,    1,   2,  50, 150,    0,  360,   1,  0.2, 0.5,  0.1,  1,  5,    0,   1,   1,  0},
     {P::BOOSTER_CURSOR_FISH,         fishScale,                         normal,    1,   2,  50, 150,    0,  360,   1,  0.5,   1,  0.1,  1,  5,    0,   1,   1,  0},
     {P::BLUE_MISTY_TRAIN,            ParticleID::MIST_BLUE,             normal,    1, 0.8,   0,  50,    0,  360, 0.5,  0.2, 0.5,    3, -1,  1,   20,   1,   0,  0},

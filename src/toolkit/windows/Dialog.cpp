@@ -20,7 +20,10 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double blockedRetry = 100, refusedRetry = 3000; // milliseconds until a window that cannot appear now tries again
+// Milliseconds until a window that cannot appear now tries again:
+// - `blockedRetry`: no window in the queue can appear now, for example because the loading screen is shown
+// - `refusedRetry`: this window cannot appear now, for example because canShowOnScreen() returns false
+constexpr double blockedRetry = 100, refusedRetry = 3000;
 constexpr double shadeFade = 0.5;
 
 struct Shared {
@@ -173,8 +176,8 @@ void Dialog::initDialog() {
 void Dialog::show() { showLater(alwaysNext() ? Place::Second : Place::Last); }
 void Dialog::showShifted() { showLater(Place::Second); }
 
-// Prepares the window for the queue. The function fill() writes the window's texts and connects its buttons. If fill() throws an
-// exception, the window still appears, so that the player can close it and `onHideComplete` is called.
+// Prepares the window before it appears. The function fill() writes the window's texts and connects its buttons. If fill() throws
+// an exception, the window still appears, so that the player can close it and `onHideComplete` is called.
 bool Dialog::beginWaiting() {
     if (state_ != CREATED) return !closed();
     state_ = WAITING;
@@ -205,8 +208,8 @@ void Dialog::tryToShow(Place place) {
 bool Dialog::enterQueue(Place place) {
     const auto self = shared<Dialog>();
     const auto found = std::ranges::find(queue_, self);
-    // If this window is already in the queue, its turn to appear has come. Move it to the front of the queue. Otherwise, the
-    // player could not close it, because `hide` only closes the first window in the queue.
+    // The queue calls `show` a second time when a window can appear. So if this window is already in the queue, let it appear
+    // now. Move it to the front of the queue, because `hide` only closes the first window in the queue.
     if (found != queue_.end()) {
         std::rotate(queue_.begin(), found, found + 1);
         return true;
@@ -448,7 +451,8 @@ void Dialog::thawWhenNoneIsLeft() {
 }
 
 Dialog::~Dialog() {
-    if (isParsed_) thawWhenNoneIsLeft(); // the window was destroyed without having been shown
+    // Creating the window has frozen the map. If `isParsed_` is still true, destruct() was not called, so unfreeze the map here.
+    if (isParsed_) thawWhenNoneIsLeft();
 }
 
 } // namespace hollyfen

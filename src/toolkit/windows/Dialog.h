@@ -105,7 +105,8 @@ protected:
     std::shared_ptr<MagicRays> magicRays_;
 
 private:
-    friend class BasePopUp; // pop-ups do not wait in `queue_`, so BasePopUp must call the private functions itself
+    // Pop-ups do not wait in `queue_`. So BasePopUp itself shows and closes them, and needs some private members for this.
+    friend class BasePopUp;
 
     static void sizeShadeForShowing();
     static void putShadeBelow(rt::DisplayObject& window);
