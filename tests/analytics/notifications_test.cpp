@@ -67,13 +67,13 @@ TEST(ReminderHoursTest, DaylightSavingChangeDoesNotMoveRemindersIntoTheNight) {
     const char* const zone = std::getenv("TZ");
     const std::string before = zone ? zone : "";
     setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
-    // At the time `now`, the game requests a reminder for `wish` seconds later. The reminder must be moved to `rings`, which is
-    // 9:30.
+    // At the time `now`, the game requests a reminder in `wish` seconds. This would be before 9:00 or after 22:00. So the
+    // reminder must appear at the time `rings`, which is the next 9:30.
     constexpr struct {
         std::int64_t now, wish, rings;
-    } cases[] = {{1792395000, 7 * day, 1793003400},        // requested for 8:30, one day after the change to winter time
-                 {1774297800, 7 * day, 1774942200},        // requested for 22:30, one day after the change to summer time
-                 {1792836000, 21 * hour / 2, 1792917000}}; // requested for 22:30, in the night of the change to winter time
+    } cases[] = {{1792395000, 7 * day, 1793003400},        // a reminder for 8:30, one day after the change to winter time
+                 {1774297800, 7 * day, 1774942200},        // a reminder for 22:30, one day after the change to summer time
+                 {1792836000, 21 * hour / 2, 1792917000}}; // a reminder for 22:30, in the night of the change to winter time
     for (const auto& [now, wish, rings] : cases) {
         rt::setWallClock(double(now));
         EXPECT_EQ(now + DayPlan().timeTrim(wish), rings);

@@ -26,7 +26,7 @@ struct DeviceKeys;
 struct Moment {
     const char* name;
     const char* key;
-    void (*reach)(DeviceKeys&); // brings the game into this situation
+    void (*reach)(DeviceKeys&); // plays the game until the moment of the key press
     const char* before;         // what is visible before the key press
     const char* after;          // what must be visible immediately after the key press
     const char* later;          // what must be visible `secondsUntilLater` seconds after the key press

@@ -11,7 +11,7 @@ namespace {
 
 namespace fs = std::filesystem;
 constexpr auto none = std::string::npos;
-// The code composes some names from a beginning, such as "icon_", and at most this many further parts.
+// The game's code builds the names of some assets and texts from a prefix, such as "icon_", and at most this many further parts.
 constexpr int mostPieces = 2;
 
 struct Token {

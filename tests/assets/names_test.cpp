@@ -109,9 +109,9 @@ TEST(AssetNames, NoSoundIsMissingOrUnused) {
     for (const auto& [constant, id] : constantsOf("base/sound/MSound.h")) {
         EXPECT_NE(made.contains(id) || hasOneBeginning(ids, id), silent.contains(id))
             << "there must be a sound for " << id << ", unless it is listed in `silent`";
-        // Most constants occur once in their declaration and once in the table of sounds. So the constant of a played sound
-        // occurs more than twice. Constants for several variants of a sound, such as UPLINE, are not in the table, so more than
-        // one occurrence is enough.
+        // The constant of a played sound must occur at least three times in the code: in its declaration, in the table of sounds,
+        // and where the sound is played. A constant for several variants of a sound, such as UPLINE, is not in the table, so two
+        // occurrences are enough.
         EXPECT_GT(named.identifiers.at(constant), hasOneBeginning(ids, id + "1") || !ids.contains(id) ? 1 : 2)
             << "nothing plays " << constant;
     }

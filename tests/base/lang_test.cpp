@@ -40,7 +40,7 @@ TEST_F(Languages, PlaceholdersInArgumentsAreNotReplaced) {
     EXPECT_EQ(LangManager::get("missing"), "{missing}");
 }
 
-TEST_F(Languages, GenderSelectsTheWordForm) {
+TEST_F(Languages, PlayersGenderSelectsTheWordForm) {
     loadTexts("<a>[He|She] gave [his|her] [seeds] to {0} []</a><many>{0} [one|two]</many>");
     EXPECT_EQ(LangManager::getSexText("a", "2"), "He gave his seeds to {0} []");
     EXPECT_EQ(LangManager::getSexText("a", "1"), "She gave her seeds to {0} []");

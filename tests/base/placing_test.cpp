@@ -35,7 +35,7 @@ TEST(PicturePlacement, NineSlicePanelHasNoGaps) {
 
 class MoveAnimations : public SteppedApp {};
 
-TEST_F(MoveAnimations, PictureMovesOnlyVerticallyIfTargetXIsZero) {
+TEST_F(MoveAnimations, ZeroAsTargetXMeansNoHorizontalMovement) {
     auto picture = rt::stage().content().add(rt::make<rt::Quad>(10, 10));
     picture->setPosition(30, 40);
     bool done = false;

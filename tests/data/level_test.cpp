@@ -35,7 +35,7 @@ TEST_F(LevelTest, InvalidLevelDataIsLoggedAndSkipped) {
     cells.items().pop_back();
     pieces.items()[0].items()[1] = pieces.items()[0].items()[2] = 4;
     pieces.items()[3].items()[5] = 500; // a snail
-    pieces.items()[5].items()[7] = 700; // a basket, which does not fit into the last column
+    pieces.items()[5].items()[7] = 700; // a basket in the last column, although it needs two columns
     const Value record = Value::record({{"id", 4},
                                         {"type", "move"},
                                         {"moveLimit", "many"},
@@ -85,7 +85,7 @@ TEST_F(LevelTest, BasketPositionListsColumnBeforeRow) {
     EXPECT_EQ(level.cherryBombs.at(0).countdown, 7);
 }
 
-TEST_F(LevelTest, InvalidNumbersAreReplacedByDefaults) {
+TEST_F(LevelTest, InvalidNumbersInLevelDataAreReplacedByDefaults) {
     for (const char* chances : {R"({"8": 1})", R"({"8": 1, "4": 0, "81": 5})", R"({"901": 1, "4": 1e-9})"}) {
         Value record = Game::getLevelById(1).copy();
         record.set("elementsChances", rt::json::parse(chances).value());

@@ -53,8 +53,8 @@ std::span<const Command> gameCommands();
 
 std::span<const Command> playerCommands();
 std::span<const Command> worldCommands();
-// Returns the commands that restore the simulated servers, the server settings and the device's modules after a restart of the
-// test driver.
+// Returns the commands that restore the state of the test driver after its restart. This state includes the simulated servers,
+// the server settings and the simulated modules of the device, such as the store.
 std::vector<std::string> worldRestoreCommands(const Driver& driver);
 
 std::string contentOf(const std::string& path); // returns the content of a file; throws a Refusal if the file cannot be read

@@ -63,8 +63,8 @@ public:
     rt::DisplayObject* find(const std::string& path) const;
     std::string tree(const std::string& path = {}) const; // lists the object `path` and everything inside it; empty: all objects
     std::string texts() const;                            // lists all visible texts with their positions
-    // Returns the shortest path for press(), or a position such as "540 960" if there is no such path. Empty: the player cannot
-    // touch the object.
+    // Returns a path with which press() finds this object, such as "dialog/btnClose". If there is no such path, returns a
+    // position such as "540 960". Returns an empty text if the player cannot touch the object.
     std::string pathTo(const rt::DisplayObject& object) const;
     void shot(const std::string& file) const; // saves a screenshot as a PNG file
 

@@ -76,7 +76,7 @@ void showFigures(rt::Sprite& screen) {
     put(marker, 200, 800, {SkelObject::ACTION});
 }
 
-// Shows the light effects behind prizes.
+// Shows two effects: the rays of light behind a window, and the rays of light behind a prize.
 void showRays(rt::Sprite& screen) {
     screen.add(rt::make<rt::Quad>(5000, 5000, 0x4a2a84));
     const auto magic = screen.add(rt::make<MagicRays>());

@@ -85,7 +85,7 @@ TEST_F(Boosters, CannotBeUsedOnInvalidTargets) {
 
 // Frogs (72) create swamp (71), and spiders (82) create webs (81). The last frog or spider must stay if the target needs more
 // swamp or webs.
-TEST_F(Boosters, CannotRemoveLastFrogWhileItMustCreateSwamp) {
+TEST_F(Boosters, CannotRemoveLastFrogWhileMoreSwampIsNeeded) {
     for (const auto& [maker, covers, other] : {std::tuple{"72", "71", "82"}, {"82", "81", "72"}}) {
         for (const char* second : {maker, other}) {
             for (const int wanted : {0, 2, 3}) {
@@ -160,7 +160,7 @@ TEST_F(Boosters, UsingABoosterShowsNoPraiseWord) {
         EXPECT_FALSE(std::dynamic_pointer_cast<PraiseWordAnimation>(word));
 }
 
-TEST_F(Boosters, MagicWandDoesNotLowerValueOfOtherPieces) {
+TEST_F(Boosters, MagicWandDoesNotLowerNumbersOnPieces) {
     TestLevel testLevel(with(quietField, 2, 4, "4 4 4"), cells(3, 4, "51"));
     const BallPtr piece = testLevel.cell(7, 7).ball();
     piece->setExtraValue(2);

@@ -114,7 +114,8 @@ TEST_F(Boss, PieceRemovedByBossIsNotCountedAsCollected) {
 TEST_F(Boss, DoesNotShootAfterACherryBombEndsTheLevel) {
     for (const int countdown : {2, 1}) {
         rt::Value record = bossLevel(30, 1000, with(threeTomatoes, 5, 2, "84"));
-        // The level asks only for peppers, so the player does not hit the boss by matching tomatoes.
+        // The boss is hit only by pieces that the level asks for. This level asks only for peppers, so the player does not hit
+        // the boss by matching tomatoes.
         record.set("questRequirements", rt::Value::record({{"1", 1000}}));
         record.set("cherryBombs", rt::Value::record({{"25", countdown}}));
         TestLevel testLevel(record);

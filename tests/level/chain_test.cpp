@@ -26,8 +26,8 @@ TEST_F(AfterEachMove, SpidersAndOtherHazardsActOnceInFixedOrder) {
     EXPECT_EQ(testLevel.logged("chain"), steps);
     EXPECT_TRUE(testLevel.isOpen());
 
-    // Swamp and all other field effects act once after each move. A late event, a swap without a match, and the removal of a
-    // single piece must not make them act again.
+    // The hazards must act only once after each move. They must not act again after a repeated event SAND_WORM_COMPLETE, a swap
+    // without a match, or the removal of a single piece.
     testLevel.main->dispatcher.dispatch(AfterMoveMechanicEvent(AfterMoveMechanicEvent::SAND_WORM_COMPLETE));
     testLevel.swipe(4, 0, 1, 0);
     testLevel.settle();

@@ -249,7 +249,7 @@ TEST_F(Effects, FieldCellsFlashInAWave) {
     EXPECT_EQ(flashing(), 0);
 }
 
-TEST_F(Effects, ImageOfLevelFieldAlwaysHasSameSize) {
+TEST_F(Effects, FieldImageIncludesRowsWithoutCells) {
     std::string centre = quietField;
     for (const int row : {0, 1, 6, 7}) centre = with(centre, 0, row, "- - - - - - - -");
     TestLevel testLevel(centre);

@@ -67,7 +67,7 @@ INSTANTIATE_TEST_SUITE_P(
 
 struct Harvest {
     Limits limits;
-    std::vector<int> left; // number of moves or seconds that are left after each new bomb
+    std::vector<int> left; // the moves or seconds that are left after the first new bomb, after the second one, and so on
 };
 
 class BonusRound : public LevelEnding, public testing::WithParamInterface<Harvest> {};
@@ -114,7 +114,7 @@ TEST_F(LevelEnding, BonusRoundStartsOnlyOnce) {
     EXPECT_EQ(testLevel.main->gdata->movesLeft(), 0);
 }
 
-TEST_F(LevelEnding, BonusRoundGivesPointsIfNoBombsArePossible) {
+TEST_F(LevelEnding, BonusRoundGivesPointsIfNoBombCanBeCreated) {
     TestLevel testLevel(with(quietField, 0, 0, "4"), recordOf({"", "move", 2, 3, 1}));
     for (const auto& row : testLevel.field().getFieldCells())
         for (BubbleCell* cell : row) cell->changeCellType(CellType::LEAVES_1);
@@ -129,7 +129,7 @@ TEST_F(LevelEnding, BonusRoundGivesPointsIfNoBombsArePossible) {
     EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_WIN);
 }
 
-TEST_F(LevelEnding, BonusRoundCanMakeTargetPiecesCountTwice) {
+TEST_F(LevelEnding, BonusRoundCanRaiseNumbersOnTargetPieces) {
     TestLevel testLevel(with(quietField, 0, 0, "4"), recordOf({"", "move", 2, 9, 9}));
     MegaHarvest& harvest = MegaHarvest::getInstance();
     harvest.harvestMode = MegaHarvest::MODE_ADD_EXTRABONUSES;

@@ -113,8 +113,8 @@ TEST_F(Hazards, CherryBombCountdownContinuesAfterMovesAreBought) {
 }
 
 TEST_F(Hazards, CherryBombCollectedInItsLastTurnDoesNotExplode) {
-    // The bug (code 91) sits on a pepper, and the cherry bomb (code 81) counts as a pepper too. When the bug climbs one row, it
-    // completes a line of three peppers, so the cherry bomb is collected.
+    // The bug (code 91) sits on a pepper, and the cherry bomb (code 81) counts as a pepper too. When the bug climbs one row, its
+    // pepper moves with it and completes a line of three peppers. So the cherry bomb is collected.
     Garden testLevel(with(with(garden, 2, 2, "91"), 3, 1, "81 1"), R"("cherryBombs": {"13": 1})");
     testLevel.move();
     EXPECT_GE(testLevel.count("1"), 2);
@@ -267,7 +267,7 @@ TEST_F(Hazards, SnailEatsItsNeighbourAndLeavesGooBehind) {
     }
 }
 
-TEST_F(Hazards, OnlyOneSnailEatsASharedNeighbour) {
+TEST_F(Hazards, PieceBetweenTwoSnailsIsEatenOnlyOnce) {
     Garden testLevel(with(with(garden, 1, 0, "2 500 1 500 91"), 2, 1, "5 6 3"), R"("snails": {"02": 1, "04": 1})",
                      with(with(emptyMap, 1, 0, "81"), 2, 1, "51 0 81"));
     testLevel.move();

@@ -69,7 +69,7 @@ TEST(IngredientSupply, EntryCellForFlasksReceivesOnlyFlasks) {
     EXPECT_EQ(supply.getCertainTypeOfIngredientToAdd(KeyCellType::DROP_BOXES), 0);
 }
 
-TEST_F(Ingredients, NoMorePepperboxesAppearThanTheLevelRequires) {
+TEST_F(Ingredients, NumberOfPepperboxesDoesNotExceedLevelTarget) {
     TestLevel testLevel(emptyMap,
                         keys(R"("type": "ingrid", "ingredients": {"8": {"min": 2}}, "questRequirements": {"8": 3, "c71": 1})"));
     std::set<BallPtr> seen;

@@ -19,7 +19,8 @@ std::string playToTheEnd(TestLevel& testLevel) {
 
 } // namespace
 
-// Leaves a level at a random moment, for example while bombs explode. The next level must always end in the same way.
+// Leaves a level at a random moment, for example while bombs explode. Then plays a second level, always with the same random
+// numbers. The result must not depend on when the first level was left.
 TEST_P(LeavingALevel, DoesNotAffectTheNextLevel) {
     const auto more = [](int moves) {
         return rt::Value::record({{"cellMap", mapOf(with(with(emptyMap, 2, 4, "51 31 72"), 5, 2, "101 53"))},

@@ -97,7 +97,7 @@ TEST_F(Pieces, ShortSwipeIsIgnored) {
 }
 
 // A cauldron consists of a main piece and three parts. A part may still exist after the main piece was removed.
-TEST_F(Pieces, RemovingMainPieceOfCauldronDisablesItsParts) {
+TEST_F(Pieces, PartsOfRemovedCauldronDoNotCountAsCauldron) {
     TestLevel testLevel(with(with(quietField, 3, 3, "710 0"), 3, 4, "0 0"));
     const BallPtr part = testLevel.cell(4, 4).ball();
     EXPECT_TRUE(part->isCauldron());

@@ -40,13 +40,13 @@ TEST_F(DifficultyReduction, NeededVegetablesAppearMoreOftenAsScoreGrows) {
     const Case table[] = {
         {100, R"({"1": 50, "2": 50})", evenChances, "211111"},
         {101, R"({"1": 50, "2": 50})", evenChances, "221111"},
-        // The game chooses three kinds: pepper and watermelon, which are the targets, and melon.
+        // Three vegetables become more frequent: pepper and watermelon, which are the targets, and melon.
         {201, R"({"1": 50, "2": 50})", evenChances, "221112"},
-        // The game chooses three kinds: pepper and melon, which are the targets, and tomato.
+        // Three vegetables become more frequent: pepper and melon, which are the targets, and tomato.
         {201, R"({"1": 50, "6": 50})", evenChances, "211212"},
         {201, R"({"1": 50, "2": 50})", R"({"1": 2, "2": 3, "3": 1, "6": 1})", "2412"},
-        // The game chooses two kinds: melon, which is the target, and a random kind. Pepper and watermelon are left, but the game
-        // never chooses the last kind in its list. So the random kind is always pepper.
+        // Two vegetables become more frequent: melon, which is the target, and a random one of the others. The others are pepper
+        // and watermelon. The game never chooses the last vegetable in this list, so it always chooses pepper.
         {200, R"({"6": 50})", R"({"1": 1, "2": 1, "6": 1})", "212"},
     };
     configure(R"({"is_relief": true, "borders": [100, 200]})");

@@ -27,7 +27,8 @@ const std::string bed = "1 3 6 1 3 6 1 3\n"
 struct BasketsCauldronsAndPizzas : SteppedApp {
     std::unique_ptr<TestLevel> testLevel;
 
-    // Opens a level with a basket, cauldron or pizza at column 1, row 3. The level does not end when this storage is full.
+    // Opens a level with a basket, cauldron or pizza at column 1, row 3. By default, the level asks for two of these pieces, so
+    // the level does not end when this one is full.
     template <class Kind = StorageBall>
     Kind& open(int code, const std::string& config, const std::string& more = R"("type": "move")") {
         const std::string text = fmt::format(R"({{"{}": {{"13": {}}}, "questRequirements": {{"{}": 2}}, {}}})",
@@ -137,7 +138,7 @@ TEST_F(BasketsCauldronsAndPizzas, ExplosionEmptiesAPartlyFilledMiniBasket) {
     }
 }
 
-TEST_F(BasketsCauldronsAndPizzas, ExplosionDoesNotEmptyACompletedMiniBasket) {
+TEST_F(BasketsCauldronsAndPizzas, ExplosionDoesNotEmptyAFullMiniBasket) {
     open<MiniBasketBall>(BallType::MINI_BASKET, R"({"4": 1})");
     // Put a T bomb (a bomb that is created by a match in the shape of a T) beside the basket. The match that fills the basket
     // contains this bomb, so the bomb explodes in the same turn.
@@ -297,7 +298,7 @@ TEST_F(BasketsCauldronsAndPizzas, LastPotionCanBeUsedWhenNoMovesAreLeft) {
     }
 }
 
-TEST_F(BasketsCauldronsAndPizzas, FriendCanGiveMovesBeforePlayerPoursLastPotion) {
+TEST_F(BasketsCauldronsAndPizzas, FriendCanGiveExtraMovesBeforeLastPotionIsUsed) {
     open(BallType::CAULDRON, R"({"2": 1, "4": 1, "charges": 1})", R"("moveLimit": 1, "questRequirements": {"710": 1, "1": 99})")
         .collectItem(BallType::TOMATO, {});
     matchAbove(BallType::WATERMELON);

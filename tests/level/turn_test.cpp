@@ -95,7 +95,7 @@ TEST_F(Turn, MatchIncreasesValueOfNeighbouringPieces) {
     EXPECT_EQ(value(2, 3), 0) << "a piece under leaves must not gain value";
 }
 
-TEST_F(Turn, MatchOfFourAddsTwoToValueOfAdjacentPieces) {
+TEST_F(Turn, MatchOfFourAddsTwoToNumbersOnAdjacentPieces) {
     TestLevel testLevel(with(with(quietField, 0, 4, "6 6 6"), 3, 3, "6"),
                         rt::Value::record({{"questRequirements", rt::Value::record({{"2", 9}})}}));
     testLevel.swipe(3, 3, 0, 1);
@@ -275,7 +275,7 @@ TEST_F(Turn, HintStillAppearsAfterASwapWithoutAMatch) {
     EXPECT_LT(testLevel.cell(7, 7).ball()->currentImage->rotation(), -0.3);
 }
 
-TEST_F(Turn, BombMadeFromSuperWatermelonIsVisible) {
+TEST_F(Turn, SuperWatermelonTurnsIntoVisibleBomb) {
     TestLevel testLevel(with(with(with(quietField, 0, 0, "62 2 3 2"), 2, 1, "2"), 2, 2, "2"));
     const BallPtr watermelon = testLevel.cell(0, 0).ball();
     testLevel.swipe(3, 0, -1, 0);

@@ -239,7 +239,7 @@ TEST_F(GameTest, OfflineGuestSeesNoOnlineButtonsOnTheMap) {
     EXPECT_NO_THROW(driver.at("btnMusic"));
 }
 
-TEST_F(MapPanelTest, LeavingTheMapCancelsPendingWindows) {
+TEST_F(MapPanelTest, MapWindowsDoNotOpenAfterLeavingTheMap) {
     openMapAt(5);
     const std::pair<const char*, std::function<void()>> requests[] = {
         {"level", [this] { driver.press("5"); }},

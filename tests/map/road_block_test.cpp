@@ -17,7 +17,7 @@ struct LockedLocationTest : MapTest {
 
 } // namespace
 
-TEST_F(LockedLocationTest, ScreenRotationKeepsCountdownAndHelpFromFriends) {
+TEST_F(LockedLocationTest, ScreenRotationDoesNotResetCountdownOrFriendsHelp) {
     openMapAs({.level = 15});
     Userlevels::saveLevelRecord(15, 100);
     LocationList::setUnLocksConfig(rt::Value::record({{"0", 3}}));

@@ -19,8 +19,8 @@ struct MiniGameTest : ShopTest {
         startLoggedIn(who);
         toMap();
     }
-    // Opens the lobby for the first time. This function also closes the rules, which open before the lobby only on the first
-    // visit.
+    // Opens the lobby for the first time. On the first visit, a window with the rules opens before the lobby. This function
+    // closes that window.
     void toLobby() {
         press("mines_btn");
         press("close_button", 3);

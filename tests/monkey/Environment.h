@@ -35,8 +35,8 @@ public:
 
     // Returns true if the player has lost lives on another device, and this device does not know about the loss yet.
     bool hasLostLivesElsewhere(const std::string& network) const;
-    // Tells the environment how many lives the save on this device contains. If the game server has at least as many lives, this
-    // device knows about the loss. hasLostLivesElsewhere() then returns false until the next loss.
+    // `lives`: number of lives in the save on this device. If this number is not higher than at the game server, this device
+    // knows about the loss. hasLostLivesElsewhere() then returns false until the next loss.
     void noteLivesKnown(const std::string& network, int lives);
 
     world::World world;

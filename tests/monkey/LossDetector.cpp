@@ -78,8 +78,8 @@ bool isLevelWon() { return LevelPlayer::hasLevel() && LevelPlayer().level().endC
 
 void LossDetector::Occasion::note(bool seen, double now, bool worldLags) {
     if (seen || (holds_ && worldLags)) lastSeen_ = now;
-    // If the player owns less now, the loss may have happened right after the previous call of note(). So a reason that was valid
-    // at that time still counts.
+    // If the player owns less now, the loss may have happened right after the previous call of note(). So a reason that existed
+    // then can still explain this loss.
     const double previousCall = std::exchange(lastCall_, now);
     holds_ = previousCall - lastSeen_ < afterthought;
 }
@@ -150,8 +150,8 @@ void LossDetector::checkPossessions() {
                                    user["coins"].text()));
 }
 
-// Returns true if there is a valid reason for this loss. The player's level, scores, passed quests and maximum number of lives
-// must never decrease.
+// Returns true if there is a valid reason why the value `what` has decreased. The player's level, scores, passed quests and
+// maximum number of lives must never decrease.
 bool LossDetector::mayFall(const std::string& what, int from, int to) {
     if (what == "gold") return bool(toPay_);
     if (what.starts_with("item")) return bool(toUse_);

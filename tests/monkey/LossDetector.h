@@ -22,8 +22,8 @@ private:
     // the game saves purchases with a delay.
     class Occasion {
     public:
-        // `seen`: true if the reason exists at this moment. For example, an open shop window is a reason why the player may own
-        // less gold.
+        // `seen`: true if this reason for a loss exists at this moment. For example, the player can lose gold for a valid reason
+        // while a shop window is open.
         void note(bool seen, double now, bool worldLags);
         explicit operator bool() const { return holds_; }
 

@@ -12,7 +12,7 @@ namespace monkey {
 namespace {
 
 constexpr double frameSeconds = 1 / 60.0;
-constexpr double breaks[] = {1, 30, 600, 7200, 90'000, 700'000}; // possible numbers of seconds between two runs
+constexpr double breaks[] = {1, 30, 600, 7200, 90'000, 700'000}; // possible numbers of seconds until the game is started again
 
 // Restarts the timeout that detects a frame that never ends. The timeout counts processor time, because on a busy machine, real
 // time could cause a false alarm.

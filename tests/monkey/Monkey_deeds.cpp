@@ -56,7 +56,9 @@ bool Monkey::answerAlert() {
 bool Monkey::move() {
     if (!isInLevel()) return false;
     const LevelPlayer player;
-    if (!player.isOpen()) return mood_ == Eager; // an eager monkey waits until the field accepts input
+    // While the field accepts no input, the monkey waits if its mood is `Eager` (true). Otherwise, the monkey tries another
+    // action (false).
+    if (!player.isOpen()) return mood_ == Eager;
     std::vector<LevelPlayer::Move> moves = player.moves();
     if (moves.empty()) return false;
     chance_.shuffle(moves);

@@ -19,15 +19,15 @@ namespace {
 
 using rt::Value;
 
-// Reserves a free port for the simulated servers. All runs need the same port, because the game stores addresses that contain the
-// port.
+// Reserves a free port for the simulated servers. The port must stay the same when the game is restarted, because the game stores
+// server addresses that contain the port.
 int holdPort(int holder) {
     const int yes = 1;
     setsockopt(holder, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
     sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
     socklen_t size = sizeof address;
     auto* const any = reinterpret_cast<sockaddr*>(&address);
-    // The simulated servers can still use this port, because `holder` never listens.
+    // The socket `holder` only reserves the port. This socket never listens, so the simulated servers can still use the port.
     return bind(holder, any, size) == 0 && getsockname(holder, any, &size) == 0 ? ntohs(address.sin_port) : 0;
 }
 

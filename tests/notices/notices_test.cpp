@@ -131,7 +131,7 @@ TEST_F(MapNotices, CompetitionDialogWaitsUntilTutorialEnds) {
     EXPECT_TRUE(CompetitionDialog::isOnScreen());
 }
 
-TEST_F(RatingRequest, LostBossLevelIsNotCountedTwice) {
+TEST_F(RatingRequest, LostBossLevelCountsAsOnlyOneLoss) {
     startAfter(3.1);
     Value boss = Game::getLevelById(30).copy();
     boss.set("id", 30);

@@ -11,7 +11,8 @@ namespace {
 // If a level has no time limit, each step advances the game by this many frames at once, because this is faster than single
 // frames.
 constexpr int hurried = 12;
-// The maximum number of seconds that the field may stay locked after the targets are met, while bombs explode in several rounds.
+// After the targets are met, bombs explode in several rounds. If the field is then locked for more than this number of seconds,
+// the simulation reports that the level hangs.
 constexpr double longestFinale = 120;
 
 LevelSimulation playInSteps(const rt::Value& record, int seed, LevelSimulation::Rules rules, int frames) {
@@ -26,7 +27,8 @@ LevelSimulation playInSteps(const rt::Value& record, int seed, LevelSimulation::
             game.hangs = !(rules.player == LevelSimulation::Player::Simple ? level.makeGoodMove() : level.makeRandomMove());
             thought = locked = 0;
         }
-        const int taken = game.won ? 1 : frames; // after the win, advance by single frames to measure the exact `finale`
+        // After the win, advance by single frames to measure exactly when the level ends.
+        const int taken = game.won ? 1 : frames;
         rt::app().step(false, taken * rt::ticksPerFrame);
         game.seconds += taken / 60.0;
         (level.isOpen() ? thought : locked) += taken / 60.0;

@@ -18,7 +18,7 @@ constexpr int size = FieldMeasures::FIELD_SIZE;
 
 // How much each effect of a move is worth. For comparison: a vegetable that is a target of the level is worth about 1.
 constexpr double anyPiece = 0.1;
-constexpr double perRowDown = 0.01; // added for each row above a removed piece, because more pieces fall
+constexpr double perRowDown = 0.01; // added for each row above a removed piece: the lower the piece, the more pieces fall
 constexpr double rarePiece = 5;     // a bug, flask, bomb or super vegetable that is a target of the level
 constexpr double newPower = 3, superPower = 10;
 constexpr double glassHit = 2, wantedHit = 2.5, obstacleHit = 0.7, ripeMushroomHit = -3;

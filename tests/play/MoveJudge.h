@@ -9,8 +9,8 @@ namespace hollyfen {
 // Rates a possible move by its matches and the explosions of matched bombs. Ignores matches that may form when pieces fall later.
 class MoveJudge {
 public:
-    // The lowest worth of a move that removes a cherry bomb or bug just in time. The simulated player never overlooks such a
-    // move.
+    // Removing a cherry bomb or bug that will soon end the level is worth at least this much. The simulated player never
+    // overlooks such a move.
     static constexpr double URGENT = 20;
 
     MoveJudge(const BubbleField& field, const LevelPlayer::Move& move);

@@ -29,8 +29,8 @@ inline const std::string threeTomatoes = "1 2 3 5 6 1 2 3\n"
 inline const std::string emptyMap = "0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n"
                                     "0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n0 0 0 0 0 0 0 0\n";
 
-// Writes `codes` into a picture of the field, such as `quietField`. The first code replaces the code at (column, row), and the
-// next codes replace those to the right.
+// Writes `codes` into `picture`, a text that describes the field, such as `quietField`. The first code replaces the code at
+// (column, row), and the next codes replace those to the right.
 std::string with(std::string picture, int column, int row, const std::string& codes);
 // Like with(), but writes `codes` from (column, row) downwards.
 std::string withColumn(std::string picture, int column, int row, const std::string& codes);

@@ -11,7 +11,8 @@
 
 namespace hollyfen {
 
-// Base class for tests of quests. The player has the shipped quests, unless the test calls `offer` before it starts the game.
+// Base class for tests of quests. By default, the player gets the game's normal quests. To use other quests instead, call `offer`
+// before you start the game.
 struct QuestTest : LevelDialogTest {
     static QuestManager& quests() { return QuestManager::instance(); }
     static rt::Value json(const std::string& text) { return rt::json::parse(text).value(); }

@@ -65,7 +65,7 @@ TEST_F(QuestProgress, WinningALevelTwiceAdvancesQuestOnlyOnce) {
     EXPECT_EQ(standing(), "1:done 2 2:active 1 passed");
 }
 
-TEST_F(QuestProgress, NewQuestIncludesEarlierProgress) {
+TEST_F(QuestProgress, NewQuestCountsProgressMadeBeforeItsStart) {
     offer(1, task("level", 99, 1) + "," + task("stars", 99, 1) + "," + task("seeds", 99, 1));
     offer(2, task("collect_stars", 99, 1, R"("levels_required": "1,2")"));
     offer(3, task("collect_stars", 99, 1, R"("levels_required": "3")"));

@@ -108,7 +108,7 @@ TEST_F(QuestEvents, MatchedPiecesAdvanceQuests) {
     }
 }
 
-TEST_F(QuestEvents, GlassBrokenBeforeBuyingMovesAdvancesQuest) {
+TEST_F(QuestEvents, GlassBrokenBeforePlayerBuysMovesCountsForQuest) {
     offer(1, tasksOf({"collect_glass"}));
     startAsGuest(16, 100);
     beginAll();
@@ -216,7 +216,8 @@ TEST_F(QuestEvents, WinningSpecialLevelsAdvancesQuests) {
         win(rt::json::write(more));
         press<LevelCompletedResultsDialog>("btnShare");
     };
-    // Removes the subscription from the shop before the win, because "boss_hard" is only counted if there is no subscription.
+    // Quests count this win as "boss_hard" only if the shop does not sell a subscription. So this function removes the
+    // subscription from the shop before the win.
     const auto beatBossWithoutSubscriptions = [&] {
         rt::Value items = rt::Value::list();
         for (const rt::Value all = json(std::string(Res::boosters)); const auto& [id, item] : all.members())

@@ -64,7 +64,7 @@ TEST_F(ArmatureTest, CompletionListenerCanStartNextAnimation) {
     EXPECT_FALSE(snail_->playing());
 }
 
-TEST_F(ArmatureTest, BonePictureStaysAnimatedAfterChangingContainer) {
+TEST_F(ArmatureTest, PictureOfBoneStaysAnimatedInAnotherContainer) {
     const auto scene = make<Sprite>(), below = make<Sprite>();
     scene->add(below);
     below->setPosition(7, -30);

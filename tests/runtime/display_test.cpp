@@ -87,7 +87,7 @@ TEST_F(DisplayObjects, ListenerCannotMakeObjectItsOwnAncestor) {
     EXPECT_EQ(b->parent(), nullptr) << "an object must not be added again while it is being disposed";
 }
 
-TEST_F(DisplayObjects, DisposedObjectExistsUntilTheEndOfTheStep) {
+TEST_F(DisplayObjects, DisposedObjectExistsUntilEndOfGameStep) {
     std::weak_ptr<Quad> seen;
     {
         const auto quad = stage().content().add(make<Quad>(1, 1));

@@ -47,7 +47,7 @@ struct TestDriver : testing::Test {
 
 } // namespace
 
-TEST_F(TestDriver, UnreachableObjectsCannotBePressed) {
+TEST_F(TestDriver, CoveredOrHiddenObjectsCannotBePressed) {
     int touches = 0;
     driver.find("dialog/button")->on(DisplayObject::TOUCH, forever(), [&](Event& event) {
         touches += static_cast<TouchEvent&>(event).ended();

@@ -292,7 +292,7 @@ TEST_F(DataStoreTest, SavingResumesWhenFolderBecomesWritable) {
         std::filesystem::permissions(folder, std::filesystem::perms(forFolder));
     };
     constexpr uid_t nobody = 65534;
-    // A killed game leaves a database log in the folder.
+    // If the game is killed, the log file of its database (stores.db-wal) stays in the folder.
     for (const bool killed : {false, true}) {
         const auto play = [killed] {
             stores().open("save").set("level", killed ? 41 : 40);
@@ -327,7 +327,7 @@ TEST_F(DataStoreTest, SavingResumesWhenFolderBecomesWritable) {
     }
 }
 
-TEST_F(DataStoreTest, SavingWorksWithoutFileLocks) {
+TEST_F(DataStoreTest, SavingWorksIfFileLocksAreUnsupported) {
     for (const Locks kind : {Locks::None, Locks::OneKind, Locks::Refused}) {
         const auto play = [kind](bool claims, int level) {
             locks = kind;

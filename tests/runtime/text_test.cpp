@@ -76,7 +76,7 @@ TEST(Text, LetterOutlineHasNoHoles) {
     EXPECT_EQ(parts, 1);
 }
 
-TEST(Text, GrowsWithItsContent) {
+TEST(Text, BoxAdaptsToLengthOfText) {
     const auto text = make<Text>(200, 10, "one two three four five six seven eight", textLayout(30));
     text->setFit(TextFit::GrowHeight);
     const double height = text->height();

@@ -281,7 +281,7 @@ TEST_F(Accounts, SecondWinStaysPendingAfterServerConfirmsFirstWin) {
     EXPECT_EQ(Connection::load()["awaited_win"]["level"].integer(), 13);
 }
 
-TEST_F(Accounts, LateResponseDoesNotRemoveLifeRegainedByWinning) {
+TEST_F(Accounts, LateServerResponseKeepsLifeReturnedAfterWin) {
     startLoggedIn({.level = 12});
     me()["user"].set("life", 3);
     Connection::startLevel(Value::record());
@@ -349,7 +349,7 @@ TEST_F(Accounts, ProgressMadeBeforeLoginResponseIsAddedToAccount) {
     }
 }
 
-TEST_F(Accounts, PendingCommandsStillUpdateAccountAfterLogout) {
+TEST_F(Accounts, PurchaseRightBeforeLogoutStillReachesAccount) {
     startAsGuest(1, 90);
     world::addPlayer(world, {.level = 12, .gold = 200});
     connect("fbm");
@@ -446,7 +446,7 @@ TEST_F(Accounts, PlayerIsLoggedInWhenConnectionReturns) {
     EXPECT_EQ(onDisk("no"), "level 9 lives 5 gold 70 passed 8");
 }
 
-TEST_F(Accounts, GuestsWithDifferentGameServiceIdsHaveSeparateProgress) {
+TEST_F(Accounts, SwitchingGameServicesAccountSwitchesGuestProgress) {
     driver.preparations.push_back([] {
         storeGuestProgress(7, 90);
         rt::stores().open("as/no").set("gs_uid", "somebody else");
@@ -665,7 +665,7 @@ TEST_F(Accounts, CompletedQuestIsUploadedBeforeItsReward) {
     me().set("quest_data", R"({"passedQuests": [20], "activeQuests": []})"); // another device has completed quest 20
     world.forgetRequests();
     world.set({}, "game");
-    Connection::getSocialMail(); // before any command, the game uploads the completed quest
+    Connection::getSocialMail(); // the game uploads the completed quest before it sends this command
     driver.run(1);
     EXPECT_EQ(world.heard("game"), "up mobile_quest_save up up check_mail_in");
     EXPECT_EQ(holdings(me()), "level 16 lives 5 gold 35 passed 15");

@@ -191,7 +191,7 @@ TEST_F(FirstLogin, TransfersGuestProgressWhileTheSaveServerHangs) {
 
 // Without a save server, the game itself adds the guest's progress to the first account. Other accounts must not receive this
 // progress.
-TEST_F(FirstLogin, WithoutSaveServerOnlyFirstAccountGetsGuestProgress) {
+TEST_F(FirstLogin, OnlyFirstAccountGetsGuestProgressWithoutSaveServer) {
     world.servers().set("mobile", "");
     startAsGuest(7, 90);
     join(1);
@@ -268,7 +268,7 @@ TEST_F(FirstLogin, PlayerLosesNoGoldOrBoosters) {
     }
 }
 
-TEST_F(FirstLogin, AccountGetsGuestSubscriptionIfItLastsLonger) {
+TEST_F(FirstLogin, LongerSubscriptionOfGuestOrAccountIsKept) {
     constexpr int hour = 3600, day = 24 * hour, vip = ShopListItems::VIP_SUBSCRIPTION;
     struct Bought {
         int id, ago, time;
@@ -318,7 +318,7 @@ TEST_F(FirstLogin, KeepsQuestProgressOfTheAccount) {
 
 // The servers fail, so the account does not receive the guest's progress. The player then plays with the account until it reaches
 // the guest's level, and logs in again.
-TEST_F(FirstLogin, TransfersGuestGoldAfterAccountReachesGuestsLevel) {
+TEST_F(FirstLogin, GuestGoldIsNotLostWhenAccountReachesGuestLevel) {
     startAfterAnother(6, 30, 7, 900);
     world.set({Condition::Down}, "save");
     world.set({Condition::Cut}, "game");
@@ -347,7 +347,7 @@ TEST_F(FirstLogin, TransfersGuestGoldDespiteEmptyLoginResponse) {
 }
 
 // The save comes from an older version of the game. That version did not store a copy of the data that the server has.
-TEST_F(FirstLogin, TransfersGuestProgressDespiteAGameUpdate) {
+TEST_F(FirstLogin, TransfersGuestProgressIfSaveIsFromOlderVersion) {
     startAfterAnother(3, 30, 7, 900);
     Value save = Connection::load("vkm");
     save.set("lostNetOnSoc", true);

@@ -51,10 +51,12 @@ constexpr int livesInARun = 4, actionsInALife = 10, gold = 5000, pick = ShopList
 // The devices that are checked at the end of a run. Device 0 is checked twice, because it must also receive the changes of
 // device 1.
 constexpr int audits[] = {0, 1, 0};
-// The duration of a sale. It must be longer than the delay of a response, because the game's clock may lag behind by this delay.
+// The duration of a sale. It must be longer than the delay of a response, because the game's clock may be behind the server's
+// clock by this delay.
 constexpr int saleSeconds = 10;
-// The items and gold that each device buys. If the server's response to a purchase is lost, the game recognises the purchase by
-// its amount. So no other change in this test may have the same amount.
+// The item and the pack of gold that each device buys. If the response to a purchase is lost, the game compares the account's
+// gold and items with the expected result of this purchase. So the two devices must not buy the same things. Otherwise, the game
+// could mistake one purchase for the other.
 constexpr struct Goods {
     int item, gold;
     const char* pack;
@@ -145,8 +147,8 @@ public:
         if (kind == 2) return logIn(players[chance_.below(int(std::size(players)))]);
         const std::string owner = present();
         const bool leaves = kind == 3;
-        // The game may not have transferred the guest's progress to the account yet. If so, let the game transfer the progress
-        // now. After the logout, the player continues as the guest, and the guest's progress can change.
+        // If the account may still get the guest's progress, complete this transfer before the logout. After the logout, the
+        // player continues as the guest, and the guest's progress can change.
         if (leaves && Connection::isGuestOffered()) agree();
         if (kind == 4 || kind == 5)
             buyInWindow();
@@ -245,7 +247,7 @@ private:
     // - `by`: the device that has made the last change
     // - `lost`: true if a response was lost
     // - `shared`: true if more than one device, or the server itself, has changed the account
-    // - `awaits`: the device of the guest whose progress the account should receive; absent if there is no such guest
+    // - `awaits`: only if the account should still receive a guest's progress; the device on which this guest plays
     // - `due`: only for guests; true if the guest has received a reward from the server since the last check
     //
     // If `lost` and `shared` are both true, the account may also contain more gold, items or levels than the test expects.
@@ -261,8 +263,8 @@ private:
         if (books_[owner]["by"].integer(device_) != device_) share(owner);
         books_[owner].set("by", device_);
         if (!owner.starts_with("no/")) return;
-        // If the guest has logged in to an account, this account may receive the guest's progress later. The progress will then
-        // include this change.
+        // An account may still receive this guest's progress, which now includes this change. `share` makes the test accept the
+        // change in that account, too.
         for (const auto& [account, book] : books_.members())
             if (book["awaits"].integer(-1) == device_) share(account);
     }
@@ -289,7 +291,8 @@ private:
         orders.clear();
         for (const auto& [id, order] : kept.members()) orders.set(id, order);
     }
-    // Adds the gold of each confirmed order to the books of the account that has paid. Counts each order only once.
+    // Adds the gold of each finished order to `books_`, so that the test expects this gold in the account that has paid. Counts
+    // each order only once.
     void countOrders(const std::string& payer) {
         const Value orders = world_.state("orders");
         for (auto [id, order] : orders.members()) {
@@ -348,8 +351,9 @@ private:
             books_[owner]["open"].set(std::to_string(device_), true);
             books_[owner].set("awaits", device_);
         }
-        // If the save server's response to this login is lost, the game itself may add the guest's progress to the account later.
-        // By then, the guest may have made more progress. `share` makes the test accept this additional progress.
+        // The save server decides at this login whether the account gets the guest's progress. If the server's response is lost,
+        // the game decides this later. By then, the guest may have made more progress. `share` makes the test accept this
+        // additional progress.
         if (isFirst && !takesOver) share(owner);
         world_.state("offered").set(guest, true);
         Networking::connectTo(player.network);
@@ -505,8 +509,8 @@ private:
         WheelDialog::hideIfAny();
     }
 
-    // Uploads a save from another device, and lets the player choose one of the two saves. Gold that was bought before the choice
-    // is added to both saves.
+    // Uploads a save from another device. The player must then choose between this save and the save on the device. If bought
+    // gold arrives while the player is choosing, the game adds the gold to both saves.
     void chooseDevice() {
         if (!PellSocApi::isNO() || !hasSaveServer_ || !NetworkChecker::getInstance().networkAvailable(false)) return;
         const std::string owner = present();
@@ -528,8 +532,8 @@ private:
         driver_.background();
         driver_.foreground();
         driver_.run(chance_.below(5));
-        // If the game must still transfer this guest's progress to an account, choose the save on this device. The test expects
-        // the account to receive the progress from this save, and not from the other device's save.
+        // If an account may still get this guest's progress, the player must choose the save on this device. The test expects the
+        // account to get the progress in this save.
         const bool isAwaited = Connection::load()["open_offer"].exists();
         const bool takesOther = chance_.chance(0.5) && !isAwaited;
         pressOnceItAnswers(takesOther ? "device2" : "device1");
@@ -633,7 +637,8 @@ private:
         countOrders(owner.empty() ? present() : owner);
         if (!books_.has(present()) && PellSocApi::isNO()) open(present(), Connection::createNewSave()); // a new guest
         if (losesAnswers()) lose(present());
-        // The game must show the values in the save. But the save may already contain a refilled life that the game shows later.
+        // The game must show the values in the save. Only the number of lives may differ: the save may already contain a refilled
+        // life that the game does not show yet.
         const Value saved = Connection::load()["user"];
         EXPECT_EQ(Main::player.level(), saved["level"].integer()) << story_;
         EXPECT_EQ(Main::player.coins(), saved["coins"].integer()) << story_;
@@ -686,7 +691,9 @@ TEST(RandomPlayOnTwoDevices, NoProgressIsLostOrCountedTwice) {
     const std::filesystem::path folder = scratchPath("ledger");
     // The child processes inherit this parsed layout. Parsing it again would take a third of the time of each start.
     UIParser::parse("PreloaderMobInt");
-    std::string failed; // the failed runs; reported at the end, because later child processes would inherit a test failure
+    // Describes the runs that have failed. The test reports them only at the end. Otherwise, all later child processes would
+    // inherit the reported failure, and would fail too.
+    std::string failed;
     for (int run = first; run < first + runs; ++run) {
         std::filesystem::remove_all(folder);
         std::filesystem::create_directories(folder);

@@ -201,7 +201,7 @@ TEST_P(PurchasePrices, AreTheSameOnlineAndOffline) {
 INSTANTIATE_TEST_SUITE_P(Purchases, PurchasePrices,
                          testing::Combine(testing::Bool(), testing::Values(Condition::Up, Condition::Down, Condition::Cut)));
 
-TEST_F(Purchases, SubscriptionAndFrozenHeartAmuletPreventLossOfLives) {
+TEST_F(Purchases, SubscriptionOrAmuletPreventsLossOfLives) {
     startAsGuest(30, 500);
     for (const int endless : {Item::VIP_SUBSCRIPTION, Item::AMULET_FROZEN_HEART}) {
         C::load()["user_boosters"].clear();
@@ -231,7 +231,7 @@ TEST_F(Purchases, NewYearAmuletStopsRefillingLivesAfterLogout) {
     }
 }
 
-TEST_F(Purchases, LifeRefillsDuringDeviceSleepCauseOnlyOneRequest) {
+TEST_F(Purchases, LivesRefilledDuringSleepCauseOnlyOneServerRequest) {
     startLoggedIn({.level = 12});
     C::emulateBuy(Item::AMULET_OF_NEW_YEAR, {}, true);
     C::parseResponse(json(R"({"new_year_amulet_time": 120})"));
@@ -240,10 +240,12 @@ TEST_F(Purchases, LifeRefillsDuringDeviceSleepCauseOnlyOneRequest) {
     rt::app().step(false, rt::ticks(3 * 86'400));
     driver.run(5);
     EXPECT_GT(asked(), before);
-    EXPECT_LE(asked(), before + 2); // one request for the amulet, and possibly one because the device has woken up
+    // The amulet refills all lives every hour, but the game must send only one request for all these refills. The game may send
+    // one more request because the device has woken up.
+    EXPECT_LE(asked(), before + 2);
 }
 
-TEST_F(Purchases, PriceOfPendingPurchaseCannotBeSpentAgain) {
+TEST_F(Purchases, GoldForPendingPurchaseCannotBeSpentAgain) {
     startLoggedIn({.level = 12, .gold = 50});
     EXPECT_TRUE(C::buyLevelBooster(item(Item::BOOST_PICK), note("bought"), note("short")));
     EXPECT_FALSE(C::buyBoosterForSeeds(item(Item::LIFE), note("bought"), note("short")));
@@ -327,7 +329,7 @@ TEST_F(Purchases, RefusedPurchaseByGuestChangesNothing) {
 }
 
 // The save server does not store the uploads. So its save is older than the save on the device and contains less gold.
-TEST_F(Purchases, GuestCanBuyEvenIfUploadingSaveFails) {
+TEST_F(Purchases, GuestCanBuyEvenIfProgressCannotBeUploaded) {
     startAsGuest(12, 200);
     C::startLevel(Value::record());
     C::endGame(12, 120, 0);
@@ -335,7 +337,9 @@ TEST_F(Purchases, GuestCanBuyEvenIfUploadingSaveFails) {
     for (const world::Response& answer : {world::Response{R"({"ok": 1})", 500}, world::Response{R"({"ok": 1})"}}) {
         world.script("save", answer);
         C::onOrderSeedsComplete(json(R"({"itemName": "coins_pack_240"})"));
-        for (int i = 0; i < 4; ++i) { // the server knows of only 200 gold, which is enough for two boosters
+        // The player has enough gold for four purchases. The save on the server contains at most 200 gold, which is enough for
+        // only two purchases.
+        for (int i = 0; i < 4; ++i) {
             C::buyBoosterForSeeds(item(Item::BOOST_PICK), note("bought"), note("refused"));
             driver.run(0.2);
         }
@@ -344,7 +348,7 @@ TEST_F(Purchases, GuestCanBuyEvenIfUploadingSaveFails) {
     EXPECT_EQ(mine(), "level 13 lives 5 gold 128 passed 12 2x24");
 }
 
-TEST_F(ServerResponses, PlayerCanAcceptLivesFromFriendsDespiteFailedPurchase) {
+TEST_F(ServerResponses, FailedPurchaseDoesNotBlockLivesFromFriends) {
     startLoggedIn({.level = 12, .gold = 100});
     world::addLives(me(), -2);
     for (const char* sender : {"100001", "100002"}) world::post(world, "fbm", sender, player.id, 6);

@@ -113,9 +113,9 @@ TEST_F(RequestQueue, TwoTimeoutsInARowMakeWaitingRequestsFail) {
     EXPECT_EQ(told, "login+ ");
 }
 
-// An error handler may log in another player. Before that, the game must report the failures of all other requests, because they
-// belong to the first player.
-TEST_F(RequestQueue, AllPendingRequestsFailBeforeNextPlayerLogsIn) {
+// The server does not respond, so all requests of the first player fail. The error handler of one request logs in another player.
+// The other error handlers must be called before this login, because they belong to the first player.
+TEST_F(RequestQueue, FailedRequestsAreReportedBeforeNextPlayerLogsIn) {
     goOnline();
     rt::delayAnswers([](const rt::HttpRequest& request) { return request.url.ends_with("/hangs") ? 9000 : 0; });
     for (const char* const name : {"first", "second"}) send(name, ServerLoader::OnCancel::Forget, "/hangs");
@@ -146,7 +146,7 @@ TEST_F(NetworkStatus, ListenersAreNotifiedAfterOneSecondOffline) {
     EXPECT_TRUE(NetworkChecker::getInstance().networkAvailable(false));
 }
 
-TEST_F(NetworkStatus, StatusIsReportedImmediatelyWithoutServerAddress) {
+TEST_F(NetworkStatus, StatusIsReportedImmediatelyIfServerAddressIsEmpty) {
     int told = 0;
     rt::Owner listener;
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, &listener, [&told] { ++told; });

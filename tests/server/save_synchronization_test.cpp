@@ -371,7 +371,7 @@ TEST_F(SaveSynchronization, AmuletThatExpiredOfflineStaysExpired) {
 
 // The player starts a level and logs out before the server has responded. So the game does not know whether the server has
 // deducted a life.
-TEST_F(SaveSynchronization, WinnerGetsLifeBackDespiteLogoutDuringLevel) {
+TEST_F(SaveSynchronization, WinReturnsSpentLifeEvenIfPlayerLoggedOut) {
     startLoggedIn({.level = 12});
     // The player gets a new life in 3 seconds.
     Connection::load()["user"].set("life_time", Timestamp::time() - User::DEFAULT_LIFE_REFILL_TIME + 3);
@@ -534,7 +534,7 @@ TEST_F(SaveSynchronization, GoldIsKeptDespiteServerErrors) {
 }
 
 // The server stores no uploaded save, and its response to an upload is an empty record.
-TEST_F(SaveSynchronization, PurchaseIsSentEvenIfServerIgnoresUploadedSaves) {
+TEST_F(SaveSynchronization, PurchaseSucceedsEvenIfServerIgnoresUploadedSaves) {
     startLoggedIn({.level = 12, .gold = 500});
     Connection::addCoins(100);
     refuseSaves(world::Response::toCommand("{}"));
@@ -624,8 +624,8 @@ TEST_F(SaveSynchronization, EachFreeBoosterIsGivenOnce) {
     EXPECT_EQ(given, 4);
 }
 
-// The player has used two boosters on a tablet and has not played on this device. A lost response must not make this device
-// restore the boosters.
+// The player has used two boosters on a tablet. The save on this device still contains both boosters, because the server's
+// response was truncated. The game must not add these boosters to the account again.
 TEST_F(SaveSynchronization, BoosterUsedOnOtherDeviceIsNotRestored) {
     startLoggedIn({.level = 12});
     world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 2);
@@ -638,9 +638,9 @@ TEST_F(SaveSynchronization, BoosterUsedOnOtherDeviceIsNotRestored) {
     EXPECT_EQ(count(me(), ShopListItems::BOOST_PICK), 0);
 }
 
-// On this device, the player wins levels 9 to 11 offline. On a tablet, the player wins only level 9, and gets a life from a
-// friend. The game must not mistake this life for the life that the win of level 11 gives back. Otherwise, the game would not
-// upload this win.
+// If the player wins a level, they get back the life that the level has cost. On this device, the player wins levels 9 to 11
+// offline. On a tablet, the player wins only level 9, and gets a life from a friend. The game must not mistake the friend's life
+// for the life that the player gets back for level 11. Otherwise, the game would not upload the win of level 11.
 TEST_F(SaveSynchronization, LevelsWonOfflineAreKeptDespiteWinOnOtherDevice) {
     startLoggedIn({.level = 9, .gold = 500});
     me()["user"].set("life", 3);

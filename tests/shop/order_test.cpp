@@ -481,7 +481,7 @@ TEST_F(GoldPurchases, GoldBoughtDuringAccountChangeGoesToNewAccount) {
     EXPECT_EQ(Connection::saveOf("fbm", player.id)["user"]["level"].integer(), 12);
 }
 
-TEST_F(GoldPurchases, OrderFinishedOnOtherDeviceAllowsNewPurchase) {
+TEST_F(GoldPurchases, OrderFinishedOnOtherDeviceDoesNotBlockPurchases) {
     startAsGuest(5);
     goToBank();
     world.set({world::Condition::Down}, "verify");

@@ -71,7 +71,7 @@ TEST_F(Shop, WorksWithoutAServer) {
     EXPECT_TRUE(Display::isMap());
 }
 
-TEST(ShopAfterRestart, DoubleTapBuysOnlyOneBooster) {
+TEST(PurchaseInLevel, DoubleTapBuysOnlyOneBooster) {
     const RestartableDevice device;
     device.run([](GameRun& gameRun) {
         drive::Driver& driver = gameRun.driver;

@@ -214,7 +214,7 @@ TEST_F(WheelOfFortune, PrizeIsShownAtNextSpinIfResponseWasLost) {
     }
 }
 
-TEST_F(WheelOfFortune, SuperWheelSpinIsGivenEvenIfPaymentIsConfirmedLate) {
+TEST_F(WheelOfFortune, SuperWheelCanBeSpunAfterLatePaymentConfirmation) {
     server.set("action", rt::Value::record({{"min_level", 11}}));
     startLoggedIn({.level = 11});
     toMap();
@@ -233,7 +233,7 @@ TEST_F(WheelOfFortune, SuperWheelSpinIsGivenEvenIfPaymentIsConfirmedLate) {
     EXPECT_EQ(windows(), "WheelDialog WheelOfFortunePopup");
 }
 
-TEST_F(WheelOfFortune, PaidSuperWheelSpinCanBeUsedOnNormalWheel) {
+TEST_F(WheelOfFortune, SpinBoughtForSuperWheelWorksOnNormalWheel) {
     leaveOnlyTheStore(world);
     startLoggedIn({.level = 11});
     toMap();

@@ -448,7 +448,7 @@ TEST_F(SocialNetworks, EachFacebookRequestGetsItsOwnResponse) {
     EXPECT_EQ(found, "Tom Anna |||Luca |");
 }
 
-TEST_F(SocialNetworks, FacebookPostContainsLinkToDescriptionPage) {
+TEST_F(SocialNetworks, FacebookPostLinksToPageAboutLevelOrFriend) {
     world::addPlayer(world, {});
     world::person(world, "fbm", "100000").set("locale", "fr_CA");
     enter({});

@@ -27,8 +27,8 @@ protected:
     }
 
     int taps = 0;
-    // Owns the listeners. They are removed before the base class closes the game, so a tap that ends at that moment cannot call
-    // them any more.
+    // Owns the listeners, so that they are removed before `taps` is destroyed. Otherwise, a button could still call a listener
+    // while the base class closes the game.
     rt::Owner listener;
 };
 

@@ -51,7 +51,7 @@ TEST_F(FigureTest, EveryAnimationCallsItsCallbackOnce) {
     secondsOf(*show<SkelWand>(), "no such state");
 }
 
-TEST_F(FigureTest, AnimationWithoutCallbackKeepsPreviousCallback) {
+TEST_F(FigureTest, CallbackIsKeptIfNextAnimationHasNone) {
     const auto wand = show<SkelWand>();
     int told = 0;
     wand->playState(

@@ -61,7 +61,7 @@ TEST_F(QuestTutorial, StartsAfterAllWindowsAreClosed) {
 
 // The player has already tapped a level when the lesson about quests is due. The lesson must wait until the player has played
 // this level.
-TEST_F(QuestTutorial, WaitsUntilTheTappedLevelIsPlayed) {
+TEST_F(QuestTutorial, DoesNotInterruptLevelThatPlayerHasTapped) {
     startLoggedIn({.level = 16, .friends = 0});
     world.set({world::Condition::Late, 3}, "game");
     driver.press("btnPlay");

@@ -52,8 +52,8 @@ bool takeOut(Value list, const char* member, const std::string& other, int type)
     return true;
 }
 
-// Accepts a request and gives the player its content. If the request does not exist or was already accepted, the player gets
-// nothing.
+// Accepts a friend's request. If the friend has sent a life, gold or an item, the player gets this present. If the request does
+// not exist or was already accepted, the player gets nothing.
 void accept(Call& call) {
     const std::string sender = call["friend_id"].text();
     const int type = call["request_id"].integer(), value = call["value"].integer();

@@ -22,8 +22,8 @@ Response save(World& world, const Fields& form, const Value& sent) {
     if (sent["user"]["sn"].text() != "no") return said("ok", 1);
     Value state = world.state("guest copy");
     const Value stamp = state["save"]["stamp"], guest = form["gs_uid"];
-    // uploadFromOtherDevice() does not store to which guest the save belongs. So the save belongs to the guest who uploads a save
-    // next.
+    // uploadFromOtherDevice() stores a save without an owner. The next guest who uploads a save becomes the owner of the stored
+    // save.
     const bool isHis = !state.has("guest") || state["guest"] == guest;
     state.set("guest", guest);
     // If the stored save contains a `stamp`, it comes from another device. Return this save, so that the player can choose one of

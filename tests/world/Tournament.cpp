@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-// Simulates the tournament of the mini-game. Logged-in players compete with friends, and guests with invented players. Tests can
-// replace values of `config` in `world.state("tournament")`.
+// Simulates the tournament of the mini-game. Logged-in players compete with friends, and guests with invented players. The
+// function config() returns the settings of the tournament. A test can change these settings in `world.state("tournament")`.
 namespace world {
 namespace {
 

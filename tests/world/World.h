@@ -35,7 +35,7 @@ struct Condition {
         Cut,      // the server carries out the request, but the response is truncated
         Nonsense, // the server ignores the request and sends an invalid response
         Fault,    // the server ignores the request and sends the status 500 and valid JSON without the requested values
-        Refusal,  // the server ignores the request and sends "error", a record with the member `error`, or an empty text
+        Refusal,  // the server ignores the request and sends an empty text, the text "error", or a record with the member `error`
         Slip      // the server carries out the request and responds correctly, but with the status 500
     } kind = Up;
     double seconds = 0;

@@ -21,8 +21,8 @@ constexpr int mostMoves = 50, mostSeconds = 240, secondsStep = 5;
 constexpr int fullScore = 100; // the score of a player who collects exactly the required number of items
 // The fraction of the won games that should give only one star, and the fraction that should give three stars.
 constexpr double oneStarShare = 0.2, threeStarsShare = 0.2;
-// From level `firstAimedLevel` on, the percentage of won games must be `leastGainOfAiming` higher with good moves than with
-// random moves.
+// From level `firstAimedLevel` on, good moves must win more games than random moves. The difference must be at least
+// `leastGainOfAiming` percentage points.
 constexpr int firstAimedLevel = 11, leastGainOfAiming = 15;
 
 bool isTimed(const rt::Value& record) { return record["type"].text() == Game::ON_TIME; }

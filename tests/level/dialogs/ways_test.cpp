@@ -257,7 +257,7 @@ TEST_F(LevelDialogs, ExtraTimeFromFriendIsAddedAfterQuitDialogCloses) {
     EXPECT_EQ(Main::player.haveHelpOnJammedLevel, "100003") << "the friend's help must be kept for the next attempt";
 }
 
-TEST_F(LevelDialogs, ExtraMovesFromFriendDuringLastMovePreventLoss) {
+TEST_F(LevelDialogs, LevelContinuesIfFriendGivesMovesDuringLastMove) {
     startLoggedIn({.level = 12});
     shape(12, Game::ON_QUEST);
     goToMap();
@@ -312,7 +312,7 @@ TEST_F(LevelDialogs, QuittingAfterMeetingTargetsCountsAsAWin) {
     EXPECT_EQ(Main::player.life, 5);
 }
 
-TEST_F(LevelDialogs, QuittingIsReportedToServerBeforeLevelRestarts) {
+TEST_F(LevelDialogs, QuitLevelIsReportedToServerBeforeNextAttempt) {
     rt::Value analytics = world.servers()["analytics"];
     analytics.set("collector", world.url("/collect/events/"));
     analytics.set("api_key", "0123456789abcdef0123456789abcdef");
@@ -609,7 +609,7 @@ TEST_F(LevelDialogs, GuestGetsAMagicWandForWinningLevelTwo) {
     }
 }
 
-TEST_F(LevelDialogs, ClosingResultsEarlyStillAnnouncesTheNewBooster) {
+TEST_F(LevelDialogs, SkippingResultsDialogStillAnnouncesNewBooster) {
     startAsGuest(16);
     shape(16, Game::ON_QUEST, true);
     goToMap();
@@ -867,7 +867,7 @@ TEST_F(LevelDialogs, FriendsListStaysVisibleDespiteConnectionLoss) {
     EXPECT_TRUE(driver.find("topFriends"));
 }
 
-TEST_F(LevelDialogs, CherryBombEndsLevelIfPlayerBuysNoExtraMoves) {
+TEST_F(LevelDialogs, ExplodedCherryBombEndsLevelUnlessPlayerBuysMoves) {
     startAsGuest(13);
     shape(12, Game::ON_QUEST, true);
     goToMap();

@@ -29,7 +29,8 @@ TEST_F(GameTest, UnknownGiftsGetNoDescription) {
         EXPECT_EQ(fmt::format("{}|{}|{}|{}", words.name, words.description, words.count, words.picture), expected);
     }
 
-    // The game shortens a Russian word to two letters. Each letter takes two bytes, so the game must not count bytes.
+    // In Russian, the game shortens the words "на срок" ("for a period") to the first two letters, "на". Each of these letters
+    // takes two bytes, so the game must not count bytes.
     LangManager::load("ru");
     const GiftWording words = GiftWording::of(parsed(R"([{"type":"booster","id":110,"days":1},{"type":"hat"}])"));
     EXPECT_TRUE(words.description.starts_with("VIP-подписка на ")) << words.description;
