@@ -184,8 +184,9 @@ void Connection::Command::fail() {
 // Calls `call`, one of the command's callbacks. If the game has received no usable answer, this callback may add the command's
 // result to the save on this device.
 //
-// The game then does not know whether the server has carried out the command, too. So if the player is not a guest, this function
-// stores two possible versions of the server's data in the save: with the command's result and without it.
+// The game then does not know whether the server has carried out the command, too. So this function stores two possible versions
+// of the server's data in the save: with the command's result and without it. For a guest, the function does this only if the
+// answer to an earlier command was also lost.
 void Connection::Command::end(const std::function<void()>& call) {
     const int answersBefore = localAnswers;
     const rt::Value before = SaveRecord::selectMembers(load(network_), {"user", "user_boosters", "levels"}).copy();

@@ -384,8 +384,9 @@ private:
     static void awaitGold(const std::string& network, int amount);
     static void finishAwaitedGold(); // applies the gold changes that the server did not confirm during the previous run
     // Calls `change`, which adds a win or a gold change from the previous run of the game to the save. The game server may
-    // already know this change. So if the player is not a guest, this function also stores two possible versions of the server's
-    // data: with and without the change. The server's next answer shows which version is right.
+    // already know this change. So this function also stores two possible versions of the server's data: with and without the
+    // change. The server's next answer shows which version is right. For a guest, the function stores these versions only if the
+    // answer to an earlier command was lost.
     static void applyUncertainChange(const std::function<void()>& change);
 
     // Shows a spinner until `done` or `failed` is called. Until then, the player cannot buy, choose or close anything.

@@ -115,8 +115,8 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     const OwnedCall<> call = product == orderedProduct ? std::exchange(orderCredited, {}) : nullptr;
     rt::guarded("credited order", [call] { call ? call() : BuySeedsPopup::buySeedsCallBack(); });
     if (!PellSocApi::isNO()) up();
-    // Each player can buy only one pack at a reduced price. The save server must know about this purchase, so that the player
-    // cannot buy another such pack on a different device. So replace the server's save with the save on this device.
+    // Each player can buy only one pack at a reduced price. This purchase must still count if the player later continues with the
+    // server's save on a different device. So replace the server's save with the save on this device.
     const auto replaceServerSave = [code] {
         // A guest's save on the server may contain progress from another device. If `guestAtServer()` is empty, the game does not
         // know what this save contains, and must not replace it.

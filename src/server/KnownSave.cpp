@@ -222,7 +222,7 @@ rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
         // answer again.
         giveWithLevels(each, level);
     }
-    // `states` contains the possible versions of the data that the server had before `answer`. This function returns the lowest
+    // `states` contains the possible versions of the data that the server had before `answer`. `lowest` returns the lowest
     // amount, for example of gold, in the likely versions. `amountIn` reads the amount from one version.
     const auto lowest = [&](const auto& amountIn) {
         int amount = std::numeric_limits<int>::max();

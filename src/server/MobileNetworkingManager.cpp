@@ -118,7 +118,8 @@ void MobileNetworkingManager::initGS(OwnedCall<> onDone) {
     gameService = std::make_shared<GP>();
     if (!gameService->isSupported()) return checkConnectionType();
 
-    if (Display::isMenu()) LevelLoadingPanel::getInstance().showWithoutCook(); // shows a spinner during the sign-in
+    // The spinner blocks all taps during the sign-in, so show it only in the menu.
+    if (Display::isMenu()) LevelLoadingPanel::getInstance().showWithoutCook();
     rt::timers().after(signInLimit, rt::forever(), [] {
         if (!connectionTypeChecked) checkConnectionType();
     });
