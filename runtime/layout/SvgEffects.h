@@ -11,8 +11,8 @@ namespace rt::svg {
 struct Effect : TextEffect {
     bool plain = false;
 };
-// Converts a <filter> element into effects for a text, such as an outline or a shadow. The element may contain blurs, floods,
-// offsets and merges. The effects are sorted from front to back.
+// Converts a <filter> element into effects, such as a glow or a shadow, for a text or for another child of a layout. The element
+// may contain blurs, floods, offsets and merges. The effects are sorted from front to back.
 std::vector<Effect> effects(pugi::xml_node filter);
 
 // Returns the area that a drawing covers after the filter has been applied. `area` is the area that the drawing covers without

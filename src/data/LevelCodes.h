@@ -72,7 +72,7 @@ struct PieceCode {
         GAINS = 32,       // if the piece is a target of the level, it can get an extra value and then counts as several pieces
         MATCHES = 64,     // the piece can be matched with pieces of the same type
         WEARS_AWAY = 128, // each match beside the piece takes one of its hit points; without hit points, the piece disappears
-        FIRES = 256,      // the piece is a bomb or super vegetable; as a target of the level, it is counted when it explodes
+        FIRES = 256,      // the piece is an L bomb, T bomb or super vegetable; as a target, it is counted when it explodes
     };
     int code;
     const char* name; // also the name of the piece's picture, unless BallImage contains a different name

@@ -79,7 +79,8 @@ void Map::onFriendsLoaded() {
     FriendsHelper::setLevelDataForAppFriendsBy(Connection::load()["friends_level"]);
     initAvatars(false);
     opening_.reset();
-    // initAvatars() has replaced the player's marker. If the old marker was walking to a level, let the new marker walk there.
+    // initAvatars() has replaced the player's marker, possibly during a walk. Let the new marker complete this walk.
+    // `walkTarget_` is also set after a walk has ended, but the new marker then already stands at this level.
     if (walkTarget_) tweenPlayerAvatar();
 }
 

@@ -116,8 +116,9 @@ void announce(const BubbleCombination& combination) {
     field.affectElementsAdjacentToCombination(combination);
 }
 
-// Turns all matches that BubbleMatch::search() finds at the same time into actions for BubbleAnimator. Also activates the special
-// pieces in these matches.
+// Turns the combinations of one call of BubbleMatch::search() into actions for BubbleAnimator. A combination is a match, an
+// exploding timer bomb, or a list of pieces that are collected without a match. Also activates the special pieces in these
+// combinations.
 class Step {
 public:
     Step(CellGrid& cells, const Balls& triggerBalls) : cells_(cells), triggerBalls_(triggerBalls) {}

@@ -123,8 +123,9 @@ void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler fail
     manager.waitForBilling(waitsForBilling);
 }
 
-// Waits until the store has reported its unfinished orders, and only then sends the new order. The class OrderBook stores only
-// one buyer for each product. So a new order would overwrite the buyer of an unfinished order.
+// Requests the list of unfinished orders from the store. When the list arrives, onRestored() sends the new order. Do not send
+// it earlier: the class OrderBook stores only one buyer for each product, so the new order would overwrite the buyer of an
+// unfinished order.
 void InAppPurchaseManger::waitForBilling(int waitsLeft) {
     if (waitsLeft == 0) return fail("the store has not sent its unfinished orders", "bank_no_prices"_text);
     running_->timer = rt::timers().after(billingWait, this, [this, waitsLeft] { waitForBilling(waitsLeft - 1); });
