@@ -109,9 +109,8 @@ TEST(AssetNames, NoSoundIsMissingOrUnused) {
     for (const auto& [constant, id] : constantsOf("base/sound/MSound.h")) {
         EXPECT_NE(made.contains(id) || hasOneBeginning(ids, id), silent.contains(id))
             << "there must be a sound for " << id << ", unless it is listed in `silent`";
-        // The constant of a played sound must occur at least three times in the code: in its declaration, in the table of sounds,
-        // and where the sound is played. A constant for several variants of a sound, such as UPLINE, is not in the table, so two
-        // occurrences are enough.
+        // Most constants are in the table of sounds. They must occur at least three times in the code: in their declaration, in
+        // the table, and where the sound is played. For other constants, such as UPLINE, two occurrences are enough.
         EXPECT_GT(named.identifiers.at(constant), hasOneBeginning(ids, id + "1") || !ids.contains(id) ? 1 : 2)
             << "nothing plays " << constant;
     }

@@ -281,7 +281,7 @@ TEST_F(Accounts, SecondWinStaysPendingAfterServerConfirmsFirstWin) {
     EXPECT_EQ(Connection::load()["awaited_win"]["level"].integer(), 13);
 }
 
-TEST_F(Accounts, LateServerResponseKeepsLifeReturnedAfterWin) {
+TEST_F(Accounts, LifeReturnedAfterWinIsKeptDespiteLateResponse) {
     startLoggedIn({.level = 12});
     me()["user"].set("life", 3);
     Connection::startLevel(Value::record());

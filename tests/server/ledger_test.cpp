@@ -55,8 +55,8 @@ constexpr int audits[] = {0, 1, 0};
 // clock by this delay.
 constexpr int saleSeconds = 10;
 // The item and the pack of gold that each device buys. If the response to a purchase is lost, the game compares the account's
-// gold and items with the expected result of this purchase. So the two devices must not buy the same things. Otherwise, the game
-// could mistake one purchase for the other.
+// gold and items with the expected result of this purchase. So no other change in this test may have the same result, not even a
+// purchase on the other device. Otherwise, the game could mistake that change for the purchase.
 constexpr struct Goods {
     int item, gold;
     const char* pack;

@@ -348,7 +348,7 @@ TEST_F(Purchases, GuestCanBuyEvenIfProgressCannotBeUploaded) {
     EXPECT_EQ(mine(), "level 13 lives 5 gold 128 passed 12 2x24");
 }
 
-TEST_F(ServerResponses, FailedPurchaseDoesNotBlockLivesFromFriends) {
+TEST_F(ServerResponses, FailedPurchaseRequestDoesNotBlockLivesFromFriends) {
     startLoggedIn({.level = 12, .gold = 100});
     world::addLives(me(), -2);
     for (const char* sender : {"100001", "100002"}) world::post(world, "fbm", sender, player.id, 6);

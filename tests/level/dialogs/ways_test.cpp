@@ -312,7 +312,7 @@ TEST_F(LevelDialogs, QuittingAfterMeetingTargetsCountsAsAWin) {
     EXPECT_EQ(Main::player.life, 5);
 }
 
-TEST_F(LevelDialogs, QuitLevelIsReportedToServerBeforeNextAttempt) {
+TEST_F(LevelDialogs, QuittingIsReportedToServerBeforeNextAttempt) {
     rt::Value analytics = world.servers()["analytics"];
     analytics.set("collector", world.url("/collect/events/"));
     analytics.set("api_key", "0123456789abcdef0123456789abcdef");
