@@ -16,6 +16,7 @@
 #include "level/EndGameDialogManager.h"
 #include "level/dialogs/LeaveLevelDialog.h"
 #include "level/dialogs/LevelInfoDialog.h"
+#include "level/dialogs/LevelNavigation.h"
 #include "level/field/BubbleFieldMask.h"
 #include "level/hud/GamePanel.h"
 #include "map/MainPanelMobile.h"
@@ -158,9 +159,7 @@ void Display::startFirstLevel() {
     loadingPanel().show();
     startLoadingLevel();
     LevelInfoDialog::setLevelData(rt::Value::record({{"id", 1}})); // needed if the player loses and tries again
-    // If endGame() was not called for the previous level, this flag is still set, and startLevel() would do nothing.
-    Connection::startLevelBeenCalled = false;
-    Connection::startLevel(rt::Value::record(), [] {
+    LevelNavigation::payForLevel([] {
         rt::Value level = Game::getLevelById(1);
         level.set("id", 1);
         switchScreen(GAME_SCREEN, {.timeout = 60, .level = level, .amulets = rt::Value::record()});

@@ -61,8 +61,7 @@ public:
 private:
     rt::Value stateBefore(const rt::Value& answer, int level) const;
 
-    // The server's data. If an answer of the server is missing, the game does not know whether the server has carried out the
-    // request. The list then contains several possible versions of the data, oldest first.
+    // The server's data. After a lost answer: all possible versions of the data, oldest first.
     rt::Value::Items states_;
 };
 

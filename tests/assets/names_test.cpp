@@ -215,7 +215,7 @@ TEST_F(GameTest, EveryItemAndQuestHasPictures) {
         }
 }
 
-// Plays some levels and shows many animations. The test fails if the game logs that an asset is missing.
+// Plays some levels and shows many animations.
 TEST_F(GameTest, AllAssetsAreFoundWhilePlaying) {
     start();
     const Misses misses;

@@ -12,7 +12,6 @@
 #include "level/dialogs/targets/QuestConditions.h"
 #include "map/MainPanel.h"
 #include "map/Map.h"
-#include "server/Connection.h"
 #include "server/NetworkChecker.h"
 #include "social/PellSocApi.h"
 #include "social/SocNetworkButtonMobile.h"
@@ -33,13 +32,6 @@ rt::Value kept = rt::Value::record({{"id", 1}});
 
 void hideLoadingScreen() {
     if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hide();
-}
-
-void payForStart(OwnedCall<> then = {}) {
-    // Clear this flag, because Connection::startLevel() does nothing while it is true. The flag is still true if the end of the
-    // previous level was not reported.
-    Connection::startLevelBeenCalled = false;
-    Connection::startLevel(rt::Value::record(), std::move(then));
 }
 
 } // namespace
@@ -148,13 +140,13 @@ void LevelInfoDialog::startLevel() {
     LevelNavigation::openLevel(level_);
     // A timed level begins with the dialog StartLevelOnTime. Create this dialog in advance.
     if (Game::getLevelById(number())["type"].text() == Game::ON_TIME) StartLevelOnTime::getInstance();
-    payForStart();
+    LevelNavigation::payForLevel();
     LevelLoadingPanel::getInstance().show();
     Display::getInstance().startLoadingLevel();
 }
 
 void LevelInfoDialog::restartLevel() {
-    if (LevelNavigation::hasLife()) return payForStart([] { LevelNavigation::openLevel(kept); });
+    if (LevelNavigation::hasLife()) return LevelNavigation::payForLevel([] { LevelNavigation::openLevel(kept); });
     Display::isMap() ? hideLoadingScreen() : Display::switchScreen(Display::MAP_SCREEN);
     NoMoreLivesDialog::getInstance().showAndStart(std::to_string(kept["id"].integer()), NoMoreLivesDialog::GAME);
 }

@@ -5,6 +5,7 @@
 #include "level/Game.h"
 #include "level/hud/GamePanel.h"
 #include "map/Map.h"
+#include "server/Connection.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
 
 namespace hollyfen {
@@ -16,6 +17,12 @@ constexpr int levelPause = 60, mapPause = 30; // delay before the level or the m
 bool LevelNavigation::hasLife() {
     Map::creditLives();
     return Main::player.life > 0;
+}
+
+void LevelNavigation::payForLevel(OwnedCall<> then) {
+    // If the end of the previous level was not reported, this flag is still true, and startLevel() would do nothing.
+    Connection::startLevelBeenCalled = false;
+    Connection::startLevel(rt::Value::record(), std::move(then));
 }
 
 void LevelNavigation::openLevel(const rt::Value& level) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/OwnedCall.h"
 #include "runtime/data/Value.h"
 
 #include <functional>
@@ -10,6 +11,8 @@ namespace hollyfen {
 class LevelNavigation {
 public:
     static bool hasLife(); // true if the player has at least one life; also counts lives that have regenerated during a level
+    // Tells the server that a level starts, and takes a life. Then calls `then`.
+    static void payForLevel(OwnedCall<> then = {});
     // Opens a level. `level` is a record {id, top}: the number of the level, and the friends' scores on this level.
     static void openLevel(const rt::Value& level);
     static void passScoresToPanel(const rt::Value& level); // passes the friends' scores to the next GamePanel

@@ -48,10 +48,7 @@ void startLevel() {
             loading.off(LevelLoadingPanel::COMPLETE, &waiting);
             LevelNavigation::openLevel(Connection::levelData);
         });
-        // Clear this flag, because Connection::startLevel() does nothing while it is true. The flag is still true if the end of
-        // the previous level was not reported.
-        Connection::startLevelBeenCalled = false;
-        Connection::startLevel(rt::Value::record());
+        LevelNavigation::payForLevel();
     } else {
         Display::isMap() ? loading.hide() : Display::switchScreen(Display::MAP_SCREEN);
         NoMoreLivesDialog::getInstance().show();
