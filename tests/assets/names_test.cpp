@@ -66,7 +66,8 @@ struct Misses {
         rt::log::setSink({});
         for (const std::string& line : lines) ADD_FAILURE() << line;
     }
-    const std::regex inVain{"no (region|frame|armature|state|bone|atlas|such drawing)|No (sound|text) named|bitmap font"};
+    const std::regex inVain{
+        "no (region|frame|armature|state|bone)|atlas is missing|drawing cannot be opened|No (sound|text) named|bitmap font"};
     Names lines;
 };
 
