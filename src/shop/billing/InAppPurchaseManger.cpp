@@ -157,6 +157,7 @@ void InAppPurchaseManger::onFailed(rt::Event& event) {
     const std::string productId = event.data["product_id"].text();
     if (!isAwaited(productId) || !running_->replaced || unfinished_.contains(productId)) return;
     OrderBook::decline(productId, *running_->replaced);
+    Connection::SaveTransaction::write(); // otherwise, an earlier buyer's late payment could go to this player after a crash
     if (event.type == "canceled") return endOrder().failed("canceled");
     fail(event.data["error"].text("declined"), "purchase_failed"_text);
     // The store may have declined this order because of an earlier unfinished order that the game does not know. So ask the store
