@@ -333,7 +333,7 @@ void Connection::savePhoto(const rt::Bitmap& picture) {
     store.set("photo",
               rt::Value::record({{"width", picture.width()}, {"height", picture.height()}, {"byteArr", std::move(bytes)}}));
     store.set("timestamp", deviceTime());
-    GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::SAVE_PROGRESS));
+    SaveTransaction::write();
 }
 
 std::shared_ptr<rt::Bitmap> Connection::getPhoto() {
