@@ -251,8 +251,8 @@ Bitmap decodePng(std::string_view data, int largestSide) {
 
 Bitmap decodeJpeg(std::string_view data, int largestSide) {
     // Look for the end marker, because the JPEG loader accepts a truncated file and fills the missing part of the picture with
-    // grey.
-    if (data.rfind("\xff\xd9") == std::string_view::npos) throw Refusal("it is truncated");
+    // grey. Start at the last pixel data, because an embedded thumbnail has an end marker of its own.
+    if (data.find("\xff\xd9", data.rfind("\xff\xda")) == std::string_view::npos) throw Refusal("it is truncated");
     GError* error = nullptr;
     const std::unique_ptr<GdkPixbufLoader, ink::Release<g_object_unref>> loader(gdk_pixbuf_loader_new_with_type("jpeg", &error));
     struct Limit {
