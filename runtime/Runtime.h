@@ -8,7 +8,7 @@
 #include "runtime/data/Log.h"
 #include "runtime/data/Random.h"
 #include "runtime/data/Value.h"
-#include "runtime/display/Holder.h"
+#include "runtime/display/MinSizeSprite.h"
 #include "runtime/display/Picture.h"
 #include "runtime/display/Sprite.h"
 #include "runtime/display/Stage.h"

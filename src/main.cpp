@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int misuse = 2; // exit code for wrong arguments
+constexpr int misuseExitCode = 2; // for wrong arguments
 constexpr const char* usage =
     "hollyfen [--servers FILE] [--log] [NAME=VALUE...] [LINK]\n"
     "  --servers FILE  use the server settings in FILE, which has the format of data/servers.json. Without this option,\n"
@@ -21,30 +21,32 @@ constexpr const char* usage =
     "  LINK            open a link to the game, such as a gift link\n";
 
 // Returns true if the argument is a start parameter (NAME=VALUE) or a link.
-bool isKnown(const std::string& argument) { return !argument.starts_with('-') && argument.find_first_of("=:") != argument.npos; }
+bool isKnownArgument(const std::string& argument) {
+    return !argument.starts_with('-') && argument.find_first_of("=:") != argument.npos;
+}
 
 } // namespace
 
 int main(int argc, char** argv) {
     rt::App::Options options;
     options.title = "Hollyfen";
-    options.storage = rt::userDataFolder("hollyfen");
+    options.storageFolder = rt::userDataFolder("hollyfen");
     options.icon = "icon.png";
     options.arguments.assign(argv + 1, argv + argc);
     if (std::erase(options.arguments, "--help") > 0) {
         std::cout << usage;
         return 0;
     }
-    hollyfen::Log::toTerminal = std::erase(options.arguments, "--log") > 0;
+    hollyfen::Log::writesToTerminal = std::erase(options.arguments, "--log") > 0;
     try {
-        hollyfen::ServerConfig::choose(options.arguments);
+        hollyfen::ServerConfig::useFileFromOptions(options.arguments);
     } catch (const std::runtime_error& failure) {
         std::cerr << failure.what() << '\n';
-        return misuse;
+        return misuseExitCode;
     }
-    if (const auto unknown = std::ranges::find_if_not(options.arguments, isKnown); unknown != options.arguments.end()) {
+    if (const auto unknown = std::ranges::find_if_not(options.arguments, isKnownArgument); unknown != options.arguments.end()) {
         std::cerr << "Unknown argument \"" << *unknown << "\". Use --help to list all arguments.\n";
-        return misuse;
+        return misuseExitCode;
     }
     if (!rt::app().start(options)) return rt::app().passedToRunningGame() ? 0 : 1;
     rt::stage().overlay().add(rt::make<hollyfen::PrePreloaderMobile>());

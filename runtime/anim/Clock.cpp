@@ -10,24 +10,26 @@ namespace rt {
 
 struct Clock::Items {
     struct Item {
-        Animatable* what;
-        std::shared_ptr<Animatable> held; // null if the clock does not own the item
+        Animatable* animatable;
+        std::shared_ptr<Animatable> ownedItem; // null if the clock does not own the item
         // The clock removes the item when the object behind this reference is destroyed or disposed of. For a tween, the
         // reference points to the tween's target. For an item that the clock does not own, the reference points to the item
         // itself.
-        OwnerRef life;
+        OwnerRef lifetimeOwner;
         // Number of the game step in which the item was added to the clock. In this step, advance() skips the item.
-        std::uint64_t since;
-        bool tween = false;
-        bool gone = false;
+        std::uint64_t addedInStep;
+        bool isTween = false;
+        bool removed = false;
 
-        bool dead() const { return (tween || !held) && !life.alive(); }
-        bool isOf(const OwnerRef& target) const { return tween && !gone && life == target && life.alive(); }
+        bool isDead() const { return (isTween || !ownedItem) && !lifetimeOwner.alive(); }
+        bool isTweenOf(const OwnerRef& target) const {
+            return isTween && !removed && lifetimeOwner == target && lifetimeOwner.alive();
+        }
     };
     std::vector<Item> list;
     Ticks elapsed = 0;
-    int advancing = 0;
-    bool untidy = false;
+    int advanceDepth = 0;
+    bool hasRemovedItems = false;
 
     void add(Animatable& what, std::shared_ptr<Animatable> held, OwnerRef life, bool tween) {
         list.push_back({&what, std::move(held), std::move(life), steps::current(), tween});
@@ -36,19 +38,19 @@ struct Clock::Items {
     template <class Match>
     void remove(Match match) {
         for (Item& item : list) {
-            if (item.gone || !match(item)) continue;
-            if (!item.dead()) item.what->halted_ = true;
-            item.gone = untidy = true;
+            if (item.removed || !match(item)) continue;
+            if (!item.isDead()) item.animatable->halted_ = true;
+            item.removed = hasRemovedItems = true;
         }
-        tidy();
+        eraseRemoved();
     }
 
-    // Erases the items that are marked as `gone`. Does nothing during advance(), because the callback of such an item may still
-    // be running.
-    void tidy() {
-        if (!untidy || advancing > 0) return;
-        untidy = false;
-        const auto firstGone = std::stable_partition(list.begin(), list.end(), [](const Item& item) { return !item.gone; });
+    // Erases the items that are marked as `removed`. Does nothing during advance(), because the callback of such an item may
+    // still be running.
+    void eraseRemoved() {
+        if (!hasRemovedItems || advanceDepth > 0) return;
+        hasRemovedItems = false;
+        const auto firstGone = std::stable_partition(list.begin(), list.end(), [](const Item& item) { return !item.removed; });
         // Remove the items from the list before they are destroyed, because destroying an item may run code that uses this clock.
         const std::vector<Item> ended(std::make_move_iterator(firstGone), std::make_move_iterator(list.end()));
         list.erase(firstGone, list.end());
@@ -56,7 +58,7 @@ struct Clock::Items {
 };
 
 Clock::Clock() : items_(std::make_shared<Items>()) {}
-Clock::~Clock() { purge(); }
+Clock::~Clock() { removeAll(); }
 
 Clock& clock() {
     static Clock global;
@@ -84,33 +86,33 @@ void Clock::add(std::shared_ptr<Animatable> item) {
     if (!item || contains(*item)) return;
     const auto* tween = dynamic_cast<const Tween*>(item.get());
     Animatable& what = *item;
-    items_->add(what, std::move(item), tween ? tween->life_ : OwnerRef(), tween != nullptr);
+    items_->add(what, std::move(item), tween ? tween->targetRef_ : OwnerRef(), tween != nullptr);
 }
 
-void Clock::borrow(Animatable& item, OwnerRef life) {
+void Clock::addBorrowed(Animatable& item, OwnerRef life) {
     assert(&item != this && "a clock cannot be added to itself");
     if (&item != this && !contains(item)) items_->add(item, nullptr, std::move(life), false);
 }
 
 void Clock::remove(const Animatable& item) {
-    items_->remove([&](const Items::Item& other) { return other.what == &item; });
+    items_->remove([&](const Items::Item& other) { return other.animatable == &item; });
 }
 
 bool Clock::contains(const Animatable& item) const {
-    return std::ranges::any_of(items_->list,
-                               [&](const Items::Item& other) { return other.what == &item && !other.gone && !other.dead(); });
+    return std::ranges::any_of(
+        items_->list, [&](const Items::Item& other) { return other.animatable == &item && !other.removed && !other.isDead(); });
 }
 
 void Clock::removeTweens(const Owner* target) {
-    if (target) items_->remove([life = target->ref()](const Items::Item& item) { return item.isOf(life); });
+    if (target) items_->remove([life = target->ref()](const Items::Item& item) { return item.isTweenOf(life); });
 }
 
 bool Clock::hasTweens(const Owner* target) const {
     if (!target) return false;
-    return std::ranges::any_of(items_->list, [life = target->ref()](const Items::Item& item) { return item.isOf(life); });
+    return std::ranges::any_of(items_->list, [life = target->ref()](const Items::Item& item) { return item.isTweenOf(life); });
 }
 
-void Clock::purge() {
+void Clock::removeAll() {
     items_->remove([](const Items::Item&) { return true; });
 }
 
@@ -123,37 +125,37 @@ void Clock::advance(Ticks time) {
     if (alone) steps::begin(0);
     const std::shared_ptr<Items> items = items_; // keeps the items alive: a callback may destroy this clock
     items->elapsed += time;
-    ++items->advancing;
+    ++items->advanceDepth;
     const std::size_t count = items->list.size();
     for (std::size_t i = 0; i < count; ++i) {
         Items::Item& item = items->list[i];
-        if (item.gone || item.since == steps::current()) continue;
-        if (!item.dead()) {
-            Animatable& what = *item.what;
-            guarded("clock", [&] { what.advance(time); });
+        if (item.removed || item.addedInStep == steps::current()) continue;
+        if (!item.isDead()) {
+            Animatable& what = *item.animatable;
+            runGuarded("clock", [&] { what.advance(time); });
         }
         Items::Item& after = items->list[i]; // do not use `item`, because a callback may have reallocated the list
-        if (after.gone || (!after.dead() && !after.what->finished())) continue;
-        after.gone = items->untidy = true;
-        if (!after.tween || after.dead()) continue;
-        const auto& calls = static_cast<Tween*>(after.what)->calls_;
+        if (after.removed || (!after.isDead() && !after.animatable->finished())) continue;
+        after.removed = items->hasRemovedItems = true;
+        if (!after.isTween || after.isDead()) continue;
+        const auto& calls = static_cast<Tween*>(after.animatable)->calls_;
         if (calls && calls->next) add(std::exchange(calls->next, nullptr));
     }
-    --items->advancing;
-    items->tidy();
+    --items->advanceDepth;
+    items->eraseRemoved();
     if (alone) steps::end();
 }
 
 DelayedCall::DelayedCall(double seconds, Owner* owner, std::function<void()> call, int times)
-    : owner_(refOf(owner)), call_(std::move(call)), period_(std::max(ticks(seconds), Ticks(0))), times_(std::max(times, 0)),
-      left_(times_) {}
+    : owner_(refOf(owner)), call_(std::move(call)), period_(std::max(ticks(seconds), Ticks(0))), totalCalls_(std::max(times, 0)),
+      callsLeft_(totalCalls_) {}
 
 bool DelayedCall::finished() const { return finished_ || !owner_; }
 
-void DelayedCall::reset(double seconds) {
+void DelayedCall::restart(double seconds) {
     period_ = std::max(ticks(seconds), Ticks(0));
     elapsed_ = 0;
-    left_ = times_;
+    callsLeft_ = totalCalls_;
     finished_ = false;
     halted_ = true;
 }
@@ -165,8 +167,8 @@ void DelayedCall::advance(Ticks time) {
     // once per step.
     while (elapsed_ >= period_ && !finished() && !halted_) {
         elapsed_ = period_ > 0 ? elapsed_ - period_ : 0;
-        if (left_ > 0) finished_ = --left_ == 0; // set this before the call, because the callback may call reset()
-        guarded("delayed call", call_);
+        if (callsLeft_ > 0) finished_ = --callsLeft_ == 0; // set this before the call, because the callback may call restart()
+        runGuarded("delayed call", call_);
         if (period_ == 0) return;
     }
 }

@@ -39,28 +39,28 @@ public:
     Tween& operator=(const Tween&) = delete;
     ~Tween() override;
 
-    // Adds a property that the tween changes to the value `end`. `key` is an optional address by which endOf() and setEnd() find
-    // the property.
+    // Adds a property that the tween changes to the value `end`. `key` is an optional address by which endValue() and
+    // setEndValue() find the property.
     Tween& to(Getter get, Setter set, double end, const void* key = nullptr);
     Tween& to(double& field, double end); // `field` must be a member of the target
-    // The functions from x() to height() require that the target is a display object.
-    Tween& x(double end);
-    Tween& y(double end);
-    Tween& moveTo(double x, double y) { return this->x(x).y(y); }
-    Tween& scaleX(double end);
-    Tween& scaleY(double end);
-    Tween& scale(double end) { return scaleX(end).scaleY(end); }
-    Tween& rotation(double end);
-    Tween& alpha(double end);
-    Tween& fadeTo(double end) { return alpha(end); }
-    Tween& width(double end);
-    Tween& height(double end);
+    // The functions from moveXTo() to heightTo() require that the target is a display object.
+    Tween& moveXTo(double end);
+    Tween& moveYTo(double end);
+    Tween& moveTo(double x, double y) { return this->moveXTo(x).moveYTo(y); }
+    Tween& scaleXTo(double end);
+    Tween& scaleYTo(double end);
+    Tween& scaleTo(double end) { return scaleXTo(end).scaleYTo(end); }
+    Tween& rotateTo(double end);
+    Tween& alphaTo(double end);
+    Tween& fadeTo(double end) { return alphaTo(end); }
+    Tween& widthTo(double end);
+    Tween& heightTo(double end);
 
     Tween& delay(double seconds);
     // Runs the tween several times. `legs` is the total number of runs; 0: endless. `pause` is the number of seconds between two
     // runs.
     Tween& repeat(int legs, double pause = 0);
-    Tween& reverse(bool on = true); // every second run goes back from the end values to the start values
+    Tween& alternateDirection(bool on = true); // every second run goes back from the end values to the start values
     // No callback is called after the tween's target was destroyed or disposed of. If you pass an owner to onComplete(), the
     // callback is also not called after this owner was destroyed or disposed of.
     Tween& onStart(std::function<void()> call);
@@ -69,11 +69,11 @@ public:
     Tween& onComplete(Owner* owner, std::function<void()> call);
     Tween& then(std::shared_ptr<Tween> next); // `next` starts on the same clock when this tween ends
 
-    double share() const; // the part of the current run that has elapsed, from 0 to 1
+    double progress() const; // the part of the current run that has elapsed, from 0 to 1
     // Returns the end value of the property that was added with `to(field, end)` or with `to(get, set, end, &field)`.
-    double endOf(const double& field) const;
-    void setEnd(const double& field, double end);  // also allowed while the tween runs
-    void setEnd(std::size_t property, double end); // the property that was added first has the index 0
+    double endValue(const double& field) const;
+    void setEndValue(const double& field, double end);  // also allowed while the tween runs
+    void setEndValue(std::size_t property, double end); // the property that was added first has the index 0
     // Removes all properties and callbacks, so that the tween can be reused. If the clock has already removed the tween, add it
     // to the clock again.
     void restart(double seconds, Ease ease);
@@ -96,31 +96,31 @@ private:
         const Access* access;
         void* object; // the argument for the functions of `access`
         const void* key;
-        double start, end;              // `start` is NaN until the tween first changes the property
+        double startValue, endValue;    // `startValue` is NaN until the tween first changes the property
         std::unique_ptr<Custom> custom; // the functions that were passed to `to()`; null: none
     };
     struct Calls { // allocated on demand, because few tweens have callbacks
-        std::function<void()> start, update, complete;
+        std::function<void()> onStart, onUpdate, onComplete;
         OwnerRef completeOwner;
         std::shared_ptr<Tween> next;
     };
-    struct OfObject;
+    struct DisplayObjectAccess;
 
-    Tween& add(const Access& access, double end);
+    Tween& addProperty(const Access& access, double end);
     Calls& calls();
-    Ticks total() const; // duration of all repetitions of the tween, with the pauses between them
-    bool stopped() const { return halted_ || !life_; }
-    void move();
+    Ticks totalDuration() const; // includes all repetitions and the pauses between them
+    bool stopped() const { return halted_ || !targetRef_; }
+    void updateProperties();
 
     Owner* target_;
-    OwnerRef life_;
+    OwnerRef targetRef_;
     DisplayObject* object_; // the target if it is a display object, else null
     std::vector<Property> properties_;
     Ticks duration_, pause_ = 0;
     Ticks elapsed_ = 0; // negative during the delay
-    int legs_ = 1;      // number of runs; 0: endless
+    int totalRuns_ = 1; // 0: endless
     Ease ease_;
-    bool reverse_ = false, started_ = false, finished_ = false;
+    bool alternatesDirection_ = false, started_ = false, finished_ = false;
     std::shared_ptr<Calls> calls_;
 };
 
@@ -131,13 +131,13 @@ public:
     void advance(Ticks time) override;
     bool finished() const override;
     // Restarts the delay. If the clock has already removed this object, the caller must add it to the clock again.
-    void reset(double seconds);
+    void restart(double seconds);
 
 private:
     OwnerRef owner_;
     std::function<void()> call_;
     Ticks period_, elapsed_ = 0;
-    int times_, left_; // total and remaining number of calls; 0: endless
+    int totalCalls_, callsLeft_; // 0: endless
     bool finished_ = false;
 };
 
@@ -159,7 +159,7 @@ public:
     // Adds a frame clip, an armature or a clock that the caller owns. If the caller disposes of the item or destroys it, this
     // clock removes it.
     template <class T>
-    requires(std::derived_from<T, Animatable>&& std::derived_from<T, Owner>) void add(T& item) { borrow(item, item.ref()); }
+    requires(std::derived_from<T, Animatable>&& std::derived_from<T, Owner>) void add(T& item) { addBorrowed(item, item.ref()); }
     void remove(const Animatable& item); // also allowed in callbacks
     void remove(const std::shared_ptr<Animatable>& item) {
         if (item) remove(*item);
@@ -168,13 +168,13 @@ public:
 
     void removeTweens(const Owner* target); // does not remove delayed calls, or tweens on nested clocks
     bool hasTweens(const Owner* target) const;
-    void purge(); // removes all items without running callbacks
+    void removeAll(); // does not run the items' callbacks
 
     Ticks elapsed() const;
     void advance(Ticks time) override;
 
 private:
-    void borrow(Animatable& item, OwnerRef life);
+    void addBorrowed(Animatable& item, OwnerRef life);
     struct Items;
     std::shared_ptr<Items> items_;
 };

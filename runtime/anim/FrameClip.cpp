@@ -27,10 +27,10 @@ void FrameClip::goTo(int frame) {
     elapsed_ = fps_ > 0 ? ticks(frame_ / fps_) : 0;
     ended_ = false;
     halted_ = true;
-    show();
+    showCurrentFrame();
 }
 
-void FrameClip::show() {
+void FrameClip::showCurrentFrame() {
     const TexturePtr picture = frames_.empty() ? TexturePtr() : frames_[std::size_t(frame_)];
     if (picture != texture()) setTexture(picture);
 }
@@ -48,14 +48,14 @@ void FrameClip::advance(Ticks time) {
             elapsed_ -= run;
         else
             playing_ = false, ended_ = true, frame_ = std::max(frameCount() - 1, 0);
-        if (!again) show();
+        if (!again) showCurrentFrame();
         dispatch(COMPLETE);
         if (!again || !playing_ || halted_ || !alive()) return;
     }
     const int frame = std::min(frameCount() - 1, int(seconds(elapsed_) * fps_ + 1e-6));
     if (frame == frame_) return;
     frame_ = frame;
-    show();
+    showCurrentFrame();
 }
 
 } // namespace rt

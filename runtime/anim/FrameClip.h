@@ -30,7 +30,7 @@ public:
     void advance(Ticks time) override;
 
 private:
-    void show();
+    void showCurrentFrame();
 
     std::vector<TexturePtr> frames_;
     double fps_;

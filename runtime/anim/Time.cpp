@@ -7,24 +7,24 @@
 namespace rt {
 namespace {
 
-// Some members are atomic, because any thread may call now() and wallClock().
-struct Lived {
+// Some members are atomic, because any thread may call gameTime() and wallClock().
+struct TimeState {
     std::atomic<Ticks> now = 0;
-    std::uint64_t count = 0;
-    bool running = false;
-    std::atomic<bool> driven = false;
-    std::atomic<double> wallOffset = 0; // wallClock() minus wallSource()
-} lived;
+    std::uint64_t stepCount = 0;
+    bool isStepRunning = false;
+    std::atomic<bool> wallClockFollowsGameTime = false;
+    std::atomic<double> wallClockOffset = 0; // wallClock() minus wallClockSource()
+} timeState;
 
 double systemClock() { return std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count(); }
-double wallSource() { return lived.driven ? seconds(lived.now) : systemClock(); }
+double wallClockSource() { return timeState.wallClockFollowsGameTime ? seconds(timeState.now) : systemClock(); }
 
 } // namespace
 
-Ticks now() { return lived.now; }
-double milliseconds() { return double(lived.now) / double(ticksPerMillisecond); }
-double wallClock() { return wallSource() + lived.wallOffset; }
-void setWallClock(double seconds) { lived.wallOffset = seconds - wallSource(); }
+Ticks gameTime() { return timeState.now; }
+double gameMilliseconds() { return double(timeState.now) / double(ticksPerMillisecond); }
+double wallClock() { return wallClockSource() + timeState.wallClockOffset; }
+void setWallClock(double seconds) { timeState.wallClockOffset = seconds - wallClockSource(); }
 
 int timeZoneMinutes() {
     const auto time = std::time_t(wallClock());
@@ -36,21 +36,21 @@ int timeZoneMinutes() {
 namespace steps {
 
 void begin(Ticks time) {
-    lived.now += time;
-    ++lived.count;
-    lived.running = true;
+    timeState.now += time;
+    ++timeState.stepCount;
+    timeState.isStepRunning = true;
 }
-void end() { lived.running = false; }
-std::uint64_t current() { return lived.running ? lived.count : 0; }
+void end() { timeState.isStepRunning = false; }
+std::uint64_t current() { return timeState.isStepRunning ? timeState.stepCount : 0; }
 
-void driveWallClock(bool on) {
-    if (on == lived.driven) return;
+void makeWallClockFollowGameTime(bool on) {
+    if (on == timeState.wallClockFollowsGameTime) return;
     const double present = wallClock();
-    lived.driven = on;
+    timeState.wallClockFollowsGameTime = on;
     if (on)
         setWallClock(present);
     else
-        lived.wallOffset = 0;
+        timeState.wallClockOffset = 0;
 }
 
 } // namespace steps

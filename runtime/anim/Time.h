@@ -8,22 +8,22 @@ namespace rt {
 using Ticks = std::int64_t;
 constexpr Ticks ticksPerSecond = 60'000;
 constexpr Ticks ticksPerMillisecond = 60;
-constexpr Ticks ticksPerFrame = 1'000; // duration of a game step; there are 60 steps per second
+constexpr Ticks ticksPerStep = 1'000; // there are 60 game steps per second
 constexpr Ticks ticks(double seconds) { return Ticks(seconds * double(ticksPerSecond) + (seconds < 0 ? -0.5 : 0.5)); }
 constexpr double seconds(Ticks t) { return double(t) / double(ticksPerSecond); }
 
-Ticks now();           // game time since the program was started; also advances while the game is in the background
-double milliseconds(); // now() in milliseconds
-double wallClock();    // seconds since 1970, UTC; see also driveWallClock()
+Ticks gameTime(); // since the program was started; also advances while the game is in the background
+double gameMilliseconds();
+double wallClock(); // seconds since 1970, UTC; see also makeWallClockFollowGameTime()
 void setWallClock(double seconds);
 int timeZoneMinutes(); // local time minus UTC, in minutes
 
-// The frame loop calls begin() and end() around each game step. now() does not change during a step.
+// The frame loop calls begin() and end() around each game step. gameTime() does not change during a step.
 namespace steps {
 void begin(Ticks time);
 void end();
-std::uint64_t current();      // the number of the current step; 0 if no step is running
-void driveWallClock(bool on); // for tests: if `on` is true, wallClock() follows now() instead of the system clock
+std::uint64_t current();                   // the number of the current step; 0 if no step is running
+void makeWallClockFollowGameTime(bool on); // for tests; if `on` is false, wallClock() follows the system clock
 } // namespace steps
 
 } // namespace rt

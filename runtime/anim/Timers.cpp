@@ -17,7 +17,7 @@ struct Timer {
     OwnerRef owner;
     std::function<void()> call;
     Ticks period = 1;
-    int left = 1; // number of calls that remain; 0: the timer repeats until it is cancelled
+    int callsLeft = 1; // 0: the timer repeats until it is cancelled
 };
 using Due = std::pair<Ticks, TimerId>; // sorted by time, then by the order in which the timers were set
 
@@ -25,11 +25,11 @@ std::map<Due, Timer> queue;
 std::unordered_map<TimerId, Ticks> dueTimes;
 TimerId lastId = 0;
 
-TimerId set(double milliseconds, Owner* owner, std::function<void()> call, int times) {
+TimerId addTimer(double milliseconds, Owner* owner, std::function<void()> call, int times) {
     // The delay is at least one tick, so that the timer does not fire in the current game step.
     const Ticks period =
         std::max(Ticks(1), Ticks(std::llround(std::clamp(milliseconds, 0.0, 1e12) * double(ticksPerMillisecond))));
-    const Due due{now() + period, ++lastId};
+    const Due due{gameTime() + period, ++lastId};
     queue.emplace(due, Timer{refOf(owner), std::move(call), period, times});
     dueTimes.emplace(due.second, due.first);
     return due.second;
@@ -37,7 +37,7 @@ TimerId set(double milliseconds, Owner* owner, std::function<void()> call, int t
 
 } // namespace
 
-std::size_t census::timers() {
+std::size_t census::timerCount() {
     return std::size_t(std::ranges::count_if(queue, [](const auto& entry) { return entry.second.owner.alive(); }));
 }
 
@@ -47,12 +47,12 @@ Timers& timers() {
 }
 
 TimerId Timers::after(double milliseconds, Owner* owner, std::function<void()> call) {
-    return set(milliseconds, owner, std::move(call), 1);
+    return addTimer(milliseconds, owner, std::move(call), 1);
 }
 
 TimerId Timers::every(double milliseconds, Owner* owner, std::function<void()> call, int times) {
     // With a period of 0, the timer fires once per game step.
-    return set(milliseconds > 0 ? milliseconds : seconds(ticksPerFrame) * 1000, owner, std::move(call), std::max(times, 0));
+    return addTimer(milliseconds > 0 ? milliseconds : seconds(ticksPerStep) * 1000, owner, std::move(call), std::max(times, 0));
 }
 
 void Timers::cancel(TimerId& id) {
@@ -72,25 +72,25 @@ bool Timers::running(TimerId id) const {
 }
 
 void Timers::fireDue() {
-    while (!queue.empty() && queue.begin()->first.first <= now()) {
+    while (!queue.empty() && queue.begin()->first.first <= gameTime()) {
         auto node = queue.extract(queue.begin());
         auto& [time, id] = node.key();
         Timer& timer = node.mapped();
-        const bool last = timer.left == 1;
+        const bool last = timer.callsLeft == 1;
         if (last || !timer.owner.alive()) dueTimes.erase(id);
         if (!timer.owner.alive()) continue;
-        guarded("timer", timer.call);
+        runGuarded("timer", timer.call);
         const auto due = dueTimes.find(id);
         if (last || due == dueTimes.end()) continue; // the timer has finished, or its callback has cancelled it
-        if (timer.left > 0) --timer.left;
+        if (timer.callsLeft > 0) --timer.callsLeft;
         due->second = time += timer.period;
         queue.insert(std::move(node));
     }
 }
 
-double Timers::untilNext() const {
+double Timers::millisecondsUntilNext() const {
     if (queue.empty()) return 1000;
-    return std::clamp(double(queue.begin()->first.first - now()) / double(ticksPerMillisecond), 0.0, 1000.0);
+    return std::clamp(double(queue.begin()->first.first - gameTime()) / double(ticksPerMillisecond), 0.0, 1000.0);
 }
 
 void Timers::clear() {

@@ -22,7 +22,7 @@ public:
     bool running(TimerId id) const;
     // The following functions are for the frame loop.
     void fireDue();
-    double untilNext() const; // milliseconds until the next timer is due, at most 1000
+    double millisecondsUntilNext() const; // at most 1000
     void clear();
 };
 

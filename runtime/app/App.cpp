@@ -41,38 +41,39 @@ struct RealClock {
 };
 using Real = std::chrono::duration<double>;
 
-constexpr Real frame{1.0 / 60};
-constexpr Real early = 0.15 * frame; // a step may run up to this much too early, so that a 60 Hz display gets one step per frame
+constexpr Real stepDuration{1.0 / 60};
+// A step may run up to this much too early, so that a 60 Hz display gets one step per frame.
+constexpr Real allowedEarliness = 0.15 * stepDuration;
 // After the device has slept, game time advances by at most this many seconds. Otherwise, repeating timers would have too many
 // missed calls to catch up on.
-constexpr double longestAbsence = 31 * 86'400;
+constexpr double maxAdvanceAfterSleep = 31 * 86'400;
 // A new process of the game waits up to this many seconds for an earlier process to end and release the player's folder.
-constexpr double longestEnding = 30;
-constexpr int mostStepsAtOnce = 4; // if more steps are due, the game slows down instead of jumping ahead
+constexpr double maxWaitForFolder = 30;
+constexpr int maxStepsAtOnce = 4; // if more steps are due, the game slows down instead of jumping ahead
 // If more than this many seconds have passed since the last step, the device was asleep or the process was stopped.
-constexpr double longestStep = 10;
+constexpr double sleepThreshold = 10;
 // A buffer swap that takes longer than this shows that the window is not visible: Xwayland then accepts only one frame per
 // second.
-constexpr Real slowestPicture{0.5};
+constexpr Real slowSwapThreshold{0.5};
 constexpr double idleAfter = 300; // seconds without a window event until the game draws fewer frames
 // While the game is idle, it draws only one frame in this many game steps, to save power.
 constexpr int stepsPerIdleFrame = 6;
 
 // Delivers the results of requests and file writes until none is pending, or until the time `latest`. Game time does not advance.
-void arriveUntil(RealClock::time_point latest) {
+void deliverResultsUntil(RealClock::time_point latest) {
     steps::begin(0);
-    for (auto now = RealClock::now(); mailbox::waiting() && now < latest; now = RealClock::now()) {
-        mailbox::awaitNext(Real(latest - now).count());
-        mailbox::deliver();
+    for (auto now = RealClock::now(); mailbox::hasPendingMessages() && now < latest; now = RealClock::now()) {
+        mailbox::awaitNextMessage(Real(latest - now).count());
+        mailbox::deliverMessages();
     }
     steps::end();
 }
 
 // Waits for all pending requests and file writes, and delivers their results. There is no time limit, so that tests also pass on
 // a busy machine.
-void arriveAll() {
+void deliverAllResults() {
     steps::begin(0);
-    for (; mailbox::waiting(); mailbox::deliver()) mailbox::awaitAll();
+    for (; mailbox::hasPendingMessages(); mailbox::deliverMessages()) mailbox::awaitAllExpected();
     steps::end();
 }
 
@@ -80,15 +81,15 @@ void arriveAll() {
 // pause.
 void returnFromSleep(Ticks time) {
     const bool wasInFront = app().active();
-    app().background();
+    app().goToBackground();
     steps::begin(time);
-    mailbox::deliver();
+    mailbox::deliverMessages();
     timers().fireDue();
     steps::end();
-    if (wasInFront && !app().exiting()) app().foreground();
+    if (wasInFront && !app().exiting()) app().returnToForeground();
 }
 
-RealClock::time_point in(double realSeconds) {
+RealClock::time_point fromNow(double realSeconds) {
     return RealClock::now() + std::chrono::duration_cast<RealClock::duration>(Real(realSeconds));
 }
 
@@ -110,9 +111,9 @@ App& app() {
 
 bool App::start(const Options& options) {
     options_ = options;
-    if (!options.storage.empty()) setStorageFolder(options.storage);
-    if (!claimFolder()) return false;
-    steps::driveWallClock(options.stepped);
+    if (!options.storageFolder.empty()) setStorageFolder(options.storageFolder);
+    if (!claimStorageFolder()) return false;
+    steps::makeWallClockFollowGameTime(options.manualTime);
     seedRandom(options.seed ? options.seed : std::random_device{}() | std::uint64_t(std::random_device{}()) << 32);
     if (!startGraphics()) return false;
     if (window_) {
@@ -124,7 +125,7 @@ bool App::start(const Options& options) {
         if (options_.dpi == 0) options_.dpi = window_->dpi();
     }
     stage().resize(options_.width, options_.height);
-    invocations_ = {listOf(options.arguments)};
+    pendingLaunches_ = {listOf(options.arguments)};
     started_ = active_ = true;
     return true;
 }
@@ -154,11 +155,11 @@ bool App::startGraphics() {
 
 // Reserves the player's folder for this process. If another process of the game uses the folder, sends it the command-line
 // arguments and returns false.
-bool App::claimFolder() {
-    for (const auto latest = in(longestEnding);; std::this_thread::sleep_for(frame)) {
+bool App::claimStorageFolder() {
+    for (const auto latest = fromNow(maxWaitForFolder);; std::this_thread::sleep_for(stepDuration)) {
         // First try to reach a running game through its socket. lockStorage() alone is not enough, because it cannot always
         // detect a game that runs in a sandbox.
-        passedToRunningGame_ = InstanceSocket::ring(storage().root(), options_.arguments);
+        passedToRunningGame_ = InstanceSocket::sendArguments(storage().root(), options_.arguments);
         if (passedToRunningGame_) {
             log::info("The game is already running. To see recent changes, close it and start it again");
             return false;
@@ -172,51 +173,51 @@ bool App::claimFolder() {
     return true;
 }
 
-void App::receiveInvocations() {
+void App::receiveLaunches() {
     // While this process is ending, it does not answer if the player starts the game again. The new process then waits until this
     // process has ended.
     if (!instanceSocket_ || exiting_) return;
-    while (const auto arguments = instanceSocket_->answer()) {
-        toFront();
-        invoke(*arguments);
+    while (const auto arguments = instanceSocket_->receiveArguments()) {
+        bringToFront();
+        handleLaunch(*arguments);
     }
 }
 
-void App::toFront() {
-    if (window_) window_->toFront();
+void App::bringToFront() {
+    if (window_) window_->bringToFront();
 }
 
 void App::sendPendingEvents() {
-    if (!invocations_.empty() && hasListener(INVOKE))
-        for (Value& arguments : std::exchange(invocations_, {})) dispatch(INVOKE, std::move(arguments));
-    if (active_ && !activationTold_ && hasListener(ACTIVATE)) {
-        activationTold_ = true;
+    if (!pendingLaunches_.empty() && hasListener(LAUNCHED))
+        for (Value& arguments : std::exchange(pendingLaunches_, {})) dispatch(LAUNCHED, std::move(arguments));
+    if (active_ && !activationSent_ && hasListener(ACTIVATE)) {
+        activationSent_ = true;
         dispatch(ACTIVATE);
     }
 }
 
 void App::step(bool drawn, Ticks time) {
     assert(steps::current() == 0 && "step() was called during a step");
-    if (left_) return;
-    if (time > ticks(longestStep)) returnFromSleep(std::exchange(time, 0)); // must come before window_->pump()
+    if (hasExited_) return;
+    if (time > ticks(sleepThreshold)) returnFromSleep(std::exchange(time, 0)); // must come before window_->handleEvents()
     steps::begin(time);
     // If the game was in the background until now, the clocks must not advance, because `time` includes the time in the
     // background.
     const bool wentOn = isAdvancing();
-    if (window_) window_->pump(*this);
-    receiveInvocations();
+    if (window_) window_->handleEvents(*this);
+    receiveLaunches();
     sendPendingEvents();
-    mailbox::deliver();
+    mailbox::deliverMessages();
     if (wentOn && isAdvancing()) {
-        guarded("frame", [] { stage().sendFrame(); });
+        runGuarded("frame", [] { stage().sendFrameEvents(); });
         clock().advance(time);
     }
     timers().fireDue();
-    if (exiting_) leave();
+    if (exiting_) finishExit();
     steps::end();
     releaseNow();
     if (!drawn || !isAdvancing()) return;
-    guarded("drawing", [] {
+    runGuarded("drawing", [] {
         renderer().draw(stage());
         renderer().present();
     });
@@ -227,10 +228,10 @@ int App::run() {
     auto last = RealClock::now();
     Real owed{0}, toCatchUp{0};
     unsigned idleSteps = 0;
-    while (!left_) {
+    while (!hasExited_) {
         const auto begin = RealClock::now();
         const Real passed = begin - std::exchange(last, begin);
-        if (!isAdvancing() || passed.count() > longestStep) {
+        if (!isAdvancing() || passed.count() > sleepThreshold) {
             owed = toCatchUp = Real{0};
             // Measures how long stepInBackground() takes. The steady clock does not count the time while the device sleeps.
             const auto awake = std::chrono::steady_clock::now();
@@ -241,63 +242,63 @@ int App::run() {
             continue;
         }
         owed += passed;
-        if (owed < frame - early) {
+        if (owed < stepDuration - allowedEarliness) {
             // Deliver the results of requests while waiting, because a callback often starts the next request. Otherwise, each
             // request would take at least one step.
-            const auto next = in((frame - owed).count());
-            arriveUntil(next);
+            const auto next = fromNow((stepDuration - owed).count());
+            deliverResultsUntil(next);
             std::this_thread::sleep_until(next);
             continue;
         }
-        owed = std::min(owed, mostStepsAtOnce * frame);
-        for (; owed >= frame - early && !left_; owed -= frame) step(false);
-        if (left_ || !isAdvancing()) continue;
-        if (toCatchUp >= frame) {
+        owed = std::min(owed, maxStepsAtOnce * stepDuration);
+        for (; owed >= stepDuration - allowedEarliness && !hasExited_; owed -= stepDuration) step(false);
+        if (hasExited_ || !isAdvancing()) continue;
+        if (toCatchUp >= stepDuration) {
             // The last buffer swap was slow, so game steps are overdue. Run these steps before the next swap. Between the steps,
             // pass the results of HTTP requests to their callbacks.
-            toCatchUp -= frame;
-            owed += frame;
+            toCatchUp -= stepDuration;
+            owed += stepDuration;
             // While the window has the keyboard focus, wait only briefly for the results of requests, so that the next frame is
             // not delayed.
-            arriveUntil(in(frame.count() / (hasFocus_ ? 8 : 1)));
+            deliverResultsUntil(fromNow(stepDuration.count() / (hasFocus_ ? 8 : 1)));
             continue;
         }
         if (window_ && window_->secondsSinceEvent() > idleAfter && ++idleSteps % stepsPerIdleFrame != 0) continue;
-        const bool uncovered = window_ && window_->takeUncovered();
-        guarded("drawing", [&] {
+        const bool uncovered = window_ && window_->takeRedrawRequest();
+        runGuarded("drawing", [&] {
             if (!renderer().drawIfChanged(stage()) && !uncovered) return;
             const auto drawn = RealClock::now();
             renderer().present();
             const Real taken = RealClock::now() - drawn;
-            // After a slow buffer swap, many game steps are overdue, but the loop runs only `mostStepsAtOnce` steps at once.
+            // After a slow buffer swap, many game steps are overdue, but the loop runs only `maxStepsAtOnce` steps at once.
             // Store the time of the other steps in `toCatchUp`, so that they also run before the next frame is drawn.
-            if (taken > slowestPicture) toCatchUp = taken - mostStepsAtOnce * frame;
+            if (taken > slowSwapThreshold) toCatchUp = taken - maxStepsAtOnce * stepDuration;
         });
     }
     return exitCode_;
 }
 
 void App::stepInBackground(double realSeconds) {
-    step(false, ticks(std::min(realSeconds, longestAbsence)));
-    if (isAdvancing() || left_) return;
-    const double rest = std::min(timers().untilNext(), mailbox::waiting() ? 10.0 : 100.0);
+    step(false, ticks(std::min(realSeconds, maxAdvanceAfterSleep)));
+    if (isAdvancing() || hasExited_) return;
+    const double rest = std::min(timers().millisecondsUntilNext(), mailbox::hasPendingMessages() ? 10.0 : 100.0);
     if (window_)
-        window_->await(rest);
+        window_->waitForEvent(rest);
     else
         std::this_thread::sleep_for(std::chrono::duration<double, std::milli>(rest));
 }
 
-void App::settle() {
+void App::runUntilIdle() {
     do {
-        arriveAll();
+        deliverAllResults();
         step(); // this step may start new requests
-    } while (mailbox::waiting());
+    } while (mailbox::hasPendingMessages());
 }
 
-void App::pass(double seconds) {
-    for (Ticks left = ticks(seconds); left > 0 && !left_; left -= ticksPerFrame) {
-        arriveAll();
-        step(false, std::min(left, ticksPerFrame));
+void App::runFor(double seconds) {
+    for (Ticks left = ticks(seconds); left > 0 && !hasExited_; left -= ticksPerStep) {
+        deliverAllResults();
+        step(false, std::min(left, ticksPerStep));
     }
 }
 
@@ -306,16 +307,16 @@ void App::exit(int code) {
     exitCode_ = code;
 }
 
-void App::leave() {
-    left_ = true;
+void App::finishExit() {
+    hasExited_ = true;
     dispatch(EXITING);
 }
 
 void App::stopEngine() { engineRuns_ = false; }
 void App::startEngine() { engineRuns_ = true; }
-void App::runInBackground(bool on) { inBackground_ = on; }
+void App::runInBackground(bool on) { runsInBackground_ = on; }
 
-void App::keepAwake(bool on) {
+void App::keepScreenOn(bool on) {
     if (!window_) return;
     if (on)
         SDL_DisableScreenSaver();
@@ -323,30 +324,30 @@ void App::keepAwake(bool on) {
         SDL_EnableScreenSaver();
 }
 
-void App::background() {
+void App::goToBackground() {
     if (!active_) return;
     stage().cancelTouches();
     active_ = false;
     dispatch(DEACTIVATE);
 }
 
-void App::foreground() {
+void App::returnToForeground() {
     if (active_ || !started_) return;
-    active_ = activationTold_ = true;
+    active_ = activationSent_ = true;
     dispatch(ACTIVATE);
 }
 
-void App::focus(bool on) {
+void App::setFocus(bool on) {
     if (!on) stage().cancelTouches();
     hasFocus_ = on;
 }
 
-void App::key(const std::string& name) {
+void App::pressKey(const std::string& name) {
     if (active_) dispatch(KeyEvent(name));
 }
 
-void App::invoke(const std::vector<std::string>& arguments) {
-    invocations_.push_back(listOf(arguments));
+void App::handleLaunch(const std::vector<std::string>& arguments) {
+    pendingLaunches_.push_back(listOf(arguments));
     sendPendingEvents();
 }
 
@@ -360,7 +361,7 @@ void App::resize(int width, int height, double dpi) {
 }
 
 void App::close() {
-    background();
+    goToBackground();
     exit();
 }
 
@@ -371,9 +372,9 @@ void App::loseContext() { renderer().loseContext(); }
 void shutDown() {
     App& ending = app();
     if (ending.window_) ending.window_->hide(); // hide the window first, because the shutdown may take long on a busy disk
-    ending.offAll();
+    ending.removeAllListeners();
     timers().clear();
-    clock().purge();
+    clock().removeAll();
     endHttp();
     endFileWrites();
     mailbox::clear();
@@ -391,8 +392,8 @@ void shutDown() {
 
 void App::reset() {
     options_ = {};
-    invocations_.clear();
-    started_ = active_ = activationTold_ = inBackground_ = exiting_ = left_ = passedToRunningGame_ = false;
+    pendingLaunches_.clear();
+    started_ = active_ = activationSent_ = runsInBackground_ = exiting_ = hasExited_ = passedToRunningGame_ = false;
     engineRuns_ = hasFocus_ = true;
     exitCode_ = 0;
 }

@@ -26,19 +26,19 @@ public:
     static constexpr const char* KEY = "key"; // sent as a KeyEvent when the player presses a key for "back" or "menu"
     // Sent when the game starts, and when the player starts it again while it is running. The event waits until there is a
     // listener. data: list of the command-line arguments.
-    static constexpr const char* INVOKE = "invoke";
+    static constexpr const char* LAUNCHED = "invoke";
 
     struct Options {
         std::string title;
-        std::string storage; // folder for the player's data; empty: the default folder, see userDataFolder()
+        std::string storageFolder; // for the player's data; empty: the default folder, see userDataFolder()
         // The size with which the game starts: in points if the game has a window, otherwise in pixels. After start(), options()
         // returns the current size, always in pixels.
         int width = 540, height = 960;
         std::string icon; // window icon: a PNG file in the program's folder
         double dpi = 0;   // pixel density of the display; 0: ask the system
         Renderer::Mode mode = Renderer::Mode::Window;
-        bool stepped = false;   // true: wallClock() follows game time, which advances only in step()
-        std::uint64_t seed = 0; // seed of the random number generators; 0: choose a random seed
+        bool manualTime = false; // true: wallClock() follows game time, which advances only in step()
+        std::uint64_t seed = 0;  // seed of the random number generators; 0: choose a random seed
         std::vector<std::string> arguments;
     };
 
@@ -59,49 +59,49 @@ public:
     void stopEngine();
     void startEngine();
     bool engineRuns() const { return engineRuns_; }
-    void keepAwake(bool on);       // true: disables the screen saver; used while the game is loading
+    void keepScreenOn(bool on);    // used while the game is loading
     void runInBackground(bool on); // true: clocks and drawing continue while the game is in the background
 
     // Advances game time by `time` and handles, in this order: window events, finished requests and file writes, per-frame
     // listeners, the global clock, due timers.
-    void step(bool draw = false, Ticks time = ticksPerFrame);
+    void step(bool draw = false, Ticks time = ticksPerStep);
     // Runs game steps until no request or file write is pending.
-    void settle();
+    void runUntilIdle();
     // Runs game steps without delay for `seconds` of game time. Before each step, waits for all pending requests and file writes.
-    void pass(double seconds);
+    void runFor(double seconds);
     // Most of the following functions handle an event of the window system. Tests call them to simulate such events.
-    void background();
-    void foreground();
-    void focus(bool on);
-    void key(const std::string& name); // name: "back" or "menu"
-    void invoke(const std::vector<std::string>& arguments);
+    void goToBackground();
+    void returnToForeground();
+    void setFocus(bool on);
+    void pressKey(const std::string& name); // name: "back" or "menu"
+    void handleLaunch(const std::vector<std::string>& arguments);
     // `width` and `height` are in pixels. If `dpi` is 0, the pixel density stays as it is.
     void resize(int width, int height, double dpi = 0);
-    void toFront();     // brings the window to the front, even if it is minimised
-    void close();       // called for the window's close button: sends DEACTIVATE, then ends the game
-    void loseContext(); // for tests: replaces the graphics context by a new one, as a mobile device may do at any time
+    void bringToFront(); // even if the window is minimised
+    void close();        // called for the window's close button: sends DEACTIVATE, then ends the game
+    void loseContext();  // for tests: replaces the graphics context by a new one, as a mobile device may do at any time
 
 private:
     friend App& app();
     friend void shutDown();
     App();
     ~App() override;
-    bool isAdvancing() const { return engineRuns_ && (active_ || inBackground_); }
-    bool claimFolder();
+    bool isAdvancing() const { return engineRuns_ && (active_ || runsInBackground_); }
+    bool claimStorageFolder();
     bool startGraphics();
-    void receiveInvocations();
+    void receiveLaunches();
     void sendPendingEvents();
     void stepInBackground(double realSeconds);
-    void leave();
+    void finishExit();
     void reset();
 
     std::unique_ptr<InstanceSocket> instanceSocket_;
     std::unique_ptr<Window> window_; // null if the game runs without a window
     Options options_;
-    std::vector<Value> invocations_; // data of the INVOKE events that are waiting for a listener
-    bool started_ = false, active_ = false, activationTold_ = false, inBackground_ = false, engineRuns_ = true;
+    std::vector<Value> pendingLaunches_; // data of the LAUNCHED events that are waiting for a listener
+    bool started_ = false, active_ = false, activationSent_ = false, runsInBackground_ = false, engineRuns_ = true;
     bool hasFocus_ = true; // true from the start, because without a window manager there are no focus events
-    bool exiting_ = false, left_ = false, passedToRunningGame_ = false;
+    bool exiting_ = false, hasExited_ = false, passedToRunningGame_ = false;
     int exitCode_ = 0;
 };
 

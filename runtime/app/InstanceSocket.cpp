@@ -14,8 +14,8 @@
 namespace rt {
 namespace {
 
-constexpr const char* name = "doorbell";
-constexpr std::size_t longestCall = 64 * 1024;
+constexpr const char* socketFileName = "doorbell";
+constexpr std::size_t maxMessageSize = 64 * 1024;
 // A new process waits up to 5 seconds for an answer, because the running process cannot answer while it loads a screen.
 constexpr timeval timeout{5, 0};
 
@@ -25,12 +25,12 @@ void closeIfOpen(int& descriptor) {
 
 // Calls bind() or connect() for the socket file in `folder`.
 template <class Call>
-bool reach(Call call, int socket, const std::string& folder) {
+bool bindOrConnect(Call call, int socket, const std::string& folder) {
     int opened = ::open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
     if (opened < 0) return false;
     sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
     // Use the descriptor's number instead of the folder's path, because a socket's path is limited to 107 bytes.
-    fmt::format_to_n(address.sun_path, sizeof address.sun_path - 1, "/proc/self/fd/{}/{}", opened, name);
+    fmt::format_to_n(address.sun_path, sizeof address.sun_path - 1, "/proc/self/fd/{}/{}", opened, socketFileName);
     const bool reached = socket >= 0 && call(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
     const int reason = errno;
     closeIfOpen(opened);
@@ -57,39 +57,41 @@ InstanceSocket::Arguments unpacked(std::string_view call) {
 
 } // namespace
 
-InstanceSocket::InstanceSocket(const std::string& folder) : file_(folder + "/" + name), listener_(newSocket(SOCK_NONBLOCK)) {
+InstanceSocket::InstanceSocket(const std::string& folder)
+    : file_(folder + "/" + socketFileName), listeningSocket_(newSocket(SOCK_NONBLOCK)) {
     ::unlink(file_.c_str()); // a process that was killed may have left its socket file
-    if (reach(::bind, listener_, folder) && ::listen(listener_, SOMAXCONN) == 0) return;
+    if (bindOrConnect(::bind, listeningSocket_, folder) && ::listen(listeningSocket_, SOMAXCONN) == 0) return;
     log::warn("A second start of the game cannot contact this process: {}", std::strerror(errno));
-    closeIfOpen(listener_);
+    closeIfOpen(listeningSocket_);
 }
 
 InstanceSocket::~InstanceSocket() {
-    closeIfOpen(caller_);
-    closeIfOpen(listener_);
+    closeIfOpen(callerSocket_);
+    closeIfOpen(listeningSocket_);
     ::unlink(file_.c_str());
 }
 
-std::optional<InstanceSocket::Arguments> InstanceSocket::answer() {
-    if (listener_ < 0) return {};
-    if (caller_ < 0) caller_ = ::accept4(listener_, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC);
-    if (caller_ < 0) return {};
-    std::string call(longestCall, '\0');
-    const ssize_t length = ::recv(caller_, call.data(), call.size(), 0);
+std::optional<InstanceSocket::Arguments> InstanceSocket::receiveArguments() {
+    if (listeningSocket_ < 0) return {};
+    if (callerSocket_ < 0) callerSocket_ = ::accept4(listeningSocket_, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC);
+    if (callerSocket_ < 0) return {};
+    std::string call(maxMessageSize, '\0');
+    const ssize_t length = ::recv(callerSocket_, call.data(), call.size(), 0);
     if (length < 0 && errno == EAGAIN) return {}; // a new process is connected, but has not sent its arguments yet
-    const bool heard = length > 0 && ::send(caller_, "!", 1, MSG_NOSIGNAL) == 1;
-    closeIfOpen(caller_);
+    const bool heard = length > 0 && ::send(callerSocket_, "!", 1, MSG_NOSIGNAL) == 1;
+    closeIfOpen(callerSocket_);
     if (!heard) return {};
     return unpacked(std::string_view(call).substr(0, std::size_t(length)));
 }
 
-bool InstanceSocket::ring(const std::string& folder, const Arguments& arguments) {
+bool InstanceSocket::sendArguments(const std::string& folder, const Arguments& arguments) {
     int socket = newSocket(0);
     const std::string call = packed(arguments);
     char answer = 0;
-    const bool heard =
-        reach(::connect, socket, folder) && ::setsockopt(socket, SOL_SOCKET, SO_RCVTIMEO, &timeout, sizeof timeout) == 0 &&
-        ::send(socket, call.data(), call.size(), MSG_NOSIGNAL) == ssize_t(call.size()) && ::recv(socket, &answer, 1, 0) == 1;
+    const bool heard = bindOrConnect(::connect, socket, folder) &&
+                       ::setsockopt(socket, SOL_SOCKET, SO_RCVTIMEO, &timeout, sizeof timeout) == 0 &&
+                       ::send(socket, call.data(), call.size(), MSG_NOSIGNAL) == ssize_t(call.size()) &&
+                       ::recv(socket, &answer, 1, 0) == 1;
     closeIfOpen(socket);
     return heard;
 }

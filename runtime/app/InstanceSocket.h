@@ -21,13 +21,13 @@ public:
 
     // For the running game: if the player has started the program again, returns the arguments of this second process, otherwise
     // nullopt. Does not block.
-    std::optional<Arguments> answer();
+    std::optional<Arguments> receiveArguments();
     // For a new process: sends `arguments` to the process that runs the game. Returns true if that process has received them.
-    static bool ring(const std::string& folder, const Arguments& arguments);
+    static bool sendArguments(const std::string& folder, const Arguments& arguments);
 
 private:
     std::string file_;
-    int listener_ = -1, caller_ = -1;
+    int listeningSocket_ = -1, callerSocket_ = -1;
 };
 
 } // namespace rt

@@ -16,11 +16,11 @@
 namespace rt {
 namespace {
 
-constexpr double zoomOfNotch = 1.1;
-constexpr int smallestSide = 280; // smallest width and height of the window, in points; text in a smaller window is not readable
+constexpr double zoomPerNotch = 1.1;
+constexpr int minWindowSide = 280; // smallest width and height of the window, in points; text in a smaller window is not readable
 // At the start, the window fills at most this part of the display's width and height. The rest is for the title bar and the
 // desktop's panel.
-constexpr double shareOfDisplay = 0.85;
+constexpr double maxShareOfDisplay = 0.85;
 
 struct KeyName {
     SDL_Keycode code;
@@ -41,12 +41,12 @@ bool openVideo() {
 }
 
 // Returns the desktop's scale factor, or a smaller one if the window would not fit on the display.
-double scaleOf(int width, int height) {
-    const double wished = desktop::scaleOfPoints();
+double windowScale(int width, int height) {
+    const double wished = desktop::desktopScale();
     SDL_Rect room{};
     // Use the display's full size, because KDE reports wrong sizes for the desktop's panels after a change of the scale factor.
     if (SDL_GetDisplayBounds(0, &room) != 0 || room.w < 1 || room.h < 1) return wished;
-    return std::min({wished, shareOfDisplay * room.w / width, shareOfDisplay * room.h / height});
+    return std::min({wished, maxShareOfDisplay * room.w / width, maxShareOfDisplay * room.h / height});
 }
 
 } // namespace
@@ -75,11 +75,11 @@ Window::Window(const std::string& title, int width, int height) {
     }
     hasDisplay_ = true;
     prepareWindow();
-    const double scale = scaleOf(width, height);
+    const double scale = windowScale(width, height);
     window_ =
         SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, int(width * scale), int(height * scale),
                          SDL_WINDOW_HIDDEN | SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
-    const int smallest = int(smallestSide * std::max(1.0, scale));
+    const int smallest = int(minWindowSide * std::max(1.0, scale));
     if (window_)
         SDL_SetWindowMinimumSize(window_, smallest, smallest);
     else
@@ -117,7 +117,7 @@ void Window::setPixelSize(int width, int height) {
 
 void Window::setIcon(const Bitmap& icon) {
     const int width = icon.width(), height = icon.height();
-    std::vector<std::uint32_t> pixels = icon.read(0, 0, width, height);
+    std::vector<std::uint32_t> pixels = icon.readPixels(0, 0, width, height);
     SDL_Surface* const picture =
         SDL_CreateRGBSurfaceWithFormatFrom(pixels.data(), width, height, 32, width * 4, SDL_PIXELFORMAT_ARGB8888);
     SDL_SetWindowIcon(window_, picture);
@@ -127,64 +127,66 @@ void Window::setIcon(const Bitmap& icon) {
 void Window::show() { SDL_ShowWindow(window_); }
 void Window::hide() { SDL_HideWindow(window_); }
 
-void Window::toFront() {
+void Window::bringToFront() {
     if (!desktop::activateWindow()) SDL_RaiseWindow(window_);
 }
 
-bool Window::takeUncovered() { return std::exchange(uncovered_, false); }
+bool Window::takeRedrawRequest() { return std::exchange(needsRedraw_, false); }
 
-double Window::secondsSinceEvent() const { return double(SDL_GetTicks64() - lastEvent_) / 1000; }
+double Window::secondsSinceEvent() const { return double(SDL_GetTicks64() - lastEventTime_) / 1000; }
 
-void Window::await(double milliseconds) { SDL_WaitEventTimeout(nullptr, std::max(int(milliseconds), 1)); }
+void Window::waitForEvent(double milliseconds) { SDL_WaitEventTimeout(nullptr, std::max(int(milliseconds), 1)); }
 
-void Window::pump(App& app) {
+void Window::handleEvents(App& app) {
     SDL_Event event;
     while (SDL_PollEvent(&event)) {
-        lastEvent_ = SDL_GetTicks64();
-        guarded("input", [&] { take(app, event); });
+        lastEventTime_ = SDL_GetTicks64();
+        runGuarded("input", [&] { handleEvent(app, event); });
     }
-    guarded("input", [this] { sendMoves(); });
+    runGuarded("input", [this] { sendTouchMoves(); });
 }
 
-void Window::take(App& app, const SDL_Event& event) {
+void Window::handleEvent(App& app, const SDL_Event& event) {
     switch (event.type) {
     case SDL_QUIT: return app.close();
-    case SDL_APP_DIDENTERBACKGROUND: return app.background();
-    case SDL_APP_DIDENTERFOREGROUND: return app.foreground();
+    case SDL_APP_DIDENTERBACKGROUND: return app.goToBackground();
+    case SDL_APP_DIDENTERFOREGROUND: return app.returnToForeground();
     case SDL_DROPTEXT:
     case SDL_DROPFILE: return SDL_free(event.drop.file);
     case SDL_WINDOWEVENT:
         switch (event.window.event) {
         case SDL_WINDOWEVENT_MINIMIZED:
-        case SDL_WINDOWEVENT_HIDDEN: return app.background();
+        case SDL_WINDOWEVENT_HIDDEN: return app.goToBackground();
         case SDL_WINDOWEVENT_RESTORED:
         case SDL_WINDOWEVENT_MAXIMIZED:
-        case SDL_WINDOWEVENT_SHOWN: return app.foreground();
+        case SDL_WINDOWEVENT_SHOWN: return app.returnToForeground();
         case SDL_WINDOWEVENT_SIZE_CHANGED: return app.resize(pixelWidth(), pixelHeight(), app.options().dpi);
-        case SDL_WINDOWEVENT_EXPOSED: uncovered_ = true; return;
+        case SDL_WINDOWEVENT_EXPOSED: needsRedraw_ = true; return;
         case SDL_WINDOWEVENT_FOCUS_LOST:
-            pressed_ = false; // the game gets no event if the mouse button is released over another window
-            return app.focus(false);
-        case SDL_WINDOWEVENT_FOCUS_GAINED: return app.focus(true);
+            mousePressed_ = false; // the game gets no event if the mouse button is released over another window
+            return app.setFocus(false);
+        case SDL_WINDOWEVENT_FOCUS_GAINED: return app.setFocus(true);
         case SDL_WINDOWEVENT_LEAVE:
             // The mouse has left the window. Report a position outside all objects, so that the mouse does not hover over any
             // object.
-            if (!pressed_) touch(Touch::mouse, TouchPhase::Hover, {-1, -1});
+            if (!mousePressed_) sendTouch(Touch::mouseId, TouchPhase::Hover, {-1, -1});
             return;
         }
         return;
     case SDL_KEYDOWN:
         if (event.key.repeat) return;
         for (const KeyName& key : keyNames)
-            if (key.code == event.key.keysym.sym) app.key(key.name);
+            if (key.code == event.key.keysym.sym) app.pressKey(key.name);
         return;
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP:
         if (event.button.button != SDL_BUTTON_LEFT) return;
-        pressed_ = event.type == SDL_MOUSEBUTTONDOWN;
-        return touch(Touch::mouse, pressed_ ? TouchPhase::Began : TouchPhase::Ended, pixels(event.button.x, event.button.y));
+        mousePressed_ = event.type == SDL_MOUSEBUTTONDOWN;
+        return sendTouch(Touch::mouseId, mousePressed_ ? TouchPhase::Began : TouchPhase::Ended,
+                         toPixels(event.button.x, event.button.y));
     case SDL_MOUSEMOTION:
-        return touch(Touch::mouse, pressed_ ? TouchPhase::Moved : TouchPhase::Hover, pixels(event.motion.x, event.motion.y));
+        return sendTouch(Touch::mouseId, mousePressed_ ? TouchPhase::Moved : TouchPhase::Hover,
+                         toPixels(event.motion.x, event.motion.y));
     case SDL_MOUSEWHEEL: return zoom(event.wheel.preciseY);
     case SDL_FINGERDOWN:
     case SDL_FINGERMOTION:
@@ -192,43 +194,44 @@ void Window::take(App& app, const SDL_Event& event) {
         const auto phase = event.type == SDL_FINGERDOWN ? TouchPhase::Began
                            : event.type == SDL_FINGERUP ? TouchPhase::Ended
                                                         : TouchPhase::Moved;
-        return touch(fingerOf(event.tfinger.fingerId, phase == TouchPhase::Ended), phase,
-                     {double(event.tfinger.x) * pixelWidth(), double(event.tfinger.y) * pixelHeight()});
+        return sendTouch(stageFingerId(event.tfinger.fingerId, phase == TouchPhase::Ended), phase,
+                         {double(event.tfinger.x) * pixelWidth(), double(event.tfinger.y) * pixelHeight()});
     }
     }
 }
 
 // Passes a touch to the stage. A drag may cause many moves in one game step, so moves are collected and only the last position is
 // sent.
-void Window::touch(int finger, TouchPhase phase, Point at) {
+void Window::sendTouch(int finger, TouchPhase phase, Point at) {
     if (phase == TouchPhase::Moved) {
-        const auto known = std::ranges::find(moves_, finger, &std::pair<int, Point>::first);
-        if (known != moves_.end())
+        const auto known = std::ranges::find(pendingTouchMoves_, finger, &std::pair<int, Point>::first);
+        if (known != pendingTouchMoves_.end())
             known->second = at;
         else
-            moves_.emplace_back(finger, at);
+            pendingTouchMoves_.emplace_back(finger, at);
         return;
     }
-    sendMoves();
-    if (phase == TouchPhase::Began) app().focus(true); // a click gives the window the focus, but SDL may report the focus later
+    sendTouchMoves();
+    if (phase == TouchPhase::Began)
+        app().setFocus(true); // a click gives the window the focus, but SDL may report the focus later
     stage().touch(finger, phase, at);
 }
 
-void Window::sendMoves() {
-    for (const auto& [finger, at] : std::exchange(moves_, {})) stage().touch(finger, TouchPhase::Moved, at);
+void Window::sendTouchMoves() {
+    for (const auto& [finger, at] : std::exchange(pendingTouchMoves_, {})) stage().touch(finger, TouchPhase::Moved, at);
 }
 
 // Returns the finger's id on the stage: the lowest free number, starting with 1. The system's finger ids can be any number.
-int Window::fingerOf(std::int64_t systemId, bool ended) {
+int Window::stageFingerId(std::int64_t systemId, bool ended) {
     constexpr std::int64_t free = -1;
-    auto place = std::ranges::find(fingers_, systemId);
-    if (place == fingers_.end()) place = std::ranges::find(fingers_, free);
-    if (place == fingers_.end()) place = fingers_.insert(place, free);
+    auto place = std::ranges::find(systemFingerIds_, systemId);
+    if (place == systemFingerIds_.end()) place = std::ranges::find(systemFingerIds_, free);
+    if (place == systemFingerIds_.end()) place = systemFingerIds_.insert(place, free);
     *place = ended ? free : systemId;
-    return int(place - fingers_.begin()) + 1;
+    return int(place - systemFingerIds_.begin()) + 1;
 }
 
-Point Window::pixels(int x, int y) const {
+Point Window::toPixels(int x, int y) const {
     int width = 0, height = 0;
     SDL_GetWindowSize(window_, &width, &height);
     return {double(x) * pixelWidth() / std::max(width, 1), double(y) * pixelHeight() / std::max(height, 1)};
@@ -237,7 +240,7 @@ Point Window::pixels(int x, int y) const {
 void Window::zoom(double notches) {
     int x = 0, y = 0;
     SDL_GetMouseState(&x, &y);
-    stage().zoom(pixels(x, y), std::pow(zoomOfNotch, notches));
+    stage().zoom(toPixels(x, y), std::pow(zoomPerNotch, notches));
 }
 
 } // namespace rt

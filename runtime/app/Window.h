@@ -32,26 +32,26 @@ public:
     void setIcon(const Bitmap& icon);
     void show(); // call it when the game is ready to draw
     void hide();
-    void toFront();
-    bool takeUncovered(); // true if the window's contents were lost since the last call and must be drawn again
+    void bringToFront();
+    bool takeRedrawRequest(); // true if the window's contents were lost since the last call and must be drawn again
     double secondsSinceEvent() const;
 
-    void pump(App& app);             // handles all window events since the last call
-    void await(double milliseconds); // waits for the next window event, but at most this long
+    void handleEvents(App& app);
+    void waitForEvent(double milliseconds); // waits at most this long
 
 private:
-    void take(App& app, const SDL_Event& event);
-    void touch(int finger, TouchPhase phase, Point at);
-    void sendMoves();
-    int fingerOf(std::int64_t systemId, bool ended);
-    Point pixels(int x, int y) const; // converts a mouse position from points to pixels
+    void handleEvent(App& app, const SDL_Event& event);
+    void sendTouch(int finger, TouchPhase phase, Point at);
+    void sendTouchMoves();
+    int stageFingerId(std::int64_t systemId, bool ended);
+    Point toPixels(int x, int y) const; // converts a mouse position from points to pixels
     void zoom(double notches);
 
     SDL_Window* window_ = nullptr;
-    std::vector<std::int64_t> fingers_;        // system ids of the fingers; a finger's index + 1 is its id on the stage
-    std::vector<std::pair<int, Point>> moves_; // ids and new positions of the mouse and fingers, not yet sent to the stage
-    std::uint64_t lastEvent_ = 0;              // time of the last window event, from SDL_GetTicks64()
-    bool hasDisplay_ = false, pressed_ = false, uncovered_ = false;
+    std::vector<std::int64_t> systemFingerIds_;            // a finger's index + 1 is its id on the stage
+    std::vector<std::pair<int, Point>> pendingTouchMoves_; // ids and new positions of the mouse and fingers
+    std::uint64_t lastEventTime_ = 0;                      // from SDL_GetTicks64()
+    bool hasDisplay_ = false, mousePressed_ = false, needsRedraw_ = false;
 };
 
 } // namespace rt

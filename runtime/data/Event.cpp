@@ -10,23 +10,23 @@ namespace rt {
 
 namespace {
 
-// Base class of the lists of listeners. Registers every list, so that census::listeners() can count the listeners.
+// Base class of the lists of listeners. Registers every list, so that census::listenerCount() can count the listeners.
 struct Counted {
-    static std::unordered_set<const Counted*>& all() {
+    static std::unordered_set<const Counted*>& allLists() {
         // This set is never deleted, because a dispatcher may be destroyed after all other static objects.
         static auto& lists = *new std::unordered_set<const Counted*>;
         return lists;
     }
-    Counted() { all().insert(this); }
-    virtual ~Counted() { all().erase(this); }
-    virtual std::size_t living() const = 0;
+    Counted() { allLists().insert(this); }
+    virtual ~Counted() { allLists().erase(this); }
+    virtual std::size_t livingListenerCount() const = 0;
 };
 
 } // namespace
 
-std::size_t census::listeners() {
+std::size_t census::listenerCount() {
     std::size_t count = 0;
-    for (const Counted* list : Counted::all()) count += list->living();
+    for (const Counted* list : Counted::allLists()) count += list->livingListenerCount();
     return count;
 }
 
@@ -44,25 +44,25 @@ struct Dispatcher::Listeners final : Counted {
 
     // Listeners are stored by pointer, so that a running handler keeps its address when other listeners are added.
     std::vector<std::unique_ptr<Listener>> list;
-    std::size_t sweepAt = 8;
-    int sending = 0;
-    bool untidy = false;
+    std::size_t cleanUpAtSize = 8;
+    int dispatchDepth = 0;
+    bool mayHaveDeadListeners = false;
 
-    std::size_t living() const override {
+    std::size_t livingListenerCount() const override {
         return std::size_t(std::ranges::count_if(list, [](const auto& l) { return !l->removed && l->owner.alive(); }));
     }
 
     template <class Match>
     void remove(Match match) {
         for (const auto& listener : list)
-            if (!listener->removed && match(*listener)) listener->removed = untidy = true;
-        tidy();
+            if (!listener->removed && match(*listener)) listener->removed = mayHaveDeadListeners = true;
+        eraseDeadListeners();
     }
 
     // Deletes removed listeners. Does nothing during a dispatch, because the running handler may belong to a removed listener.
-    void tidy() {
-        if (!untidy || sending > 0) return;
-        untidy = false;
+    void eraseDeadListeners() {
+        if (!mayHaveDeadListeners || dispatchDepth > 0) return;
+        mayHaveDeadListeners = false;
         const auto firstGone =
             std::stable_partition(list.begin(), list.end(), [](const auto& l) { return !l->removed && l->owner.alive(); });
         // First move the removed listeners to `gone`, because deleting a handler may destroy objects whose destructors use this
@@ -70,7 +70,7 @@ struct Dispatcher::Listeners final : Counted {
         const std::vector<std::unique_ptr<Listener>> gone(std::make_move_iterator(firstGone),
                                                           std::make_move_iterator(list.end()));
         list.erase(firstGone, list.end());
-        sweepAt = std::max<std::size_t>(8, 2 * list.size());
+        cleanUpAtSize = std::max<std::size_t>(8, 2 * list.size());
     }
 };
 
@@ -97,9 +97,9 @@ Dispatcher::Id Dispatcher::subscribe(std::string_view type, Owner* owner, Key ke
     }
     // An owner may have ended without unsubscribing its listeners. Delete such listeners from time to time, so that the list does
     // not keep growing.
-    if (listeners_->list.size() >= listeners_->sweepAt) {
-        listeners_->untidy = true;
-        listeners_->tidy();
+    if (listeners_->list.size() >= listeners_->cleanUpAtSize) {
+        listeners_->mayHaveDeadListeners = true;
+        listeners_->eraseDeadListeners();
     }
     const Id id = nextId();
     listeners_->list.push_back(
@@ -125,7 +125,7 @@ void Dispatcher::off(Id id) {
     if (listeners_) listeners_->remove([&](const auto& l) { return l.id == id; });
 }
 
-void Dispatcher::offAll() {
+void Dispatcher::removeAllListeners() {
     if (listeners_) listeners_->remove([](const auto&) { return true; });
 }
 
@@ -137,19 +137,19 @@ void Dispatcher::dispatch(Event& event) {
     // A listener may forward its event to another dispatcher, which becomes the event's target. When that dispatcher has
     // finished, restore the previous target.
     Dispatcher* const target = std::exchange(event.target, this);
-    notify(event);
+    callOwnListeners(event);
     event.target = target;
 }
 
-void Dispatcher::notify(Event& event) {
+void Dispatcher::callOwnListeners(Event& event) {
     if (!listeners_) return;
     const std::shared_ptr<Listeners> kept = listeners_; // a listener may destroy this dispatcher
-    Dispatcher* const current = std::exchange(event.current, this);
+    Dispatcher* const current = std::exchange(event.currentTarget, this);
     const std::size_t count = kept->list.size();
-    ++kept->sending;
-    for (std::size_t i = 0; i < count && !event.cut(); ++i) {
+    ++kept->dispatchDepth;
+    for (std::size_t i = 0; i < count && !event.stoppedAtOnce(); ++i) {
         Listeners::Listener& listener = *kept->list[i];
-        if (!listener.owner.alive()) kept->untidy = true;
+        if (!listener.owner.alive()) kept->mayHaveDeadListeners = true;
         if (!listener.hasListener(event.type)) continue;
         try {
             listener.handler(event);
@@ -157,9 +157,9 @@ void Dispatcher::notify(Event& event) {
             reportException("listener of " + event.type);
         }
     }
-    --kept->sending;
-    event.current = current;
-    kept->tidy();
+    --kept->dispatchDepth;
+    event.currentTarget = current;
+    kept->eraseDeadListeners();
 }
 
 } // namespace rt

@@ -23,21 +23,21 @@ public:
 
     std::string type;
     Value data;
-    bool bubbles = false;          // true: also sent to the target's ancestors, up to the stage
-    Dispatcher* target = nullptr;  // the object on which dispatch() was called
-    Dispatcher* current = nullptr; // the object whose listener is running
+    bool bubbles = false;                // true: also sent to the target's ancestors, up to the stage
+    Dispatcher* target = nullptr;        // the object on which dispatch() was called
+    Dispatcher* currentTarget = nullptr; // the object whose listener is running
 
     // A listener calls stop() to keep the event from reaching further objects. The other listeners of the current object still
     // run.
     void stop() { stopped_ = true; }
     // A listener calls stopAtOnce() to keep the event from reaching any further listener.
-    void stopAtOnce() { stopped_ = cut_ = true; }
+    void stopAtOnce() { stopped_ = stoppedAtOnce_ = true; }
     bool stopped() const { return stopped_; }
-    bool cut() const { return cut_; }
+    bool stoppedAtOnce() const { return stoppedAtOnce_; }
 
 private:
     bool stopped_ = false;
-    bool cut_ = false;
+    bool stoppedAtOnce_ = false;
 };
 
 // Calls its listeners synchronously, in the order in which they were added. A listener that is added during a dispatch does not
@@ -52,8 +52,8 @@ public:
     Dispatcher& operator=(const Dispatcher&) = delete;
     ~Dispatcher() override;
 
-    // Example: on(type, this, &Panel::onScore). The function may take an Event& or a class derived from Event. Adding the same
-    // function twice has no effect.
+    // Example: on(type, this, &Panel::onScoreChanged). The function may take an Event& or a class derived from Event. Adding the
+    // same function twice has no effect.
     template <class T, class Base, class R, class... Arg>
     requires std::derived_from<T, Base> Id on(std::string_view type, T* owner, R (Base::*method)(Arg...)) {
         return subscribe(type, owner, keyOf(method),
@@ -73,7 +73,7 @@ public:
     void off(std::string_view type, Owner* owner); // removes all listeners of this owner for this type
     void off(std::string_view type);               // removes all listeners for this type
     void off(Id id);
-    void offAll();
+    void removeAllListeners();
     bool hasListener(std::string_view type) const;
 
     virtual void dispatch(Event& event);
@@ -84,7 +84,7 @@ public:
     }
 
 protected:
-    void notify(Event& event); // runs the listeners of this object only
+    void callOwnListeners(Event& event);
 
 private:
     // Identifies a member function. `type` is needed because pointers to virtual functions of different classes may have the same

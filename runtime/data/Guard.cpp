@@ -12,7 +12,7 @@ std::function<void(const std::string&, const std::string&)>& errorHandler() {
     return handler;
 }
 
-std::string presentException() {
+std::string currentExceptionText() {
     try {
         throw;
     } catch (const std::exception& error) {
@@ -29,14 +29,14 @@ std::string presentException() {
 } // namespace
 
 void reportException(const std::string& where) {
-    const std::string what = presentException();
+    const std::string what = currentExceptionText();
     log::error("{}: {}", where, what);
     const auto handler = errorHandler(); // a copy, because the handler may call setErrorHandler()
     if (!handler) return;
     try {
         handler(where, what);
     } catch (...) {
-        log::error("error handler: {}", presentException());
+        log::error("error handler: {}", currentExceptionText());
     }
 }
 

@@ -12,7 +12,7 @@ void reportException(const std::string& where);
 // Runs a callback. If the callback throws an exception, reports it and returns false, so that the rest of the game step still
 // runs.
 template <class Call>
-bool guarded(const char* where, Call&& call) {
+bool runGuarded(const char* where, Call&& call) {
     try {
         call();
         return true;

@@ -10,15 +10,15 @@ namespace rt::json {
 
 namespace {
 
-using Library = nlohmann::ordered_json;
+using JsonLibrary = nlohmann::ordered_json;
 
 // Builds a Value while the library parses the text. This avoids the library's own tree of objects.
-class Builder : public nlohmann::json_sax<Library> {
+class Builder : public nlohmann::json_sax<JsonLibrary> {
 public:
     bool null() override { return add(nullptr); }
     bool boolean(bool value) override { return add(value); }
-    bool number_integer(number_integer_t value) override { return addWhole(value); }
-    bool number_unsigned(number_unsigned_t value) override { return addWhole(value); }
+    bool number_integer(number_integer_t value) override { return addInteger(value); }
+    bool number_unsigned(number_unsigned_t value) override { return addInteger(value); }
     bool number_float(number_float_t value, const string_t& text) override {
         // The parser also calls this function for integers that do not fit into 64 bits. They are stored as text, so that no
         // digit is lost.
@@ -27,14 +27,14 @@ public:
     }
     bool string(string_t& value) override { return add(std::move(value)); }
     bool binary(binary_t&) override { return false; }
-    bool start_object(std::size_t) override { return open(Value::record()); }
-    bool start_array(std::size_t) override { return open(Value::list()); }
+    bool start_object(std::size_t) override { return openContainer(Value::record()); }
+    bool start_array(std::size_t) override { return openContainer(Value::list()); }
     bool key(string_t& name) override {
         keys_.back() = std::move(name);
         return true;
     }
-    bool end_object() override { return close(); }
-    bool end_array() override { return close(); }
+    bool end_object() override { return closeContainer(); }
+    bool end_array() override { return closeContainer(); }
     bool parse_error(std::size_t, const std::string&, const nlohmann::detail::exception& exception) override {
         error = exception.what();
         if (const std::size_t prefix = error.find("] "); prefix != std::string::npos) error.erase(0, prefix + 2);
@@ -46,46 +46,46 @@ public:
 
 private:
     // Limits the nesting, because destroying a deeply nested Value would overflow the stack. Real data is far below this limit.
-    static constexpr std::size_t deepest = 500;
+    static constexpr std::size_t maxDepth = 500;
 
     // Integers that a double cannot store exactly are kept as text, because they are usually ids of players.
     template <class Whole>
-    bool addWhole(Whole value) {
+    bool addInteger(Whole value) {
         const double number = double(value);
         return std::abs(number) < 0x1p53 ? add(number) : add(std::to_string(value));
     }
     bool add(Value value) {
-        if (open_.empty())
+        if (openContainers_.empty())
             root = std::move(value);
-        else if (open_.back().isList())
-            open_.back().push(std::move(value));
+        else if (openContainers_.back().isList())
+            openContainers_.back().push(std::move(value));
         else
-            open_.back().set(keys_.back(), std::move(value));
+            openContainers_.back().set(keys_.back(), std::move(value));
         return true;
     }
-    bool open(Value value) {
-        if (open_.size() == deepest) {
+    bool openContainer(Value value) {
+        if (openContainers_.size() == maxDepth) {
             error = "nested too deeply";
             return false;
         }
         add(value);
-        open_.push_back(std::move(value));
+        openContainers_.push_back(std::move(value));
         keys_.emplace_back();
         return true;
     }
-    bool close() {
-        open_.pop_back();
+    bool closeContainer() {
+        openContainers_.pop_back();
         keys_.pop_back();
         return true;
     }
 
-    std::vector<Value> open_;
-    std::vector<std::string> keys_; // for each record in `open_`: the key of its next member; for lists: unused
+    std::vector<Value> openContainers_;
+    std::vector<std::string> keys_; // for each record in `openContainers_`: the key of its next member; for lists: unused
 };
 
 // Checks for an escaped surrogate, such as \ud83d, at the position `at`. Returns 0xD800 for a high surrogate, 0xDC00 for a low
 // surrogate, and otherwise 0.
-unsigned halfAt(std::string_view text, std::size_t at) {
+unsigned surrogateAt(std::string_view text, std::size_t at) {
     if (at + 6 > text.size() || text.substr(at, 2) != "\\u") return 0;
     unsigned unit = 0;
     std::from_chars(text.data() + at + 2, text.data() + at + 6, unit, 16);
@@ -93,11 +93,11 @@ unsigned halfAt(std::string_view text, std::size_t at) {
 }
 
 // Replaces invalid characters with U+FFFD. Some servers cut a player's name in the middle of a character, or use an old encoding.
-std::string withSoundCharacters(std::string_view damaged) {
+std::string withValidCharacters(std::string_view damaged) {
     std::string text = utf8::encode(utf8::decode(damaged));
     for (std::size_t at = text.find('\\'); at != std::string::npos; at = text.find('\\', at + 2)) {
-        const unsigned half = halfAt(text, at);
-        if (half == 0xD800 && halfAt(text, at + 6) == 0xDC00)
+        const unsigned half = surrogateAt(text, at);
+        if (half == 0xD800 && surrogateAt(text, at + 6) == 0xDC00)
             at += 6;
         else if (half != 0)
             text.replace(at + 2, 4, "fffd");
@@ -105,7 +105,7 @@ std::string withSoundCharacters(std::string_view damaged) {
     return text;
 }
 
-bool isPlain(std::string_view text) {
+bool needsNoEscaping(std::string_view text) {
     for (const char c : text)
         if (c < ' ' || c > '~' || c == '"' || c == '\\') return false;
     return true;
@@ -133,19 +133,19 @@ public:
 private:
     void writeNumber(double number) { out += std::isfinite(number) ? Value(number).text() : "null"; }
     void writeText(const std::string& text) {
-        if (isPlain(text))
+        if (needsNoEscaping(text))
             out.append("\"").append(text).append("\"");
         else
-            out += Library(text).dump(-1, ' ', style_.ascii, Library::error_handler_t::replace);
+            out += JsonLibrary(text).dump(-1, ' ', style_.asciiOnly, JsonLibrary::error_handler_t::replace);
     }
     void writeList(const Value& list, int depth) {
         out += '[';
         bool first = true;
         for (const Value& item : list.items()) {
-            separate(first, depth + 1);
+            writeSeparator(first, depth + 1);
             write(item, depth + 1);
         }
-        if (!first) newLine(depth);
+        if (!first) writeNewLine(depth);
         out += ']';
     }
     void writeRecord(const Value& record, int depth) {
@@ -153,20 +153,20 @@ private:
         bool first = true;
         for (const auto& [key, member] : record.members()) {
             if (member.isAbsent()) continue;
-            separate(first, depth + 1);
+            writeSeparator(first, depth + 1);
             writeText(key);
             out += style_.indent < 0 ? ":" : ": ";
             write(member, depth + 1);
         }
-        if (!first) newLine(depth);
+        if (!first) writeNewLine(depth);
         out += '}';
     }
-    void separate(bool& first, int depth) {
+    void writeSeparator(bool& first, int depth) {
         if (!first) out += ',';
         first = false;
-        newLine(depth);
+        writeNewLine(depth);
     }
-    void newLine(int depth) {
+    void writeNewLine(int depth) {
         if (style_.indent >= 0) out.append("\n").append(std::size_t(style_.indent * depth), ' ');
     }
 
@@ -177,8 +177,8 @@ private:
 
 std::optional<Value> parse(std::string_view text, std::string* error) {
     Builder builder;
-    if (Library::sax_parse(text.begin(), text.end(), &builder)) return std::move(builder.root);
-    if (const std::string mended = withSoundCharacters(text); mended != text) return parse(mended, error);
+    if (JsonLibrary::sax_parse(text.begin(), text.end(), &builder)) return std::move(builder.root);
+    if (const std::string mended = withValidCharacters(text); mended != text) return parse(mended, error);
     if (error) *error = builder.error;
     return {};
 }

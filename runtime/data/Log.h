@@ -4,7 +4,8 @@
 #include <functional>
 #include <string>
 
-// The runtime's log messages. Call these functions only on the game's thread. On other threads, call mailbox::report() instead.
+// The runtime's log messages. Call these functions only on the game's thread. On other threads, call mailbox::postUnexpected()
+// instead.
 namespace rt::log {
 
 enum class Level { Info, Warning, Error };

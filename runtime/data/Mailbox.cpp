@@ -13,63 +13,63 @@ namespace rt::mailbox {
 namespace {
 
 std::mutex mutex;
-std::condition_variable answered;
-std::vector<std::function<void()>> letters;
-int expected = 0;
-// True if `letters` contains a function from post(). Functions from report() do not count, because most of them only deliver
-// progress or log messages. awaitNext() does not wait for these messages.
-bool hasAnswer = false;
+std::condition_variable messageArrived;
+std::vector<std::function<void()>> messages;
+int expectedCount = 0;
+// True if `messages` contains a function from post(). Functions from postUnexpected() do not count, because most of them only
+// deliver progress or log messages. awaitNextMessage() does not wait for these messages.
+bool hasExpectedMessage = false;
 
-std::vector<std::function<void()>> takeAll() {
+std::vector<std::function<void()>> takeAllMessages() {
     const std::lock_guard lock(mutex);
-    hasAnswer = false;
-    return std::exchange(letters, {});
+    hasExpectedMessage = false;
+    return std::exchange(messages, {});
 }
 
 } // namespace
 
-void expect() {
+void expectMessage() {
     const std::lock_guard lock(mutex);
-    ++expected;
+    ++expectedCount;
 }
 
 void post(std::function<void()> letter) {
     const std::lock_guard lock(mutex);
-    letters.push_back(std::move(letter));
-    expected = std::max(expected - 1, 0);
-    hasAnswer = true;
-    answered.notify_all();
+    messages.push_back(std::move(letter));
+    expectedCount = std::max(expectedCount - 1, 0);
+    hasExpectedMessage = true;
+    messageArrived.notify_all();
 }
 
-void report(std::function<void()> letter) {
+void postUnexpected(std::function<void()> letter) {
     const std::lock_guard lock(mutex);
-    letters.push_back(std::move(letter));
+    messages.push_back(std::move(letter));
 }
 
-bool waiting() {
+bool hasPendingMessages() {
     const std::lock_guard lock(mutex);
-    return expected > 0 || !letters.empty();
+    return expectedCount > 0 || !messages.empty();
 }
 
-void awaitAll() {
+void awaitAllExpected() {
     std::unique_lock lock(mutex);
-    answered.wait(lock, [] { return expected == 0; });
+    messageArrived.wait(lock, [] { return expectedCount == 0; });
 }
 
-void awaitNext(double realSeconds) {
+void awaitNextMessage(double realSeconds) {
     std::unique_lock lock(mutex);
-    answered.wait_for(lock, std::chrono::duration<double>(realSeconds), [] { return hasAnswer; });
+    messageArrived.wait_for(lock, std::chrono::duration<double>(realSeconds), [] { return hasExpectedMessage; });
 }
 
-void deliver() {
-    for (const auto& letter : takeAll()) guarded("delivery", letter);
+void deliverMessages() {
+    for (const auto& letter : takeAllMessages()) runGuarded("delivery", letter);
 }
 
 void clear() {
     // The dropped functions are destroyed without the lock, because destructors of the objects that they own may call post().
-    const auto dropped = takeAll();
+    const auto dropped = takeAllMessages();
     const std::lock_guard lock(mutex);
-    expected = 0;
+    expectedCount = 0;
 }
 
 } // namespace rt::mailbox

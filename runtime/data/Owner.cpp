@@ -6,25 +6,25 @@
 namespace rt {
 namespace {
 
-std::vector<std::shared_ptr<const void>>& released() {
+std::vector<std::shared_ptr<const void>>& objectsToRelease() {
     static std::vector<std::shared_ptr<const void>> objects;
     return objects;
 }
 
 } // namespace
 
-Owner* forever() {
+Owner* permanentOwner() {
     static Owner owner;
     return &owner;
 }
 
 void releaseLater(std::shared_ptr<const void> object) {
-    if (object) released().push_back(std::move(object));
+    if (object) objectsToRelease().push_back(std::move(object));
 }
 
 void releaseNow() {
     // Destructors may call releaseLater() again.
-    while (!released().empty()) std::exchange(released(), {}).clear();
+    while (!objectsToRelease().empty()) std::exchange(objectsToRelease(), {}).clear();
 }
 
 } // namespace rt

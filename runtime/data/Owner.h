@@ -35,17 +35,17 @@ public:
     OwnerRef ref() const { return OwnerRef(life_); }
 
 protected:
-    void end() { *life_ = false; } // call this if the owner's callbacks must stop before the owner is destroyed
+    void stopCallbacks() { *life_ = false; } // call this if the owner's callbacks must stop before the owner is destroyed
 
 private:
     std::shared_ptr<bool> life_;
 };
 
-// An owner that never ends while the program runs. Use it for callbacks that must always be called.
-Owner* forever();
+// Use this owner for callbacks that must always be called.
+Owner* permanentOwner();
 
 inline OwnerRef refOf(const Owner* owner) {
-    assert(owner && "a callback needs an owner; use forever() if it must always be called");
+    assert(owner && "a callback needs an owner; use permanentOwner() if it must always be called");
     return owner ? owner->ref() : OwnerRef();
 }
 

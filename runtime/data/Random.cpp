@@ -6,7 +6,7 @@ namespace rt {
 
 namespace {
 // Returns the next 64 random bits for a seed and advances the seed (SplitMix64). Similar seeds give very different results.
-std::uint64_t grow(std::uint64_t& seed) {
+std::uint64_t nextSeedBits(std::uint64_t& seed) {
     std::uint64_t z = seed += 0x9e3779b97f4a7c15;
     z = (z ^ (z >> 30)) * 0xbf58476d1ce4e5b9;
     z = (z ^ (z >> 27)) * 0x94d049bb133111eb;
@@ -15,10 +15,10 @@ std::uint64_t grow(std::uint64_t& seed) {
 } // namespace
 
 void Random::reseed(std::uint64_t seed) {
-    for (std::uint64_t& part : state_) part = grow(seed);
+    for (std::uint64_t& part : state_) part = nextSeedBits(seed);
 }
 
-std::uint64_t Random::bits() { // xoshiro256**
+std::uint64_t Random::nextBits() { // xoshiro256**
     const std::uint64_t result = std::rotl(state_[1] * 5, 7) * 9;
     const std::uint64_t shifted = state_[1] << 17;
     state_[2] ^= state_[0];
@@ -30,7 +30,7 @@ std::uint64_t Random::bits() { // xoshiro256**
     return result;
 }
 
-double Random::unit() { return double(bits() >> 11) * 0x1p-53; }
+double Random::fraction() { return double(nextBits() >> 11) * 0x1p-53; }
 
 int Random::below(int count) {
     if (count < 1) return 0;
@@ -38,12 +38,12 @@ int Random::below(int count) {
     // would be more likely than large ones.
     const std::uint64_t range = std::uint64_t(1) << 32;
     const std::uint64_t fair = range - range % std::uint64_t(count);
-    std::uint64_t drawn = bits() >> 32;
-    while (drawn >= fair) drawn = bits() >> 32;
+    std::uint64_t drawn = nextBits() >> 32;
+    while (drawn >= fair) drawn = nextBits() >> 32;
     return int(drawn % std::uint64_t(count));
 }
 
-double Random::between(double low, double high) { return low + unit() * (high - low); }
+double Random::between(double low, double high) { return low + fraction() * (high - low); }
 
 Random& gameplayRandom() {
     static Random stream(1);
@@ -56,8 +56,8 @@ Random& visualRandom() {
 }
 
 void seedRandom(std::uint64_t seed) {
-    gameplayRandom().reseed(grow(seed));
-    visualRandom().reseed(grow(seed));
+    gameplayRandom().reseed(nextSeedBits(seed));
+    visualRandom().reseed(nextSeedBits(seed));
 }
 
 } // namespace rt

@@ -10,11 +10,11 @@ class Random {
 public:
     explicit Random(std::uint64_t seed = 1) { reseed(seed); }
     void reseed(std::uint64_t seed);
-    std::uint64_t bits();
-    double unit();                           // 0 <= x < 1
+    std::uint64_t nextBits();
+    double fraction();                       // 0 <= x < 1
     int below(int count);                    // 0 to count - 1, all equally likely; 0 if count < 1
     double between(double low, double high); // low <= x < high
-    bool chance(double probability) { return unit() < probability; }
+    bool chance(double probability) { return fraction() < probability; }
 
     template <class List>
     void shuffle(List& list) { // all orders are equally likely

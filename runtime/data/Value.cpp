@@ -12,11 +12,11 @@ struct Value::ListData {
     Items items;
 };
 
-// The members of a record. In a small record, find() compares the names one by one. If the record has more than `searched`
-// members, find() uses a hash table.
+// The members of a record. In a small record, find() compares the names one by one. If the record has more than
+// `maxSearchedMembers` members, find() uses a hash table.
 struct Value::RecordData {
-    static constexpr std::size_t searched = 12;
-    static constexpr std::size_t none = std::numeric_limits<std::size_t>::max();
+    static constexpr std::size_t maxSearchedMembers = 12;
+    static constexpr std::size_t notFound = std::numeric_limits<std::size_t>::max();
 
     std::vector<Member> members;
     // The hash table; empty: find() has to build the table first. A slot contains a member's position + 1, or 0 if the slot is
@@ -24,22 +24,22 @@ struct Value::RecordData {
     std::vector<std::uint32_t> table;
 
     std::size_t find(std::string_view key) {
-        if (members.size() <= searched) {
+        if (members.size() <= maxSearchedMembers) {
             for (std::size_t i = 0; i < members.size(); ++i)
                 if (members[i].first == key) return i;
-            return none;
+            return notFound;
         }
         if (table.empty()) makeTable();
         for (std::size_t slot = slotOf(key); table[slot] != 0; slot = (slot + 1) % table.size())
             if (members[table[slot] - 1].first == key) return table[slot] - 1;
-        return none;
+        return notFound;
     }
     void append(std::string_view key, Value value) {
         members.emplace_back(std::string(key), std::move(value));
         if (table.size() < members.size() * 2)
             table.clear();
         else
-            enter(members.size() - 1);
+            addToTable(members.size() - 1);
     }
     void erase(std::size_t place) {
         members.erase(members.begin() + std::ptrdiff_t(place));
@@ -48,20 +48,20 @@ struct Value::RecordData {
 
 private:
     std::size_t slotOf(std::string_view key) const { return std::hash<std::string_view>()(key) % table.size(); }
-    void enter(std::size_t place) {
+    void addToTable(std::size_t place) {
         std::size_t slot = slotOf(members[place].first);
         while (table[slot] != 0) slot = (slot + 1) % table.size();
         table[slot] = std::uint32_t(place + 1);
     }
     void makeTable() {
         table.assign(members.size() * 4, 0);
-        for (std::size_t i = 0; i < members.size(); ++i) enter(i);
+        for (std::size_t i = 0; i < members.size(); ++i) addToTable(i);
     }
 };
 
 namespace {
 
-std::optional<double> readNumber(std::string_view text) {
+std::optional<double> parseNumber(std::string_view text) {
     constexpr std::string_view blanks = " \t\r\n";
     const std::size_t start = text.find_first_not_of(blanks);
     if (start == std::string_view::npos) return {};
@@ -73,7 +73,7 @@ std::optional<double> readNumber(std::string_view text) {
     return number;
 }
 
-std::string writeNumber(double number) {
+std::string numberText(double number) {
     if (std::isnan(number)) return "NaN";
     if (std::isinf(number)) return number < 0 ? "-Infinity" : "Infinity";
     if (number == 0) return "0"; // -0 is also written as 0
@@ -85,7 +85,7 @@ std::string writeNumber(double number) {
 
 // Converts a number to an integer type and clamps it to the range of that type. Returns `fallback` for NaN.
 template <class Integer>
-Integer within(double number, Integer fallback) {
+Integer clampedInteger(double number, Integer fallback) {
     using Limits = std::numeric_limits<Integer>;
     if (std::isnan(number)) return fallback;
     // Compare with -min() instead of max(), because a double cannot store the largest 64-bit integer exactly.
@@ -122,19 +122,19 @@ bool Value::boolean(bool fallback) const {
 
 double Value::number(double fallback) const {
     if (const auto* number = std::get_if<double>(&data_)) return *number;
-    if (const auto* text = std::get_if<std::string>(&data_)) return readNumber(*text).value_or(fallback);
+    if (const auto* text = std::get_if<std::string>(&data_)) return parseNumber(*text).value_or(fallback);
     return fallback;
 }
 
-int Value::integer(int fallback) const { return within<int>(number(fallback), fallback); }
+int Value::integer(int fallback) const { return clampedInteger<int>(number(fallback), fallback); }
 
 std::int64_t Value::longInteger(std::int64_t fallback) const {
-    return within<std::int64_t>(number(std::numeric_limits<double>::quiet_NaN()), fallback);
+    return clampedInteger<std::int64_t>(number(std::numeric_limits<double>::quiet_NaN()), fallback);
 }
 
 std::string Value::text(std::string_view fallback) const {
     if (const auto* text = std::get_if<std::string>(&data_)) return *text;
-    if (const auto* number = std::get_if<double>(&data_)) return writeNumber(*number);
+    if (const auto* number = std::get_if<double>(&data_)) return numberText(*number);
     return std::string(fallback);
 }
 
@@ -174,19 +174,19 @@ Value Value::operator[](std::string_view key) const {
     const auto* record = std::get_if<std::shared_ptr<RecordData>>(&data_);
     if (!record) return {};
     const std::size_t place = (*record)->find(key);
-    return place == RecordData::none ? Value() : (*record)->members[place].second;
+    return place == RecordData::notFound ? Value() : (*record)->members[place].second;
 }
 
 bool Value::has(std::string_view key) const {
     const auto* record = std::get_if<std::shared_ptr<RecordData>>(&data_);
-    return record && (*record)->find(key) != RecordData::none;
+    return record && (*record)->find(key) != RecordData::notFound;
 }
 
 void Value::set(std::string_view key, Value value) {
     if (!isRecord()) data_ = std::make_shared<RecordData>();
     RecordData& record = *std::get<std::shared_ptr<RecordData>>(data_);
     const std::size_t place = record.find(key);
-    if (place == RecordData::none)
+    if (place == RecordData::notFound)
         record.append(key, std::move(value));
     else
         record.members[place].second = std::move(value);

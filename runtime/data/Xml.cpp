@@ -11,7 +11,7 @@ namespace {
 
 // Limits how deeply elements may be nested, because elements are created and destroyed recursively. Real files are far below this
 // limit.
-constexpr int deepest = 500;
+constexpr int maxDepth = 500;
 
 std::string trimmed(std::string_view text) {
     constexpr std::string_view blanks = " \t\r\n";
@@ -19,14 +19,14 @@ std::string trimmed(std::string_view text) {
     return start == std::string_view::npos ? "" : std::string(text.substr(start, text.find_last_not_of(blanks) + 1 - start));
 }
 
-bool read(const pugi::xml_node& node, Element& element, int depth) {
-    if (depth > deepest) return false;
+bool readElement(const pugi::xml_node& node, Element& element, int depth) {
+    if (depth > maxDepth) return false;
     element.name = node.name();
     for (const pugi::xml_attribute& attribute : node.attributes())
         element.attributes.emplace_back(attribute.name(), attribute.value());
     for (const pugi::xml_node& part : node) {
         if (part.type() == pugi::node_element) {
-            if (!read(part, element.children.emplace_back(), depth + 1)) return false;
+            if (!readElement(part, element.children.emplace_back(), depth + 1)) return false;
         } else if (part.type() == pugi::node_pcdata || part.type() == pugi::node_cdata) {
             element.text += part.value();
         }
@@ -68,7 +68,7 @@ std::optional<Element> parse(std::string_view text, std::string* error) {
         return fail(fmt::format("line {}: {}", std::count(text.begin(), end, '\n') + 1, result.description()));
     }
     Element root;
-    if (!read(document.document_element(), root, 0)) return fail("nested too deeply");
+    if (!readElement(document.document_element(), root, 0)) return fail("nested too deeply");
     return root;
 }
 

@@ -19,7 +19,7 @@ struct Close {
 template <class T>
 using Handle = std::unique_ptr<T, Close>;
 
-bool staysInside(std::string_view name) {
+bool staysInsideFolder(std::string_view name) {
     const bool drive = name.size() > 1 && name[1] == ':';
     if (name.empty() || name.front() == '/' || drive || name.find('\\') != name.npos) return false;
     for (std::size_t start = 0; start <= name.size();) {
@@ -31,7 +31,7 @@ bool staysInside(std::string_view name) {
 }
 
 // Unpacks one file of the archive into `data`. Returns false if the file is damaged or has more than `limit` bytes.
-bool unpack(zip_t* archive, zip_uint64_t index, std::size_t limit, std::string& data) {
+bool unpackFile(zip_t* archive, zip_uint64_t index, std::size_t limit, std::string& data) {
     const Handle<zip_file_t> file(zip_fopen_index(archive, index, 0));
     if (!file) return false;
     // Count the unpacked bytes, because the size stated in the archive may be wrong.
@@ -44,7 +44,7 @@ bool unpack(zip_t* archive, zip_uint64_t index, std::size_t limit, std::string& 
     }
 }
 
-Handle<zip_t> open(std::string_view bytes) {
+Handle<zip_t> openArchive(std::string_view bytes) {
     Handle<zip_source_t> source(zip_source_buffer_create(bytes.data(), bytes.size(), 0, nullptr));
     Handle<zip_t> archive(source ? zip_open_from_source(source.get(), ZIP_RDONLY, nullptr) : nullptr);
     if (archive) source.release(); // the archive now owns the source
@@ -53,8 +53,8 @@ Handle<zip_t> open(std::string_view bytes) {
 
 } // namespace
 
-std::optional<std::vector<std::string>> names(std::string_view bytes) {
-    const Handle<zip_t> archive = open(bytes);
+std::optional<std::vector<std::string>> entryNames(std::string_view bytes) {
+    const Handle<zip_t> archive = openArchive(bytes);
     if (!archive) return {};
     std::vector<std::string> found;
     for (zip_int64_t i = 0; i < zip_get_num_entries(archive.get(), 0); ++i) {
@@ -65,19 +65,19 @@ std::optional<std::vector<std::string>> names(std::string_view bytes) {
 }
 
 std::optional<std::vector<Entry>> read(std::string_view bytes, std::size_t limit) {
-    const Handle<zip_t> archive = open(bytes);
+    const Handle<zip_t> archive = openArchive(bytes);
     if (!archive) return {};
 
     std::vector<Entry> entries;
     const zip_int64_t count = zip_get_num_entries(archive.get(), 0);
     for (zip_int64_t i = 0; i < count; ++i) {
         const char* name = zip_get_name(archive.get(), zip_uint64_t(i), ZIP_FL_ENC_GUESS);
-        if (!name || !staysInside(name)) {
+        if (!name || !staysInsideFolder(name)) {
             log::warn("An archive entry that leads outside the folder is left out: {}", name ? name : "(no name)");
             continue;
         }
         Entry entry{name, {}, name[std::strlen(name) - 1] == '/'};
-        if (!entry.folder && !unpack(archive.get(), zip_uint64_t(i), limit, entry.data)) return {};
+        if (!entry.folder && !unpackFile(archive.get(), zip_uint64_t(i), limit, entry.data)) return {};
         limit -= entry.data.size();
         entries.push_back(std::move(entry));
     }

@@ -18,7 +18,7 @@ struct Entry {
 // damaged or contains more than `limit` bytes.
 std::optional<std::vector<Entry>> read(std::string_view archive, std::size_t limit = std::size_t(512) << 20);
 // Returns the names of all entries, including entries with an unsafe path. Returns nullopt if `archive` is not a ZIP archive.
-std::optional<std::vector<std::string>> names(std::string_view archive);
+std::optional<std::vector<std::string>> entryNames(std::string_view archive);
 // Returns the bytes of a new archive; empty: an error has occurred. The same entries always give the same bytes.
 std::string write(const std::vector<Entry>& entries);
 

@@ -10,9 +10,9 @@ namespace rt {
 
 namespace {
 
-constexpr Color paper = 0xfffdf6, ink = 0x2b2b2b, soft = 0x5a5a5a, leaf = 0x4f8f2f;
+constexpr Color boxColor = 0xfffdf6, titleColor = 0x2b2b2b, messageColor = 0x5a5a5a, buttonColor = 0x4f8f2f;
 
-TexturePtr roundPlate(double width, double height, double radius, Color color) {
+TexturePtr makeRoundRect(double width, double height, double radius, Color color) {
     const auto draw = [=] {
         Bitmap plate(std::max(1, int(width)), std::max(1, int(height)));
         plate.fillRoundRect({0, 0, double(plate.width()), double(plate.height())}, radius, color);
@@ -23,7 +23,7 @@ TexturePtr roundPlate(double width, double height, double radius, Color color) {
     return texture;
 }
 
-std::shared_ptr<Text> line(const std::string& text, double width, double size, Color color, bool bold) {
+std::shared_ptr<Text> makeText(const std::string& text, double width, double size, Color color, bool bold) {
     TextFormat format;
     format.size = size;
     format.color = color;
@@ -38,11 +38,11 @@ std::shared_ptr<Text> line(const std::string& text, double width, double size, C
 } // namespace
 
 AlertBox::AlertBox(std::string title, std::string message, std::vector<std::string> buttons, std::function<void(int)> pressed)
-    : title_(std::move(title)), message_(std::move(message)), buttons_(std::move(buttons)), pressed_(std::move(pressed)) {
+    : title_(std::move(title)), message_(std::move(message)), buttons_(std::move(buttons)), onButtonPressed_(std::move(pressed)) {
     if (buttons_.empty()) buttons_.push_back("OK");
 }
 
-void AlertBox::created() {
+void AlertBox::onCreated() {
     setName("alert");
     stage().on(Stage::RESIZE, this, &AlertBox::build);
     build();
@@ -65,29 +65,30 @@ void AlertBox::build() {
         box->add(part);
         y += part->height() + gap;
     };
-    if (!title_.empty()) stack(line(title_, inner, 1.3 * unit, ink, true), 0.6 * unit);
-    if (!message_.empty()) stack(line(message_, inner, unit, soft, false), 1.2 * unit);
+    if (!title_.empty()) stack(makeText(title_, inner, 1.3 * unit, titleColor, true), 0.6 * unit);
+    if (!message_.empty()) stack(makeText(message_, inner, unit, messageColor, false), 1.2 * unit);
     for (std::size_t i = 0; i < buttons_.size(); ++i) {
         auto button = make<Sprite>();
         button->setName(buttons_[i]);
         button->data = int(i);
-        button->add(make<Picture>(roundPlate(inner, 2.4 * unit, 0.6 * unit, leaf)));
-        auto label = button->add(line(buttons_[i], inner, 1.1 * unit, paper, true));
+        button->add(make<Picture>(makeRoundRect(inner, 2.4 * unit, 0.6 * unit, buttonColor)));
+        auto label = button->add(makeText(buttons_[i], inner, 1.1 * unit, boxColor, true));
         label->setY((2.4 * unit - label->height()) / 2);
         button->on(TOUCH, this, &AlertBox::onPress);
         stack(button, 0.6 * unit);
     }
-    box->addAt(make<Picture>(roundPlate(width, y + 0.9 * unit, unit, paper)), 0);
+    box->addAt(make<Picture>(makeRoundRect(width, y + 0.9 * unit, unit, boxColor)), 0);
     box->setPosition((screenWidth - width) / 2, (screenHeight - box->height()) / 2);
 }
 
 void AlertBox::onPress(TouchEvent& event) {
-    const auto* button = dynamic_cast<DisplayObject*>(event.current);
-    if (button && event.ended() && !event.touch.cancelled && event.touch.isOn(*button)) press(std::any_cast<int>(button->data));
+    const auto* button = dynamic_cast<DisplayObject*>(event.currentTarget);
+    if (button && event.ended() && !event.touch.cancelled && event.touch.isOn(*button))
+        pressButton(std::any_cast<int>(button->data));
 }
 
-void AlertBox::press(int button) {
-    const auto pressed = pressed_; // a copy, because dispose() may destroy this object
+void AlertBox::pressButton(int button) {
+    const auto pressed = onButtonPressed_; // a copy, because dispose() may destroy this object
     dispose();
     pressed(button);
 }

@@ -13,10 +13,10 @@ class AlertBox : public Sprite {
 public:
     AlertBox(std::string title, std::string message, std::vector<std::string> buttons, std::function<void(int)> pressed);
     const std::vector<std::string>& buttons() const { return buttons_; }
-    void press(int button); // closes the box, then calls `pressed`
+    void pressButton(int button); // closes the box, then calls `pressed`
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     void build();
@@ -24,7 +24,7 @@ private:
 
     std::string title_, message_;
     std::vector<std::string> buttons_;
-    std::function<void(int)> pressed_;
+    std::function<void(int)> onButtonPressed_;
 };
 
 } // namespace rt

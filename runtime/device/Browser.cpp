@@ -17,7 +17,7 @@ namespace rt::desktop {
 namespace {
 
 // Starts an installed program without using a shell. Does not wait until the program ends, and discards its output.
-bool launch(std::vector<std::string> words) {
+bool launchProgram(std::vector<std::string> words) {
     static std::vector<pid_t> started;
     std::erase_if(started, [](pid_t child) { return waitpid(child, nullptr, WNOHANG) != 0; });
 
@@ -50,7 +50,7 @@ bool isAllowed(const std::string& url) {
 }
 
 // Shows pages in the player's browser, where the game has no control over them.
-class Pages : public devices::WebView {
+class BrowserWebView : public devices::WebView {
 public:
     bool supported() const override { return true; }
     bool isEmbedded() const override { return false; }
@@ -82,7 +82,7 @@ private:
 } // namespace
 
 bool openInBrowser(const std::string& url) {
-    if (isAllowed(url)) return launch({"xdg-open", url});
+    if (isAllowed(url)) return launchProgram({"xdg-open", url});
     log::error("This kind of link is not allowed: {}", withoutQuery(url));
     return false;
 }
@@ -93,12 +93,12 @@ bool openMailProgram(const std::string& to, const std::string& subject, const st
     for (const std::string& file : attachments) words.insert(words.end(), {"--attach", file});
     // Without the prefix "mailto:", xdg-email would read an address that begins with "-" as an option.
     words.push_back("mailto:" + to.substr(0, to.find_first_of("?&")));
-    return launch(std::move(words));
+    return launchProgram(std::move(words));
 }
 
 std::shared_ptr<devices::WebView> webView() {
     if (auto own = embeddedWebView()) return own;
-    return std::make_shared<Pages>();
+    return std::make_shared<BrowserWebView>();
 }
 
 } // namespace rt::desktop

@@ -27,6 +27,6 @@ Handle<GVariant> Service::call(const char* path, const char* interface, const ch
     return answer;
 }
 
-bool Service::answers(const char* path) const { return call(path, "org.freedesktop.DBus.Peer", "Ping") != nullptr; }
+bool Service::responds(const char* path) const { return call(path, "org.freedesktop.DBus.Peer", "Ping") != nullptr; }
 
 } // namespace rt::desktop

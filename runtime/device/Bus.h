@@ -19,7 +19,7 @@ struct Service {
 
     // Calls a method of the service and returns the result; null: the call has failed. Blocks for at most half a second.
     Handle<GVariant> call(const char* path, const char* interface, const char* method, GVariant* arguments = nullptr) const;
-    bool answers(const char* path) const; // true if the service responds; the desktop starts the service if necessary
+    bool responds(const char* path) const; // the desktop starts the service if necessary
 };
 
 GDBusConnection* sessionBus(); // null: there is no desktop session

@@ -5,7 +5,7 @@
 // The implementations of the device interfaces for desktop computers.
 namespace rt::desktop {
 
-std::shared_ptr<devices::Facts> facts();
+std::shared_ptr<devices::DeviceInfo> deviceInfo();
 std::shared_ptr<devices::SystemServices> systemServices();
 std::shared_ptr<devices::WebView> webView();
 // Returns a view that shows web pages over the game with the separate program hollyfen-web; null: hollyfen-web is not installed,
@@ -13,7 +13,7 @@ std::shared_ptr<devices::WebView> webView();
 std::shared_ptr<devices::WebView> embeddedWebView();
 std::shared_ptr<devices::Notifications> notifications();
 
-unsigned long systemWindow(); // X11 id of the game window; 0: the game does not use X11
+unsigned long x11WindowId(); // 0: the game does not use X11
 // Brings the game window to the front, even if it is on another workspace. Returns false if the game does not use X11.
 bool activateWindow();
 // Sets error handlers for the X server. If the connection breaks, the process ends immediately. If the server rejects a request,
@@ -21,7 +21,7 @@ bool activateWindow();
 void installXErrorHandlers();
 // Returns the scale factor that the player has set for all programs. Returns 1 without X11, because then the desktop scales the
 // window.
-double scaleOfPoints();
+double desktopScale();
 
 // The following functions start the player's browser or mail program and do not wait until it ends. They return false if the
 // program cannot be started.

@@ -29,11 +29,11 @@ private:
 Device desktopDevice() {
     const auto none = [](const char* name) { return std::make_shared<NoModule>(name); };
     return {
-        .facts = desktop::facts(),
+        .info = desktop::deviceInfo(),
         .systemServices = desktop::systemServices(),
-        .web = desktop::webView(),
+        .webView = desktop::webView(),
         .notifications = desktop::notifications(),
-        .push = std::make_shared<NoPush>(),
+        .pushNotifications = std::make_shared<NoPush>(),
         .billing = none("Store billing"),
         .social = none("The social module"),
         .gameServices = none("Game services"),
@@ -42,23 +42,23 @@ Device desktopDevice() {
     };
 }
 
-std::optional<Device> desktopOne, standIn;
+std::optional<Device> realDevice, replacementDevice;
 
 } // namespace
 
 Device& device() {
-    if (standIn) return *standIn;
-    if (!desktopOne) desktopOne = desktopDevice();
-    return *desktopOne;
+    if (replacementDevice) return *replacementDevice;
+    if (!realDevice) realDevice = desktopDevice();
+    return *realDevice;
 }
 
-void replaceDevice(std::optional<Device> with) { standIn = std::move(with); }
+void replaceDevice(std::optional<Device> with) { replacementDevice = std::move(with); }
 
 void endDevice() {
-    if (!standIn && !desktopOne) return;
+    if (!replacementDevice && !realDevice) return;
     device().systemServices->closeAlerts();
     device().notifications->cancelAll();
-    desktopOne.reset();
+    realDevice.reset();
 }
 
 } // namespace rt

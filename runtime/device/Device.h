@@ -21,16 +21,16 @@ struct Screen {
 };
 enum class Orientation { Unknown, Upright, RotatedRight, RotatedLeft, UpsideDown, Flat };
 
-class Facts {
+class DeviceInfo {
 public:
-    virtual ~Facts() = default;
+    virtual ~DeviceInfo() = default;
     virtual Screen screen() const = 0;
     virtual bool hasAccelerometer() const = 0; // true if the device has an accelerometer, so that deviceOrientation() works
     virtual Orientation deviceOrientation() const = 0;
     virtual Orientation screenOrientation() const = 0;
     virtual void rotateScreen(Orientation orientation) = 0;
     // The system calls `notice` before it rotates the screen. If `notice` returns true, the screen is not rotated.
-    virtual void onRotationNotice(Owner* owner, std::function<bool()> notice) = 0;
+    virtual void onBeforeRotation(Owner* owner, std::function<bool()> notice) = 0;
     virtual std::string language() const = 0; // two-letter code, such as "en" or "ru"
     virtual std::string system() const = 0;   // name and version of the operating system
     virtual std::string model() const = 0;
@@ -95,7 +95,7 @@ public:
 };
 
 // Push notifications. If a click on a notification has started the game, OPENED is sent after the first call of `requestToken`.
-// Links in notifications are passed to App::invoke.
+// Links in notifications are passed to App::handleLaunch.
 class Push : public Dispatcher {
 public:
     // Sent after `requestToken`. data: the token, a text with which a server can send notifications to this device.
@@ -118,11 +118,11 @@ public:
 } // namespace devices
 
 struct Device {
-    std::shared_ptr<devices::Facts> facts;
+    std::shared_ptr<devices::DeviceInfo> info;
     std::shared_ptr<devices::SystemServices> systemServices;
-    std::shared_ptr<devices::WebView> web;
+    std::shared_ptr<devices::WebView> webView;
     std::shared_ptr<devices::Notifications> notifications;
-    std::shared_ptr<devices::Push> push;
+    std::shared_ptr<devices::Push> pushNotifications;
     std::shared_ptr<devices::Module> billing, social, gameServices, referrer, attribution;
 };
 

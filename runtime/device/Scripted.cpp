@@ -4,26 +4,26 @@
 
 namespace rt::scripted {
 
-void Facts::onRotationNotice(Owner* owner, std::function<bool()> notice) {
-    notices_.emplace_back(refOf(owner), std::move(notice));
+void DeviceInfo::onBeforeRotation(Owner* owner, std::function<bool()> notice) {
+    rotationListeners_.emplace_back(refOf(owner), std::move(notice));
 }
 
-bool Facts::rotateDevice(devices::Orientation orientation) {
-    held = orientation;
+bool DeviceInfo::rotateDevice(devices::Orientation orientation) {
+    heldOrientation = orientation;
     bool refused = false;
-    for (const auto& [owner, notice] : std::vector(notices_)) refused = (owner && notice()) || refused;
+    for (const auto& [owner, notice] : std::vector(rotationListeners_)) refused = (owner && notice()) || refused;
     return refused;
 }
 
 bool SystemServices::openLink(const std::string& url) {
-    if (opens) links.push_back(url);
-    return opens;
+    if (canOpenLinks) openedLinks.push_back(url);
+    return canOpenLinks;
 }
 
 bool SystemServices::composeEmail(const std::string& to, const std::string& subject, const std::string& body,
                                   const std::vector<std::string>& attachments) {
-    if (opens) letters.push_back({to, subject, body, attachments});
-    return opens;
+    if (canOpenLinks) emails.push_back({to, subject, body, attachments});
+    return canOpenLinks;
 }
 
 void SystemServices::alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons,
@@ -39,13 +39,13 @@ bool SystemServices::answerAlert(int button) {
     if (button < 0 || button >= int(alertButtons().size())) return false;
     const Alert alert = std::move(alerts.back());
     alerts.pop_back();
-    timers().after(0, forever(), [alert, button] {
+    timers().after(0, permanentOwner(), [alert, button] {
         if (alert.owner && alert.answered) alert.answered(button);
     });
     return true;
 }
 
-void WebView::go(const std::string& url) {
+void WebView::openPage(const std::string& url) {
     Event changing(LOCATION_CHANGING, url);
     dispatch(changing);
     if (changing.stopped()) return;
@@ -53,11 +53,11 @@ void WebView::go(const std::string& url) {
     visited.push_back(url);
     dispatch(LOCATION_CHANGE, url);
     dispatch(COMPLETE);
-    if (visitor) visitor(url);
+    if (onPageOpened) onPageOpened(url);
 }
 
 void WebView::hide() {
-    shown = false;
+    isShown = false;
     pages.clear();
 }
 
@@ -67,29 +67,30 @@ void WebView::back() {
     dispatch(LOCATION_CHANGE, location());
 }
 
-void Notifications::open(int id) {
-    const auto notice = planned.find(id);
-    if (notice == planned.end()) return;
+void Notifications::click(int id) {
+    const auto notice = scheduled.find(id);
+    if (notice == scheduled.end()) return;
     const Value opened = Value::record({{"id", id}, {"message", notice->second.message}});
-    planned.erase(notice);
+    scheduled.erase(notice);
     dispatch(OPENED, opened);
 }
 
 void Push::requestToken(const std::string& sender) {
     senders.push_back(sender);
-    if (!present) return dispatch(REFUSED);
+    if (!isSupported) return dispatch(REFUSED);
     if (!token.empty()) timers().after(0, this, [this] { dispatch(TOKEN, token); });
 }
 
 Value Module::call(const std::string& function, const Value& arguments) {
     calls.emplace_back(function, arguments);
-    if (!present) return {};
-    const Value own = answer ? answer(function, arguments) : Value();
+    if (!isSupported) return {};
+    const Value own = onCall ? onCall(function, arguments) : Value();
     return answers.has(function) ? answers[function] : own;
 }
 
 Set::Set() {
-    replaceDevice(Device{facts, systemServices, web, notifications, push, billing, social, gameServices, referrer, attribution});
+    replaceDevice(Device{info, systemServices, webView, notifications, pushNotifications, billing, social, gameServices, referrer,
+                         attribution});
 }
 Set::~Set() { replaceDevice({}); }
 

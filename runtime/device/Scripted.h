@@ -7,32 +7,32 @@
 // Fake device interfaces for tests and the test driver. Tests set what the fakes return, and read which calls the game has made.
 namespace rt::scripted {
 
-struct Facts : devices::Facts {
-    devices::Screen size{1080, 1920, 420};
+struct DeviceInfo : devices::DeviceInfo {
+    devices::Screen screenSize{1080, 1920, 420};
     bool accelerometer = false;
-    devices::Orientation held = devices::Orientation::Upright, shown = devices::Orientation::Upright;
+    devices::Orientation heldOrientation = devices::Orientation::Upright, shownOrientation = devices::Orientation::Upright;
     std::string languageCode = "en", systemName = "Linux 6.1", modelName = "Test",
-                id = "0123456789abcdef0123456789abcdef01234567", hardware;
-    Value links = Value::list();
+                id = "0123456789abcdef0123456789abcdef01234567", serialNumber;
+    Value networkLinks = Value::list();
 
-    devices::Screen screen() const override { return size; }
+    devices::Screen screen() const override { return screenSize; }
     bool hasAccelerometer() const override { return accelerometer; }
-    devices::Orientation deviceOrientation() const override { return held; }
-    devices::Orientation screenOrientation() const override { return shown; }
-    void rotateScreen(devices::Orientation orientation) override { shown = orientation; }
-    void onRotationNotice(Owner* owner, std::function<bool()> notice) override;
+    devices::Orientation deviceOrientation() const override { return heldOrientation; }
+    devices::Orientation screenOrientation() const override { return shownOrientation; }
+    void rotateScreen(devices::Orientation orientation) override { shownOrientation = orientation; }
+    void onBeforeRotation(Owner* owner, std::function<bool()> notice) override;
     std::string language() const override { return languageCode; }
     std::string system() const override { return systemName; }
     std::string model() const override { return modelName; }
     std::string deviceId() const override { return id; }
-    std::string hardwareId() const override { return hardware; }
-    Value networkInterfaces() const override { return links; }
+    std::string hardwareId() const override { return serialNumber; }
+    Value networkInterfaces() const override { return networkLinks; }
 
     // Simulates that the player turns the device. Returns true if the game keeps the screen from rotating.
     bool rotateDevice(devices::Orientation orientation);
 
 private:
-    std::vector<std::pair<OwnerRef, std::function<bool()>>> notices_;
+    std::vector<std::pair<OwnerRef, std::function<bool()>>> rotationListeners_;
 };
 
 struct SystemServices : devices::SystemServices {
@@ -42,14 +42,14 @@ struct SystemServices : devices::SystemServices {
         OwnerRef owner;
         std::function<void(int)> answered;
     };
-    struct Letter {
+    struct Email {
         std::string to, subject, body;
         std::vector<std::string> attachments;
     };
-    std::vector<std::string> links;
-    std::vector<Letter> letters;
+    std::vector<std::string> openedLinks;
+    std::vector<Email> emails;
     std::vector<Alert> alerts; // open alerts; the last alert is on top
-    bool opens = true;         // false: links and e-mails cannot be opened
+    bool canOpenLinks = true;  // false: links and e-mails cannot be opened
 
     bool openLink(const std::string& url) override;
     bool composeEmail(const std::string& to, const std::string& subject, const std::string& body,
@@ -65,68 +65,68 @@ struct SystemServices : devices::SystemServices {
 struct WebView : devices::WebView {
     std::vector<std::string> pages;   // the history; the last entry is the current page
     std::vector<std::string> visited; // all pages that were ever visited; hide() does not clear this list
-    bool present = true, shown = false;
-    Value answers = Value::record(); // what the simulated player does on each page; read by `visitor`
-    // Called with the address of each new page. The function loads the page as a browser would, and may call go() to open the
-    // next page.
-    std::function<void(const std::string& url)> visitor;
+    bool isSupported = true, isShown = false;
+    Value answers = Value::record(); // what the simulated player does on each page; read by `onPageOpened`
+    // Called with the address of each new page. The function loads the page as a browser would, and may call openPage() to open
+    // the next page.
+    std::function<void(const std::string& url)> onPageOpened;
 
-    bool supported() const override { return present; }
-    void show(int, int, int, int) override { shown = true; }
+    bool supported() const override { return isSupported; }
+    void show(int, int, int, int) override { isShown = true; }
     void hide() override;
-    void load(const std::string& url) override { go(url); }
+    void load(const std::string& url) override { openPage(url); }
     void stop() override {}
     void back() override;
     bool canGoBack() const override { return pages.size() > 1; }
     std::string location() const override { return pages.empty() ? std::string() : pages.back(); }
 
-    void go(const std::string& url); // simulates a click on a link, or a redirect
+    void openPage(const std::string& url); // simulates a click on a link, or a redirect
 };
 
 struct Notifications : devices::Notifications {
     struct Notice {
-        double at = 0;
+        double time = 0;
         std::string title, message;
-        double repeat = 0;
+        double repeatSeconds = 0;
     };
-    std::map<int, Notice> planned;
-    bool present = true;
+    std::map<int, Notice> scheduled;
+    bool isSupported = true;
 
-    bool supported() const override { return present; }
+    bool supported() const override { return isSupported; }
     void schedule(int id, double atSeconds, const std::string& title, const std::string& message, double repeatSeconds) override {
-        planned[id] = {atSeconds, title, message, repeatSeconds};
+        scheduled[id] = {atSeconds, title, message, repeatSeconds};
     }
-    void cancelAll() override { planned.clear(); }
-    void open(int id); // simulates a click on the notification with this id
+    void cancelAll() override { scheduled.clear(); }
+    void click(int id); // simulates a click on the notification with this id
 };
 
-// As on a desktop, push notifications are not supported, unless a test sets `present` to true.
+// As on a desktop, push notifications are not supported, unless a test sets `isSupported` to true.
 struct Push : devices::Push {
-    bool present = false;
+    bool isSupported = false;
     std::string token; // the data of the TOKEN event after requestToken(); empty: the event is not sent
     std::vector<std::string> senders;
 
-    bool supported() const override { return present; }
+    bool supported() const override { return isSupported; }
     void requestToken(const std::string& sender) override;
 };
 
 struct Module : devices::Module {
-    bool present = false;
+    bool isSupported = false;
     std::vector<std::pair<std::string, Value>> calls;
-    std::function<Value(const std::string& function, const Value& arguments)> answer;
-    Value answers = Value::record(); // key: function name; value: what call() returns instead of the result of `answer`
+    std::function<Value(const std::string& function, const Value& arguments)> onCall;
+    Value answers = Value::record(); // key: function name; value: what call() returns instead of the result of `onCall`
 
-    bool supported() const override { return present; }
+    bool supported() const override { return isSupported; }
     Value call(const std::string& function, const Value& arguments) override;
 };
 
 // All fake device interfaces. device() returns these fakes as long as this object exists, even if the test restarts the game.
 struct Set {
-    std::shared_ptr<Facts> facts = std::make_shared<Facts>();
+    std::shared_ptr<DeviceInfo> info = std::make_shared<DeviceInfo>();
     std::shared_ptr<SystemServices> systemServices = std::make_shared<SystemServices>();
-    std::shared_ptr<WebView> web = std::make_shared<WebView>();
+    std::shared_ptr<WebView> webView = std::make_shared<WebView>();
     std::shared_ptr<Notifications> notifications = std::make_shared<Notifications>();
-    std::shared_ptr<Push> push = std::make_shared<Push>();
+    std::shared_ptr<Push> pushNotifications = std::make_shared<Push>();
     std::shared_ptr<Module> billing = std::make_shared<Module>(), social = std::make_shared<Module>(),
                             gameServices = std::make_shared<Module>(), referrer = std::make_shared<Module>(),
                             attribution = std::make_shared<Module>();

@@ -35,7 +35,7 @@ public:
     bool answerAlert(int button) override {
         if (button < 0 || button >= int(alertButtons().size())) return false;
         const auto alert = alerts_.back();
-        alert->press(button);
+        alert->pressButton(button);
         return true;
     }
 

@@ -16,13 +16,14 @@ namespace {
 #ifdef SDL_VIDEO_DRIVER_X11
 // Logs a request that the X server has rejected. Xlib may call this function on any thread, so the warning is passed to the
 // game's main thread, which writes the log.
-int noteRefusal(Display* server, XErrorEvent* refusal) {
+int logRefusedRequest(Display* server, XErrorEvent* refusal) {
     // Xlib does not allow this function to send requests to the server.
     char request[128], reason[128];
     XGetErrorDatabaseText(server, "XRequest", std::to_string(refusal->request_code).c_str(), "a request to an extension", request,
                           sizeof request);
     XGetErrorText(server, refusal->error_code, reason, sizeof reason);
-    rt::mailbox::report([what = fmt::format("{} ({}.{}): {}", request, refusal->request_code, refusal->minor_code, reason)] {
+    rt::mailbox::postUnexpected([what =
+                                     fmt::format("{} ({}.{}): {}", request, refusal->request_code, refusal->minor_code, reason)] {
         static std::set<std::string> told; // log each message only once, because the same request is often rejected many times
         if (told.insert(what).second) rt::log::warn("The display server refused {}", what);
     });
@@ -32,7 +33,7 @@ int noteRefusal(Display* server, XErrorEvent* refusal) {
 
 } // namespace
 
-unsigned long rt::desktop::systemWindow() {
+unsigned long rt::desktop::x11WindowId() {
 #ifdef SDL_VIDEO_DRIVER_X11
     SDL_SysWMinfo info{};
     SDL_VERSION(&info.version);
@@ -46,7 +47,7 @@ unsigned long rt::desktop::systemWindow() {
 // game's button in the task bar blink.
 bool rt::desktop::activateWindow() {
 #ifdef SDL_VIDEO_DRIVER_X11
-    const Window window = systemWindow();
+    const Window window = x11WindowId();
     Display* const server = window ? XOpenDisplay(nullptr) : nullptr;
     if (!server) return false;
     const auto ask = [server](const char* wish, Window about, long value) {
@@ -80,13 +81,13 @@ void rt::desktop::installXErrorHandlers() {
     // By default, Xlib calls exit() if the connection to the X server breaks. This would destroy static objects in an unsafe
     // order.
     XSetIOErrorHandler([](Display*) -> int { endProcess(1); });
-    XSetErrorHandler(noteRefusal); // by default, Xlib ends the process if the server rejects a request
+    XSetErrorHandler(logRefusedRequest); // by default, Xlib ends the process if the server rejects a request
 #endif
 }
 
 // On X11, each program scales its own window by the desktop's font DPI. Do not use the display's DPI, which is often wrong or
 // missing.
-double rt::desktop::scaleOfPoints() {
+double rt::desktop::desktopScale() {
     constexpr double usualDensity = 96;
     double density = 0;
 #ifdef SDL_VIDEO_DRIVER_X11

@@ -21,8 +21,8 @@ extern char** environ;
 namespace rt::desktop {
 namespace {
 
-constexpr int channelOfProgram = 3; // hollyfen-web uses this file descriptor to communicate with the game
-constexpr double listenEvery = 15;  // milliseconds between two checks for messages from hollyfen-web
+constexpr int programChannel = 3;     // hollyfen-web uses this file descriptor to communicate with the game
+constexpr double listenInterval = 15; // milliseconds between two checks for messages from hollyfen-web
 
 std::string programPath() {
     std::error_code ignored;
@@ -31,14 +31,14 @@ std::string programPath() {
 
 // A process of hollyfen-web, the program that shows web pages. It runs from show() to hide(). When the process ends, cookies and
 // history are lost.
-class Program : public Owner {
+class WebViewProgram : public Owner {
 public:
-    Program() {
+    WebViewProgram() {
         int ends[2];
         if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return;
         posix_spawn_file_actions_t files;
         posix_spawn_file_actions_init(&files);
-        posix_spawn_file_actions_adddup2(&files, ends[1], channelOfProgram);
+        posix_spawn_file_actions_adddup2(&files, ends[1], programChannel);
         for (const int stream : {0, 1, 2}) posix_spawn_file_actions_addopen(&files, stream, "/dev/null", O_RDWR, 0);
         std::string path = programPath();
         // Web addresses are sent through the channel, not as arguments, because other users can read the arguments of a process.
@@ -51,31 +51,31 @@ public:
         close(ends[1]);
         channel_ = ends[0];
     }
-    ~Program() override {
+    ~WebViewProgram() override {
         if (channel_ >= 0) close(channel_);
         if (process_ == 0) return;
         kill(process_, SIGKILL); // the program has nothing to save, and a page that hangs must not stay over the game
         waitpid(process_, nullptr, 0);
     }
-    Program(const Program&) = delete;
+    WebViewProgram(const WebViewProgram&) = delete;
 
-    void say(std::string line) {
+    void sendLine(std::string line) {
         std::erase_if(line, [](char c) { return c == '\n' || c == '\r'; });
         unsent_ += line + '\n';
         flush();
     }
 
     // Returns the next line that hollyfen-web has sent, or nullopt if no complete line has arrived.
-    std::optional<std::string> hear() {
+    std::optional<std::string> receiveLine() {
         flush();
         char bytes[4096];
         ssize_t got = 0;
-        while ((got = recv(channel_, bytes, sizeof bytes, MSG_DONTWAIT)) > 0) heard_.append(bytes, std::size_t(got));
+        while ((got = recv(channel_, bytes, sizeof bytes, MSG_DONTWAIT)) > 0) received_.append(bytes, std::size_t(got));
         ended_ = got == 0 || (errno != EAGAIN && errno != EINTR);
-        const std::size_t end = heard_.find('\n');
-        if (end == heard_.npos) return {};
-        const std::string line = heard_.substr(0, end);
-        heard_.erase(0, end + 1);
+        const std::size_t end = received_.find('\n');
+        if (end == received_.npos) return {};
+        const std::string line = received_.substr(0, end);
+        received_.erase(0, end + 1);
         return line;
     }
     bool ended() const { return ended_; }
@@ -88,46 +88,46 @@ private:
 
     pid_t process_ = 0;
     int channel_ = -1;
-    std::string unsent_, heard_;
+    std::string unsent_, received_;
     bool ended_ = false;
 };
 
-class OwnView : public devices::WebView {
+class EmbeddedWebView : public devices::WebView {
 public:
     bool supported() const override { return true; }
     void show(int x, int y, int width, int height) override {
         if (!program_) {
-            program_ = std::make_unique<Program>();
-            timers().every(listenEvery, program_.get(), [this] { listen(); });
+            program_ = std::make_unique<WebViewProgram>();
+            timers().every(listenInterval, program_.get(), [this] { handleReceivedLines(); });
         }
-        say(fmt::format("place {} {} {} {} {}", systemWindow(), x, y, width, height));
+        sendLine(fmt::format("place {} {} {} {} {}", x11WindowId(), x, y, width, height));
     }
     void hide() override {
         program_.reset();
         location_.clear();
         canGoBack_ = false;
     }
-    void load(const std::string& url) override { say("load " + url); }
-    void stop() override { say("stop"); }
-    void back() override { say("back"); }
+    void load(const std::string& url) override { sendLine("load " + url); }
+    void stop() override { sendLine("stop"); }
+    void back() override { sendLine("back"); }
     bool canGoBack() const override { return canGoBack_; }
     std::string location() const override { return location_; }
 
 private:
-    void say(const std::string& line) {
-        if (program_) program_->say(line);
+    void sendLine(const std::string& line) {
+        if (program_) program_->sendLine(line);
     }
 
-    void listen() {
+    void handleReceivedLines() {
         const OwnerRef showing = program_->ref(); // becomes false if a listener calls hide(), which destroys `program_`
-        for (std::optional<std::string> line; showing && (line = program_->hear());) execute(*line);
+        for (std::optional<std::string> line; showing && (line = program_->receiveLine());) handleLine(*line);
         if (!showing || !program_->ended()) return;
         hide();
         dispatch(ERROR, "The process of the web view has ended");
-        app().key("back"); // simulates the back key, which closes the dialog around the page
+        app().pressKey("back"); // simulates the back key, which closes the dialog around the page
     }
 
-    void execute(const std::string& line) {
+    void handleLine(const std::string& line) {
         std::istringstream words(line);
         std::string what, rest;
         int number = 0;
@@ -137,7 +137,7 @@ private:
             const OwnerRef showing = program_->ref();
             Event changing(LOCATION_CHANGING, rest);
             dispatch(changing);
-            if (showing) say(fmt::format("{} {}", changing.stopped() ? "refuse" : "allow", number));
+            if (showing) sendLine(fmt::format("{} {}", changing.stopped() ? "refuse" : "allow", number));
         }
         if (what == "at") {
             canGoBack_ = number != 0;
@@ -146,15 +146,15 @@ private:
         if (what == "done") dispatch(COMPLETE);
         if (what == "error") dispatch(ERROR, rest);
         if (what == "focus") dispatch(number != 0 ? FOCUS_IN : FOCUS_OUT);
-        if (what == "leave") app().key("back");
+        if (what == "leave") app().pressKey("back");
     }
 
-    std::unique_ptr<Program> program_;
+    std::unique_ptr<WebViewProgram> program_;
     std::string location_;
     bool canGoBack_ = false;
 };
 
-bool isSet(const char* variable) {
+bool isVariableSet(const char* variable) {
     const char* const value = std::getenv(variable);
     return value && *value;
 }
@@ -162,8 +162,9 @@ bool isSet(const char* variable) {
 } // namespace
 
 std::shared_ptr<devices::WebView> embeddedWebView() {
-    const bool possible = access(programPath().c_str(), X_OK) == 0 && (isSet("DISPLAY") || isSet("WAYLAND_DISPLAY"));
-    return possible ? std::make_shared<OwnView>() : nullptr;
+    const bool possible =
+        access(programPath().c_str(), X_OK) == 0 && (isVariableSet("DISPLAY") || isVariableSet("WAYLAND_DISPLAY"));
+    return possible ? std::make_shared<EmbeddedWebView>() : nullptr;
 }
 
 } // namespace rt::desktop

@@ -16,7 +16,7 @@ namespace rt {
 class BitmapFont {
 public:
     struct Glyph {
-        TexturePtr picture; // null if the character is blank, such as a space
+        TexturePtr texture; // null if the character is blank, such as a space
         double x = 0, y = 0, advance = 0;
     };
     double size = 0, lineHeight = 0;
@@ -27,7 +27,7 @@ public:
         const auto known = glyphs.find(letter);
         return known == glyphs.end() ? nullptr : &known->second;
     }
-    double kerned(char32_t before, char32_t letter) const {
+    double kerningBetween(char32_t before, char32_t letter) const {
         const auto pair = kerning.find({before, letter});
         return pair == kerning.end() ? 0 : pair->second;
     }
@@ -35,14 +35,14 @@ public:
 
 namespace {
 
-std::map<std::string, std::shared_ptr<BitmapFont>, std::less<>>& registered() {
+std::map<std::string, std::shared_ptr<BitmapFont>, std::less<>>& registeredFonts() {
     static std::map<std::string, std::shared_ptr<BitmapFont>, std::less<>> fonts;
     return fonts;
 }
 
 std::shared_ptr<BitmapFont> fontNamed(std::string_view name) {
-    const auto known = registered().find(name);
-    return known == registered().end() ? nullptr : known->second;
+    const auto known = registeredFonts().find(name);
+    return known == registeredFonts().end() ? nullptr : known->second;
 }
 
 } // namespace
@@ -67,7 +67,7 @@ std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr glyphs, std::string_view d
             {}, letter.number("xoffset") / scale, letter.number("yoffset") / scale, letter.number("xadvance") / scale};
         const Rect area{letter.number("x") / scale + glyphs->frame().x, letter.number("y") / scale + glyphs->frame().y,
                         letter.number("width") / scale, letter.number("height") / scale};
-        if (!area.empty()) glyph.picture = Texture::region(glyphs, area);
+        if (!area.empty()) glyph.texture = Texture::region(glyphs, area);
         font->glyphs[char32_t(letter.number("id"))] = std::move(glyph);
     }
     if (const xml::Element* pairs = root->child("kernings"))
@@ -78,16 +78,16 @@ std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr glyphs, std::string_view d
 
 void registerBitmapFont(std::string name, std::shared_ptr<BitmapFont> font) {
     if (font)
-        registered()[std::move(name)] = std::move(font);
+        registeredFonts()[std::move(name)] = std::move(font);
     else
         log::warn("The bitmap font \"{}\" is missing", name);
 }
 
 void unregisterBitmapFont(std::string_view name) {
-    if (const auto known = registered().find(name); known != registered().end()) registered().erase(known);
+    if (const auto known = registeredFonts().find(name); known != registeredFonts().end()) registeredFonts().erase(known);
 }
 
-bool hasBitmapFont(std::string_view name) { return registered().contains(name); }
+bool hasBitmapFont(std::string_view name) { return registeredFonts().contains(name); }
 
 // The letters of a text, laid out in rows.
 struct BitmapText::Lines {
@@ -101,12 +101,12 @@ struct BitmapText::Lines {
     Rect bounds;                 // the position and size of the text in its box
 
     struct Row {
-        std::size_t first;
+        std::size_t firstLetter;
         double width;
     };
 
     // Places all letters in rows. If a row is wider than `room`, breaks it at the last space. Returns the rows.
-    std::vector<Row> arrange(const std::vector<char32_t>& text, double room) {
+    std::vector<Row> arrangeInRows(const std::vector<char32_t>& text, double room) {
         letters.clear();
         std::vector<Row> rows{{0, 0}};
         std::size_t wordStart = 0; // index of the first letter after the last space
@@ -126,7 +126,7 @@ struct BitmapText::Lines {
             const BitmapFont::Glyph* glyph = font->find(letter);
             if (!glyph && letter != ' ') continue;
             const double advance = glyph ? glyph->advance : font->size / 4;
-            x += font->kerned(before, letter);
+            x += font->kerningBetween(before, letter);
             before = letter;
             if (letter == ' ') {
                 beforeBlank = rows.back().width;
@@ -166,7 +166,7 @@ void BitmapText::setSize(double size) {
 }
 
 void BitmapText::setAlign(Align across, Align down) {
-    across_ = across, down_ = down;
+    horizontalAlign_ = across, verticalAlign_ = down;
     lines_.reset();
 }
 
@@ -176,12 +176,12 @@ void BitmapText::setFit(TextFit fit) {
 }
 
 const BitmapText::Lines& BitmapText::lines() const {
-    if (const auto font = fontNamed(font_); font && font != shown_) shown_ = font, lines_.reset();
+    if (const auto font = fontNamed(font_); font && font != currentFont_) currentFont_ = font, lines_.reset();
     if (lines_) return *lines_;
     auto lines = std::make_shared<Lines>();
     lines_ = lines;
-    lines->font = shown_;
-    if (!shown_) return *lines_;
+    lines->font = currentFont_;
+    if (!currentFont_) return *lines_;
 
     const std::vector<char32_t> text = utf8::decode(text_);
     const bool grows = fit_ == TextFit::GrowBoth || fit_ == TextFit::GrowHeight;
@@ -189,7 +189,7 @@ const BitmapText::Lines& BitmapText::lines() const {
     std::vector<Lines::Row> rows;
     double width = 0, height = 0;
     const auto arrange = [&] {
-        rows = lines->arrange(text, fit_ == TextFit::GrowBoth ? 1e9 : width_ / lines->scale);
+        rows = lines->arrangeInRows(text, fit_ == TextFit::GrowBoth ? 1e9 : width_ / lines->scale);
         width = 0;
         for (const auto& row : rows) width = std::max(width, row.width * lines->scale);
         height = double(rows.size()) * lines->font->lineHeight * lines->scale;
@@ -206,11 +206,11 @@ const BitmapText::Lines& BitmapText::lines() const {
         return align == Align::Left ? 0 : align == Align::Center ? room / 2 : room;
     };
     const double boxWidth = fit_ == TextFit::GrowBoth ? width : width_, boxHeight = grows ? height : height_;
-    lines->bounds = {aligned(across_, boxWidth - width), aligned(down_, boxHeight - height), width, height};
+    lines->bounds = {aligned(horizontalAlign_, boxWidth - width), aligned(verticalAlign_, boxHeight - height), width, height};
     for (std::size_t i = 0; i < rows.size(); ++i) {
-        const double shift = aligned(across_, width / lines->scale - rows[i].width);
-        const std::size_t end = i + 1 < rows.size() ? rows[i + 1].first : lines->letters.size();
-        for (std::size_t k = rows[i].first; k < end; ++k) lines->letters[k].x += shift;
+        const double shift = aligned(horizontalAlign_, width / lines->scale - rows[i].width);
+        const std::size_t end = i + 1 < rows.size() ? rows[i + 1].firstLetter : lines->letters.size();
+        for (std::size_t k = rows[i].firstLetter; k < end; ++k) lines->letters[k].x += shift;
     }
     return *lines_;
 }
@@ -230,10 +230,10 @@ Rect BitmapText::localBounds() const {
 void BitmapText::paint(Painter& painter) const {
     const Lines& set = lines();
     for (const auto& [glyph, x, y] : set.letters) {
-        if (!glyph->picture) continue;
+        if (!glyph->texture) continue;
         const Rect area{set.bounds.x + (x + glyph->x) * set.scale, set.bounds.y + (y + glyph->y) * set.scale,
-                        glyph->picture->width() * set.scale, glyph->picture->height() * set.scale};
-        painter.quad(*glyph->picture, area, color_);
+                        glyph->texture->width() * set.scale, glyph->texture->height() * set.scale};
+        painter.drawQuad(*glyph->texture, area, color_);
     }
 }
 

@@ -10,7 +10,7 @@ namespace rt {
 
 namespace {
 
-double withinHalfTurn(double radians) { return std::remainder(radians, 2 * std::numbers::pi); }
+double normalizedAngle(double radians) { return std::remainder(radians, 2 * std::numbers::pi); }
 
 } // namespace
 
@@ -24,7 +24,7 @@ void DisplayObject::setScaleY(double s) { scaleY_ = s; }
 void DisplayObject::setAlpha(double alpha) { alpha_ = alpha; }
 void DisplayObject::setVisible(bool on) { visible_ = on; }
 void DisplayObject::setTouchable(bool on) { touchable_ = on; }
-void DisplayObject::setRotation(double radians) { rotation_ = withinHalfTurn(radians); }
+void DisplayObject::setRotation(double radians) { rotation_ = normalizedAngle(radians); }
 
 void DisplayObject::setPivot(double x, double y) {
     pivotX_ = x;
@@ -39,7 +39,7 @@ double DisplayObject::height() const { return bounds().height; }
 void DisplayObject::setWidth(double width) {
     const double old = scaleX_;
     scaleX_ = 1;
-    const double natural = boundsThrough(matrix()).width;
+    const double natural = transformedBounds(matrix()).width;
     scaleX_ = old;
     if (natural > 0) setScaleX(std::copysign(width / natural, old * width));
 }
@@ -47,14 +47,14 @@ void DisplayObject::setWidth(double width) {
 void DisplayObject::setHeight(double height) {
     const double old = scaleY_;
     scaleY_ = 1;
-    const double natural = boundsThrough(matrix()).height;
+    const double natural = transformedBounds(matrix()).height;
     scaleY_ = old;
     if (natural > 0) setScaleY(std::copysign(height / natural, old * height));
 }
 
-Rect DisplayObject::boundsThrough(const Matrix& matrix) const { return matrix.bounds(localBounds()); }
-Rect DisplayObject::bounds() const { return boundsThrough(matrix()); }
-Rect DisplayObject::boundsIn(const DisplayObject& space) const { return boundsThrough(matrixTo(space)); }
+Rect DisplayObject::transformedBounds(const Matrix& matrix) const { return matrix.transformedBounds(localBounds()); }
+Rect DisplayObject::bounds() const { return transformedBounds(matrix()); }
+Rect DisplayObject::boundsIn(const DisplayObject& space) const { return transformedBounds(matrixTo(space)); }
 
 Matrix DisplayObject::matrix() const {
     Matrix m{scaleX_, 0, 0, scaleY_, x_, y_};
@@ -78,10 +78,10 @@ void DisplayObject::setMatrix(const Matrix& m) {
     double scaleY = std::hypot(m.c, m.d);
     const double turnY = std::atan2(-m.c, m.d);
     const double turnX = scaleX != 0 ? std::atan2(side * m.b, side * m.a) : turnY;
-    double skew = scaleY != 0 ? withinHalfTurn(turnY - turnX) : 0;
+    double skew = scaleY != 0 ? normalizedAngle(turnY - turnX) : 0;
     if (std::abs(skew) > std::numbers::pi / 2) {
         scaleY = -scaleY;
-        skew = withinHalfTurn(skew + std::numbers::pi);
+        skew = normalizedAngle(skew + std::numbers::pi);
     }
     setScaleX(scaleX);
     setScaleY(scaleY);
@@ -113,7 +113,7 @@ Matrix DisplayObject::matrixTo(const DisplayObject& space) const {
 
 Point DisplayObject::toGlobal(Point local) const { return matrixToRoot().apply(local); }
 Point DisplayObject::toLocal(Point global) const { return matrixToRoot().inverse().apply(global); }
-Point DisplayObject::convert(Point local, const DisplayObject& space) const { return matrixTo(space).apply(local); }
+Point DisplayObject::convertPoint(Point local, const DisplayObject& space) const { return matrixTo(space).apply(local); }
 
 DisplayObject* DisplayObject::root() {
     DisplayObject* top = this;
@@ -121,7 +121,7 @@ DisplayObject* DisplayObject::root() {
     return top;
 }
 
-bool DisplayObject::onStage() const { return const_cast<DisplayObject*>(this)->root()->isStage_; }
+bool DisplayObject::isOnStage() const { return const_cast<DisplayObject*>(this)->root()->isStage_; }
 
 bool DisplayObject::isInside(const DisplayObject& ancestor) const {
     const DisplayObject* node = this;
@@ -137,32 +137,32 @@ void DisplayObject::removeFromParent(bool dispose) {
 }
 
 void DisplayObject::dispose() {
-    if (disposed() || closing_) return;
-    closing_ = true; // stops handlers of REMOVED from adding the object again or adding children to it
+    if (disposed() || isDisposing_) return;
+    isDisposing_ = true; // stops handlers of REMOVED from adding the object again or adding children to it
     if (DisplayPtr self = weak_from_this().lock()) releaseLater(std::move(self));
     removeFromParent(); // must come before disposeContents(), so that event handlers still find the object's children
-    tellRemovedFromStage();
+    dispatchRemovedFromStage();
     disposeContents();
-    offAll();
+    removeAllListeners();
     filter_.reset();
-    end();
+    stopCallbacks();
 }
 
 DisplayObject* DisplayObject::hitTest(Point local) {
-    return hittable() && !clipped(local) && localBounds().contains(local) ? this : nullptr;
+    return canBeHit() && !isClippedAway(local) && localBounds().contains(local) ? this : nullptr;
 }
 
 void DisplayObject::dispatch(Event& event) {
     // A handler may dispatch the same event to another object. So remember the event's old target, and restore it at the end.
     Dispatcher* const outer = std::exchange(event.target, this);
     if (!event.bubbles || !parent_) {
-        notify(event);
+        callOwnListeners(event);
     } else {
         // Collect the ancestors before the first handler runs, because a handler may remove the object from the tree.
         std::vector<DisplayPtr> road;
         for (DisplayObject* node = this; node; node = node->parent_) road.push_back(node->shared_from_this());
         for (const DisplayPtr& node : road) {
-            if (!node->disposed()) node->notify(event);
+            if (!node->disposed()) node->callOwnListeners(event);
             if (event.stopped()) break;
         }
     }
@@ -171,32 +171,32 @@ void DisplayObject::dispatch(Event& event) {
 
 void DisplayObject::listTree(std::vector<DisplayPtr>& nodes) { nodes.push_back(shared_from_this()); }
 
-void DisplayObject::tellAdded() {
+void DisplayObject::dispatchAdded() {
     if (hasListener(ADDED)) dispatch(ADDED);
-    if (!onStage()) return;
+    if (!isOnStage()) return;
     std::vector<DisplayPtr> nodes;
     listTree(nodes);
     for (const DisplayPtr& node : nodes) {
         // Skip the node if an earlier handler has removed it. Also skip the node if a handler has removed it and added it again:
         // in that case, the node has already received the event.
-        if (node->staged_ || node->disposed() || !node->onStage()) continue;
-        node->staged_ = true;
+        if (node->addedToStageSent_ || node->disposed() || !node->isOnStage()) continue;
+        node->addedToStageSent_ = true;
         if (node->hasListener(ADDED_TO_STAGE)) node->dispatch(ADDED_TO_STAGE);
     }
 }
 
-void DisplayObject::tellRemoved() {
+void DisplayObject::dispatchRemoved() {
     if (hasListener(REMOVED)) dispatch(REMOVED);
-    tellRemovedFromStage();
+    dispatchRemovedFromStage();
 }
 
-void DisplayObject::tellRemovedFromStage() {
-    if (!staged_ || onStage()) return;
+void DisplayObject::dispatchRemovedFromStage() {
+    if (!addedToStageSent_ || isOnStage()) return;
     std::vector<DisplayPtr> nodes;
     listTree(nodes);
     for (const DisplayPtr& node : nodes) {
-        if (!node->staged_ || node->disposed() || node->onStage()) continue;
-        node->staged_ = false;
+        if (!node->addedToStageSent_ || node->disposed() || node->isOnStage()) continue;
+        node->addedToStageSent_ = false;
         if (node->hasListener(REMOVED_FROM_STAGE)) node->dispatch(REMOVED_FROM_STAGE);
     }
 }

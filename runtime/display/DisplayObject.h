@@ -17,7 +17,7 @@ class Sprite;
 class DisplayObject;
 using DisplayPtr = std::shared_ptr<DisplayObject>;
 
-// Constructs a display object and then calls its virtual function created(). Create every display object with this function.
+// Constructs a display object and then calls its virtual function onCreated(). Create every display object with this function.
 template <class T, class... Args>
 std::shared_ptr<T> make(Args&&... args);
 
@@ -79,7 +79,7 @@ public:
     Matrix matrixToRoot() const;
     Point toGlobal(Point local) const; // to stage pixels
     Point toLocal(Point global) const;
-    Point convert(Point local, const DisplayObject& space) const;
+    Point convertPoint(Point local, const DisplayObject& space) const;
 
     const std::string& name() const { return name_; }
     void setName(std::string name) { name_ = std::move(name); }
@@ -97,7 +97,7 @@ public:
 
     Sprite* parent() const { return parent_; }
     DisplayObject* root(); // the topmost ancestor, or the object itself
-    bool onStage() const;
+    bool isOnStage() const;
     bool isInside(const DisplayObject& ancestor) const; // also true if `ancestor` is this object
     void removeFromParent(bool dispose = false);
     // Removes the object and its children for good, and stops their listeners, tweens and timers. The objects still exist until
@@ -116,16 +116,16 @@ public:
     // clip rectangle.
     virtual void paint(Painter& painter) const = 0;
     template <class T = DisplayObject>
-    std::shared_ptr<T> shared() {
+    std::shared_ptr<T> sharedPointer() {
         return std::static_pointer_cast<T>(shared_from_this());
     }
 
 protected:
-    virtual void created() {} // called by make() after construction; unlike the constructor, it can call virtual functions
-    bool hittable() const { return visible_ && touchable_; }
-    bool clipped(Point local) const { return clip_ && !clip_->contains(local); }
+    virtual void onCreated() {} // called by make() after construction; unlike the constructor, it can call virtual functions
+    bool canBeHit() const { return visible_ && touchable_; }
+    bool isClippedAway(Point local) const { return clip_ && !clip_->contains(local); }
     // Returns the smallest upright rectangle that contains the object after a transformation with `matrix`.
-    virtual Rect boundsThrough(const Matrix& matrix) const;
+    virtual Rect transformedBounds(const Matrix& matrix) const;
     virtual void listTree(std::vector<DisplayPtr>& nodes); // appends the object and all its descendants, parents first
 
 private:
@@ -135,17 +135,17 @@ private:
     friend class Stage;
 
     virtual void disposeContents() {}
-    void tellAdded();
-    void tellRemoved();
+    void dispatchAdded();
+    void dispatchRemoved();
     // Sends REMOVED_FROM_STAGE to this object and its descendants if they have received ADDED_TO_STAGE before.
-    void tellRemovedFromStage();
+    void dispatchRemovedFromStage();
 
     double x_ = 0, y_ = 0, pivotX_ = 0, pivotY_ = 0, scaleX_ = 1, scaleY_ = 1, rotation_ = 0, alpha_ = 1;
     double skew_ = 0; // angle by which the y axis is skewed, in radians; only setMatrix() changes it
     bool visible_ = true, touchable_ = true;
     bool isStage_ = false;
-    bool staged_ = false;  // true between ADDED_TO_STAGE and REMOVED_FROM_STAGE
-    bool closing_ = false; // true as soon as dispose() has started
+    bool addedToStageSent_ = false; // true between ADDED_TO_STAGE and REMOVED_FROM_STAGE
+    bool isDisposing_ = false;
     Blend blend_ = Blend::Normal;
     Sprite* parent_ = nullptr;
     std::string name_;
@@ -156,7 +156,7 @@ private:
 template <class T, class... Args>
 std::shared_ptr<T> make(Args&&... args) {
     auto object = std::make_shared<T>(std::forward<Args>(args)...);
-    static_cast<DisplayObject&>(*object).created();
+    static_cast<DisplayObject&>(*object).onCreated();
     return object;
 }
 

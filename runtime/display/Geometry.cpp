@@ -26,13 +26,13 @@ Matrix Matrix::operator*(const Matrix& i) const {
 }
 
 Matrix Matrix::inverse() const {
-    if (flat()) return {0, 0, 0, 0, 0, 0};
+    if (isFlat()) return {0, 0, 0, 0, 0, 0};
     const double det = a * d - b * c;
     return {d / det, -b / det, -c / det, a / det, (c * ty - d * tx) / det, (b * tx - a * ty) / det};
 }
 
-Rect Matrix::bounds(const Rect& r) const {
-    if (upright()) {
+Rect Matrix::transformedBounds(const Rect& r) const {
+    if (isAxisAligned()) {
         const Point p = apply({r.x, r.y});
         const double w = a * r.width + c * r.height, h = b * r.width + d * r.height;
         return {w < 0 ? p.x + w : p.x, h < 0 ? p.y + h : p.y, std::abs(w), std::abs(h)};
@@ -43,8 +43,8 @@ Rect Matrix::bounds(const Rect& r) const {
     return {x0, y0, x1 - x0, y1 - y0};
 }
 
-Rect Matrix::onWholePixels(const Rect& r) const {
-    if (b != 0 || c != 0 || flat()) return r;
+Rect Matrix::alignedToPixels(const Rect& r) const {
+    if (b != 0 || c != 0 || isFlat()) return r;
     const Point corner = apply({r.x, r.y});
     return {r.x + (std::round(corner.x) - corner.x) / a, r.y + (std::round(corner.y) - corner.y) / d, r.width, r.height};
 }

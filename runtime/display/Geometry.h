@@ -31,15 +31,15 @@ struct Matrix {
     double a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
     bool operator==(const Matrix&) const = default;
     Matrix operator*(const Matrix& inner) const; // applies `inner` first
-    // If this matrix has no inverse, because flat() is true, returns a matrix that maps every point to (0, 0).
+    // If this matrix has no inverse, because isFlat() is true, returns a matrix that maps every point to (0, 0).
     Matrix inverse() const;
     Point apply(Point p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
-    Rect bounds(const Rect& r) const;
+    Rect transformedBounds(const Rect& r) const;
     // Moves `r` slightly, so that this matrix maps the top left corner of `r` to whole pixels. If the matrix rotates, returns `r`
     // unchanged.
-    Rect onWholePixels(const Rect& r) const;
-    bool upright() const { return (b == 0 && c == 0) || (a == 0 && d == 0); } // true if rectangles stay axis-aligned
-    bool flat() const { return a * d - b * c == 0; }                          // true if everything is scaled to a line or a point
+    Rect alignedToPixels(const Rect& r) const;
+    bool isAxisAligned() const { return (b == 0 && c == 0) || (a == 0 && d == 0); } // true if upright rectangles stay upright
+    bool isFlat() const { return a * d - b * c == 0; } // true if everything is scaled to a line or a point
 };
 
 using Color = unsigned; // 0xRRGGBB

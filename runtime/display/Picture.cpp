@@ -19,7 +19,7 @@ void Picture::setTexture(TexturePtr texture, bool takeSize) {
 Rect Picture::localBounds() const { return {0, 0, width_, height_}; }
 
 void Picture::paint(Painter& painter) const {
-    if (texture_) painter.quad(*texture_, {0, 0, width_, height_}, color_, 1, smoothing_);
+    if (texture_) painter.drawQuad(*texture_, {0, 0, width_, height_}, color_, 1, smoothing_);
 }
 
 Quad::Quad(double width, double height, Color color) : width_(width), height_(height), color_(color) {}
@@ -30,18 +30,18 @@ void Quad::setSize(double width, double height) {
 }
 
 Rect Quad::localBounds() const { return {0, 0, width_, height_}; }
-void Quad::paint(Painter& painter) const { painter.solid({0, 0, width_, height_}, color_); }
+void Quad::paint(Painter& painter) const { painter.drawRect({0, 0, width_, height_}, color_); }
 
 Rect Batch::localBounds() const {
     Rect all;
     for (const Item& item : items)
-        if (item.texture) all = all.united(item.place.bounds({0, 0, item.texture->width(), item.texture->height()}));
+        if (item.texture) all = all.united(item.matrix.transformedBounds({0, 0, item.texture->width(), item.texture->height()}));
     return all;
 }
 
 void Batch::paint(Painter& painter) const {
     for (const Item& item : items)
-        if (item.texture) painter.quad(*item.texture, item.place, item.color, item.alpha);
+        if (item.texture) painter.drawQuad(*item.texture, item.matrix, item.color, item.alpha);
 }
 
 } // namespace rt

@@ -48,7 +48,7 @@ class Batch : public DisplayObject {
 public:
     struct Item {
         TexturePtr texture;
-        Matrix place; // position, scale and rotation of the texture in the batch
+        Matrix matrix; // position, scale and rotation of the texture in the batch
         Color color = 0xffffff;
         float alpha = 1;
     };

@@ -20,18 +20,18 @@ std::vector<DisplayPtr>::const_iterator Sprite::find(const DisplayObject& child)
 void Sprite::addAt(DisplayPtr child, int index) {
     if (!child) return;
     if (child->parent_ == this) return setIndexOf(*child, index);
-    if (child->closing_ || closing_) {
-        log::warn("Sprite: {} \"{}\" was disposed, so \"{}\" is not shown", child->closing_ ? "the child" : "the parent",
-                  child->closing_ ? child->name() : name(), child->name());
+    if (child->isDisposing_ || isDisposing_) {
+        log::warn("Sprite: {} \"{}\" was disposed, so \"{}\" is not shown", child->isDisposing_ ? "the child" : "the parent",
+                  child->isDisposing_ ? child->name() : name(), child->name());
         return;
     }
     if (isInside(*child)) return log::error("Sprite: \"{}\" cannot contain its own ancestor", name());
     child->removeFromParent();
     // A handler of REMOVED may have added the child to another parent, or disposed of the child or this sprite.
-    if (child->parent_ || child->closing_ || closing_ || isInside(*child)) return;
+    if (child->parent_ || child->isDisposing_ || isDisposing_ || isInside(*child)) return;
     children_.insert(children_.begin() + std::clamp(index, 0, childCount()), child);
     child->parent_ = this;
-    child->tellAdded();
+    child->dispatchAdded();
 }
 
 void Sprite::removeChild(DisplayObject& child, bool dispose) {
@@ -40,7 +40,7 @@ void Sprite::removeChild(DisplayObject& child, bool dispose) {
         releaseLater(*place);
         children_.erase(place);
         child.parent_ = nullptr;
-        child.tellRemoved();
+        child.dispatchRemoved();
         if (dispose) child.dispose(); // dispose of the child even if a handler has added it to another parent
     } else if (dispose && !child.parent_) {
         child.dispose();
@@ -78,42 +78,42 @@ void Sprite::setIndexOf(DisplayObject& child, int index) {
     std::rotate(first, now < then ? first + 1 : last - 1, last);
 }
 
-void Sprite::swap(DisplayObject& a, DisplayObject& b) {
+void Sprite::swapChildren(DisplayObject& a, DisplayObject& b) {
     const int i = indexOf(a), j = indexOf(b);
     if (i >= 0 && j >= 0) std::swap(children_[std::size_t(i)], children_[std::size_t(j)]);
 }
 
-void Sprite::sort(const std::function<bool(const DisplayObject&, const DisplayObject&)>& before) {
+void Sprite::sortChildren(const std::function<bool(const DisplayObject&, const DisplayObject&)>& before) {
     std::ranges::stable_sort(children_, [&](const DisplayPtr& a, const DisplayPtr& b) { return before(*a, *b); });
 }
 
 void Sprite::freeze(bool on) {
     frozen_ = on;
-    frozenPicture_.reset();
+    frozenTexture_.reset();
 }
 
 Rect Sprite::localBounds() const {
     Rect all;
-    for (const DisplayPtr& child : children_) all = all.united(child->boundsThrough(child->matrix()));
+    for (const DisplayPtr& child : children_) all = all.united(child->transformedBounds(child->matrix()));
     return all;
 }
 
-Rect Sprite::boundsThrough(const Matrix& matrix) const {
+Rect Sprite::transformedBounds(const Matrix& matrix) const {
     const Rect own = localBounds();
     // If a subclass overrides localBounds(), use the bounds that it returns.
-    if (matrix.upright() || own != Sprite::localBounds()) return matrix.bounds(own);
+    if (matrix.isAxisAligned() || own != Sprite::localBounds()) return matrix.transformedBounds(own);
     Rect all;
     // Transform each child separately, because the rotated bounds of the whole sprite would be too large.
-    for (const DisplayPtr& child : children_) all = all.united(child->boundsThrough(matrix * child->matrix()));
+    for (const DisplayPtr& child : children_) all = all.united(child->transformedBounds(matrix * child->matrix()));
     return all;
 }
 
 DisplayObject* Sprite::hitTest(Point local) {
-    if (!hittable() || clipped(local)) return nullptr;
+    if (!canBeHit() || isClippedAway(local)) return nullptr;
     for (std::size_t i = children_.size(); i-- > 0;) {
         DisplayObject& child = *children_[i];
         const Matrix place = child.matrix();
-        if (place.flat()) continue;
+        if (place.isFlat()) continue;
         if (DisplayObject* hit = child.hitTest(place.inverse().apply(local))) return hit;
     }
     return nullptr;
@@ -128,19 +128,19 @@ void Sprite::paint(Painter& painter) const {
     // look blurred.
     constexpr double movingBlur = 1.5; // while the sprite moves, its texture may be enlarged by this factor
     const Matrix place = matrixToRoot();
-    const bool rests = std::exchange(shownPlace_, place) == place;
+    const bool rests = std::exchange(lastPaintedMatrix_, place) == place;
     const double scale = painter.pixelsPerUnit();
-    const bool fits = frozenPicture_ && (rests ? std::abs(scale / frozenScale_ - 1) <= 1e-6 : scale <= frozenScale_ * movingBlur);
-    if (!fits || frozenLost_) {
+    const bool fits = frozenTexture_ && (rests ? std::abs(scale / frozenScale_ - 1) <= 1e-6 : scale <= frozenScale_ * movingBlur);
+    if (!fits || frozenTextureLost_) {
         if (!fits) frozenScale_ = scale;
-        frozenLost_ = false;
-        frozenPicture_ = painter.capture(paintChildren, frozenScale_, frozenArea_, frozenPicture_);
-        if (!frozenPicture_) return;
-        frozenPicture_->onRestore([self = Weak<Sprite>(const_cast<Sprite*>(this))](const Texture&) {
-            if (self) self->frozenLost_ = true;
+        frozenTextureLost_ = false;
+        frozenTexture_ = painter.paintToTexture(paintChildren, frozenScale_, frozenArea_, frozenTexture_);
+        if (!frozenTexture_) return;
+        frozenTexture_->onRestore([self = Weak<Sprite>(const_cast<Sprite*>(this))](const Texture&) {
+            if (self) self->frozenTextureLost_ = true;
         });
     }
-    painter.quad(*frozenPicture_, rests ? place.onWholePixels(frozenArea_) : frozenArea_);
+    painter.drawQuad(*frozenTexture_, rests ? place.alignedToPixels(frozenArea_) : frozenArea_);
 }
 
 void Sprite::listTree(std::vector<DisplayPtr>& nodes) {
@@ -150,7 +150,7 @@ void Sprite::listTree(std::vector<DisplayPtr>& nodes) {
 
 void Sprite::disposeContents() {
     removeChildren(true);
-    frozenPicture_.reset();
+    frozenTexture_.reset();
 }
 
 } // namespace rt

@@ -25,8 +25,9 @@ public:
     DisplayObject* childNamed(std::string_view name) const;
     int indexOf(const DisplayObject& child) const;
     void setIndexOf(DisplayObject& child, int index);
-    void swap(DisplayObject& a, DisplayObject& b);
-    void sort(const std::function<bool(const DisplayObject&, const DisplayObject&)>& before); // keeps the order of equal children
+    void swapChildren(DisplayObject& a, DisplayObject& b);
+    // Keeps the order of equal children.
+    void sortChildren(const std::function<bool(const DisplayObject&, const DisplayObject&)>& before);
     const std::vector<DisplayPtr>& childList() const { return children_; }
 
     // Draws all children into one texture and then shows this texture instead of the children. Call freeze() again to redraw the
@@ -40,7 +41,7 @@ public:
     ~Sprite() override;
 
 protected:
-    Rect boundsThrough(const Matrix& matrix) const override;
+    Rect transformedBounds(const Matrix& matrix) const override;
     void listTree(std::vector<DisplayPtr>& nodes) override;
 
 private:
@@ -49,11 +50,11 @@ private:
 
     std::vector<DisplayPtr> children_;
     bool frozen_ = false;
-    mutable TexturePtr frozenPicture_;
-    mutable bool frozenLost_ = false; // true if the graphics context was lost, so that the texture must be redrawn
+    mutable TexturePtr frozenTexture_;
+    mutable bool frozenTextureLost_ = false; // true if the graphics context was lost, so that the texture must be redrawn
     mutable Rect frozenArea_;
-    mutable double frozenScale_ = 0; // pixels of `frozenPicture_` per unit of the sprite
-    mutable Matrix shownPlace_;      // matrixToRoot() when the sprite was last painted
+    mutable double frozenScale_ = 0;   // pixels of `frozenTexture_` per unit of the sprite
+    mutable Matrix lastPaintedMatrix_; // matrixToRoot() when the sprite was last painted
 };
 using SpritePtr = std::shared_ptr<Sprite>;
 

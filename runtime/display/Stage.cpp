@@ -9,9 +9,9 @@ namespace rt {
 namespace {
 
 // When the distance between two fingers has changed by this fraction, their touches no longer count as taps.
-constexpr double stray = 0.03;
+constexpr double pinchThreshold = 0.03;
 
-void tellThatItLeft(const std::vector<Weak<DisplayObject>>& road, const Touch& now) {
+void sendPointerExited(const std::vector<Weak<DisplayObject>>& road, const Touch& now) {
     const DisplayObject& target = *now.target.get();
     for (const Weak<DisplayObject>& node : road) {
         if (!node || target.isInside(*node.get())) continue;
@@ -22,11 +22,11 @@ void tellThatItLeft(const std::vector<Weak<DisplayObject>>& road, const Touch& n
 
 } // namespace
 
-Stage::Stage() { isStage_ = staged_ = true; }
+Stage::Stage() { isStage_ = addedToStageSent_ = true; }
 
-void Stage::created() {
+void Stage::onCreated() {
     content_ = add(make<Sprite>());
-    above_ = add(make<Sprite>());
+    overlay_ = add(make<Sprite>());
 }
 
 Stage& stage() {
@@ -37,7 +37,7 @@ Stage& stage() {
 Bitmap Stage::snapshot(const DisplayObject* of) {
     if (of) return paintBitmap(*of, of->matrixToRoot(), std::max(width_, 1), std::max(height_, 1));
     renderer().draw(*this);
-    return renderer().read();
+    return renderer().readPixels();
 }
 
 void Stage::resize(int width, int height) {
@@ -47,45 +47,45 @@ void Stage::resize(int width, int height) {
     dispatch(RESIZE);
 }
 
-void Stage::sendFrame() {
-    for (std::size_t i = 0; i < fingers_.size(); ++i) follow(fingers_[i].touch.id);
+void Stage::sendFrameEvents() {
+    for (std::size_t i = 0; i < fingers_.size(); ++i) retargetTouch(fingers_[i].touch.id);
     std::vector<DisplayPtr> nodes;
     listTree(nodes);
     std::erase_if(nodes, [](const DisplayPtr& node) { return !node->hasListener(FRAME); });
     for (const DisplayPtr& node : nodes)
-        if (!node->disposed() && node->onStage()) node->dispatch(FRAME);
+        if (!node->disposed() && node->isOnStage()) node->dispatch(FRAME);
 }
 
 void Stage::clear() {
     fingers_.clear();
-    hovered_.clear();
+    hoveredPath_.clear();
     fingerPinch_ = {};
     removeChildren(true);
-    offAll();
+    removeAllListeners();
     releaseNow();
     color_ = 0;
     setTouchable(true);
     setVisible(true);
-    created();
+    onCreated();
 }
 
-Stage::Road Stage::roadFrom(DisplayObject* target) {
-    Road road;
+Stage::TouchPath Stage::pathFrom(DisplayObject* target) {
+    TouchPath road;
     for (DisplayObject* node = target; node; node = node->parent()) road.emplace_back(node);
     return road;
 }
 
-DisplayObject& Stage::under(Point at) {
+DisplayObject& Stage::objectAt(Point at) {
     DisplayObject* hit = hitTest(at);
     return hit ? *hit : *this; // a touch that hits no object goes to the stage
 }
 
-Stage::Finger* Stage::finger(int id) {
+Stage::Finger* Stage::findFinger(int id) {
     const auto found = std::ranges::find(fingers_, id, [](const Finger& finger) { return finger.touch.id; });
     return found == fingers_.end() ? nullptr : &*found;
 }
 
-void Stage::send(const Touch& touch) {
+void Stage::sendTouch(const Touch& touch) {
     TouchEvent event(touch);
     if (DisplayObject* target = touch.target.get()) target->dispatch(event);
 }
@@ -94,39 +94,39 @@ void Stage::touch(int id, TouchPhase phase, Point at) {
     if (phase == TouchPhase::Hover) return hover(at);
     if (phase == TouchPhase::Began) {
         // End an earlier touch with this id if the system has not reported its end.
-        if (Finger* lost = finger(id)) touch(id, TouchPhase::Ended, lost->touch.global);
+        if (Finger* lost = findFinger(id)) touch(id, TouchPhase::Ended, lost->touch.globalPosition);
         // When a finger touches the screen, the system may also report that the mouse pointer hovers over an object. Tell this
         // object that the pointer has left it.
-        if (id != Touch::mouse)
-            tellThatItLeft(std::exchange(hovered_, {}), {Touch::mouse, TouchPhase::Hover, at, at, false, this});
-        DisplayObject& target = under(at);
+        if (id != Touch::mouseId)
+            sendPointerExited(std::exchange(hoveredPath_, {}), {Touch::mouseId, TouchPhase::Hover, at, at, false, this});
+        DisplayObject& target = objectAt(at);
         const Touch began{id, phase, at, at, false, &target};
-        fingers_.emplace_back(began, roadFrom(&target));
+        fingers_.emplace_back(began, pathFrom(&target));
         startPinch();
-        return send(began);
+        return sendTouch(began);
     }
-    follow(id);
-    Finger* moving = finger(id);
+    retargetTouch(id);
+    Finger* moving = findFinger(id);
     if (!moving) return;
     moving->touch.phase = phase;
-    moving->touch.previousGlobal = std::exchange(moving->touch.global, at);
+    moving->touch.previousGlobalPosition = std::exchange(moving->touch.globalPosition, at);
     const Touch told = moving->touch; // copy the touch, because an event handler may change the list of fingers
-    movePinch(id, phase == TouchPhase::Ended);
+    updatePinch(id, phase == TouchPhase::Ended);
     if (phase == TouchPhase::Ended) std::erase_if(fingers_, [id](const Finger& finger) { return finger.touch.id == id; });
-    send(told);
+    sendTouch(told);
 }
 
-void Stage::follow(int id) {
-    Finger* const moving = finger(id);
-    if (!moving || (moving->touch.target && moving->touch.target->onStage())) return;
+void Stage::retargetTouch(int id) {
+    Finger* const moving = findFinger(id);
+    if (!moving || (moving->touch.target && moving->touch.target->isOnStage())) return;
     const auto there =
-        std::ranges::find_if(moving->road, [](const Weak<DisplayObject>& node) { return node && node->onStage(); });
+        std::ranges::find_if(moving->path, [](const Weak<DisplayObject>& node) { return node && node->isOnStage(); });
     Touch end = moving->touch;
     end.phase = TouchPhase::Ended;
     end.cancelled = true;
-    const Road lost(moving->road.begin(), there);
-    moving->road.erase(moving->road.begin(), there);
-    moving->touch.target = moving->road.empty() ? Weak<DisplayObject>(this) : moving->road.front();
+    const TouchPath lost(moving->path.begin(), there);
+    moving->path.erase(moving->path.begin(), there);
+    moving->touch.target = moving->path.empty() ? Weak<DisplayObject>(this) : moving->path.front();
     moving->touch.cancelled = true;
     for (const Weak<DisplayObject>& node : lost) {
         if (!node) continue;
@@ -137,44 +137,45 @@ void Stage::follow(int id) {
 }
 
 void Stage::cancelTouches() {
-    movePinch(fingerPinch_.first, true);
+    updatePinch(fingerPinch_.first, true);
     for (Finger& finger : std::exchange(fingers_, {})) {
         finger.touch.phase = TouchPhase::Ended;
         finger.touch.cancelled = true;
-        send(finger.touch);
+        sendTouch(finger.touch);
     }
     fingerPinch_ = {};
 }
 
 void Stage::hover(Point at) {
-    const Point before = hovered_.empty() ? at : hoverAt_;
-    DisplayObject& target = under(at);
-    const Touch now{Touch::mouse, TouchPhase::Hover, at, before, false, &target};
-    hoverAt_ = at;
-    tellThatItLeft(std::exchange(hovered_, roadFrom(&target)), now);
-    send(now);
+    const Point before = hoveredPath_.empty() ? at : hoverPosition_;
+    DisplayObject& target = objectAt(at);
+    const Touch now{Touch::mouseId, TouchPhase::Hover, at, before, false, &target};
+    hoverPosition_ = at;
+    sendPointerExited(std::exchange(hoveredPath_, pathFrom(&target)), now);
+    sendTouch(now);
 }
 
 void Stage::startPinch() {
     if (fingers_.size() != 2) return;
     const Finger &first = fingers_[0], &second = fingers_[1];
-    for (const Weak<DisplayObject>& node : first.road) {
+    for (const Weak<DisplayObject>& node : first.path) {
         if (!node || !node->hasListener(PinchEvent::PINCH) || !second.touch.target->isInside(*node.get())) continue;
-        const double distance = std::max((first.touch.global - second.touch.global).length(), 1.0);
+        const double distance = std::max((first.touch.globalPosition - second.touch.globalPosition).length(), 1.0);
         fingerPinch_ = {node, first.touch.id, second.touch.id, distance, distance};
         return;
     }
 }
 
-void Stage::movePinch(int id, bool ended) {
+void Stage::updatePinch(int id, bool ended) {
     if (!fingerPinch_.target || (id != fingerPinch_.first && id != fingerPinch_.second)) return;
-    Finger *first = finger(fingerPinch_.first), *second = finger(fingerPinch_.second);
+    Finger *first = findFinger(fingerPinch_.first), *second = findFinger(fingerPinch_.second);
     if (!first || !second) return;
-    const Point a = first->touch.global, b = second->touch.global;
+    const Point a = first->touch.globalPosition, b = second->touch.globalPosition;
     const double distance = std::max((a - b).length(), 1.0), before = std::exchange(fingerPinch_.distance, distance);
-    if (std::abs(distance / fingerPinch_.start - 1) > stray) first->touch.cancelled = second->touch.cancelled = true;
+    if (std::abs(distance / fingerPinch_.startDistance - 1) > pinchThreshold)
+        first->touch.cancelled = second->touch.cancelled = true;
     const Weak<DisplayObject> target = fingerPinch_.target;
-    ended = ended || !target->onStage();
+    ended = ended || !target->isOnStage();
     if (ended) fingerPinch_ = {};
     if (!ended && distance == before) return;
     PinchEvent event((a + b) * 0.5, distance / before, ended);
@@ -182,7 +183,7 @@ void Stage::movePinch(int id, bool ended) {
 }
 
 void Stage::zoom(Point centre, double factor) {
-    const DisplayPtr target = under(centre).shared();
+    const DisplayPtr target = objectAt(centre).sharedPointer();
     target->dispatch(PinchEvent(centre, factor, false));
     target->dispatch(PinchEvent(centre, 1, true));
 }

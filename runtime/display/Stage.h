@@ -14,7 +14,7 @@ public:
     int pixelWidth() const { return width_; }
     int pixelHeight() const { return height_; }
     Sprite& content() { return *content_; } // contains the game
-    Sprite& overlay() { return *above_; }   // a layer in front of the game, for the launcher, alerts and the web view
+    Sprite& overlay() { return *overlay_; } // a layer in front of the game, for the launcher, alerts and the web view
     Color color() const { return color_; }
     void setColor(Color color) { color_ = color; }
     // Returns an image of the whole stage as the player sees it. If `of` is not null, the image shows only that object.
@@ -27,41 +27,41 @@ public:
     void touch(int id, TouchPhase phase, Point at); // `id` is ignored if `phase` is Hover
     void cancelTouches();
     void zoom(Point centre, double factor); // for the mouse wheel: sends the events of a short pinch
-    bool touching() const { return !fingers_.empty(); }
-    void sendFrame(); // sends FRAME to every object on the stage that listens for it
-    void clear();     // for shutDown(): disposes of all objects and removes all listeners
+    bool hasTouches() const { return !fingers_.empty(); }
+    void sendFrameEvents(); // sends FRAME to every object on the stage that listens for it
+    void clear();           // for shutDown(): disposes of all objects and removes all listeners
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
-    using Road = std::vector<Weak<DisplayObject>>; // the object that was touched and all its ancestors
+    using TouchPath = std::vector<Weak<DisplayObject>>; // the object that was touched and all its ancestors
     struct Finger {
-        Finger(Touch touch, Road road) : touch(std::move(touch)), road(std::move(road)) {}
+        Finger(Touch touch, TouchPath road) : touch(std::move(touch)), path(std::move(road)) {}
         Touch touch;
-        Road road;
+        TouchPath path;
     };
     struct Pinch {
         Weak<DisplayObject> target;
-        int first = 0, second = 0;      // ids of the two fingers
-        double start = 0, distance = 0; // distance between the fingers, at the start and now
+        int first = 0, second = 0;              // ids of the two fingers
+        double startDistance = 0, distance = 0; // distance between the fingers, at the start and now
     };
 
-    Road roadFrom(DisplayObject* target);
-    DisplayObject& under(Point at);
-    Finger* finger(int id);
+    TouchPath pathFrom(DisplayObject* target);
+    DisplayObject& objectAt(Point at);
+    Finger* findFinger(int id);
     void hover(Point at);
-    void send(const Touch& touch);
-    void follow(int id);
+    void sendTouch(const Touch& touch);
+    void retargetTouch(int id);
     void startPinch();
-    void movePinch(int id, bool ended);
+    void updatePinch(int id, bool ended);
 
     int width_ = 0, height_ = 0;
     Color color_ = 0;
-    SpritePtr content_, above_;
+    SpritePtr content_, overlay_;
     std::vector<Finger> fingers_;
-    Road hovered_;
-    Point hoverAt_;
+    TouchPath hoveredPath_;
+    Point hoverPosition_;
     Pinch fingerPinch_;
 };
 

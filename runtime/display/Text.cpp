@@ -13,11 +13,11 @@ namespace rt {
 
 namespace {
 
-constexpr double largestPicture = 2048; // longest side of a text's texture in pixels; larger texts get a lower resolution
+constexpr double maxTextureSide = 2048; // longest side of a text's texture in pixels; larger texts get a lower resolution
 
-// While a text's scale changes, its texture is stretched by factors from `finest` to `coarsest`. Beyond these factors, the
+// While a text's scale changes, its texture is stretched by factors from `minStretch` to `maxStretch`. Beyond these factors, the
 // texture is redrawn.
-constexpr double coarsest = 1.35, finest = 0.4, growthAhead = 1.5;
+constexpr double maxStretch = 1.35, minStretch = 0.4, growthReserve = 1.5;
 
 } // namespace
 
@@ -30,35 +30,36 @@ struct Text::Drawn {
     Rect area;                 // position and size of the texture, in the text's units
     double scale = 0;          // pixels of the texture per unit of the text
     bool stale = true;         // true if the texture must be redrawn
-    double shownScale = 0;
-    Ticks shownAt = 0;
-    Matrix shownPlace; // matrixToRoot() when the text was last painted
+    double lastPaintedScale = 0;
+    Ticks lastPaintTime = 0;
+    Matrix lastPaintedMatrix; // matrixToRoot() when the text was last painted
 
-    bool outOfScale(double wanted) {
-        const Ticks time = now();
-        const bool moves = shownScale > 0 && std::abs(wanted / shownScale - 1) > 1e-4 && time - shownAt <= 2 * ticksPerFrame;
-        shownScale = wanted;
-        shownAt = time;
+    bool needsOtherScale(double wanted) {
+        const Ticks time = gameTime();
+        const bool moves =
+            lastPaintedScale > 0 && std::abs(wanted / lastPaintedScale - 1) > 1e-4 && time - lastPaintTime <= 2 * ticksPerStep;
+        lastPaintedScale = wanted;
+        lastPaintTime = time;
         const double ratio = wanted / scale;
-        return moves ? ratio > coarsest || ratio < finest : std::abs(ratio - 1) > 1e-3;
+        return moves ? ratio > maxStretch || ratio < minStretch : std::abs(ratio - 1) > 1e-3;
     }
 
     // Returns where to draw the texture. Alignment with the screen's pixels keeps the letters of a resting text sharp, but would
     // make a moving text jerky.
     Rect areaAt(const Matrix& place) {
-        const bool rests = std::exchange(shownPlace, place) == place;
-        return rests ? place.onWholePixels(area) : area;
+        const bool rests = std::exchange(lastPaintedMatrix, place) == place;
+        return rests ? place.alignedToPixels(area) : area;
     }
 
-    Bitmap picture() const {
+    Bitmap renderedText() const {
         Bitmap bitmap(width, height);
         textLayout->draw(bitmap, {area.x, area.y}, effects, scale);
         return bitmap;
     }
 
-    void draw(double wanted) {
+    void redrawTexture(double wanted) {
         const Rect paintedBounds = textLayout->paintedBounds(effects, wanted);
-        scale = std::min(wanted, largestPicture / std::max({paintedBounds.width, paintedBounds.height, 1.0}));
+        scale = std::min(wanted, maxTextureSide / std::max({paintedBounds.width, paintedBounds.height, 1.0}));
         const int neededWidth = int(std::ceil(paintedBounds.width * scale)) + 1,
                   neededHeight = int(std::ceil(paintedBounds.height * scale)) + 1;
         // The width of a changing number is different in almost every frame. So reuse the texture as long as the text fits.
@@ -70,9 +71,9 @@ struct Text::Drawn {
         area = {std::floor(paintedBounds.x * scale) / scale, std::floor(paintedBounds.y * scale) / scale, width / scale,
                 height / scale};
         if (reused)
-            texture->upload(picture());
+            texture->upload(renderedText());
         else
-            texture = Texture::fromBitmap(picture());
+            texture = Texture::fromBitmap(renderedText());
         stale = false;
     }
 };
@@ -80,7 +81,7 @@ struct Text::Drawn {
 Text::Text(double width, double height, std::string text, TextFormat format)
     : text_(std::move(text)), format_(std::move(format)), width_(width), height_(height), drawn_(std::make_shared<Drawn>()) {}
 
-void Text::changed(bool lines) {
+void Text::invalidate(bool lines) {
     if (lines) drawn_->textLayout.reset();
     drawn_->stale = true;
 }
@@ -88,13 +89,13 @@ void Text::changed(bool lines) {
 void Text::setText(std::string text) {
     if (text == text_) return;
     text_ = std::move(text);
-    changed();
+    invalidate();
 }
 
 void Text::setFormat(TextFormat format) {
     if (format == format_) return;
     format_ = std::move(format);
-    changed();
+    invalidate();
 }
 
 void Text::setTextColor(Color color) {
@@ -112,19 +113,19 @@ void Text::setFontSize(double size) {
 void Text::setEffects(std::vector<TextEffect> effects) {
     if (effects == effects_) return;
     effects_ = std::move(effects);
-    changed(false);
+    invalidate(false);
 }
 
 void Text::setFit(TextFit fit) {
     if (fit == fit_) return;
     fit_ = fit;
-    changed();
+    invalidate();
 }
 
 void Text::setBox(double width, double height) {
     if (width == width_ && height == height_) return;
     width_ = width, height_ = height;
-    changed();
+    invalidate();
 }
 
 const TextLayout& Text::textLayout() const {
@@ -153,24 +154,24 @@ void Text::paint(Painter& painter) const {
     const Rect lines = fit_ == TextFit::Shrink ? localBounds() : textBounds();
     double reach = format_.size;
     for (const TextEffect& effect : effects_) reach += std::max(effect.blurX, effect.blurY) + std::abs(effect.distance);
-    if (!painter.shows({lines.x - reach, lines.y - reach, lines.width + 2 * reach, lines.height + 2 * reach})) return;
+    if (!painter.isAreaVisible({lines.x - reach, lines.y - reach, lines.width + 2 * reach, lines.height + 2 * reach})) return;
     if (textLayout().empty()) return;
     Drawn& drawn = *drawn_;
-    const bool outOfScale = drawn.outOfScale(scale);
+    const bool outOfScale = drawn.needsOtherScale(scale);
     if (drawn.stale || outOfScale) {
-        const bool grows = !drawn.stale && drawn.scale > 0 && scale > drawn.scale * coarsest;
+        const bool grows = !drawn.stale && drawn.scale > 0 && scale > drawn.scale * maxStretch;
         drawn.effects = effects_;
         const TexturePtr before = drawn.texture;
         // Draw a growing text larger than needed, so that the texture can be used for longer.
-        drawn.draw(grows ? scale * growthAhead : scale);
+        drawn.redrawTexture(grows ? scale * growthReserve : scale);
         if (drawn.texture != before)
             drawn.texture->onRestore([weak = std::weak_ptr(drawn_)](const Texture& texture) {
                 if (const auto lost = weak.lock();
                     lost && lost->texture && lost->texture->storage() == texture.storage() && lost->textLayout)
-                    texture.upload(lost->picture());
+                    texture.upload(lost->renderedText());
             });
     }
-    painter.quad(*drawn.texture, drawn.areaAt(matrixToRoot()));
+    painter.drawQuad(*drawn.texture, drawn.areaAt(matrixToRoot()));
 }
 
 } // namespace rt

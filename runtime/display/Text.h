@@ -19,8 +19,8 @@ struct TextFormat {
     bool italic = false;
     int weight = 0;            // 100 to 900; 0: the font's own weight, but at least 700 if `bold` is true
     Align align = Align::Left; // horizontal
-    Align vertical = Align::Top;
-    double leading = 0; // additional space between lines
+    Align verticalAlign = Align::Top;
+    double extraLineSpacing = 0;
     bool wrap = true;
     bool operator==(const TextFormat&) const = default;
 };
@@ -70,7 +70,7 @@ public:
 private:
     struct Drawn;
     const TextLayout& textLayout() const;
-    void changed(bool lines = true);
+    void invalidate(bool lines = true);
     std::string text_;
     TextFormat format_;
     std::vector<TextEffect> effects_;
@@ -111,12 +111,12 @@ public:
 private:
     struct Lines;
     const Lines& lines() const;
-    mutable std::shared_ptr<const Lines> lines_; // null: the text must be laid out again
-    mutable std::shared_ptr<BitmapFont> shown_;  // the font in use; a shared_ptr, because the font may be unregistered
+    mutable std::shared_ptr<const Lines> lines_;      // null: the text must be laid out again
+    mutable std::shared_ptr<BitmapFont> currentFont_; // the font in use; a shared_ptr, because the font may be unregistered
     std::string text_, font_;
     double width_, height_, size_;
     Color color_;
-    Align across_ = Align::Center, down_ = Align::Center;
+    Align horizontalAlign_ = Align::Center, verticalAlign_ = Align::Center;
     TextFit fit_ = TextFit::None;
 };
 

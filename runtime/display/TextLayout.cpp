@@ -1,7 +1,7 @@
 #include "runtime/display/TextLayout.h"
 
 #include "runtime/data/Log.h"
-#include "runtime/display/Glyphs.h"
+#include "runtime/display/GlyphCache.h"
 #include "runtime/gpu/Cairo.h"
 #include "runtime/store/Files.h"
 
@@ -21,29 +21,29 @@ namespace rt {
 
 namespace {
 
-constexpr double ascent = LineMetrics::ascent, pitch = LineMetrics::pitch;
+constexpr double ascent = LineMetrics::ascent, lineHeight = LineMetrics::lineHeight;
 // A text may exceed the height of its box by this fraction of the font size, because the top and bottom of a line are empty.
-constexpr double slack = 0.2;
-constexpr double smallestSize = 5;                     // the smallest font size that TextFit::Shrink uses
-constexpr double largestSize = 4096, widestLine = 1e6; // larger values would overflow Pango's integers
+constexpr double heightTolerance = 0.2;
+constexpr double minFontSize = 5;                        // for TextFit::Shrink
+constexpr double maxFontSize = 4096, maxLineWidth = 1e6; // larger values would overflow Pango's integers
 
 struct Font {
     std::string family;
-    int weight = 400;    // 100 to 900
-    double tracking = 0; // additional space between letters, as a fraction of the font size
-    double embolden = 0; // width of a stroke that makes letters bolder, as a fraction of the font size
+    int weight = 400;         // 100 to 900
+    double letterSpacing = 0; // as a fraction of the font size
+    double boldStroke = 0;    // width of a stroke that makes letters bolder, as a fraction of the font size
 };
 
-// The game's default font. A stroke makes its letters bolder and wider, so the space between the letters (`tracking`) is larger
-// by the stroke's width.
-const Font softLettering{"Manrope", 800, 1.0 / 40 + 1.0 / 20, 1.0 / 20};
+// The game's default font. A stroke makes its letters bolder and wider, so the space between the letters (`letterSpacing`) is
+// larger by the stroke's width.
+const Font defaultFont{"Manrope", 800, 1.0 / 40 + 1.0 / 20, 1.0 / 20};
 
 class Fonts {
 public:
-    Fonts() : named_{{"FontLat", softLettering}, {"FontCyr", softLettering}, {"_sans", softLettering}} {
+    Fonts() : fontsByName_{{"FontLat", defaultFont}, {"FontCyr", defaultFont}, {"_sans", defaultFont}} {
         const std::string beside = bundle().root() + "/fonts";
         FcConfigAppFontAddDir(nullptr, reinterpret_cast<const FcChar8*>(beside.c_str()));
-        warnWithout(softLettering.family);
+        warnIfMissing(defaultFont.family);
         map_ = pango_cairo_font_map_new_for_font_type(CAIRO_FONT_TYPE_FT);
         context_ = pango_font_map_create_context(map_);
         // Do not round the positions of letters. Otherwise the scale would influence where a text breaks into lines.
@@ -70,29 +70,29 @@ public:
             double weight = 0;
             if (FcPatternGetDouble(pattern, FC_WEIGHT, 0, &weight) == FcResultMatch)
                 font.weight = int(FcWeightToOpenTypeDouble(weight));
-            named_[std::move(name)] = font;
+            fontsByName_[std::move(name)] = font;
             pango_fc_font_map_config_changed(PANGO_FC_FONT_MAP(map_));
         }
         if (pattern) FcPatternDestroy(pattern);
     }
 
-    // Returns the font for a format. If the format asks for a different weight than the font's own, the font's `tracking` and
-    // `embolden` are not used.
+    // Returns the font for a format. If the format asks for a different weight than the font's own, the font's `letterSpacing`
+    // and `boldStroke` are not used.
     Font find(const TextFormat& format) const {
-        const auto known = named_.find(format.font);
-        Font font = known != named_.end() ? known->second : Font{format.font.empty() ? softLettering.family : format.font};
+        const auto known = fontsByName_.find(format.font);
+        Font font = known != fontsByName_.end() ? known->second : Font{format.font.empty() ? defaultFont.family : format.font};
         const int weight = format.weight ? format.weight : format.bold ? std::max(font.weight, 700) : font.weight;
-        if (weight != font.weight) font.tracking = font.embolden = 0;
+        if (weight != font.weight) font.letterSpacing = font.boldStroke = 0;
         font.weight = weight;
         return font;
     }
 
     PangoContext* context() const { return context_; }
-    Glyphs& glyphs() { return glyphs_; }
+    GlyphCache& glyphs() { return glyphs_; }
 
 private:
     // Logs an error if a font is missing, because the system silently uses another font, and all texts then look slightly wrong.
-    static void warnWithout(const std::string& family) {
+    static void warnIfMissing(const std::string& family) {
         FcPattern* wanted = FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, family.c_str(), nullptr);
         FcObjectSet* nothing = FcObjectSetCreate();
         FcFontSet* found = FcFontList(nullptr, wanted, nothing);
@@ -105,8 +105,8 @@ private:
 
     PangoFontMap* map_;
     PangoContext* context_;
-    std::map<std::string, Font, std::less<>> named_;
-    Glyphs glyphs_;
+    std::map<std::string, Font, std::less<>> fontsByName_;
+    GlyphCache glyphs_;
 };
 
 Fonts& fonts() {
@@ -124,29 +124,29 @@ void registerFont(std::string name, std::string file, double tracking, double em
 
 struct TextLayout::Lines {
     std::unique_ptr<PangoLayout, ink::Release<g_object_unref>> layout;
-    double nominal;            // the font size for which `layout` was made
-    double embolden;           // width of the stroke that makes letters bolder, at the font size `nominal`
-    double shrunk = 1;         // factor by which the finished lines are scaled to shrink the text
-    std::vector<Point> starts; // left end of each line's baseline, relative to the box
+    double nominalSize;            // the font size for which `layout` was made
+    double boldStroke;             // width of the stroke that makes letters bolder, at the font size `nominalSize`
+    double shrinkFactor = 1;       // factor by which the finished lines are scaled to shrink the text
+    std::vector<Point> lineStarts; // left end of each line's baseline, relative to the box
     bool blank = true;
 
-    int count() const { return pango_layout_get_line_count(layout.get()); }
+    int lineCount() const { return pango_layout_get_line_count(layout.get()); }
     double widthOf(int line) const {
         PangoRectangle area;
         pango_layout_line_get_extents(pango_layout_get_line_readonly(layout.get(), line), nullptr, &area);
         return fromPango(area.width);
     }
-    double widest() const {
+    double widestLineWidth() const {
         double width = 0;
-        for (int i = 0; i < count(); ++i) width = std::max(width, widthOf(i));
+        for (int i = 0; i < lineCount(); ++i) width = std::max(width, widthOf(i));
         return width;
     }
     void wrapAt(double width) const {
-        pango_layout_set_width(layout.get(), width >= 0 && width < widestLine ? int(width * PANGO_SCALE) : -1);
+        pango_layout_set_width(layout.get(), width >= 0 && width < maxLineWidth ? int(width * PANGO_SCALE) : -1);
     }
 
     // Returns the last character of a line, not counting a space or line break. Do not call this for the last line.
-    char endOf(int line) const {
+    char lastCharacterOf(int line) const {
         const char* const text = pango_layout_get_text(layout.get());
         int end = pango_layout_get_line_readonly(layout.get(), line + 1)->start_index - 1;
         if (end > 0 && std::isspace(static_cast<unsigned char>(text[end]))) --end;
@@ -154,44 +154,44 @@ struct TextLayout::Lines {
     }
 
     // Returns true if the last line is much shorter than the longest line and does not begin a new sentence.
-    bool endsShort() const {
+    bool isLastLineShort() const {
         // Compare the lengths of the strings, not the widths of the lines. Digits have different widths, so a countdown at the
         // end of a text could otherwise change the line breaks every second.
         int longest = 0, last = 0;
-        for (int i = 0; i < count(); ++i) {
+        for (int i = 0; i < lineCount(); ++i) {
             last = pango_layout_get_line_readonly(layout.get(), i)->length;
             longest = std::max(longest, last);
         }
-        return last < longest / 2 && std::string_view(".!?").find(endOf(count() - 2)) == std::string_view::npos;
+        return last < longest / 2 && std::string_view(".!?").find(lastCharacterOf(lineCount() - 2)) == std::string_view::npos;
     }
 
-    bool partsWords() const {
-        for (int i = 0; i + 1 < count(); ++i)
-            if (endOf(i) == '-') return true;
+    bool breaksWords() const {
+        for (int i = 0; i + 1 < lineCount(); ++i)
+            if (lastCharacterOf(i) == '-') return true;
         return false;
     }
 
     // Makes the text narrower until the last line is long enough and no line ends with a hyphen. Stops before the text would need
     // an additional line.
-    void evenOut(double width) const {
-        const int needed = count();
+    void evenOutLines(double width) const {
+        const int needed = lineCount();
         const PangoWrapMode wrap = pango_layout_get_wrap(layout.get());
-        while (endsShort() || partsWords()) {
-            const double narrower = widest() - 1;
+        while (isLastLineShort() || breaksWords()) {
+            const double narrower = widestLineWidth() - 1;
             pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD); // do not break words just to make the lines more even
             wrapAt(narrower);
-            if (count() > needed || widest() > narrower) {
+            if (lineCount() > needed || widestLineWidth() > narrower) {
                 pango_layout_set_wrap(layout.get(), wrap);
                 return wrapAt(width);
             }
-            if (!partsWords()) width = narrower;
+            if (!breaksWords()) width = narrower;
         }
     }
 
     // Calls visit(font, letter, place) for every visible letter. `place` is the position of the letter's origin in the box.
     template <class Visit>
-    void eachLetter(const Visit& visit) const {
-        for (int i = 0; i < count(); ++i) {
+    void forEachLetter(const Visit& visit) const {
+        for (int i = 0; i < lineCount(); ++i) {
             int x = 0;
             for (const GSList* run = pango_layout_get_line_readonly(layout.get(), i)->runs; run; run = run->next) {
                 const auto* item = static_cast<const PangoGlyphItem*>(run->data);
@@ -204,7 +204,7 @@ struct TextLayout::Lines {
                     x += glyph.geometry.width;
                     // Skip letters that no font contains and leave their space empty.
                     if (scaled && glyph.glyph != PANGO_GLYPH_EMPTY && !(glyph.glyph & PANGO_GLYPH_UNKNOWN_FLAG))
-                        visit(scaled, glyph.glyph, starts[std::size_t(i)] + at * shrunk);
+                        visit(scaled, glyph.glyph, lineStarts[std::size_t(i)] + at * shrinkFactor);
                 }
             }
         }
@@ -212,12 +212,12 @@ struct TextLayout::Lines {
 };
 
 TextLayout::TextLayout(const std::string& text, const TextFormat& format, TextFit fit, double width, double height)
-    : lines_(std::make_unique<Lines>()), size_(format.size > 0.1 ? std::min(format.size, largestSize) : 0.1),
+    : lines_(std::make_unique<Lines>()), fontSize_(format.size > 0.1 ? std::min(format.size, maxFontSize) : 0.1),
       color_(format.color) {
     const Font font = fonts().find(format);
     Lines& lines = *lines_;
-    lines.nominal = size_;
-    lines.embolden = font.embolden * size_;
+    lines.nominalSize = fontSize_;
+    lines.boldStroke = font.boldStroke * fontSize_;
     lines.layout.reset(pango_layout_new(fonts().context()));
     PangoLayout* layout = lines.layout.get();
 
@@ -225,15 +225,15 @@ TextLayout::TextLayout(const std::string& text, const TextFormat& format, TextFi
     pango_font_description_set_family(description, font.family.c_str());
     pango_font_description_set_weight(description, PangoWeight(font.weight));
     pango_font_description_set_style(description, format.italic ? PANGO_STYLE_ITALIC : PANGO_STYLE_NORMAL);
-    pango_font_description_set_absolute_size(description, size_ * PANGO_SCALE);
+    pango_font_description_set_absolute_size(description, fontSize_ * PANGO_SCALE);
     pango_layout_set_font_description(layout, description);
     pango_font_description_free(description);
-    if (font.tracking != 0) {
+    if (font.letterSpacing != 0) {
         PangoAttrList* attributes = pango_attr_list_new();
-        pango_attr_list_insert(attributes, pango_attr_letter_spacing_new(int(font.tracking * size_ * PANGO_SCALE)));
+        pango_attr_list_insert(attributes, pango_attr_letter_spacing_new(int(font.letterSpacing * fontSize_ * PANGO_SCALE)));
         // Turn off kerning if the letters are made bolder. Kerning is designed for the original, thinner letters. With kerning,
         // the bolder digits of "21" would touch.
-        if (font.embolden != 0) pango_attr_list_insert(attributes, pango_attr_font_features_new("kern 0"));
+        if (font.boldStroke != 0) pango_attr_list_insert(attributes, pango_attr_font_features_new("kern 0"));
         pango_layout_set_attributes(layout, attributes);
         pango_attr_list_unref(attributes);
     }
@@ -245,39 +245,41 @@ TextLayout::TextLayout(const std::string& text, const TextFormat& format, TextFi
     // With TextFit::Shrink, the font size is reduced before a long word is broken.
     pango_layout_set_wrap(layout, fit == TextFit::Shrink ? PANGO_WRAP_WORD : PANGO_WRAP_WORD_CHAR);
     const auto heightAt = [&](double scale) {
-        const int count = lines.count();
-        return count * pitch * lines.nominal * scale + (count - 1) * format.leading;
+        const int count = lines.lineCount();
+        return count * lineHeight * lines.nominalSize * scale + (count - 1) * format.extraLineSpacing;
     };
     const auto fitsAt = [&](double scale) {
         lines.wrapAt(wraps ? width / scale : -1);
-        return lines.widest() * scale <= width + 0.5 && heightAt(scale) <= height + slack * lines.nominal * scale + 0.5;
+        return lines.widestLineWidth() * scale <= width + 0.5 &&
+               heightAt(scale) <= height + heightTolerance * lines.nominalSize * scale + 0.5;
     };
     const bool grows = fit == TextFit::GrowBoth || fit == TextFit::GrowHeight;
     fits_ = fitsAt(1) || grows;
     if (!fits_ && fit == TextFit::Shrink) {
-        double low = std::min(1.0, smallestSize / size_), high = 1;
+        double low = std::min(1.0, minFontSize / fontSize_), high = 1;
         fits_ = fitsAt(low);
         for (int step = 0; step < 7 && fits_; ++step) {
             const double middle = (low + high) / 2;
             (fitsAt(middle) ? low : high) = middle;
         }
-        lines.shrunk = low;
+        lines.shrinkFactor = low;
         if (!fits_) pango_layout_set_wrap(layout, PANGO_WRAP_WORD_CHAR);
         fitsAt(low); // lays out the lines at the final scale
     }
-    if (wraps && fits_) lines.evenOut(width / lines.shrunk);
-    size_ *= lines.shrunk;
+    if (wraps && fits_) lines.evenOutLines(width / lines.shrinkFactor);
+    fontSize_ *= lines.shrinkFactor;
 
-    const double textWidth = lines.widest() * lines.shrunk, textHeight = heightAt(lines.shrunk);
+    const double textWidth = lines.widestLineWidth() * lines.shrinkFactor, textHeight = heightAt(lines.shrinkFactor);
     const double boxWidth = fit == TextFit::GrowBoth ? textWidth : width, boxHeight = grows ? textHeight : height;
     const auto aligned = [](Align align, double room) {
         return align == Align::Left ? 0 : align == Align::Center ? room / 2 : room;
     };
-    const double top = aligned(format.vertical, boxHeight - textHeight);
+    const double top = aligned(format.verticalAlign, boxHeight - textHeight);
     bounds_ = {aligned(format.align, boxWidth - textWidth), top, textWidth, textHeight};
-    for (int i = 0; i < lines.count(); ++i) {
-        const double room = boxWidth - lines.widthOf(i) * lines.shrunk;
-        lines.starts.push_back({aligned(format.align, room), top + ascent * size_ + i * (pitch * size_ + format.leading)});
+    for (int i = 0; i < lines.lineCount(); ++i) {
+        const double room = boxWidth - lines.widthOf(i) * lines.shrinkFactor;
+        lines.lineStarts.push_back(
+            {aligned(format.align, room), top + ascent * fontSize_ + i * (lineHeight * fontSize_ + format.extraLineSpacing)});
     }
 }
 
@@ -287,15 +289,15 @@ bool TextLayout::empty() const { return lines_->blank; }
 
 Rect TextLayout::paintedBounds(const std::vector<TextEffect>& effects, double scale) const {
     Rect area;
-    for (std::size_t i = 0; i < lines_->starts.size(); ++i) {
+    for (std::size_t i = 0; i < lines_->lineStarts.size(); ++i) {
         PangoRectangle ink;
         pango_layout_line_get_extents(pango_layout_get_line_readonly(lines_->layout.get(), int(i)), &ink, nullptr);
-        const double k = lines_->shrunk;
-        area = area.united({lines_->starts[i].x + fromPango(ink.x) * k, lines_->starts[i].y + fromPango(ink.y) * k,
+        const double k = lines_->shrinkFactor;
+        area = area.united({lines_->lineStarts[i].x + fromPango(ink.x) * k, lines_->lineStarts[i].y + fromPango(ink.y) * k,
                             fromPango(ink.width) * k, fromPango(ink.height) * k});
     }
-    const double weight = lines_->embolden * lines_->shrunk;
-    double left = weight / 2 + 2 / scale, top = left + Glyphs::apart * weight, right = left, bottom = left;
+    const double weight = lines_->boldStroke * lines_->shrinkFactor;
+    double left = weight / 2 + 2 / scale, top = left + GlyphCache::maxDotShift * weight, right = left, bottom = left;
     for (const TextEffect& effect : effects) {
         if (effect.inner) continue;
         const bool outline = effect.kind == TextEffect::Kind::Outline;
@@ -311,22 +313,22 @@ Rect TextLayout::paintedBounds(const std::vector<TextEffect>& effects, double sc
 
 namespace {
 
-struct Tone {
+struct PremultipliedColor {
     float red, green, blue, alpha; // premultiplied, 0 to 255
 };
 
-Tone tone(Color color, double alpha) {
+PremultipliedColor premultipliedColor(Color color, double alpha) {
     const auto a = float(std::clamp(alpha, 0.0, 1.0));
     return {float(color >> 16 & 255) * a, float(color >> 8 & 255) * a, float(color & 255) * a, 255 * a};
 }
 
 // Returns a table with the colours of a glow. The index in the table is the glow's strength at a pixel, from 0 to 255.
-std::array<Tone, 256> tones(const TextEffect& effect) {
-    std::array<Tone, 256> table;
+std::array<PremultipliedColor, 256> glowColors(const TextEffect& effect) {
+    std::array<PremultipliedColor, 256> table;
     for (std::size_t i = 0; i < table.size(); ++i) {
         const double share = double(i) / 255;
         if (effect.gradient.empty()) {
-            table[i] = tone(effect.color, effect.alpha * share);
+            table[i] = premultipliedColor(effect.color, effect.alpha * share);
             continue;
         }
         auto after =
@@ -339,7 +341,7 @@ std::array<Tone, 256> tones(const TextEffect& effect) {
             return Color(std::lround(from + (to - from) * part)) << shift;
         };
         const double alpha = before->second.second + (after->second.second - before->second.second) * part;
-        table[i] = tone(mix(16) | mix(8) | mix(0), alpha * effect.alpha);
+        table[i] = premultipliedColor(mix(16) | mix(8) | mix(0), alpha * effect.alpha);
     }
     return table;
 }
@@ -358,13 +360,13 @@ void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
         }
     ink::blur(plane, width, height, 1, effect.blurX * scale, effect.blurY * scale);
 
-    const auto table = tones(effect);
+    const auto table = glowColors(effect);
     const auto strength = float(effect.strength);
     for (std::size_t i = 0; i < plane.size(); ++i) {
         const float glow = std::min(plane[i] * strength + 0.5F, 255.0F);
         if (glow < 1) continue;
         std::uint32_t& pixel = picture.pixels()[i];
-        const Tone& t = table[std::size_t(glow)];
+        const PremultipliedColor& t = table[std::size_t(glow)];
         const float alpha = float(pixel >> 24) / 255;
         // Draw an inner glow in front of the letters, and an outer glow behind them.
         const float ours = effect.inner ? alpha : 1 - alpha, theirs = effect.inner ? 1 - t.alpha / 255 : 1;
@@ -376,7 +378,7 @@ void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
 }
 
 // Fills `shape` with one colour, behind everything that has been drawn so far.
-void layUnder(Bitmap& picture, const Coverage& shape, Color color, double alpha) {
+void fillBehind(Bitmap& picture, const Coverage& shape, Color color, double alpha) {
     const auto full = std::uint32_t(std::lround(std::clamp(alpha, 0.0, 1.0) * 255));
     const std::uint32_t red = color >> 16 & 255, green = color >> 8 & 255, blue = color & 255;
     const auto share = [](std::uint32_t value, std::uint32_t of) { return (value * of + 127) / 255; };
@@ -389,7 +391,7 @@ void layUnder(Bitmap& picture, const Coverage& shape, Color color, double alpha)
     }
 }
 
-bool isColoured(cairo_scaled_font_t* font) {
+bool hasColouredLetters(cairo_scaled_font_t* font) {
     const FT_Face face = cairo_scaled_font_get_type(font) == CAIRO_FONT_TYPE_FT ? cairo_ft_scaled_font_lock_face(font) : nullptr;
     const bool coloured = face && FT_HAS_COLOR(face);
     if (face) cairo_ft_scaled_font_unlock_face(font);
@@ -399,40 +401,40 @@ bool isColoured(cairo_scaled_font_t* font) {
 } // namespace
 
 void TextLayout::draw(Bitmap& into, Point corner, const std::vector<TextEffect>& effects, double scale) const {
-    const double letterScale = lines_->shrunk * scale;
-    const double weight = lines_->embolden * letterScale;
+    const double letterScale = lines_->shrinkFactor * scale;
+    const double weight = lines_->boldStroke * letterScale;
     const auto cover = [&](double stroke) {
         Coverage shape(into.width(), into.height());
-        lines_->eachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point place) {
-            if (isColoured(font)) return;
+        lines_->forEachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point place) {
+            if (hasColouredLetters(font)) return;
             const Point pixel = (place - corner) * scale;
-            const double x = std::floor(pixel.x * Glyphs::phases + 0.5) / Glyphs::phases;
-            const int whole = int(std::floor(x)), phase = int((x - whole) * Glyphs::phases);
+            const double x = std::floor(pixel.x * GlyphCache::subpixelPositions + 0.5) / GlyphCache::subpixelPositions;
+            const int whole = int(std::floor(x)), phase = int((x - whole) * GlyphCache::subpixelPositions);
             shape.add(fonts().glyphs().find(font, letter, letterScale, weight, stroke, phase), whole, int(std::lround(pixel.y)));
         });
         return shape;
     };
     double rim = weight;
-    layUnder(into, cover(rim), color_, 1);
-    drawColoured(into, corner, scale);
+    fillBehind(into, cover(rim), color_, 1);
+    drawColouredLetters(into, corner, scale);
     for (const TextEffect& effect : effects) {
         if (effect.kind != TextEffect::Kind::Outline) {
             applyGlow(into, effect, scale);
             continue;
         }
         rim += 2 * effect.blurX * scale;
-        layUnder(into, cover(rim), effect.color, effect.alpha);
+        fillBehind(into, cover(rim), effect.color, effect.alpha);
     }
 }
 
 // Draws only the letters that have their own colours. These are emoji, for example in a player's name.
-void TextLayout::drawColoured(Bitmap& into, Point corner, double scale) const {
-    lines_->eachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point place) {
-        if (!isColoured(font)) return;
+void TextLayout::drawColouredLetters(Bitmap& into, Point corner, double scale) const {
+    lines_->forEachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point place) {
+        if (!hasColouredLetters(font)) return;
         const ink::Context cr = ink::contextOn(into);
         cairo_scale(cr.get(), scale, scale);
         cairo_translate(cr.get(), place.x - corner.x, place.y - corner.y);
-        cairo_scale(cr.get(), lines_->shrunk, lines_->shrunk);
+        cairo_scale(cr.get(), lines_->shrinkFactor, lines_->shrinkFactor);
         cairo_set_scaled_font(cr.get(), font);
         ink::setColor(cr.get(), color_);
         const cairo_glyph_t glyph{letter, 0, 0};

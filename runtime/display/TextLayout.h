@@ -10,7 +10,7 @@ namespace rt {
 // The height of a line above and below its baseline, divided by the font size. All fonts use these values, so that all lines are
 // equally high.
 struct LineMetrics {
-    static constexpr double ascent = 0.95, descent = 0.25, pitch = ascent + descent;
+    static constexpr double ascent = 0.95, descent = 0.25, lineHeight = ascent + descent;
 };
 
 // A text that is laid out in lines within a box. It can be drawn at any scale. All lengths are in the units of the box.
@@ -20,7 +20,7 @@ public:
     ~TextLayout();
 
     const Rect& bounds() const { return bounds_; } // the area that the lines cover, without effects
-    double size() const { return size_; }          // the font size after shrinking
+    double fontSize() const { return fontSize_; }  // after shrinking
     bool fits() const { return fits_; }
     bool empty() const; // true if the text is blank
 
@@ -30,11 +30,11 @@ public:
     void draw(Bitmap& into, Point corner, const std::vector<TextEffect>& effects, double scale) const;
 
 private:
-    void drawColoured(Bitmap& into, Point corner, double scale) const;
+    void drawColouredLetters(Bitmap& into, Point corner, double scale) const;
     struct Lines;
     std::unique_ptr<Lines> lines_;
     Rect bounds_;
-    double size_;
+    double fontSize_;
     bool fits_ = true;
     Color color_;
 };

@@ -4,17 +4,20 @@
 
 namespace rt {
 
-Point Touch::in(const DisplayObject& space) const { return space.toLocal(global); }
-Point Touch::movementIn(const DisplayObject& space) const { return space.toLocal(global) - space.toLocal(previousGlobal); }
-
-bool Touch::isOn(const DisplayObject& object) const {
-    return !object.disposed() && !object.matrixToRoot().flat() &&
-           const_cast<DisplayObject&>(object).hitTest(in(object)) != nullptr;
+Point Touch::positionIn(const DisplayObject& space) const { return space.toLocal(globalPosition); }
+Point Touch::movementIn(const DisplayObject& space) const {
+    return space.toLocal(globalPosition) - space.toLocal(previousGlobalPosition);
 }
 
-TouchEvent::TouchEvent(Touch touch, bool left) : Event(DisplayObject::TOUCH, {}, !left), touch(std::move(touch)), left(left) {}
+bool Touch::isOn(const DisplayObject& object) const {
+    return !object.disposed() && !object.matrixToRoot().isFlat() &&
+           const_cast<DisplayObject&>(object).hitTest(positionIn(object)) != nullptr;
+}
+
+TouchEvent::TouchEvent(Touch touch, bool left)
+    : Event(DisplayObject::TOUCH, {}, !left), touch(std::move(touch)), pointerExited(left) {}
 
 PinchEvent::PinchEvent(Point centre, double factor, bool ended)
-    : Event(PINCH, {}, true), centre(centre), factor(factor), ended(ended) {}
+    : Event(PINCH, {}, true), centre(centre), scaleFactor(factor), ended(ended) {}
 
 } // namespace rt

@@ -12,16 +12,16 @@ enum class TouchPhase { Hover, Began, Moved, Ended };
 
 // One finger or the mouse. The target is the object on which the touch began, even if the finger moves to another object.
 struct Touch {
-    static constexpr int mouse = 0; // the id of the mouse; the ids of fingers start at 1
-    int id = mouse;
+    static constexpr int mouseId = 0; // the ids of fingers start at 1
+    int id = mouseId;
     TouchPhase phase = TouchPhase::Hover;
-    Point global, previousGlobal; // the current position, and the position at the touch's previous event, in stage pixels
+    Point globalPosition, previousGlobalPosition; // now and at the touch's previous event, in stage pixels
     // True if the touch does not count as a tap: the system ended the touch, its target left the stage, or the touch is part of a
     // pinch.
     bool cancelled = false;
     Weak<DisplayObject> target;
 
-    Point in(const DisplayObject& space) const;
+    Point positionIn(const DisplayObject& space) const;
     Point movementIn(const DisplayObject& space) const;
     bool isOn(const DisplayObject& object) const; // true if the touch hits the object or one of its descendants
 };
@@ -32,11 +32,11 @@ class TouchEvent : public Event {
 public:
     explicit TouchEvent(Touch touch, bool left = false);
     Touch touch;
-    bool left = false; // true: the mouse pointer has left the object
+    bool pointerExited = false; // true: the mouse pointer does not hover over the object any more
     bool began() const { return touch.phase == TouchPhase::Began; }
     bool moved() const { return touch.phase == TouchPhase::Moved; }
     bool ended() const { return touch.phase == TouchPhase::Ended; }
-    bool hovers() const { return touch.phase == TouchPhase::Hover && !left; }
+    bool hovers() const { return touch.phase == TouchPhase::Hover && !pointerExited; }
 };
 
 // Sent when two fingers on an object move apart or together, or when the mouse wheel is turned while the pointer is over the
@@ -47,8 +47,8 @@ public:
     // bubbles.
     static constexpr const char* PINCH = "pinch";
     PinchEvent(Point centre, double factor, bool ended);
-    Point centre;  // stage pixels
-    double factor; // change of scale since the last event; above 1 if the fingers move apart
+    Point centre;       // stage pixels
+    double scaleFactor; // change of scale since the last event; above 1 if the fingers move apart
     bool ended;
 };
 

@@ -37,7 +37,7 @@ TexturePtr Atlas::find(std::string_view region) const {
     return {};
 }
 
-std::vector<TexturePtr> Atlas::all(std::string_view prefix) const {
+std::vector<TexturePtr> Atlas::findAll(std::string_view prefix) const {
     std::vector<TexturePtr> found;
     for (auto it = regions_.lower_bound(prefix); it != regions_.end() && it->first.starts_with(prefix); ++it)
         found.push_back(it->second);
@@ -45,7 +45,7 @@ std::vector<TexturePtr> Atlas::all(std::string_view prefix) const {
     return found;
 }
 
-std::vector<std::string> Atlas::names(std::string_view prefix) const {
+std::vector<std::string> Atlas::regionNames(std::string_view prefix) const {
     std::vector<std::string> found;
     for (auto it = regions_.lower_bound(prefix); it != regions_.end() && it->first.starts_with(prefix); ++it)
         found.push_back(it->first);

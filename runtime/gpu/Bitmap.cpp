@@ -22,7 +22,7 @@ std::uint32_t premultiplied(std::uint32_t straight) {
     return a << 24 | part(16) | part(8) | part(0);
 }
 
-std::uint32_t straightened(std::uint32_t pixel) {
+std::uint32_t unpremultiplied(std::uint32_t pixel) {
     const std::uint32_t a = pixel >> 24;
     if (a == 255 || a == 0) return a ? pixel : 0;
     const auto part = [&](int shift) { return std::min(255U, ((pixel >> shift & 255) * 255 + a / 2) / a) << shift; };
@@ -111,15 +111,15 @@ bool Bitmap::transparent() const {
     return std::all_of(pixels_.begin(), pixels_.end(), [](std::uint32_t pixel) { return pixel == 0; });
 }
 
-std::vector<std::uint32_t> Bitmap::read(int x, int y, int width, int height) const {
+std::vector<std::uint32_t> Bitmap::readPixels(int x, int y, int width, int height) const {
     std::vector<std::uint32_t> straight(std::size_t(std::max(width, 0)) * std::size_t(std::max(height, 0)));
     for (int row = std::max(0, -y); row < std::min(height, height_ - y); ++row)
         for (int column = std::max(0, -x); column < std::min(width, width_ - x); ++column)
-            straight[std::size_t(row) * width + column] = straightened(pixels_[std::size_t(y + row) * width_ + x + column]);
+            straight[std::size_t(row) * width + column] = unpremultiplied(pixels_[std::size_t(y + row) * width_ + x + column]);
     return straight;
 }
 
-void Bitmap::write(int x, int y, int width, int height, const std::vector<std::uint32_t>& straight) {
+void Bitmap::writePixels(int x, int y, int width, int height, const std::vector<std::uint32_t>& straight) {
     if (width <= 0 || std::size_t(width) * std::size_t(std::max(height, 0)) > straight.size()) return;
     for (int row = std::max(0, -y); row < std::min(height, height_ - y); ++row)
         for (int column = std::max(0, -x); column < std::min(width, width_ - x); ++column)
@@ -139,41 +139,42 @@ std::string Bitmap::png() const {
 
 namespace {
 
-// A moving average over `whole` pixels on each side. `part` is the rest of the radius, for example 0.3 if the radius is 2.3. It
-// is the weight of one more pixel on each side, so that an animated blur changes smoothly.
-struct Window {
-    explicit Window(double radius) : whole(int(radius)), part(float(radius - whole)), weight(1 / float(2 * radius + 1)) {}
-    int whole;
-    float part, weight;
+// A moving average over `wholeRadius` pixels on each side. `edgeWeight` is the rest of the radius, for example 0.3 if the radius
+// is 2.3. It is the weight of one more pixel on each side, so that an animated blur changes smoothly.
+struct AverageWindow {
+    explicit AverageWindow(double radius)
+        : wholeRadius(int(radius)), edgeWeight(float(radius - wholeRadius)), weight(1 / float(2 * radius + 1)) {}
+    int wholeRadius;
+    float edgeWeight, weight;
 };
 
-void meanAcross(float* line, int count, int step, const Window& window, std::vector<float>& buffer) {
-    const int margin = window.whole + 1;
+void averageHorizontally(float* line, int count, int step, const AverageWindow& window, std::vector<float>& buffer) {
+    const int margin = window.wholeRadius + 1;
     buffer.assign(std::size_t(count + 2 * margin), 0);
     float* here = buffer.data() + margin;
     for (int i = 0; i < count; ++i) here[i] = line[i * step];
     float sum = 0;
-    for (int i = 0; i < window.whole; ++i) sum += here[std::min(i, count)];
+    for (int i = 0; i < window.wholeRadius; ++i) sum += here[std::min(i, count)];
     for (int i = 0; i < count; ++i, ++here, line += step) {
-        sum += here[window.whole];
-        *line = (sum + window.part * (here[-margin] + here[margin])) * window.weight;
-        sum -= here[-window.whole];
+        sum += here[window.wholeRadius];
+        *line = (sum + window.edgeWeight * (here[-margin] + here[margin])) * window.weight;
+        sum -= here[-window.wholeRadius];
     }
 }
 
 // Averages each pixel with the pixels above and below it. Works row by row, because the pixels are stored in rows.
-void meanDown(float* plane, int rows, std::ptrdiff_t row, const Window& window, std::vector<float>& buffer) {
-    const std::ptrdiff_t margin = (window.whole + 1) * row, near = window.whole * row;
+void averageVertically(float* plane, int rows, std::ptrdiff_t row, const AverageWindow& window, std::vector<float>& buffer) {
+    const std::ptrdiff_t margin = (window.wholeRadius + 1) * row, near = window.wholeRadius * row;
     buffer.assign(std::size_t(row * (rows + 1) + 2 * margin), 0);
     float* const sum = buffer.data();
     float* here = sum + row + margin;
     std::copy_n(plane, row * rows, here);
-    for (int y = 0; y < std::min(window.whole, rows); ++y)
+    for (int y = 0; y < std::min(window.wholeRadius, rows); ++y)
         for (std::ptrdiff_t x = 0; x < row; ++x) sum[x] += here[y * row + x];
     for (int y = 0; y < rows; ++y, here += row, plane += row)
         for (std::ptrdiff_t x = 0; x < row; ++x) {
             const float all = sum[x] + here[x + near];
-            plane[x] = (all + window.part * (here[x - margin] + here[x + margin])) * window.weight;
+            plane[x] = (all + window.edgeWeight * (here[x - margin] + here[x + margin])) * window.weight;
             sum[x] = all - here[x - near];
         }
 }
@@ -188,14 +189,14 @@ void ink::blur(std::vector<float>& plane, int width, int height, int channels, d
         const double sigma = blur * blurToSigma;
         return (std::sqrt(1 + 4 * sigma * sigma) - 1) / 2;
     };
-    const Window across(radius(blurX)), down(radius(blurY));
+    const AverageWindow across(radius(blurX)), down(radius(blurY));
     const std::ptrdiff_t row = std::ptrdiff_t(width) * channels;
     std::vector<float> buffer;
     for (int pass = 0; pass < 3; ++pass) {
         for (int y = 0; y < height && blurX > 0; ++y)
             for (int channel = 0; channel < channels; ++channel)
-                meanAcross(plane.data() + y * row + channel, width, channels, across, buffer);
-        if (blurY > 0) meanDown(plane.data(), height, row, down, buffer);
+                averageHorizontally(plane.data() + y * row + channel, width, channels, across, buffer);
+        if (blurY > 0) averageVertically(plane.data(), height, row, down, buffer);
     }
 }
 
@@ -211,20 +212,20 @@ void Bitmap::blur(double radiusX, double radiusY) {
 
 namespace {
 
-struct Refusal : std::runtime_error {
+struct DecodeError : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
 // Must be called before the pixels are decompressed. Otherwise a small file could make the decoder allocate gigabytes of memory.
 void checkSize(std::uint32_t width, std::uint32_t height, int largestSide) {
     if (width > std::uint32_t(largestSide) || height > std::uint32_t(largestSide))
-        throw Refusal(fmt::format("a side is longer than {} pixels", largestSide));
+        throw DecodeError(fmt::format("a side is longer than {} pixels", largestSide));
 }
 
 Bitmap decodePng(std::string_view data, int largestSide) {
     constexpr std::size_t sizeAt = 16;
-    if (data.size() < sizeAt + 8) throw Refusal("it is truncated");
-    if (data.substr(sizeAt - 4, 4) != "IHDR") throw Refusal("it does not begin with the IHDR chunk");
+    if (data.size() < sizeAt + 8) throw DecodeError("it is truncated");
+    if (data.substr(sizeAt - 4, 4) != "IHDR") throw DecodeError("it does not begin with the IHDR chunk");
     const auto number = [&](std::size_t at) {
         std::uint32_t value = 0;
         for (std::size_t i = 0; i < 4; ++i) value = value << 8 | std::uint8_t(data[at + i]);
@@ -240,7 +241,7 @@ Bitmap decodePng(std::string_view data, int largestSide) {
         return CAIRO_STATUS_SUCCESS;
     };
     const ink::Surface surface(cairo_image_surface_create_from_png_stream(read, &data));
-    if (const auto status = cairo_surface_status(surface.get())) throw Refusal(cairo_status_to_string(status));
+    if (const auto status = cairo_surface_status(surface.get())) throw DecodeError(cairo_status_to_string(status));
     Bitmap bitmap(cairo_image_surface_get_width(surface.get()), cairo_image_surface_get_height(surface.get()));
     const ink::Context cr = ink::contextOn(bitmap); // drawing the picture converts its pixels to the format of Bitmap
     cairo_set_source_surface(cr.get(), surface.get(), 0, 0);
@@ -252,15 +253,15 @@ Bitmap decodePng(std::string_view data, int largestSide) {
 Bitmap decodeJpeg(std::string_view data, int largestSide) {
     // Look for the end marker, because the JPEG loader accepts a truncated file and fills the missing part of the picture with
     // grey. Start at the last pixel data, because an embedded thumbnail has an end marker of its own.
-    if (data.find("\xff\xd9", data.rfind("\xff\xda")) == std::string_view::npos) throw Refusal("it is truncated");
+    if (data.find("\xff\xd9", data.rfind("\xff\xda")) == std::string_view::npos) throw DecodeError("it is truncated");
     GError* error = nullptr;
     const std::unique_ptr<GdkPixbufLoader, ink::Release<g_object_unref>> loader(gdk_pixbuf_loader_new_with_type("jpeg", &error));
     struct Limit {
-        int allowed, found;
+        int maxSide, foundSide;
     } limit{largestSide, 0};
     const auto sizeKnown = +[](GdkPixbufLoader* from, int width, int height, Limit* sides) {
-        sides->found = std::max(width, height);
-        if (sides->found > sides->allowed) gdk_pixbuf_loader_set_size(from, 0, 0); // a size of 0 makes the loader stop
+        sides->foundSide = std::max(width, height);
+        if (sides->foundSide > sides->maxSide) gdk_pixbuf_loader_set_size(from, 0, 0); // a size of 0 makes the loader stop
     };
     bool read = bool(loader);
     if (loader) {
@@ -271,8 +272,8 @@ Bitmap decodeJpeg(std::string_view data, int largestSide) {
     const std::string reason = error ? error->message : "it contains no pixels";
     g_clear_error(&error);
     const GdkPixbuf* pixbuf = read ? gdk_pixbuf_loader_get_pixbuf(loader.get()) : nullptr;
-    checkSize(std::uint32_t(limit.found), 0, largestSide);
-    if (!pixbuf) throw Refusal(reason);
+    checkSize(std::uint32_t(limit.foundSide), 0, largestSide);
+    if (!pixbuf) throw DecodeError(reason);
 
     Bitmap bitmap(gdk_pixbuf_get_width(pixbuf), gdk_pixbuf_get_height(pixbuf));
     const int channels = gdk_pixbuf_get_n_channels(pixbuf), stride = gdk_pixbuf_get_rowstride(pixbuf);
@@ -292,8 +293,8 @@ std::optional<Bitmap> decodePicture(std::string_view data, int largestSide) {
     try {
         if (data.starts_with("\x89PNG")) return decodePng(data, largestSide);
         if (data.starts_with("\xff\xd8")) return decodeJpeg(data, largestSide);
-        throw Refusal("neither PNG nor JPEG");
-    } catch (const Refusal& refusal) {
+        throw DecodeError("neither PNG nor JPEG");
+    } catch (const DecodeError& refusal) {
         log::warn("A picture could not be decoded: {}", refusal.what());
         return {};
     }

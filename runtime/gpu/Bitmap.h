@@ -31,8 +31,8 @@ public:
 
     // The next two functions read and write the pixels of a rectangle, row by row. The colours are not premultiplied by alpha,
     // unlike in pixels().
-    std::vector<std::uint32_t> read(int x, int y, int width, int height) const;
-    void write(int x, int y, int width, int height, const std::vector<std::uint32_t>& straight);
+    std::vector<std::uint32_t> readPixels(int x, int y, int width, int height) const;
+    void writePixels(int x, int y, int width, int height, const std::vector<std::uint32_t>& straight);
 
     std::string png() const;
 

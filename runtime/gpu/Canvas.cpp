@@ -10,14 +10,14 @@ namespace rt {
 
 namespace {
 
-constexpr double leastAlpha = 1.0 / 512; // a quad with a lower alpha is invisible on the screen
+constexpr double minVisibleAlpha = 1.0 / 512; // a quad with a lower alpha is invisible on the screen
 // An opaque quad with at least this many pixels is drawn without blending, which is faster in spite of the additional draw call.
-constexpr double bigQuad = 256 * 256;
-constexpr double tiny = 0.21; // below this scale, Sampling::Small would skip pixels, so Sampling::Tiny is used
-constexpr int spareStep = 64, spareFrames = 60;
-constexpr std::array<float, 20> sameColors{1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0};
+constexpr double largeQuadPixels = 256 * 256;
+constexpr double tinyScale = 0.21; // below this scale, Sampling::Small would skip pixels, so Sampling::Tiny is used
+constexpr int spareSizeStep = 64, maxIdleFrames = 60;
+constexpr std::array<float, 20> identityColorMatrix{1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0};
 
-std::array<float, 20> combined(const std::array<float, 20>& outer, const std::array<float, 20>& inner) {
+std::array<float, 20> combinedColorMatrix(const std::array<float, 20>& outer, const std::array<float, 20>& inner) {
     std::array<float, 20> all{};
     for (std::size_t row = 0; row < 4; ++row) {
         for (std::size_t column = 0; column < 5; ++column) {
@@ -33,13 +33,13 @@ std::array<Point, 4> corners(const Rect& r) {
     return {Point{r.left(), r.top()}, {r.right(), r.top()}, {r.right(), r.bottom()}, {r.left(), r.bottom()}};
 }
 
-std::array<Point, 4> through(const Matrix& m, const Rect& r) {
+std::array<Point, 4> transformedCorners(const Matrix& m, const Rect& r) {
     std::array<Point, 4> points = corners(r);
     for (Point& p : points) p = m.apply(p);
     return points;
 }
 
-bool pixelForPixel(const Matrix& place, const Rect& shown, const Rect& texels) {
+bool isPixelForPixel(const Matrix& place, const Rect& shown, const Rect& texels) {
     const auto same = [](double a, double b) { return std::abs(a - b) < 1e-3; };
     const Point corner = place.apply({shown.x, shown.y});
     return place.b == 0 && place.c == 0 && same(std::abs(place.a) * shown.width, texels.width) &&
@@ -49,27 +49,27 @@ bool pixelForPixel(const Matrix& place, const Rect& shown, const Rect& texels) {
 
 } // namespace
 
-Canvas::Box Canvas::Box::cut(const Box& o) const {
+Canvas::Box Canvas::Box::intersected(const Box& o) const {
     return {std::max(left, o.left), std::max(top, o.top), std::min(right, o.right), std::min(bottom, o.bottom)};
 }
 
-Canvas::Box Canvas::Box::joined(const Box& o) const {
+Canvas::Box Canvas::Box::united(const Box& o) const {
     return {std::min(left, o.left), std::min(top, o.top), std::max(right, o.right), std::max(bottom, o.bottom)};
 }
 
 Canvas::~Canvas() {
-    for (const auto& spare : spares_) gpu_.drop(spare->texture, spare->framebuffer, context_);
-    if (buffer_ && context_ == gpu_.context()) glDeleteBuffers(1, &buffer_);
+    for (const auto& spare : spareTargets_) gpu_.deleteTexture(spare->texture, spare->framebuffer, contextNumber_);
+    if (vertexBuffer_ && contextNumber_ == gpu_.contextNumber()) glDeleteBuffers(1, &vertexBuffer_);
 }
 
-bool Canvas::record(const Target& target, const Box& part, bool clear, std::optional<Color> background,
-                    const std::function<void()>& paint) {
+bool Canvas::recordAndDraw(const Target& target, const Box& part, bool clear, std::optional<Color> background,
+                           const std::function<void()>& paint) {
     counts_ = {};
-    gpu_.hold(true);
+    gpu_.holdDeletions(true);
     State start;
     start.clip = part;
     start.onScreen = background.has_value();
-    Pass pass = collect(start, paint);
+    Pass pass = recordPass(start, paint);
     pass.target = target;
     pass.area = {0, 0, target.width, target.height};
     pass.clear = clear;
@@ -77,37 +77,37 @@ bool Canvas::record(const Target& target, const Box& part, bool clear, std::opti
     pass.backgroundAlpha = background ? 1 : 0;
     const std::vector<Box> parts = changedParts(pass);
     // The new textures of frozen sprites (see Sprite::freeze) must be drawn even if the sprites are not visible yet.
-    const bool changed = !parts.empty() || !captured_.empty();
+    const bool changed = !parts.empty() || !paintedTextures_.empty();
     if (changed) {
-        for (const Box& part : parts) passes_.push_back(cut(pass, part));
-        run();
+        for (const Box& part : parts) passes_.push_back(passForPart(pass, part));
+        drawPasses();
         // Find the opaque pixels of the new textures, because nothing needs to be drawn behind them. With a graphics card,
         // reading the pixels would take too long.
-        if (gpu_.software())
-            for (const auto& picture : captured_) picture->readSolid();
+        if (gpu_.isSoftwareRenderer())
+            for (const auto& picture : paintedTextures_) picture->findOpaquePixels();
     }
     endFrame();
-    gpu_.hold(false);
+    gpu_.holdDeletions(false);
     return changed;
 }
 
-Canvas::Pass Canvas::collect(const State& state, const std::function<void()>& paint) {
+Canvas::Pass Canvas::recordPass(const State& state, const std::function<void()>& paint) {
     Pass pass;
     pass.clip = state.clip;
     Pass* const outerPass = std::exchange(pass_, &pass);
     const State outerState = std::exchange(state_, state);
-    guarded("painting", paint);
+    runGuarded("painting", paint);
     state_ = outerState;
     pass_ = outerPass;
     return pass;
 }
 
 double Canvas::pixelsPerUnit() const {
-    return std::sqrt(std::abs(state_.place.a * state_.place.d - state_.place.b * state_.place.c));
+    return std::sqrt(std::abs(state_.matrix.a * state_.matrix.d - state_.matrix.b * state_.matrix.c));
 }
 
-bool Canvas::shows(const Rect& area) const {
-    const Rect r = state_.place.bounds(area);
+bool Canvas::isAreaVisible(const Rect& area) const {
+    const Rect r = state_.matrix.transformedBounds(area);
     const Box& clip = state_.clip;
     return r.right() > clip.left && r.bottom() > clip.top && r.left() < clip.right && r.top() < clip.bottom;
 }
@@ -115,20 +115,22 @@ bool Canvas::shows(const Rect& area) const {
 void Canvas::paint(const DisplayObject& object) { paintAt(object, object.matrix()); }
 
 void Canvas::paintAt(const DisplayObject& object, const Matrix& own) {
-    if (!object.visible() || state_.alpha * object.alpha() < leastAlpha) return;
+    if (!object.visible() || state_.alpha * object.alpha() < minVisibleAlpha) return;
     const State outer = state_;
-    state_.place = outer.place * own;
+    state_.matrix = outer.matrix * own;
     state_.alpha *= object.alpha();
     if (object.blend() != Blend::Normal) state_.blend = object.blend();
 
     const std::optional<Rect>& clip = object.clip();
-    const bool turned = clip && !state_.place.upright();
+    const bool turned = clip && !state_.matrix.isAxisAligned();
     if (clip && !turned) {
-        const Rect r = state_.place.bounds(*clip);
-        const auto pixel = [](double edge) { return int(std::lround(std::clamp(edge, double(-far), double(far)))); };
-        state_.clip = state_.clip.cut({pixel(r.left()), pixel(r.top()), pixel(r.right()), pixel(r.bottom())});
+        const Rect r = state_.matrix.transformedBounds(*clip);
+        const auto pixel = [](double edge) {
+            return int(std::lround(std::clamp(edge, double(-maxCoordinate), double(maxCoordinate))));
+        };
+        state_.clip = state_.clip.intersected({pixel(r.left()), pixel(r.top()), pixel(r.right()), pixel(r.bottom())});
     }
-    if (!state_.place.flat() && !state_.clip.empty()) {
+    if (!state_.matrix.isFlat() && !state_.clip.empty()) {
         const FilterPtr filter = object.filter();
         if (filter) ++counts_.filters;
         if (turned || (filter && filter->mask)) {
@@ -136,10 +138,12 @@ void Canvas::paintAt(const DisplayObject& object, const Matrix& own) {
         } else {
             // A filter that only changes colours needs no off-screen target, because the shader can change the colours of each
             // quad while it draws the quad.
-            if (filter && filter->colors != sameColors) {
-                Effect effect{filter->colors};
-                if (outer.effect >= 0) effect.colors = combined(effects_[std::size_t(outer.effect)].colors, filter->colors);
-                state_.effect = effectFor(effect);
+            if (filter && filter->colorMatrix != identityColorMatrix) {
+                Effect effect{filter->colorMatrix};
+                if (outer.effect >= 0)
+                    effect.colorMatrix =
+                        combinedColorMatrix(effects_[std::size_t(outer.effect)].colorMatrix, filter->colorMatrix);
+                state_.effect = effectIndex(effect);
             }
             object.paint(*this);
         }
@@ -147,7 +151,7 @@ void Canvas::paintAt(const DisplayObject& object, const Matrix& own) {
     state_ = outer;
 }
 
-int Canvas::effectFor(const Effect& effect) {
+int Canvas::effectIndex(const Effect& effect) {
     const auto found = std::ranges::find(effects_, effect);
     if (found != effects_.end()) return int(found - effects_.begin());
     effects_.push_back(effect);
@@ -157,26 +161,26 @@ int Canvas::effectFor(const Effect& effect) {
 // Paints an object that has a mask or a rotated clip rectangle, together with its children.
 void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& turnedClip) {
     State inside;
-    inside.place = state_.place;
+    inside.matrix = state_.matrix;
     inside.clip = state_.clip;
-    Pass group = collect(inside, [&] { object.paint(*this); });
-    const Box drawn = group.drawn.cut(state_.clip);
+    Pass group = recordPass(inside, [&] { object.paint(*this); });
+    const Box drawn = group.drawnArea.intersected(state_.clip);
     if (drawn.empty()) return;
 
-    Effect effect{sameColors};
-    if (state_.effect >= 0) effect.colors = effects_[std::size_t(state_.effect)].colors;
-    if (filter) effect.colors = combined(effect.colors, filter->colors);
+    Effect effect{identityColorMatrix};
+    if (state_.effect >= 0) effect.colorMatrix = effects_[std::size_t(state_.effect)].colorMatrix;
+    if (filter) effect.colorMatrix = combinedColorMatrix(effect.colorMatrix, filter->colorMatrix);
     if (filter && filter->mask) {
-        const Rect box = object.localBounds(), texels = filter->mask->pixels();
+        const Rect box = object.localBounds(), texels = filter->mask->pixelArea();
         if (box.empty()) return;
         Texture::Storage& storage = *filter->mask->storage();
         const double x = 1.0 / storage.width, y = 1.0 / storage.height;
         const Matrix toMask{texels.width * x / box.width, 0, 0, texels.height * y / box.height, texels.x * x, texels.y * y};
         effect.mask = storage.texture();
-        effect.maskPlace = toMask * Matrix{1, 0, 0, 1, -box.x, -box.y} * state_.place.inverse();
+        effect.maskPlace = toMask * Matrix{1, 0, 0, 1, -box.x, -box.y} * state_.matrix.inverse();
         effect.maskPart = {(texels.x + 0.5) * x, (texels.y + 0.5) * y, (texels.width - 1) * x, (texels.height - 1) * y};
     }
-    state_.effect = effect == Effect{sameColors} ? -1 : effectFor(effect);
+    state_.effect = effect == Effect{identityColorMatrix} ? -1 : effectIndex(effect);
 
     // A single quad can be masked while it is drawn. Anything else must first be drawn off-screen.
     if (group.vertices.size() == 4 && !turnedClip && group.calls[0].effect < 0 && group.calls[0].clip == inside.clip &&
@@ -192,60 +196,60 @@ void Canvas::paintGroup(const DisplayObject& object, const Filter* filter, const
         const auto straight = [&](int shift) {
             return unsigned(std::lround(std::min(255.0, double(tone >> shift & 0xff) / alpha)));
         };
-        emit(call.slots[0], place, at, straight(0) << 16 | straight(8) << 8 | straight(16), alpha, false, 0);
+        addQuad(call.slots[0], place, at, straight(0) << 16 | straight(8) << 8 | straight(16), alpha, false, 0);
         return;
     }
 
-    Spare& target = spare(drawn.right - drawn.left, drawn.bottom - drawn.top);
+    SpareTarget& target = takeSpareTarget(drawn.right - drawn.left, drawn.bottom - drawn.top);
     group.target = {target.framebuffer, target.width, target.height};
     group.area = {drawn.left, drawn.top, drawn.left + target.width, drawn.top + target.height};
     passes_.push_back(std::move(group));
 
     const Rect all{double(drawn.left), double(drawn.top), double(drawn.right - drawn.left), double(drawn.bottom - drawn.top)};
-    const Corners place = turnedClip ? through(state_.place, *turnedClip) : corners(all);
+    const Corners place = turnedClip ? transformedCorners(state_.matrix, *turnedClip) : corners(all);
     Corners at = place;
     for (Point& p : at) p = {(p.x - drawn.left) / target.width, (p.y - drawn.top) / target.height};
     // The off-screen texture contains only the area `drawn`. The quad `place` can be larger if the object has a rotated clip
     // rectangle. Draw nothing outside `drawn`, because OpenGL would repeat the pixels at the texture's edge.
     state_.clip = drawn;
-    emit({target.texture, Sampling::Exact}, place, at, 0xffffff, 1, false, 0);
+    addQuad({target.texture, Sampling::Exact}, place, at, 0xffffff, 1, false, 0);
 }
 
-TexturePtr Canvas::capture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& last) {
+TexturePtr Canvas::paintToTexture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& last) {
     State inside;
-    inside.place = {scale, 0, 0, scale, 0, 0};
-    Pass pass = collect(inside, paint);
-    if (pass.drawn.empty()) return {};
-    const Box& drawn = pass.drawn;
+    inside.matrix = {scale, 0, 0, scale, 0, 0};
+    Pass pass = recordPass(inside, paint);
+    if (pass.drawnArea.empty()) return {};
+    const Box& drawn = pass.drawnArea;
     const int width = drawn.right - drawn.left, height = drawn.bottom - drawn.top;
     const double fit = std::min(1.0, double(std::min(gpu_.largestTexture(), 4096)) / std::max(width, height));
     area = {drawn.left / scale, drawn.top / scale, width / scale, height / scale};
     const bool fits = last && last->width() == area.width && last->height() == area.height && last->scale() == scale * fit;
-    const TexturePtr picture = fits ? last : Texture::target(area.width, area.height, scale * fit);
+    const TexturePtr picture = fits ? last : Texture::renderTarget(area.width, area.height, scale * fit);
     const auto& storage = picture->storage();
-    pass.target = {storage->drawn(), storage->width, storage->height};
+    pass.target = {storage->framebufferForDrawing(), storage->width, storage->height};
     pass.area = drawn;
-    captured_.push_back(storage);
+    paintedTextures_.push_back(storage);
     passes_.push_back(std::move(pass));
     return picture;
 }
 
-void Canvas::solid(const Rect& area, Color color, double alpha) {
-    const Matrix& m = state_.place;
-    emit({gpu_.white(), Sampling::Exact}, through(m, area), {}, color, alpha, true,
-         area.width * area.height * std::abs(m.a * m.d - m.b * m.c));
+void Canvas::drawRect(const Rect& area, Color color, double alpha) {
+    const Matrix& m = state_.matrix;
+    addQuad({gpu_.whiteTexture(), Sampling::Exact}, transformedCorners(m, area), {}, color, alpha, true,
+            area.width * area.height * std::abs(m.a * m.d - m.b * m.c));
 }
 
-void Canvas::quad(const Texture& texture, const Rect& area, Color color, double alpha, bool smooth) {
-    drawTexture(texture, state_.place, area, color, alpha, smooth);
+void Canvas::drawQuad(const Texture& texture, const Rect& area, Color color, double alpha, bool smooth) {
+    drawTexture(texture, state_.matrix, area, color, alpha, smooth);
 }
 
-void Canvas::quad(const Texture& texture, const Matrix& place, Color color, double alpha) {
-    drawTexture(texture, state_.place * place, {0, 0, texture.width(), texture.height()}, color, alpha, true);
+void Canvas::drawQuad(const Texture& texture, const Matrix& place, Color color, double alpha) {
+    drawTexture(texture, state_.matrix * place, {0, 0, texture.width(), texture.height()}, color, alpha, true);
 }
 
 void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth) {
-    const Rect &frame = texture.frame(), &inner = texture.area(), &part = texture.pixels();
+    const Rect &frame = texture.frame(), &inner = texture.area(), &part = texture.pixelArea();
     if (frame.empty() || !texture.storage()) return;
     const double sx = area.width / frame.width, sy = area.height / frame.height;
     // The part of `area` that the texture's pixels cover: everything except the trimmed margins.
@@ -256,45 +260,47 @@ void Canvas::drawTexture(const Texture& texture, const Matrix& place, const Rect
     const double down = std::hypot(place.c, place.d) * shown.height / part.height;
     const bool shrinks = std::min(across, down) < 1; // true if Sampling::Exact would skip pixels
     Sampling sampling = smooth || shrinks ? Sampling::Smooth : Sampling::Exact;
-    if (smooth && pixels < part.width * part.height / 4 && storage.reduced())
-        sampling = std::max(across, down) < tiny ? Sampling::Tiny : Sampling::Small;
+    if (smooth && pixels < part.width * part.height / 4 && storage.hasMipmaps())
+        sampling = std::max(across, down) < tinyScale ? Sampling::Tiny : Sampling::Small;
     // If each texture pixel fills exactly one screen pixel, Sampling::Exact looks the same as Smooth and is twice as fast.
-    if (pixels >= bigQuad && pixelForPixel(place, shown, part)) sampling = Sampling::Exact;
+    if (pixels >= largeQuadPixels && isPixelForPixel(place, shown, part)) sampling = Sampling::Exact;
     const Rect at{part.x / storage.width, part.y / storage.height, part.width / storage.width, part.height / storage.height};
-    if (!storage.cover.empty() && place.upright()) {
-        const Rect& cover = storage.cover;
+    if (!storage.opaqueArea.empty() && place.isAxisAligned()) {
+        const Rect& cover = storage.opaqueArea;
         const double x = shown.width / part.width, y = shown.height / part.height;
-        noteCover(
-            place.bounds({shown.x + (cover.x - part.x) * x, shown.y + (cover.y - part.y) * y, cover.width * x, cover.height * y}),
-            alpha);
+        noteOpaquePart(place.transformedBounds({shown.x + (cover.x - part.x) * x, shown.y + (cover.y - part.y) * y,
+                                                cover.width * x, cover.height * y}),
+                       alpha);
     }
-    emit({storage.texture(), sampling}, through(place, shown), corners(at), color, alpha,
-         pixels >= bigQuad && storage.opaque(part), pixels);
+    addQuad({storage.texture(), sampling}, transformedCorners(place, shown), corners(at), color, alpha,
+            pixels >= largeQuadPixels && storage.isOpaque(part), pixels);
 }
 
-int Canvas::low(double edge) { return int(std::floor(std::clamp(edge, double(-far), double(far)))); }
+int Canvas::roundedDown(double edge) { return int(std::floor(std::clamp(edge, double(-maxCoordinate), double(maxCoordinate)))); }
 
-// Must be called before emit(). Stores the opaque part of the next quad if it is the largest opaque part in this pass so far.
-void Canvas::noteCover(const Rect& pixels, double alpha) {
-    if (state_.blend != Blend::Normal || state_.effect >= 0 || state_.alpha * alpha < 1 - leastAlpha) return;
-    const Box cover = Box{-low(-pixels.left()), -low(-pixels.top()), low(pixels.right()), low(pixels.bottom())}.cut(state_.clip);
-    if (cover.size() <= pass_->cover.size()) return;
-    pass_->cover = cover;
-    pass_->coveredBy = pass_->vertices.size() / 4;
+// Must be called before addQuad(). Stores the opaque part of the next quad if it is the largest opaque part in this pass so far.
+void Canvas::noteOpaquePart(const Rect& pixels, double alpha) {
+    if (state_.blend != Blend::Normal || state_.effect >= 0 || state_.alpha * alpha < 1 - minVisibleAlpha) return;
+    const Box cover =
+        Box{-roundedDown(-pixels.left()), -roundedDown(-pixels.top()), roundedDown(pixels.right()), roundedDown(pixels.bottom())}
+            .intersected(state_.clip);
+    if (cover.area() <= pass_->opaqueArea.area()) return;
+    pass_->opaqueArea = cover;
+    pass_->opaqueQuadIndex = pass_->vertices.size() / 4;
 }
 
-void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, Color color, double alpha, bool opaque,
-                  double pixels) {
+void Canvas::addQuad(const Slot& slot, const Corners& corners, const Corners& at, Color color, double alpha, bool opaque,
+                     double pixels) {
     const double total = state_.alpha * alpha;
-    if (total < leastAlpha) return;
+    if (total < minVisibleAlpha) return;
     const auto [x0, x1] = std::minmax({corners[0].x, corners[1].x, corners[2].x, corners[3].x});
     const auto [y0, y1] = std::minmax({corners[0].y, corners[1].y, corners[2].y, corners[3].y});
     const Box& clip = state_.clip;
     if (!(x1 > clip.left && y1 > clip.top && x0 < clip.right && y0 < clip.bottom)) return; // also returns if a coordinate is NaN
-    const bool within = clip.holds(x0, y0, x1, y1);
+    const bool within = clip.contains(x0, y0, x1, y1);
 
     Blend blend = state_.blend;
-    if (blend == Blend::Normal && opaque && total > 1 - leastAlpha && pixels >= bigQuad && state_.effect < 0) {
+    if (blend == Blend::Normal && opaque && total > 1 - minVisibleAlpha && pixels >= largeQuadPixels && state_.effect < 0) {
         blend = Blend::None;
         // If the quad covers everything that this pass can draw, drop all earlier quads, because they are hidden.
         const bool upright = (corners[0].x == corners[3].x && corners[0].y == corners[1].y) ||
@@ -302,7 +308,7 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
         if (upright && pass_->clip == clip && x0 <= clip.left && y0 <= clip.top && x1 >= clip.right && y1 >= clip.bottom) {
             pass_->calls.clear();
             pass_->vertices.clear();
-            pass_->cover = {};
+            pass_->opaqueArea = {};
         }
     }
 
@@ -313,33 +319,34 @@ void Canvas::emit(const Slot& slot, const Corners& corners, const Corners& at, C
     if (light) blend = Blend::Normal;
 
     int index = 0;
-    Call& call = callFor(slot, blend, clip, within, pixels, index);
+    Call& call = callForQuad(slot, blend, clip, within, pixels, index);
     const auto part = [&](int shift) { return std::uint32_t(std::lround((color >> shift & 0xff) * std::min(total, 1.0))); };
     const std::uint32_t tone =
         part(16) | part(8) << 8 | part(0) << 16 | (light ? 0 : std::uint32_t(std::lround(255 * std::min(total, 1.0)))) << 24;
     for (std::size_t i = 0; i < 4; ++i)
         pass_->vertices.push_back({float(corners[i].x), float(corners[i].y), float(at[i].x), float(at[i].y), tone, float(index)});
-    ++call.quads;
+    ++call.quadCount;
     ++counts_.quads;
 
-    pass_->drawn = pass_->drawn.joined(Box{low(x0), low(y0), -low(-x1), -low(-y1)}.cut(clip));
+    pass_->drawnArea =
+        pass_->drawnArea.united(Box{roundedDown(x0), roundedDown(y0), -roundedDown(-x1), -roundedDown(-y1)}.intersected(clip));
 }
 
 // Returns the draw call for the next quad: the last draw call if the quad can join it, otherwise a new one.
-Canvas::Call& Canvas::callFor(const Slot& slot, Blend blend, const Box& clip, bool within, double pixels, int& index) {
+Canvas::Call& Canvas::callForQuad(const Slot& slot, Blend blend, const Box& clip, bool within, double pixels, int& index) {
     const int effect = state_.effect;
     const bool masked = effect >= 0 && effects_[std::size_t(effect)].mask;
     if (!pass_->calls.empty()) {
         Call& last = pass_->calls.back();
         // A quad that lies completely inside its clip rectangle can also join a draw call whose clip rectangle is larger.
-        const bool fits = last.clip == clip || (within && last.clip.holds(clip));
+        const bool fits = last.clip == clip || (within && last.clip.contains(clip));
         if (fits && last.blend == blend && last.effect == effect) {
             const auto end = last.slots.begin() + last.slotCount, found = std::find(last.slots.begin(), end, slot);
             index = int(found - last.slots.begin());
             if (found != end) return last;
             // Add the quad's texture to this draw call. Exception: a very large quad starts a new draw call, because draw calls
             // with a single texture use a faster shader.
-            if (last.slotCount < Gpu::slots && !masked && pixels < bigQuad * 4) {
+            if (last.slotCount < Gpu::textureSlots && !masked && pixels < largeQuadPixels * 4) {
                 last.slots[std::size_t(last.slotCount++)] = slot;
                 return last;
             }
@@ -353,28 +360,28 @@ Canvas::Call& Canvas::callFor(const Slot& slot, Blend blend, const Box& clip, bo
     return pass_->calls.back();
 }
 
-Canvas::Spare& Canvas::spare(int width, int height) {
-    const auto stepped = [](int size) { return (size + spareStep - 1) / spareStep * spareStep; };
+Canvas::SpareTarget& Canvas::takeSpareTarget(int width, int height) {
+    const auto stepped = [](int size) { return (size + spareSizeStep - 1) / spareSizeStep * spareSizeStep; };
     const int w = stepped(width), h = stepped(height);
-    for (const auto& spare : spares_) {
+    for (const auto& spare : spareTargets_) {
         if (spare->used || spare->width != w || spare->height != h) continue;
         spare->used = true;
         return *spare;
     }
     const GLuint texture = gpu_.makeTexture(w, h, nullptr);
-    spares_.push_back(std::make_unique<Spare>(Spare{texture, gpu_.makeFramebuffer(texture), w, h, true, 0, 0}));
-    context_ = gpu_.context();
-    return *spares_.back();
+    spareTargets_.push_back(std::make_unique<SpareTarget>(SpareTarget{texture, gpu_.makeFramebuffer(texture), w, h, true, 0, 0}));
+    contextNumber_ = gpu_.contextNumber();
+    return *spareTargets_.back();
 }
 
-void Canvas::run() {
-    if (!buffer_ || context_ != gpu_.context()) {
-        glGenBuffers(1, &buffer_);
-        context_ = gpu_.context();
+void Canvas::drawPasses() {
+    if (!vertexBuffer_ || contextNumber_ != gpu_.contextNumber()) {
+        glGenBuffers(1, &vertexBuffer_);
+        contextNumber_ = gpu_.contextNumber();
     }
     std::size_t count = 0;
     for (const Pass& pass : passes_) count += pass.vertices.size();
-    glBindBuffer(GL_ARRAY_BUFFER, buffer_);
+    glBindBuffer(GL_ARRAY_BUFFER, vertexBuffer_);
     glBufferData(GL_ARRAY_BUFFER, GLsizeiptr(count * sizeof(Vertex)), nullptr, GL_STREAM_DRAW);
     std::size_t first = 0;
     for (const Pass& pass : passes_) {
@@ -391,12 +398,12 @@ void Canvas::run() {
     input(3, 1, GL_FLOAT, GL_FALSE, offsetof(Vertex, slot));
     first = 0;
     for (const Pass& pass : passes_) {
-        run(pass, first / 4);
+        drawPass(pass, first / 4);
         first += pass.vertices.size();
     }
 }
 
-void Canvas::run(const Pass& pass, std::size_t firstQuad) {
+void Canvas::drawPass(const Pass& pass, std::size_t firstQuad) {
     glBindFramebuffer(GL_FRAMEBUFFER, pass.target.framebuffer);
     glViewport(0, 0, pass.target.width, pass.target.height);
     if (pass.clear) {
@@ -406,23 +413,23 @@ void Canvas::run(const Pass& pass, std::size_t firstQuad) {
         glClear(GL_COLOR_BUFFER_BIT);
     }
     for (const Call& call : pass.calls) {
-        draw(call, pass, firstQuad);
+        drawCall(call, pass, firstQuad);
         ++counts_.drawCalls;
     }
 }
 
 // In software rendering, each draw call uses a single texture. Otherwise, the software renderer would often have to compile the
 // shader again, which takes 0.1 s.
-void Canvas::draw(const Call& call, const Pass& pass, std::size_t firstQuad) {
+void Canvas::drawCall(const Call& call, const Pass& pass, std::size_t firstQuad) {
     const auto slotOf = [&](std::size_t quad) { return std::size_t(pass.vertices[quad * 4].slot); };
-    const auto bind = [&](std::size_t unit, const Slot& slot) { gpu_.bind(int(unit), slot.texture, slot.sampling); };
-    const bool many = call.slotCount > 1 && !gpu_.software();
-    apply(call, pass, many);
+    const auto bind = [&](std::size_t unit, const Slot& slot) { gpu_.bindTexture(int(unit), slot.texture, slot.sampling); };
+    const bool many = call.slotCount > 1 && !gpu_.isSoftwareRenderer();
+    prepareCall(call, pass, many);
     if (many) {
         for (std::size_t i = 0; i < std::size_t(call.slotCount); ++i) bind(i, call.slots[i]);
-        return gpu_.drawQuads(firstQuad + call.first, call.quads);
+        return gpu_.drawQuads(firstQuad + call.first, call.quadCount);
     }
-    const std::size_t end = call.first + call.quads;
+    const std::size_t end = call.first + call.quadCount;
     for (std::size_t from = call.first, to = from; from < end; from = to) {
         while (to < end && slotOf(to) == slotOf(from)) ++to;
         bind(0, call.slots[slotOf(from)]);
@@ -431,7 +438,7 @@ void Canvas::draw(const Call& call, const Pass& pass, std::size_t firstQuad) {
 }
 
 void Canvas::setClip(const Box& wanted, const Pass& pass) {
-    const Box &area = pass.area, clip = wanted.cut(area).cut(pass.clip);
+    const Box &area = pass.area, clip = wanted.intersected(area).intersected(pass.clip);
     if (clip == area) return glDisable(GL_SCISSOR_TEST);
     // `sx` and `sy` are 1, unless the pass draws a frozen sprite (see Sprite::freeze) that is too large for a texture and was
     // therefore scaled down.
@@ -442,18 +449,19 @@ void Canvas::setClip(const Box& wanted, const Pass& pass) {
               int(std::max(0, clip.bottom - clip.top) * sy));
 }
 
-void Canvas::apply(const Call& call, const Pass& pass, bool many) {
+void Canvas::prepareCall(const Call& call, const Pass& pass, bool many) {
     const Box& area = pass.area;
     const double width = area.right - area.left, height = area.bottom - area.top;
     setClip(call.clip, pass);
     setBlend(call.blend);
 
     const Effect* const effect = call.effect >= 0 ? &effects_[std::size_t(call.effect)] : nullptr;
-    const Program& program = gpu_.program({many, effect && effect->colors != sameColors, effect && effect->mask});
+    const Program& program =
+        gpu_.useProgram({many, effect && effect->colorMatrix != identityColorMatrix, effect && effect->mask});
     glUniform4f(program.view, float(2 / width), float(2 / height), float(-1 - 2 * area.left / width),
                 float(-1 - 2 * area.top / height));
     if (program.colors >= 0) {
-        const auto& c = effect->colors;
+        const auto& c = effect->colorMatrix;
         const float columns[] = {c[0], c[5], c[10], c[15], c[1], c[6], c[11], c[16],
                                  c[2], c[7], c[12], c[17], c[3], c[8], c[13], c[18]};
         glUniformMatrix4fv(program.colors, 1, GL_FALSE, columns);
@@ -465,7 +473,7 @@ void Canvas::apply(const Call& call, const Pass& pass, bool many) {
         glUniformMatrix3fv(program.maskPlace, 1, GL_FALSE, columns);
         const Rect& part = effect->maskPart;
         glUniform4f(program.maskPart, float(part.left()), float(part.top()), float(part.right()), float(part.bottom()));
-        gpu_.bind(1, effect->mask, Sampling::Smooth);
+        gpu_.bindTexture(1, effect->mask, Sampling::Smooth);
     }
 }
 
@@ -492,11 +500,11 @@ void Canvas::setBlend(Blend blend) {
 void Canvas::endFrame() {
     passes_.clear();
     effects_.clear();
-    captured_.clear();
-    for (const auto& spare : spares_) spare->idle = std::exchange(spare->used, false) ? 0 : spare->idle + 1;
-    std::erase_if(spares_, [this](const auto& spare) {
-        if (spare->idle < spareFrames) return false;
-        gpu_.drop(spare->texture, spare->framebuffer, context_);
+    paintedTextures_.clear();
+    for (const auto& spare : spareTargets_) spare->idleFrames = std::exchange(spare->used, false) ? 0 : spare->idleFrames + 1;
+    std::erase_if(spareTargets_, [this](const auto& spare) {
+        if (spare->idleFrames < maxIdleFrames) return false;
+        gpu_.deleteTexture(spare->texture, spare->framebuffer, contextNumber_);
         return true;
     });
 }

@@ -17,13 +17,13 @@ public:
         int left = 0, top = 0, right = 0, bottom = 0;
         bool operator==(const Box&) const = default;
         bool empty() const { return left >= right || top >= bottom; }
-        double size() const { return empty() ? 0 : double(right - left) * double(bottom - top); }
-        Box cut(const Box& other) const;
-        Box joined(const Box& other) const;
-        bool holds(double x0, double y0, double x1, double y1) const {
+        double area() const { return empty() ? 0 : double(right - left) * double(bottom - top); }
+        Box intersected(const Box& other) const;
+        Box united(const Box& other) const;
+        bool contains(double x0, double y0, double x1, double y1) const {
             return x0 >= left && y0 >= top && x1 <= right && y1 <= bottom;
         }
-        bool holds(const Box& other) const { return holds(other.left, other.top, other.right, other.bottom); }
+        bool contains(const Box& other) const { return contains(other.left, other.top, other.right, other.bottom); }
     };
     struct Target {
         GLuint framebuffer = 0;
@@ -36,24 +36,24 @@ public:
 
     // Draws the output of `paint` into a part of the target. If nothing has changed since the last call, draws nothing and
     // returns false.
-    bool record(const Target& target, const Box& part, bool clear, std::optional<Color> background,
-                const std::function<void()>& paint);
-    void forget() { last_ = {}; } // forces the next record() to draw everything
+    bool recordAndDraw(const Target& target, const Box& part, bool clear, std::optional<Color> background,
+                       const std::function<void()>& paint);
+    void forceFullRedraw() { lastDrawn_ = {}; }
     bool recording() const { return pass_ != nullptr; }
 
     void paint(const DisplayObject& object) override;
     void paintAt(const DisplayObject& object, const Matrix& place); // uses `place` instead of the object's own matrix
-    void quad(const Texture& texture, const Rect& area, Color color, double alpha, bool smooth) override;
-    void quad(const Texture& texture, const Matrix& place, Color color, double alpha) override;
-    void solid(const Rect& area, Color color, double alpha) override;
-    TexturePtr capture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& last) override;
+    void drawQuad(const Texture& texture, const Rect& area, Color color, double alpha, bool smooth) override;
+    void drawQuad(const Texture& texture, const Matrix& place, Color color, double alpha) override;
+    void drawRect(const Rect& area, Color color, double alpha) override;
+    TexturePtr paintToTexture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& last) override;
     double pixelsPerUnit() const override;
-    bool shows(const Rect& area) const override;
+    bool isAreaVisible(const Rect& area) const override;
     const Counts& counts() const override { return counts_; }
 
 private:
-    static constexpr int far = 1 << 24;
-    static constexpr Box everything{-far, -far, far, far};
+    static constexpr int maxCoordinate = 1 << 24;
+    static constexpr Box everything{-maxCoordinate, -maxCoordinate, maxCoordinate, maxCoordinate};
 
     struct Vertex {
         float x, y, u, v;
@@ -66,14 +66,14 @@ private:
         bool operator==(const Slot&) const = default;
     };
     struct Effect {
-        std::array<float, 20> colors;
+        std::array<float, 20> colorMatrix;
         GLuint mask = 0;  // texture with the mask; 0: no mask
         Matrix maskPlace; // converts pixels of the target to texture coordinates of the mask
         Rect maskPart;    // the part of the texture that contains the mask, in texture coordinates
         bool operator==(const Effect&) const = default;
     };
     struct State {
-        Matrix place;
+        Matrix matrix;
         double alpha = 1;
         Blend blend = Blend::Normal;
         Box clip = everything;
@@ -85,9 +85,9 @@ private:
         Blend blend;
         Box clip;
         int effect;
-        std::size_t first, quads = 0;
+        std::size_t first, quadCount = 0;
         int slotCount = 0;
-        std::array<Slot, Gpu::slots> slots;
+        std::array<Slot, Gpu::textureSlots> slots;
     };
     // The draw calls for one target. Frozen sprites (see Sprite::freeze) and most objects with a mask have their own pass, which
     // draws them off-screen.
@@ -98,49 +98,50 @@ private:
         bool clear = true;
         Color background = 0;
         float backgroundAlpha = 0;
-        Box drawn{far, far, -far, -far}; // bounds of all quads
-        Box cover;                       // the largest opaque area of a single quad; it hides everything behind it
-        std::size_t coveredBy = 0;       // index of the quad that `cover` belongs to
+        Box drawnArea{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate}; // bounds of all quads
+        Box opaqueArea;                  // the largest opaque area of a single quad; it hides everything behind it
+        std::size_t opaqueQuadIndex = 0; // index of the quad that `opaqueArea` belongs to
         std::vector<Vertex> vertices;
         std::vector<Call> calls;
     };
     struct Trace {          // describes a quad, to find out whether the quad has changed since the last recording
-        std::uint64_t look; // hash of the quad's appearance and position
+        std::uint64_t hash; // hash of the quad's appearance and position
         Box box;
     };
     struct Drawn {
-        std::uint64_t setting = 0;
+        std::uint64_t settingsHash = 0;
         std::vector<Trace> quads;
     };
-    struct Spare { // a reusable off-screen target
+    struct SpareTarget { // off-screen, reusable
         GLuint texture, framebuffer;
         int width, height;
         bool used;
-        int idle;
-        std::uint64_t look; // hash of everything that was drawn into `texture`
+        int idleFrames;
+        std::uint64_t hash; // hash of everything that was drawn into `texture`
     };
     using Corners = std::array<Point, 4>; // the corners of a quad, clockwise
 
-    void emit(const Slot& slot, const Corners& corners, const Corners& at, Color color, double alpha, bool opaque, double pixels);
-    Call& callFor(const Slot& slot, Blend blend, const Box& clip, bool within, double pixels, int& index);
+    void addQuad(const Slot& slot, const Corners& corners, const Corners& at, Color color, double alpha, bool opaque,
+                 double pixels);
+    Call& callForQuad(const Slot& slot, Blend blend, const Box& clip, bool within, double pixels, int& index);
     void drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth);
     void paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& turnedClip);
-    static int low(double edge); // rounds down to a whole pixel and limits very large values
-    void noteCover(const Rect& pixels, double alpha);
-    int effectFor(const Effect& effect);
-    Pass collect(const State& state, const std::function<void()>& paint);
-    Spare& spare(int width, int height);
+    static int roundedDown(double edge); // to a whole pixel; limits very large values
+    void noteOpaquePart(const Rect& pixels, double alpha);
+    int effectIndex(const Effect& effect);
+    Pass recordPass(const State& state, const std::function<void()>& paint);
+    SpareTarget& takeSpareTarget(int width, int height);
 
-    std::uint64_t lookOf(GLuint texture) const;
-    std::uint64_t lookOf(const Effect& effect) const;
+    std::uint64_t hashOf(GLuint texture) const;
+    std::uint64_t hashOf(const Effect& effect) const;
     std::vector<Trace> tracesOf(const Pass& pass) const;
     std::vector<Box> changedParts(const Pass& pass);
-    static Pass cut(const Pass& whole, const Box& part);
-    static void leaveOut(const Box& hidden, Pass& pass);
-    void run();
-    void run(const Pass& pass, std::size_t firstQuad);
-    void draw(const Call& call, const Pass& pass, std::size_t firstQuad);
-    void apply(const Call& call, const Pass& pass, bool many);
+    static Pass passForPart(const Pass& whole, const Box& part);
+    static void excludeHidden(const Box& hidden, Pass& pass);
+    void drawPasses();
+    void drawPass(const Pass& pass, std::size_t firstQuad);
+    void drawCall(const Call& call, const Pass& pass, std::size_t firstQuad);
+    void prepareCall(const Call& call, const Pass& pass, bool many);
     void setBlend(Blend blend);
     void setClip(const Box& wanted, const Pass& pass);
     void endFrame();
@@ -150,11 +151,11 @@ private:
     Pass* pass_ = nullptr;
     std::vector<Pass> passes_; // completely recorded passes, in the order in which they will be drawn
     std::vector<Effect> effects_;
-    std::vector<std::unique_ptr<Spare>> spares_;
-    std::vector<std::shared_ptr<Texture::Storage>> captured_; // textures from capture(), kept alive until they are drawn
-    GLuint buffer_ = 0;
-    unsigned context_ = 0;
-    Drawn last_;
+    std::vector<std::unique_ptr<SpareTarget>> spareTargets_;
+    std::vector<std::shared_ptr<Texture::Storage>> paintedTextures_; // from paintToTexture(), kept alive until they are drawn
+    GLuint vertexBuffer_ = 0;
+    unsigned contextNumber_ = 0;
+    Drawn lastDrawn_;
     Counts counts_;
 };
 

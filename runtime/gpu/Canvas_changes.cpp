@@ -11,19 +11,19 @@ namespace rt {
 
 namespace {
 
-// At most `mostParts` separate parts of the target are drawn again. Each part costs some extra time, about as much as drawing
-// `pixelsOfAPart` pixels.
-constexpr std::size_t mostParts = 8;
-constexpr double pixelsOfAPart = 64 * 64;
+// At most `maxParts` separate parts of the target are drawn again. Each part costs some extra time, about as much as drawing
+// `partCostInPixels` pixels.
+constexpr std::size_t maxParts = 8;
+constexpr double partCostInPixels = 64 * 64;
 
-std::uint64_t mixed(std::uint64_t look, std::uint64_t more) {
+std::uint64_t mixedHash(std::uint64_t look, std::uint64_t more) {
     look = (look ^ more) * 0xff51afd7ed558ccd;
     return look ^ look >> 33;
 }
-std::uint64_t mixed(std::uint64_t look, float a, float b = 0) {
-    return mixed(look, std::uint64_t{std::bit_cast<std::uint32_t>(a)} << 32 | std::bit_cast<std::uint32_t>(b));
+std::uint64_t mixedHash(std::uint64_t look, float a, float b = 0) {
+    return mixedHash(look, std::uint64_t{std::bit_cast<std::uint32_t>(a)} << 32 | std::bit_cast<std::uint32_t>(b));
 }
-std::uint64_t mixed(std::uint64_t look, double value) { return mixed(look, std::bit_cast<std::uint64_t>(value)); }
+std::uint64_t mixedHash(std::uint64_t look, double value) { return mixedHash(look, std::bit_cast<std::uint64_t>(value)); }
 
 // Returns the smallest box of whole pixels that contains all corners.
 template <class Corners>
@@ -46,16 +46,16 @@ bool covers(const Corners& at, const Canvas::Box& part) {
 
 // Returns the boxes of all quads that were added, removed or changed, or that moved in the drawing order.
 template <class Trace>
-std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<const Trace> now) {
+std::vector<Canvas::Box> changedBoxes(std::span<const Trace> before, std::span<const Trace> now) {
     constexpr auto none = std::size_t(-1);
-    while (!before.empty() && !now.empty() && before.front().look == now.front().look)
+    while (!before.empty() && !now.empty() && before.front().hash == now.front().hash)
         before = before.subspan(1), now = now.subspan(1);
-    while (!before.empty() && !now.empty() && before.back().look == now.back().look)
+    while (!before.empty() && !now.empty() && before.back().hash == now.back().hash)
         before = before.first(before.size() - 1), now = now.first(now.size() - 1);
 
     const auto byLook = [](std::span<const Trace> quads) {
         std::vector<std::pair<std::uint64_t, std::size_t>> sorted;
-        for (std::size_t i = 0; i < quads.size(); ++i) sorted.emplace_back(quads[i].look, i);
+        for (std::size_t i = 0; i < quads.size(); ++i) sorted.emplace_back(quads[i].hash, i);
         std::ranges::sort(sorted);
         return sorted;
     };
@@ -95,39 +95,39 @@ std::vector<Canvas::Box> difference(std::span<const Trace> before, std::span<con
 }
 
 // Adds a box to the parts that must be drawn again. Joins two parts if this saves time, or if there are too many parts.
-void addTo(std::vector<Canvas::Box>& parts, const Canvas::Box& box) {
-    if (box.empty() || std::ranges::any_of(parts, [&](const Canvas::Box& part) { return part.holds(box); })) return;
+void addPart(std::vector<Canvas::Box>& parts, const Canvas::Box& box) {
+    if (box.empty() || std::ranges::any_of(parts, [&](const Canvas::Box& part) { return part.contains(box); })) return;
     parts.push_back(box);
     while (parts.size() > 1) {
         double least = 0;
         std::pair<std::size_t, std::size_t> pair;
         for (std::size_t i = 1; i < parts.size(); ++i) {
             for (std::size_t j = 0; j < i; ++j) {
-                const double growth = parts[i].joined(parts[j]).size() - parts[i].size() - parts[j].size();
+                const double growth = parts[i].united(parts[j]).area() - parts[i].area() - parts[j].area();
                 if (pair.second == pair.first || growth < least) least = growth, pair = {j, i};
             }
         }
-        if (least > pixelsOfAPart && parts.size() <= mostParts) return;
-        parts[pair.first] = parts[pair.first].joined(parts[pair.second]);
+        if (least > partCostInPixels && parts.size() <= maxParts) return;
+        parts[pair.first] = parts[pair.first].united(parts[pair.second]);
         parts.erase(parts.begin() + std::ptrdiff_t(pair.second));
     }
 }
 
 } // namespace
 
-std::uint64_t Canvas::lookOf(GLuint texture) const {
-    for (const auto& spare : spares_)
-        if (spare->texture == texture) return spare->look;
-    return gpu_.version(texture);
+std::uint64_t Canvas::hashOf(GLuint texture) const {
+    for (const auto& spare : spareTargets_)
+        if (spare->texture == texture) return spare->hash;
+    return gpu_.textureVersion(texture);
 }
 
-std::uint64_t Canvas::lookOf(const Effect& effect) const {
+std::uint64_t Canvas::hashOf(const Effect& effect) const {
     const Matrix& m = effect.maskPlace;
     const Rect& part = effect.maskPart;
-    std::uint64_t look = lookOf(effect.mask);
-    for (const float value : effect.colors) look = mixed(look, value);
+    std::uint64_t look = hashOf(effect.mask);
+    for (const float value : effect.colorMatrix) look = mixedHash(look, value);
     for (const double value : {m.a, m.b, m.c, m.d, m.tx, m.ty, part.x, part.y, part.width, part.height})
-        look = mixed(look, value);
+        look = mixedHash(look, value);
     return look;
 }
 
@@ -135,20 +135,20 @@ std::vector<Canvas::Trace> Canvas::tracesOf(const Pass& pass) const {
     std::vector<Trace> traces;
     traces.reserve(pass.vertices.size() / 4);
     for (const Call& call : pass.calls) {
-        std::uint64_t manner = mixed(std::uint64_t(call.blend), std::uint64_t(call.effect >= 0));
-        if (call.effect >= 0) manner = mixed(manner, lookOf(effects_[std::size_t(call.effect)]));
-        std::array<std::uint64_t, Gpu::slots> looks{};
+        std::uint64_t manner = mixedHash(std::uint64_t(call.blend), std::uint64_t(call.effect >= 0));
+        if (call.effect >= 0) manner = mixedHash(manner, hashOf(effects_[std::size_t(call.effect)]));
+        std::array<std::uint64_t, Gpu::textureSlots> looks{};
         for (std::size_t i = 0; i < std::size_t(call.slotCount); ++i)
-            looks[i] = mixed(mixed(manner, lookOf(call.slots[i].texture)), std::uint64_t(call.slots[i].sampling));
-        for (std::size_t quad = call.first; quad < call.first + call.quads; ++quad) {
+            looks[i] = mixedHash(mixedHash(manner, hashOf(call.slots[i].texture)), std::uint64_t(call.slots[i].sampling));
+        for (std::size_t quad = call.first; quad < call.first + call.quadCount; ++quad) {
             const std::span corners(&pass.vertices[quad * 4], 4);
-            const Box box = boxOf(corners).cut(call.clip);
+            const Box box = boxOf(corners).intersected(call.clip);
             std::uint64_t look = looks[std::size_t(corners[0].slot)];
             // Add the edges of the quad's visible part to the hash `look`, so that a change of the clip rectangle is noticed.
-            for (const int edge : {box.left, box.top, box.right, box.bottom}) look = mixed(look, std::uint64_t(edge));
+            for (const int edge : {box.left, box.top, box.right, box.bottom}) look = mixedHash(look, std::uint64_t(edge));
             for (const Vertex& corner : corners) {
-                look = mixed(mixed(look, corner.x, corner.y), corner.u, corner.v);
-                look = mixed(look, std::uint64_t(corner.color));
+                look = mixedHash(mixedHash(look, corner.x, corner.y), corner.u, corner.v);
+                look = mixedHash(look, std::uint64_t(corner.color));
             }
             traces.push_back({look, box});
         }
@@ -161,30 +161,31 @@ std::vector<Canvas::Trace> Canvas::tracesOf(const Pass& pass) const {
 std::vector<Canvas::Box> Canvas::changedParts(const Pass& pass) {
     for (const Pass& group : passes_) {
         const auto into =
-            std::ranges::find(spares_, group.target.framebuffer, [](const auto& spare) { return spare->framebuffer; });
-        if (into == spares_.end()) continue;
-        std::uint64_t look = mixed(std::uint64_t(group.area.left), std::uint64_t(group.area.top));
-        for (const Trace& quad : tracesOf(group)) look = mixed(look, quad.look);
-        (*into)->look = look;
+            std::ranges::find(spareTargets_, group.target.framebuffer, [](const auto& spare) { return spare->framebuffer; });
+        if (into == spareTargets_.end()) continue;
+        std::uint64_t look = mixedHash(std::uint64_t(group.area.left), std::uint64_t(group.area.top));
+        for (const Trace& quad : tracesOf(group)) look = mixedHash(look, quad.hash);
+        (*into)->hash = look;
     }
-    const Box clip = pass.clip.cut(pass.area);
-    std::uint64_t setting = mixed(std::uint64_t(pass.target.framebuffer), std::uint64_t(pass.background));
+    const Box clip = pass.clip.intersected(pass.area);
+    std::uint64_t setting = mixedHash(std::uint64_t(pass.target.framebuffer), std::uint64_t(pass.background));
     for (const int value : {pass.target.width, pass.target.height, clip.left, clip.top, clip.right, clip.bottom, int(pass.clear)})
-        setting = mixed(setting, std::uint64_t(value));
-    const Drawn before = std::exchange(last_, {setting, tracesOf(pass)});
-    if (before.setting != setting) return {clip};
+        setting = mixedHash(setting, std::uint64_t(value));
+    const Drawn before = std::exchange(lastDrawn_, {setting, tracesOf(pass)});
+    if (before.settingsHash != setting) return {clip};
 
     std::vector<Box> parts;
-    for (const Box& box : difference<Trace>(before.quads, last_.quads)) addTo(parts, box.cut(clip));
+    for (const Box& box : changedBoxes<Trace>(before.quads, lastDrawn_.quads)) addPart(parts, box.intersected(clip));
     return parts;
 }
 
 // Keeps large quads, such as a background, from drawing in the area `hidden`. Must be called before the opaque quad that covers
 // this area is added.
-void Canvas::leaveOut(const Box& hidden, Pass& pass) {
+void Canvas::excludeHidden(const Box& hidden, Pass& pass) {
     for (const Call& call : std::exchange(pass.calls, {})) {
-        const Box all = boxOf(std::span(&pass.vertices[call.first * 4], 4)).cut(call.clip).cut(pass.clip), gap = all.cut(hidden);
-        if (call.quads > 1 || gap.size() < 4 * pixelsOfAPart) {
+        const Box all = boxOf(std::span(&pass.vertices[call.first * 4], 4)).intersected(call.clip).intersected(pass.clip),
+                  gap = all.intersected(hidden);
+        if (call.quadCount > 1 || gap.area() < 4 * partCostInPixels) {
             pass.calls.push_back(call);
             continue;
         }
@@ -198,7 +199,7 @@ void Canvas::leaveOut(const Box& hidden, Pass& pass) {
 }
 
 // Returns a copy of a pass with only those quads that are visible in `part`.
-Canvas::Pass Canvas::cut(const Pass& whole, const Box& part) {
+Canvas::Pass Canvas::passForPart(const Pass& whole, const Box& part) {
     Pass piece;
     piece.clip = part;
     piece.target = whole.target;
@@ -209,21 +210,21 @@ Canvas::Pass Canvas::cut(const Pass& whole, const Box& part) {
     for (const Call& call : whole.calls) {
         Call fewer = call;
         fewer.first = piece.vertices.size() / 4;
-        fewer.quads = 0;
-        for (std::size_t quad = call.first; quad < call.first + call.quads; ++quad) {
+        fewer.quadCount = 0;
+        for (std::size_t quad = call.first; quad < call.first + call.quadCount; ++quad) {
             const std::span corners(&whole.vertices[quad * 4], 4);
-            if (boxOf(corners).cut(call.clip).cut(part).empty()) continue;
-            if (call.blend == Blend::None && call.effect < 0 && call.clip.holds(part) && covers(corners, part)) {
+            if (boxOf(corners).intersected(call.clip).intersected(part).empty()) continue;
+            if (call.blend == Blend::None && call.effect < 0 && call.clip.contains(part) && covers(corners, part)) {
                 piece.calls.clear();
                 piece.vertices.clear();
                 piece.clear = false;
-                fewer.first = fewer.quads = 0;
+                fewer.first = fewer.quadCount = 0;
             }
-            if (quad == whole.coveredBy) leaveOut(whole.cover, piece);
+            if (quad == whole.opaqueQuadIndex) excludeHidden(whole.opaqueArea, piece);
             piece.vertices.insert(piece.vertices.end(), corners.begin(), corners.end());
-            ++fewer.quads;
+            ++fewer.quadCount;
         }
-        if (fewer.quads > 0) piece.calls.push_back(fewer);
+        if (fewer.quadCount > 0) piece.calls.push_back(fewer);
     }
     return piece;
 }

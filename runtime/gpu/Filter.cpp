@@ -6,19 +6,21 @@ namespace {
 
 constexpr double red = 0.2126, green = 0.7152, blue = 0.0722; // how much each colour adds to the perceived brightness
 
-std::shared_ptr<Filter> withColors(const std::array<double, 20>& values) {
+std::shared_ptr<Filter> filterWithColors(const std::array<double, 20>& values) {
     auto filter = std::make_shared<Filter>();
-    for (std::size_t i = 0; i < values.size(); ++i) filter->colors[i] = float(values[i]);
+    for (std::size_t i = 0; i < values.size(); ++i) filter->colorMatrix[i] = float(values[i]);
     return filter;
 }
 
 } // namespace
 
-std::shared_ptr<Filter> Filter::identity() { return withColors({1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0}); }
+std::shared_ptr<Filter> Filter::identity() {
+    return filterWithColors({1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0});
+}
 
 std::shared_ptr<Filter> Filter::saturation(double amount) {
     const double own = amount + 1, r = -amount * red, g = -amount * green, b = -amount * blue;
-    return withColors({own + r, g, b, 0, 0, r, own + g, b, 0, 0, r, g, own + b, 0, 0, 0, 0, 0, 1, 0});
+    return filterWithColors({own + r, g, b, 0, 0, r, own + g, b, 0, 0, r, g, own + b, 0, 0, 0, 0, 0, 1, 0});
 }
 
 // Returns a filter that draws everything in shades of `color`. Dark parts stay dark. If `amount` is below 1, part of the old
@@ -32,7 +34,7 @@ std::shared_ptr<Filter> Filter::tint(Color color, double amount) {
             m[row * 5 + column] = part * light[column] + (row == column ? 1 - amount : 0);
     }
     m[18] = 1;
-    return withColors(m);
+    return filterWithColors(m);
 }
 
 std::shared_ptr<Filter> Filter::masked(TexturePtr mask) {

@@ -12,23 +12,23 @@ namespace rt {
 namespace {
 
 // Number of smaller copies (mipmap levels) of each texture. In even smaller copies, neighbouring pictures of an atlas would mix.
-constexpr GLint copies = 2;
-constexpr GLint neededTexture = 4096;      // pixels per side of the largest atlases; the graphics card must support this size
-constexpr GLenum blueFirstFormat = 0x80E1; // GL_BGRA_EXT: the byte order of a Bitmap
+constexpr GLint mipmapLevels = 2;
+constexpr GLint requiredTextureSize = 4096; // pixels per side of the largest atlases; the graphics card must support this size
+constexpr GLenum bgraFormat = 0x80E1;       // GL_BGRA_EXT: the byte order of a Bitmap
 
 // This is a plain pointer, because static objects may still release textures after main() has returned. A smart pointer could
 // already be destroyed then.
-Gpu* theGpu = nullptr;
+Gpu* currentGpu = nullptr;
 unsigned contextsMade = 0;
 
-std::vector<std::uint32_t> redFirst(const std::uint32_t* pixels, std::size_t count) {
+std::vector<std::uint32_t> swappedRedAndBlue(const std::uint32_t* pixels, std::size_t count) {
     std::vector<std::uint32_t> swapped(pixels, pixels + count);
     for (std::uint32_t& p : swapped) p = (p & 0xff00ff00) | (p >> 16 & 0xff) | (p & 0xff) << 16;
     return swapped;
 }
 
 // Returns a picture of half the size. Each new pixel is the average of four old pixels.
-std::vector<std::uint32_t> halved(int width, int height, const std::uint32_t* pixels) {
+std::vector<std::uint32_t> halfSizePixels(int width, int height, const std::uint32_t* pixels) {
     // `even` selects two of the four colour channels, so that both can be added at once. `round` is added to round both averages
     // to the nearest whole number.
     constexpr std::uint32_t even = 0xff00ff, round = 0x20002;
@@ -109,7 +109,7 @@ void main() {
 #endif
 })";
 
-GLuint compile(GLenum type, const std::string& source) {
+GLuint compileShader(GLenum type, const std::string& source) {
     const GLuint shader = glCreateShader(type);
     const char* text = source.c_str();
     glShaderSource(shader, 1, &text, nullptr);
@@ -126,7 +126,7 @@ GLuint compile(GLenum type, const std::string& source) {
 
 } // namespace
 
-Gpu* Gpu::current() { return theGpu; }
+Gpu* Gpu::current() { return currentGpu; }
 
 std::set<Texture::Storage*>& Gpu::storages() {
     // The set is never destroyed, because static objects may still release textures while the program ends.
@@ -144,9 +144,9 @@ void Gpu::prepareWindow() {
 
 bool Gpu::open(Renderer::Mode mode, SDL_Window* window) {
     close();
-    theGpu = new Gpu(mode, window);
-    if (theGpu->start()) {
-        theGpu->restoreTextures();
+    currentGpu = new Gpu(mode, window);
+    if (currentGpu->start()) {
+        currentGpu->restoreTextures();
         return true;
     }
     close();
@@ -154,10 +154,10 @@ bool Gpu::open(Renderer::Mode mode, SDL_Window* window) {
 }
 
 void Gpu::close() {
-    if (!theGpu) return;
-    if (theGpu->glContext_) SDL_GL_DeleteContext(theGpu->glContext_);
-    if (theGpu->ownWindow_) SDL_DestroyWindow(theGpu->ownWindow_);
-    delete std::exchange(theGpu, nullptr);
+    if (!currentGpu) return;
+    if (currentGpu->glContext_) SDL_GL_DeleteContext(currentGpu->glContext_);
+    if (currentGpu->hiddenWindow_) SDL_DestroyWindow(currentGpu->hiddenWindow_);
+    delete std::exchange(currentGpu, nullptr);
 }
 
 bool Gpu::start() {
@@ -168,27 +168,28 @@ bool Gpu::start() {
             return false;
         }
         prepareWindow();
-        window_ = ownWindow_ = SDL_CreateWindow("", 0, 0, 16, 16, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
+        window_ = hiddenWindow_ = SDL_CreateWindow("", 0, 0, 16, 16, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
     }
     glContext_ = window_ ? SDL_GL_CreateContext(window_) : nullptr;
     if (!glContext_) {
         log::error("Graphics: OpenGL ES 3 is not available: {}", SDL_GetError());
         return false;
     }
-    context_ = ++contextsMade;
+    contextNumber_ = ++contextsMade;
 
     const auto text = [](GLenum what) { return std::string(reinterpret_cast<const char*>(glGetString(what))); };
     const std::string name = text(GL_RENDERER);
-    software_ = name.find("llvmpipe") != name.npos || name.find("softpipe") != name.npos || name.find("SwiftShader") != name.npos;
+    isSoftwareRenderer_ =
+        name.find("llvmpipe") != name.npos || name.find("softpipe") != name.npos || name.find("SwiftShader") != name.npos;
     losesRenderTargets_ = text(GL_VENDOR).starts_with("NVIDIA");
     GLint extensions = 0;
     glGetIntegerv(GL_NUM_EXTENSIONS, &extensions);
     for (GLuint i = 0; i < GLuint(extensions); ++i) {
         const std::string extension = reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, i));
-        if (extension == "GL_EXT_texture_format_BGRA8888") blueFirst_ = true;
+        if (extension == "GL_EXT_texture_format_BGRA8888") supportsBgra_ = true;
     }
     glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largestTexture_);
-    if (largestTexture_ < neededTexture) {
+    if (largestTexture_ < requiredTextureSize) {
         log::error("Graphics: {} does not support textures with more than {} pixels per side", name, largestTexture_);
         return false;
     }
@@ -196,11 +197,11 @@ bool Gpu::start() {
     glGetIntegerv(GL_SAMPLE_BUFFERS, &multisampled_);
 
     indexedQuads_ = 0;
-    dropped_.clear();
+    heldDeletions_.clear();
     glGenVertexArrays(1, &vertexArray_);
     glBindVertexArray(vertexArray_);
     for (GLuint i = 0; i < 4; ++i) glEnableVertexAttribArray(i);
-    glGenBuffers(1, &indices_);
+    glGenBuffers(1, &indexBuffer_);
     glGenSamplers(GLsizei(std::size(samplers_)), samplers_);
     for (const Sampling sampling : {Sampling::Exact, Sampling::Smooth, Sampling::Small, Sampling::Tiny}) {
         const GLuint sampler = samplers_[int(sampling)];
@@ -217,7 +218,7 @@ bool Gpu::start() {
     }
     glDisable(GL_DITHER);
     const std::uint32_t pixel = 0xffffffff;
-    white_ = makeTexture(1, 1, &pixel);
+    whiteTexture_ = makeTexture(1, 1, &pixel);
     for (const bool colors : {false, true})
         for (const ShaderKind kind : {ShaderKind{false, colors, false}, {true, colors, false}, {false, colors, true}})
             if (!makeProgram(kind)) return false;
@@ -235,7 +236,7 @@ void Gpu::restoreTextures(bool onlyDrawn) {
     // even its own texture.
     std::vector<std::shared_ptr<Texture::Storage>> living;
     for (Texture::Storage* storage : storages()) {
-        if (onlyDrawn && !storage->isDrawn()) continue;
+        if (onlyDrawn && !storage->isRenderTarget()) continue;
         if (auto held = storage->weak_from_this().lock()) living.push_back(std::move(held));
     }
     for (const auto& storage : living)
@@ -259,70 +260,71 @@ bool Gpu::copyToWindow(GLuint framebuffer, int width, int height) {
     return true;
 }
 
-void Gpu::showWindow() { SDL_GL_SwapWindow(window_); }
+void Gpu::swapBuffers() { SDL_GL_SwapWindow(window_); }
 
-const Program& Gpu::program(ShaderKind kind) {
+const Program& Gpu::useProgram(ShaderKind kind) {
     const Program& program = programs_[kind.index()];
-    glUseProgram(program.name);
+    glUseProgram(program.id);
     return program;
 }
 
 bool Gpu::makeProgram(ShaderKind kind) {
     Program& program = programs_[kind.index()];
     std::string head = "#version 300 es\n";
-    if (kind.many) {
+    if (kind.manyTextures) {
         head += "#define MANY\n#define PICK "; // GLSL ES 3.0 cannot select a texture by a variable index
-        for (int i = 0; i < slots; ++i) head += fmt::format("if (texel == {0}) return texture(pictures[{0}], uv); ", i);
+        for (int i = 0; i < textureSlots; ++i) head += fmt::format("if (texel == {0}) return texture(pictures[{0}], uv); ", i);
         head += "return vec4(0.0);\n";
     }
-    if (kind.colors) head += "#define COLORS\n";
+    if (kind.changesColors) head += "#define COLORS\n";
     if (kind.masked) head += "#define MASKED\n";
-    program.name = glCreateProgram();
-    const GLuint parts[] = {compile(GL_VERTEX_SHADER, head + vertexShader), compile(GL_FRAGMENT_SHADER, head + fragmentShader)};
-    for (GLuint part : parts) glAttachShader(program.name, part);
+    program.id = glCreateProgram();
+    const GLuint parts[] = {compileShader(GL_VERTEX_SHADER, head + vertexShader),
+                            compileShader(GL_FRAGMENT_SHADER, head + fragmentShader)};
+    for (GLuint part : parts) glAttachShader(program.id, part);
     const char* const inputs[] = {"place", "at", "tone", "slot"};
-    for (GLuint i = 0; i < 4; ++i) glBindAttribLocation(program.name, i, inputs[i]);
-    glLinkProgram(program.name);
+    for (GLuint i = 0; i < 4; ++i) glBindAttribLocation(program.id, i, inputs[i]);
+    glLinkProgram(program.id);
     for (GLuint part : parts) glDeleteShader(part);
     GLint good = 0;
-    glGetProgramiv(program.name, GL_LINK_STATUS, &good);
+    glGetProgramiv(program.id, GL_LINK_STATUS, &good);
     if (!good) {
         log::error("Shader: the program {} does not link", kind.index());
         return false;
     }
 
-    glUseProgram(program.name);
-    const auto uniform = [&](const char* name) { return glGetUniformLocation(program.name, name); };
+    glUseProgram(program.id);
+    const auto uniform = [&](const char* name) { return glGetUniformLocation(program.id, name); };
     program.view = uniform("view");
     program.colors = uniform("colors");
     program.offset = uniform("offset");
     program.maskPlace = uniform("maskPlace");
     program.maskPart = uniform("maskPart");
-    for (int i = 0; i < slots; ++i)
+    for (int i = 0; i < textureSlots; ++i)
         if (const GLint place = uniform(("pictures[" + std::to_string(i) + "]").c_str()); place >= 0) glUniform1i(place, i);
     if (const GLint place = uniform("mask"); place >= 0) glUniform1i(place, 1);
     return true;
 }
 
-void Gpu::bind(int slot, GLuint texture, Sampling sampling) {
+void Gpu::bindTexture(int slot, GLuint texture, Sampling sampling) {
     glActiveTexture(GL_TEXTURE0 + GLenum(slot));
     glBindTexture(GL_TEXTURE_2D, texture);
     glBindSampler(GLuint(slot), samplers_[int(sampling)]);
 }
 
-void Gpu::reduce(GLuint texture, int width, int height, const std::uint32_t* pixels) {
+void Gpu::makeMipmaps(GLuint texture, int width, int height, const std::uint32_t* pixels) {
     std::vector<std::uint32_t> last;
-    for (GLint level = 1; level <= copies; ++level) {
-        last = halved(width, height, pixels);
+    for (GLint level = 1; level <= mipmapLevels; ++level) {
+        last = halfSizePixels(width, height, pixels);
         pixels = last.data();
         width = std::max(width / 2, 1);
         height = std::max(height / 2, 1);
-        writeLevel(texture, level, width, height, pixels);
+        writeMipmapLevel(texture, level, width, height, pixels);
     }
 }
 
 void Gpu::drawQuads(std::size_t first, std::size_t count) {
-    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices_);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indexBuffer_);
     if (first + count > indexedQuads_) {
         indexedQuads_ = std::max<std::size_t>(first + count, 4096) * 2;
         std::vector<GLuint> corners;
@@ -341,20 +343,20 @@ GLuint Gpu::makeTexture(int width, int height, const std::uint32_t* pixels) {
     glBindTexture(GL_TEXTURE_2D, texture);
     // Set the number of mipmap levels before uploading the pixels. Otherwise a software renderer reserves memory for all possible
     // levels and has to copy the pixels later.
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, copies);
-    writeLevel(texture, 0, width, height, pixels);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, mipmapLevels);
+    writeMipmapLevel(texture, 0, width, height, pixels);
     return texture;
 }
 
-void Gpu::writeLevel(GLuint texture, GLint level, int width, int height, const std::uint32_t* pixels) {
-    noteChange(texture);
+void Gpu::writeMipmapLevel(GLuint texture, GLint level, int width, int height, const std::uint32_t* pixels) {
+    noteTextureChange(texture);
     const std::size_t count = std::size_t(width) * std::size_t(height);
     std::vector<std::uint32_t> own;
     if (!pixels)
         own.resize(count);
-    else if (!blueFirst_)
-        own = redFirst(pixels, count);
-    const GLenum format = blueFirst_ ? blueFirstFormat : GLenum(GL_RGBA);
+    else if (!supportsBgra_)
+        own = swappedRedAndBlue(pixels, count);
+    const GLenum format = supportsBgra_ ? bgraFormat : GLenum(GL_RGBA);
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, texture);
     glTexImage2D(GL_TEXTURE_2D, level, GLint(format), width, height, 0, format, GL_UNSIGNED_BYTE,
@@ -362,18 +364,18 @@ void Gpu::writeLevel(GLuint texture, GLint level, int width, int height, const s
 }
 
 void Gpu::writeTexture(GLuint texture, int x, int y, int width, int height, const std::uint32_t* pixels) {
-    noteChange(texture);
+    noteTextureChange(texture);
     std::vector<std::uint32_t> own;
-    if (!blueFirst_) own = redFirst(pixels, std::size_t(width) * std::size_t(height));
+    if (!supportsBgra_) own = swappedRedAndBlue(pixels, std::size_t(width) * std::size_t(height));
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, texture);
-    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, blueFirst_ ? blueFirstFormat : GLenum(GL_RGBA), GL_UNSIGNED_BYTE,
+    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, supportsBgra_ ? bgraFormat : GLenum(GL_RGBA), GL_UNSIGNED_BYTE,
                     own.empty() ? pixels : own.data());
 }
 
-void Gpu::noteChange(GLuint texture) {
-    if (texture >= versions_.size()) versions_.resize(texture + 1);
-    versions_[texture] = ++lastVersion_;
+void Gpu::noteTextureChange(GLuint texture) {
+    if (texture >= textureVersions_.size()) textureVersions_.resize(texture + 1);
+    textureVersions_[texture] = ++lastVersion_;
 }
 
 GLuint Gpu::makeFramebuffer(GLuint texture) {
@@ -385,28 +387,29 @@ GLuint Gpu::makeFramebuffer(GLuint texture) {
     return framebuffer;
 }
 
-Bitmap Gpu::read(GLuint framebuffer, int x, int y, int width, int height) {
+Bitmap Gpu::readPixels(GLuint framebuffer, int x, int y, int width, int height) {
     Bitmap picture(width, height);
     glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
     glReadPixels(x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, picture.pixels());
-    // OpenGL returns pixels with red first, but a Bitmap stores blue first. redFirst() swaps red and blue, so it works in both
-    // directions.
-    const std::vector<std::uint32_t> swapped = redFirst(picture.pixels(), std::size_t(width) * std::size_t(height));
+    // OpenGL returns pixels with red first, but a Bitmap stores blue first. swappedRedAndBlue() swaps red and blue, so it works
+    // in both directions.
+    const std::vector<std::uint32_t> swapped = swappedRedAndBlue(picture.pixels(), std::size_t(width) * std::size_t(height));
     std::ranges::copy(swapped, picture.pixels());
     return picture;
 }
 
-void Gpu::drop(GLuint texture, GLuint framebuffer, unsigned context) {
-    if (context != context_) return; // the texture was already deleted together with its OpenGL context
-    if (held_ > 0) return dropped_.emplace_back(texture, framebuffer), void();
+void Gpu::deleteTexture(GLuint texture, GLuint framebuffer, unsigned context) {
+    if (context != contextNumber_) return; // the texture was already deleted together with its OpenGL context
+    if (holdDepth_ > 0) return heldDeletions_.emplace_back(texture, framebuffer), void();
     if (framebuffer) glDeleteFramebuffers(1, &framebuffer);
     if (texture) glDeleteTextures(1, &texture);
 }
 
-void Gpu::hold(bool on) {
-    held_ += on ? 1 : -1;
-    if (held_ > 0) return;
-    for (const auto& [texture, framebuffer] : std::exchange(dropped_, {})) drop(texture, framebuffer, context_);
+void Gpu::holdDeletions(bool on) {
+    holdDepth_ += on ? 1 : -1;
+    if (holdDepth_ > 0) return;
+    for (const auto& [texture, framebuffer] : std::exchange(heldDeletions_, {}))
+        deleteTexture(texture, framebuffer, contextNumber_);
 }
 
 } // namespace rt

@@ -21,16 +21,17 @@ public:
     // Paints an object with its own matrix, alpha, blend mode, filter and clip rectangle. Does nothing if the object is hidden or
     // its alpha is 0.
     virtual void paint(const DisplayObject& object) = 0;
-    virtual void quad(const Texture& texture, const Rect& area, Color color = 0xffffff, double alpha = 1, bool smooth = true) = 0;
-    virtual void quad(const Texture& texture, const Matrix& place, Color color, double alpha) = 0;
-    virtual void solid(const Rect& area, Color color, double alpha = 1) = 0;
+    virtual void drawQuad(const Texture& texture, const Rect& area, Color color = 0xffffff, double alpha = 1,
+                          bool smooth = true) = 0;
+    virtual void drawQuad(const Texture& texture, const Matrix& place, Color color, double alpha) = 0;
+    virtual void drawRect(const Rect& area, Color color, double alpha = 1) = 0;
     // Draws the output of `paint` into a texture, if possible into the texture `last`. Sets `area` to the rectangle that the
     // texture covers. Returns null if `paint` draws nothing.
-    virtual TexturePtr capture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& last) = 0;
+    virtual TexturePtr paintToTexture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& last) = 0;
     // Returns the size of one unit of the current object's coordinates, in pixels of the render target. Texts and frozen sprites
     // (see Sprite::freeze) are rendered at this resolution.
     virtual double pixelsPerUnit() const = 0;
-    virtual bool shows(const Rect& area) const = 0; // true if any part of the area is inside the clip rectangle
+    virtual bool isAreaVisible(const Rect& area) const = 0; // true if any part of the area is inside the clip rectangle
     virtual const Counts& counts() const = 0;
 };
 

@@ -21,7 +21,7 @@ public:
     void draw(Stage&) override {}
     bool drawIfChanged(Stage&) override { return false; }
     void present() override {}
-    Bitmap read() override { return Bitmap(std::max(stage().pixelWidth(), 1), std::max(stage().pixelHeight(), 1)); }
+    Bitmap readPixels() override { return Bitmap(std::max(stage().pixelWidth(), 1), std::max(stage().pixelHeight(), 1)); }
     void loseContext() override {}
     int largestTexture() const override { return 4096; }
     const Painter::Counts& counts() const override { return counts_; }
@@ -39,21 +39,22 @@ public:
     const Painter::Counts& counts() const override { return canvases_[0]->counts(); }
 
     void draw(Stage& stage) override {
-        canvases_[0]->forget();
+        canvases_[0]->forceFullRedraw();
         drawIfChanged(stage);
     }
 
     bool drawIfChanged(Stage& stage) override {
         if (!stage.visible()) return false;
-        if (gpu_.losesRenderTargets()) refresh();
+        if (gpu_.losesRenderTargets()) restoreRenderTargets();
         resize(stage.pixelWidth(), stage.pixelHeight());
         Canvas& canvas = *canvases_[0];
-        const Canvas::Target target = screen();
-        return canvas.record(target, {0, 0, target.width, target.height}, true, stage.color(), [&] { canvas.paint(stage); });
+        const Canvas::Target target = screenTarget();
+        return canvas.recordAndDraw(target, {0, 0, target.width, target.height}, true, stage.color(),
+                                    [&] { canvas.paint(stage); });
     }
 
     // Returns an unused canvas for drawing into a texture, which may happen while the screen is being drawn.
-    Canvas& sideCanvas() {
+    Canvas& unusedCanvas() {
         const auto idle =
             std::find_if(canvases_.begin() + 1, canvases_.end(), [](const auto& canvas) { return !canvas->recording(); });
         if (idle != canvases_.end()) return **idle;
@@ -63,23 +64,23 @@ public:
 
     void present() override {
         if (mode() != Mode::Window) return;
-        const Canvas::Target from = screen();
+        const Canvas::Target from = screenTarget();
         if (!gpu_.copyToWindow(from.framebuffer, from.width, from.height)) {
             const auto [width, height] = gpu_.windowSize();
             const double right = width, bottom = height;
-            Canvas& canvas = sideCanvas();
-            canvas.forget();
-            canvas.record({0, width, height}, {0, 0, width, height}, true, 0, [&] {
+            Canvas& canvas = unusedCanvas();
+            canvas.forceFullRedraw();
+            canvas.recordAndDraw({0, width, height}, {0, 0, width, height}, true, 0, [&] {
                 // Draw the frame upside down, because the window's rows start at the bottom.
-                canvas.quad(*screen_, {right / from.width, 0, 0, -bottom / from.height, 0, bottom}, 0xffffff, 1);
+                canvas.drawQuad(*screenTexture_, {right / from.width, 0, 0, -bottom / from.height, 0, bottom}, 0xffffff, 1);
             });
         }
-        gpu_.showWindow();
+        gpu_.swapBuffers();
     }
 
-    Bitmap read() override {
-        const Canvas::Target from = screen();
-        Bitmap shown = gpu_.read(from.framebuffer, 0, 0, from.width, from.height);
+    Bitmap readPixels() override {
+        const Canvas::Target from = screenTarget();
+        Bitmap shown = gpu_.readPixels(from.framebuffer, 0, 0, from.width, from.height);
         const std::size_t count = std::size_t(from.width) * std::size_t(from.height);
         // Make all pixels opaque, as on the screen.
         std::for_each(shown.pixels(), shown.pixels() + count, [](std::uint32_t& pixel) { pixel |= 0xff000000; });
@@ -95,84 +96,84 @@ public:
 private:
     // Draws everything again once a second, because NVIDIA's driver may lose the contents of render targets, for example while
     // the device sleeps.
-    void refresh() {
+    void restoreRenderTargets() {
         const double second = std::floor(wallClock()); // the wall clock continues while the device sleeps
-        if (std::exchange(refreshed_, second) == second) return;
+        if (std::exchange(lastRestoreTime_, second) == second) return;
         gpu_.restoreTextures(true);
-        canvases_[0]->forget();
+        canvases_[0]->forceFullRedraw();
     }
 
     void resize(int width, int height) {
         width = std::clamp(width, 1, gpu_.largestTexture());
         height = std::clamp(height, 1, gpu_.largestTexture());
-        if (width == screen_->width() && height == screen_->height()) return;
-        screen_ = Texture::target(width, height);
-        canvases_[0]->forget();
+        if (width == screenTexture_->width() && height == screenTexture_->height()) return;
+        screenTexture_ = Texture::renderTarget(width, height);
+        canvases_[0]->forceFullRedraw();
     }
 
-    Canvas::Target screen() const {
-        Texture::Storage& storage = *screen_->storage();
-        return {storage.drawn(), storage.width, storage.height};
+    Canvas::Target screenTarget() const {
+        Texture::Storage& storage = *screenTexture_->storage();
+        return {storage.framebufferForDrawing(), storage.width, storage.height};
     }
 
     Gpu& gpu_;
     std::vector<std::unique_ptr<Canvas>> canvases_; // the first canvas draws the screen, the others draw into textures
-    TexturePtr screen_ = Texture::target(1, 1);
-    double refreshed_ = 0; // wall clock time of the last refresh(), in whole seconds
+    TexturePtr screenTexture_ = Texture::renderTarget(1, 1);
+    double lastRestoreTime_ = 0; // wall clock time of the last restoreRenderTargets(), in whole seconds
 };
 
-std::unique_ptr<GpuRenderer>& running() {
+std::unique_ptr<GpuRenderer>& runningRenderer() {
     static std::unique_ptr<GpuRenderer> only;
     return only;
 }
 
 void paintOnce(const Canvas::Target& target, const Canvas::Box& part, bool clear, const DisplayObject& object,
                const Matrix& place) {
-    Canvas& canvas = running()->sideCanvas();
-    canvas.forget();
-    canvas.record(target, part, clear, {}, [&] { canvas.paintAt(object, place); });
+    Canvas& canvas = runningRenderer()->unusedCanvas();
+    canvas.forceFullRedraw();
+    canvas.recordAndDraw(target, part, clear, {}, [&] { canvas.paintAt(object, place); });
 }
 
 } // namespace
 
 Renderer& renderer() {
     static NoRenderer none;
-    return running() ? static_cast<Renderer&>(*running()) : none;
+    return runningRenderer() ? static_cast<Renderer&>(*runningRenderer()) : none;
 }
 
 bool startRenderer(Renderer::Mode mode, SDL_Window* window) {
     stopRenderer();
     if (mode == Renderer::Mode::None) return true;
     if (!Gpu::open(mode, window)) return false;
-    running() = std::make_unique<GpuRenderer>(*Gpu::current());
+    runningRenderer() = std::make_unique<GpuRenderer>(*Gpu::current());
     return true;
 }
 
 void prepareWindow() { Gpu::prepareWindow(); }
 
 void stopRenderer() {
-    running().reset();
+    runningRenderer().reset();
     Gpu::close();
 }
 
 void paintInto(const Texture& target, const DisplayObject& object, const Matrix& place, bool clear) {
-    if (!running()) return;
+    if (!runningRenderer()) return;
     const auto& storage = target.storage();
-    const Rect& part = target.pixels();
+    const Rect& part = target.pixelArea();
     const double scale = storage->scale;
     const Matrix toPixels{scale, 0, 0, scale, part.x, part.y};
     const Canvas::Box box{int(std::lround(part.left())), int(std::lround(part.top())), int(std::lround(part.right())),
                           int(std::lround(part.bottom()))};
-    paintOnce({storage->drawn(), storage->width, storage->height}, box, clear, object, toPixels * place);
+    paintOnce({storage->framebufferForDrawing(), storage->width, storage->height}, box, clear, object, toPixels * place);
 }
 
 Bitmap paintBitmap(const DisplayObject& object, const Matrix& place, int width, int height) {
     Gpu* const gpu = Gpu::current();
-    if (!gpu || !running()) return Bitmap(width, height);
+    if (!gpu || !runningRenderer()) return Bitmap(width, height);
     const GLuint texture = gpu->makeTexture(width, height, nullptr), framebuffer = gpu->makeFramebuffer(texture);
     paintOnce({framebuffer, width, height}, {0, 0, width, height}, true, object, place);
-    Bitmap picture = gpu->read(framebuffer, 0, 0, width, height);
-    gpu->drop(texture, framebuffer, gpu->context());
+    Bitmap picture = gpu->readPixels(framebuffer, 0, 0, width, height);
+    gpu->deleteTexture(texture, framebuffer, gpu->contextNumber());
     return picture;
 }
 

@@ -20,7 +20,7 @@ public:
     virtual void draw(Stage& stage) = 0;          // draws a frame into the framebuffer; does nothing while the stage is hidden
     virtual bool drawIfChanged(Stage& stage) = 0; // draws only what has changed; returns false if nothing has changed
     virtual void present() = 0;                   // copies the framebuffer to the window, scaled to the window's size
-    virtual Bitmap read() = 0;                    // the framebuffer's pixels
+    virtual Bitmap readPixels() = 0;              // of the framebuffer
     virtual void loseContext() = 0;               // for tests: replaces the graphics context and restores the textures
     virtual int largestTexture() const = 0;
     virtual const Painter::Counts& counts() const = 0; // numbers of draw calls, quads and filters in the last frame

@@ -19,51 +19,51 @@ std::shared_ptr<Texture::Storage> Texture::Storage::make(int width, int height, 
     return storage;
 }
 
-std::size_t census::textures() { return Gpu::storages().size(); }
+std::size_t census::textureCount() { return Gpu::storages().size(); }
 
 Texture::Storage::~Storage() {
     Gpu::storages().erase(this);
-    if (Gpu* gpu = Gpu::current(); gpu && name) gpu->drop(name, framebuffer, context);
+    if (Gpu* gpu = Gpu::current(); gpu && textureId) gpu->deleteTexture(textureId, framebuffer, contextNumber);
 }
 
 unsigned Texture::Storage::texture() {
     Gpu* gpu = Gpu::current();
     if (!gpu) return 0;
-    if (name && context == gpu->context()) return name;
-    name = gpu->makeTexture(width, height, nullptr);
-    context = gpu->context();
+    if (textureId && contextNumber == gpu->contextNumber()) return textureId;
+    textureId = gpu->makeTexture(width, height, nullptr);
+    contextNumber = gpu->contextNumber();
     framebuffer = 0;
-    hasCopies = false;
-    return name;
+    mipmapsWritten = false;
+    return textureId;
 }
 
-bool Texture::Storage::reduced() { return texture() && hasCopies && !framebuffer; }
+bool Texture::Storage::hasMipmaps() { return texture() && mipmapsWritten && !framebuffer; }
 
-unsigned Texture::Storage::drawn() {
+unsigned Texture::Storage::framebufferForDrawing() {
     Gpu* gpu = Gpu::current();
     const unsigned target = texture();
-    solid.clear();
-    cover = {};
+    opaqueBits.clear();
+    opaqueArea = {};
     if (!gpu) return 0;
-    gpu->noteChange(target);
+    gpu->noteTextureChange(target);
     if (!framebuffer) framebuffer = gpu->makeFramebuffer(target);
     return framebuffer;
 }
 
-void Texture::Storage::write(int x, int y, int w, int h, const std::uint32_t* pixels) {
-    noteSolid(x, y, w, h, pixels);
+void Texture::Storage::writePixels(int x, int y, int w, int h, const std::uint32_t* pixels) {
+    noteOpaquePixels(x, y, w, h, pixels);
     Gpu* gpu = Gpu::current();
     if (!gpu) return;
     const bool whole = w == width && h == height;
-    if (whole && (!name || context != gpu->context())) {
-        name = gpu->makeTexture(width, height, pixels);
-        context = gpu->context();
+    if (whole && (!textureId || contextNumber != gpu->contextNumber())) {
+        textureId = gpu->makeTexture(width, height, pixels);
+        contextNumber = gpu->contextNumber();
         framebuffer = 0;
     } else {
         gpu->writeTexture(texture(), x, y, w, h, pixels);
     }
-    if (whole) gpu->reduce(name, width, height, pixels);
-    hasCopies = whole;
+    if (whole) gpu->makeMipmaps(textureId, width, height, pixels);
+    mipmapsWritten = whole;
 }
 
 // Decompresses the data even if the graphics card supports the ASTC format, because mipmap levels cannot be made from compressed
@@ -71,22 +71,22 @@ void Texture::Storage::write(int x, int y, int w, int h, const std::uint32_t* pi
 void Texture::Storage::writeAstc(std::string_view data) {
     const std::optional<astc::Header> header = astc::readHeader(data);
     if (!Gpu::current() || !header) return;
-    if (const auto pixels = astc::decode(*header)) write(0, 0, width, height, pixels.get());
+    if (const auto pixels = astc::decode(*header)) writePixels(0, 0, width, height, pixels.get());
 }
 
 void Texture::Storage::restore() {
-    for (const Restore& restore : std::vector<Restore>(restores)) {
+    for (const Restore& restore : std::vector<Restore>(restoreActions)) {
         Texture texture(restore.texture);
         texture.storage_ = shared_from_this();
-        guarded("restoring a texture", [&] { restore.action(texture); });
+        runGuarded("restoring a texture", [&] { restore.action(texture); });
     }
 }
 
-void Texture::Storage::noteSolid(int x, int y, int w, int h, const std::uint32_t* pixels) {
+void Texture::Storage::noteOpaquePixels(int x, int y, int w, int h, const std::uint32_t* pixels) {
     const std::size_t stride = (std::size_t(width) + 63) / 64;
-    solid.resize(stride * std::size_t(height));
+    opaqueBits.resize(stride * std::size_t(height));
     for (int row = 0; row < h; ++row) {
-        std::uint64_t* const words = &solid[std::size_t(y + row) * stride];
+        std::uint64_t* const words = &opaqueBits[std::size_t(y + row) * stride];
         const std::uint32_t* const line = pixels + std::size_t(row) * std::size_t(w);
         for (int i = 0; i < w;) {
             const int bit = (x + i) % 64, count = std::min(64 - bit, w - i);
@@ -100,13 +100,13 @@ void Texture::Storage::noteSolid(int x, int y, int w, int h, const std::uint32_t
     }
 }
 
-void Texture::Storage::readSolid() {
-    noteSolid(0, 0, width, height, Gpu::current()->read(framebuffer, 0, 0, width, height).pixels());
-    cover = largestSolid();
+void Texture::Storage::findOpaquePixels() {
+    noteOpaquePixels(0, 0, width, height, Gpu::current()->readPixels(framebuffer, 0, 0, width, height).pixels());
+    opaqueArea = largestOpaqueArea();
 }
 
 // Returns the largest opaque rectangle that consists of whole blocks of 16 x 16 pixels.
-Rect Texture::Storage::largestSolid() const {
+Rect Texture::Storage::largestOpaqueArea() const {
     constexpr int block = 16;
     Rect largest;
     // For each column of blocks: the number of consecutive opaque blocks, counted from the current row upwards.
@@ -114,7 +114,7 @@ Rect Texture::Storage::largestSolid() const {
     for (int row = 0; row < height / block; ++row) {
         for (int right = 0; right < width / block; ++right) {
             int& own = heights[std::size_t(right)];
-            own = opaque({double(right * block), double(row * block), block, block}) ? own + 1 : 0;
+            own = isOpaque({double(right * block), double(row * block), block, block}) ? own + 1 : 0;
             int lowest = own;
             for (int left = right; left >= 0 && lowest > 0; --left) {
                 lowest = std::min(lowest, heights[std::size_t(left)]);
@@ -129,8 +129,8 @@ Rect Texture::Storage::largestSolid() const {
 
 // Returns true if all pixels in the area and all pixels next to the area are opaque. The neighbouring pixels matter, because
 // smooth sampling also reads them.
-bool Texture::Storage::opaque(const Rect& pixels) const {
-    if (solid.empty()) return false;
+bool Texture::Storage::isOpaque(const Rect& pixels) const {
+    if (opaqueBits.empty()) return false;
     const int x0 = std::max(0, int(std::floor(pixels.left())) - 1), x1 = std::min(width, int(std::ceil(pixels.right())) + 1);
     const int y0 = std::max(0, int(std::floor(pixels.top())) - 1), y1 = std::min(height, int(std::ceil(pixels.bottom())) + 1);
     const std::size_t stride = (std::size_t(width) + 63) / 64;
@@ -138,7 +138,7 @@ bool Texture::Storage::opaque(const Rect& pixels) const {
         for (int x = x0; x < x1;) {
             const int bit = x % 64, count = std::min(64 - bit, x1 - x);
             const std::uint64_t range = count == 64 ? ~std::uint64_t{0} : ((std::uint64_t{1} << count) - 1) << bit;
-            if ((solid[std::size_t(y) * stride + std::size_t(x / 64)] & range) != range) return false;
+            if ((opaqueBits[std::size_t(y) * stride + std::size_t(x / 64)] & range) != range) return false;
             x += count;
         }
     }

@@ -19,7 +19,7 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     ~Storage();
 
     // `pixels` are 0xAARRGGBB values whose colours are premultiplied by alpha.
-    void write(int x, int y, int width, int height, const std::uint32_t* pixels);
+    void writePixels(int x, int y, int width, int height, const std::uint32_t* pixels);
     void writeAstc(std::string_view data);
     // Writes the pixels again, for example after the OpenGL context was lost. To do this, calls the functions that were passed to
     // Texture::onRestore.
@@ -27,27 +27,27 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     unsigned texture(); // returns the OpenGL texture; it is transparent if nothing was written since the context was created
     // Returns true if the texture has mipmap levels. A texture that is a render target has no mipmap levels, because its pixels
     // change too often.
-    bool reduced();
-    unsigned drawn(); // the framebuffer for drawing into the texture
-    bool isDrawn() const { return framebuffer; }
-    bool opaque(const Rect& pixels) const;
+    bool hasMipmaps();
+    unsigned framebufferForDrawing();
+    bool isRenderTarget() const { return framebuffer; }
+    bool isOpaque(const Rect& pixels) const;
     // Reads the pixels from the GPU to find out which of them are opaque. Call this function after drawing into the texture.
-    void readSolid();
+    void findOpaquePixels();
 
     int width = 0, height = 0;
     double scale = 1;
-    Rect cover; // the largest fully opaque rectangle that readSolid() has found, in pixels
-    std::vector<Restore> restores;
+    Rect opaqueArea; // the largest fully opaque rectangle that findOpaquePixels() has found, in pixels
+    std::vector<Restore> restoreActions;
 
 private:
-    void noteSolid(int x, int y, int width, int height, const std::uint32_t* pixels);
-    Rect largestSolid() const;
+    void noteOpaquePixels(int x, int y, int width, int height, const std::uint32_t* pixels);
+    Rect largestOpaqueArea() const;
 
-    unsigned name = 0, framebuffer = 0;
-    unsigned context = 0; // number of the graphics context in which `name` and `framebuffer` exist
-    bool hasCopies = false;
+    unsigned textureId = 0, framebuffer = 0;
+    unsigned contextNumber = 0; // number of the graphics context in which `textureId` and `framebuffer` exist
+    bool mipmapsWritten = false;
     // One bit for each pixel: 1 if the pixel is opaque. Each row of pixels begins with a new element. Empty: not yet determined.
-    std::vector<std::uint64_t> solid;
+    std::vector<std::uint64_t> opaqueBits;
 };
 
 } // namespace rt

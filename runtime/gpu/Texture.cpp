@@ -11,7 +11,7 @@ namespace rt {
 
 Texture::Texture(std::shared_ptr<Storage> storage, double width, double height)
     : storage_(std::move(storage)), area_{0, 0, width, height},
-      frame_(area_), pixels_{0, 0, double(storage_->width), double(storage_->height)} {}
+      frame_(area_), pixelArea_{0, 0, double(storage_->width), double(storage_->height)} {}
 
 TexturePtr Texture::fromBitmap(const Bitmap& bitmap, double scale) {
     const auto storage = Storage::make(bitmap.width(), bitmap.height(), scale);
@@ -46,36 +46,37 @@ TexturePtr Texture::fromAstc(std::string_view data, double scale) {
 TexturePtr Texture::region(TexturePtr of, const Rect& area, const Rect& frame, double density) {
     if (!of) return {};
     const Rect inside = area.intersected({0, 0, of->area_.width, of->area_.height});
-    const double sx = of->pixels_.width / of->area_.width, sy = of->pixels_.height / of->area_.height;
+    const double sx = of->pixelArea_.width / of->area_.width, sy = of->pixelArea_.height / of->area_.height;
     Texture region(*of);
     region.area_ = {of->area_.x + inside.x, of->area_.y + inside.y, inside.width / density, inside.height / density};
-    region.pixels_ = {of->pixels_.x + inside.x * sx, of->pixels_.y + inside.y * sy, inside.width * sx, inside.height * sy};
+    region.pixelArea_ = {of->pixelArea_.x + inside.x * sx, of->pixelArea_.y + inside.y * sy, inside.width * sx,
+                         inside.height * sy};
     const Rect whole = frame.empty() ? Rect{0, 0, area.width, area.height} : frame;
     region.frame_ = {whole.x / density, whole.y / density, whole.width / density, whole.height / density};
     return std::make_shared<Texture>(region);
 }
 
-TexturePtr Texture::target(double width, double height, double scale) {
+TexturePtr Texture::renderTarget(double width, double height, double scale) {
     return TexturePtr(new Texture(Storage::make(pixelsFor(width, scale), pixelsFor(height, scale), scale), width, height));
 }
 
 double Texture::scale() const { return storage_->scale; }
 
 void Texture::onRestore(std::function<void(const Texture&)> action) const {
-    auto& restores = storage_->restores;
-    std::erase_if(restores, [this](const Storage::Restore& other) { return other.texture.pixels_ == pixels_; });
+    auto& restores = storage_->restoreActions;
+    std::erase_if(restores, [this](const Storage::Restore& other) { return other.texture.pixelArea_ == pixelArea_; });
     Texture self(*this);
     self.storage_.reset();
     if (action) restores.push_back({std::move(self), std::move(action)});
 }
 
 void Texture::upload(const Bitmap& bitmap) const {
-    const int x = int(std::lround(pixels_.x)), y = int(std::lround(pixels_.y));
-    const int width = int(std::lround(pixels_.width)), height = int(std::lround(pixels_.height));
-    if (bitmap.width() == width && bitmap.height() == height) return storage_->write(x, y, width, height, bitmap.pixels());
+    const int x = int(std::lround(pixelArea_.x)), y = int(std::lround(pixelArea_.y));
+    const int width = int(std::lround(pixelArea_.width)), height = int(std::lround(pixelArea_.height));
+    if (bitmap.width() == width && bitmap.height() == height) return storage_->writePixels(x, y, width, height, bitmap.pixels());
     Bitmap fitted(width, height);
     fitted.draw(bitmap, {double(width) / bitmap.width(), 0, 0, double(height) / bitmap.height(), 0, 0});
-    storage_->write(x, y, width, height, fitted.pixels());
+    storage_->writePixels(x, y, width, height, fitted.pixels());
 }
 
 void Texture::uploadAstc(std::string_view data) const {

@@ -34,14 +34,14 @@ public:
     //   it needs less space on the texture.
     static TexturePtr region(TexturePtr of, const Rect& area, const Rect& frame = {}, double density = 1);
     // Returns a transparent texture. Draw into it with paintInto (gpu/Painter.h).
-    static TexturePtr target(double width, double height, double scale = 1);
+    static TexturePtr renderTarget(double width, double height, double scale = 1);
 
     double width() const { return frame_.width; } // includes trimmed margins
     double height() const { return frame_.height; }
     double scale() const;
     const Rect& area() const { return area_; } // the part of the GPU picture that this texture shows, in logical units
     const Rect& frame() const { return frame_; }
-    const Rect& pixels() const { return pixels_; } // the part of the GPU picture that this texture shows, in pixels
+    const Rect& pixelArea() const { return pixelArea_; } // the part of the GPU picture that this texture shows, in pixels
 
     // Sets the action that writes this texture's pixels again after they were lost. If the action captured a TexturePtr to this
     // texture, the texture would never be freed.
@@ -54,7 +54,7 @@ private:
     Texture(std::shared_ptr<Storage> storage, double width, double height);
 
     std::shared_ptr<Storage> storage_;
-    Rect area_, frame_, pixels_;
+    Rect area_, frame_, pixelArea_;
 };
 
 // A texture with named regions. The asset compiler writes the regions into an XML file. All numbers are in pixels:
@@ -71,8 +71,8 @@ public:
     TexturePtr find(std::string_view region) const; // returns null and logs a warning if there is no such region
     bool has(std::string_view region) const;
     // Returns all regions whose names begin with `prefix`, sorted by name. Logs a warning if there are none.
-    std::vector<TexturePtr> all(std::string_view prefix) const;
-    std::vector<std::string> names(std::string_view prefix = {}) const;
+    std::vector<TexturePtr> findAll(std::string_view prefix) const;
+    std::vector<std::string> regionNames(std::string_view prefix = {}) const;
     TexturePtr texture() const { return texture_; }
     void add(std::string region, const Rect& area, const Rect& frame = {}, double density = 1);
 

@@ -22,20 +22,22 @@ namespace {
 
 LayoutPtr layoutOf(const svg::FilePtr& file);
 
-std::string readyFolder(const std::string& layouts) { return (std::filesystem::path(layouts).parent_path() / "drawn").string(); }
+std::string prerenderedFolder(const std::string& layouts) {
+    return (std::filesystem::path(layouts).parent_path() / "drawn").string();
+}
 
-std::string& folder() {
+std::string& layoutFolder() {
     static std::string path = [] {
         const std::string beside = (std::filesystem::path(bundle().root()) / "layouts").lexically_normal().string();
-        svg::setReadyFolder(readyFolder(beside));
+        svg::setPrerenderedFolder(prerenderedFolder(beside));
         return beside;
     }();
     return path;
 }
 
 // Returns the class path of a file. For example, the file "ui.clips/TabButton.svg" has the class path "ui.clips::TabButton".
-std::string classOf(const std::string& path) {
-    auto relative = std::filesystem::path(path).lexically_relative(folder());
+std::string classPathOf(const std::string& path) {
+    auto relative = std::filesystem::path(path).lexically_relative(layoutFolder());
     std::string name = relative.replace_extension().generic_string();
     while (name.starts_with("../")) name.erase(0, 3);
     const auto slash = name.find('/');
@@ -45,9 +47,11 @@ std::string classOf(const std::string& path) {
 
 std::vector<LayoutFilter> layoutFilters(const svg::File& file, pugi::xml_node node) {
     std::vector<LayoutFilter> filters;
-    for (const svg::Effect& e : svg::effects(file.referred(svg::property(node, "filter")))) {
+    for (const svg::Effect& e : svg::effects(file.referencedElement(svg::property(node, "filter")))) {
         const bool shadow = e.kind == TextEffect::Kind::Shadow;
-        const auto kind = shadow ? LayoutFilter::Kind::Shadow : e.plain ? LayoutFilter::Kind::Blur : LayoutFilter::Kind::Glow;
+        const auto kind = shadow          ? LayoutFilter::Kind::Shadow
+                          : e.keepsColors ? LayoutFilter::Kind::Blur
+                                          : LayoutFilter::Kind::Glow;
         filters.push_back({kind, e.blurX, e.blurY, e.distance, e.angle, e.strength, e.alpha, e.color, e.inner});
     }
     return filters;
@@ -57,7 +61,7 @@ struct Placed {
     double x, y, scaleX, scaleY, rotation;
 };
 
-Placed placed(const Matrix& m, Point origin = {}) {
+Placed placementOf(const Matrix& m, Point origin = {}) {
     const Point at = m.apply(origin);
     Placed p{at.x, at.y, std::hypot(m.a, m.b), std::hypot(m.c, m.d), std::atan2(m.b, m.a) * 180 / std::numbers::pi};
     if (m.a * m.d - m.b * m.c < 0) {
@@ -80,7 +84,7 @@ public:
         if (frames_.empty()) frames_.emplace_back();
         for (std::size_t i = 0; i < frames_.size(); ++i) {
             if (isGroup())
-                gather(frames_[i], svg::onFrame(node_, int(i)), {});
+                gatherChildren(frames_[i], svg::elementsOnFrame(node_, int(i)), {});
             else
                 frames_[i].decorated = true;
         }
@@ -89,13 +93,13 @@ public:
     const std::string& classPath() const override { return classPath_; }
     const std::string& baseClass() const override { return baseClass_; }
     int frameCount() const override { return int(frames_.size()); }
-    std::string frameLabel(int frame) const override { return at(frame).label; }
-    const std::vector<LayoutChild>& children(int frame) const override { return at(frame).children; }
-    bool hasDecoration(int frame) const override { return at(frame).decorated; }
+    std::string frameLabel(int frame) const override { return frameAt(frame).label; }
+    const std::vector<LayoutChild>& children(int frame) const override { return frameAt(frame).children; }
+    bool hasDecoration(int frame) const override { return frameAt(frame).decorated; }
     const std::vector<LayoutFilter>& filters() const override { return filters_; }
 
     Rect bounds(int frame) const override {
-        const Frame& shown = at(frame);
+        const Frame& shown = frameAt(frame);
         if (!shown.bounds) shown.bounds = svg::frameBounds(*file_, node_, clamped(frame));
         return *shown.bounds;
     }
@@ -107,12 +111,12 @@ public:
     std::string svg(int frame) const override { return svg::Drawing(*file_, node_, clamped(frame), true, false).svg(); }
 
     // Calls `keep` for each part that is slow to render, in this layout and in its nested layouts from the same file.
-    void offerSlowParts(const svg::Drawing::Keep& keep) const {
+    void forEachSlowPart(const svg::Drawing::Keep& keep) const {
         for (int frame = 0; frame < frameCount(); ++frame) {
-            if (hasDecoration(frame)) svg::Drawing(*file_, node_, frame, false, true).offerSlowParts(keep);
+            if (hasDecoration(frame)) svg::Drawing(*file_, node_, frame, false, true).forEachSlowPart(keep);
             for (const LayoutChild& child : children(frame))
                 if (const auto* inner = dynamic_cast<const SvgLayout*>(child.layout.get()); inner && inner->file_ == file_)
-                    inner->offerSlowParts(keep);
+                    inner->forEachSlowPart(keep);
         }
     }
 
@@ -125,25 +129,25 @@ private:
     };
 
     int clamped(int frame) const { return std::clamp(frame, 0, frameCount() - 1); }
-    const Frame& at(int frame) const { return frames_[std::size_t(clamped(frame))]; }
+    const Frame& frameAt(int frame) const { return frames_[std::size_t(clamped(frame))]; }
     bool isGroup() const { return std::string_view(node_.name()) == "svg" || std::string_view(node_.name()) == "g"; }
 
-    void gather(Frame& frame, const std::vector<pugi::xml_node>& nodes, const Matrix& outer) {
+    void gatherChildren(Frame& frame, const std::vector<pugi::xml_node>& nodes, const Matrix& outer) {
         for (const auto node : nodes) {
             if (node.type() != pugi::node_element || svg::isDefinition(node)) continue;
             const Matrix place = outer * svg::transform(node);
             const std::string_view kind = node.name();
             if (const std::string name = svg::nameOf(node); !name.empty()) {
-                if (auto child = childOf(node, name, place)) frame.children.push_back(std::move(*child));
+                if (auto child = readChild(node, name, place)) frame.children.push_back(std::move(*child));
             } else if (kind == "g" || kind == "a" || kind == "switch") {
-                if (svg::isFrame(node) || !svg::isHidden(node)) gather(frame, {node.begin(), node.end()}, place);
+                if (svg::isFrame(node) || !svg::isHidden(node)) gatherChildren(frame, {node.begin(), node.end()}, place);
             } else if (!svg::isHidden(node)) {
                 frame.decorated = true;
             }
         }
     }
 
-    std::optional<LayoutChild> childOf(pugi::xml_node node, const std::string& name, const Matrix& place) {
+    std::optional<LayoutChild> readChild(pugi::xml_node node, const std::string& name, const Matrix& place) {
         LayoutChild child;
         child.name = name;
         child.visible = !svg::isHidden(node);
@@ -164,7 +168,7 @@ private:
         return child;
     }
 
-    static void put(LayoutChild& child, const Placed& p) {
+    static void setPlacement(LayoutChild& child, const Placed& p) {
         child.x = p.x, child.y = p.y, child.scaleX = p.scaleX, child.scaleY = p.scaleY, child.rotation = p.rotation;
     }
 
@@ -172,8 +176,8 @@ private:
     static void readPlaceholder(LayoutChild& child, pugi::xml_node rect, const Matrix& place) {
         child.kind = LayoutChild::Kind::Placeholder;
         child.classPath = "PlaceHolder";
-        const Placed p = placed(place, {svg::number(rect, "x"), svg::number(rect, "y")});
-        put(child, p);
+        const Placed p = placementOf(place, {svg::number(rect, "x"), svg::number(rect, "y")});
+        setPlacement(child, p);
         child.width = svg::number(rect, "width") * std::abs(p.scaleX);
         child.height = svg::number(rect, "height") * std::abs(p.scaleY);
     }
@@ -185,19 +189,19 @@ private:
             const svg::FilePtr linked = path.empty() ? nullptr : svg::File::open(path);
             child.layout = linked ? layoutOf(linked) : nullptr;
             if (!child.layout) {
-                log::error("{}: \"{}\" links \"{}\", which cannot be used", file_->where(node), child.name, path);
+                log::error("{}: \"{}\" links \"{}\", which cannot be used", file_->location(node), child.name, path);
                 return false;
             }
-            put(child, placed(place * svg::linkMatrix(node, *linked)));
+            setPlacement(child, placementOf(place * svg::linkMatrix(node, *linked)));
             child.classPath = child.layout->classPath();
         } else {
             // Different children may have the same name. They need different class paths, because their pictures are cached by
             // class path.
-            const int before = ++named_[child.name];
+            const int before = ++nameCounts_[child.name];
             child.classPath = fmt::format("{}/{}{}", classPath_, child.name, before > 1 ? fmt::format("#{}", before) : "");
             if (const auto own = node.attribute("data-class")) child.classPath = own.value();
             child.layout = std::make_shared<SvgLayout>(file_, node, child.classPath);
-            put(child, placed(place));
+            setPlacement(child, placementOf(place));
         }
         child.baseClass = child.layout->baseClass();
         const Rect area = child.layout->bounds(0);
@@ -215,15 +219,15 @@ private:
         Rect box{svg::number(parts.box, "x"), svg::number(parts.box, "y"), svg::number(parts.box, "width"),
                  svg::number(parts.box, "height")};
         if (!parts.box) {
-            log::warn("{}: the text \"{}\" has no box; put it into a group with a rectangle", file_->where(node), child.name);
+            log::warn("{}: the text \"{}\" has no box; put it into a group with a rectangle", file_->location(node), child.name);
             box = svg::frameBounds(*file_, parts.text, 0);
         }
-        const Placed p = placed(boxPlace, {box.x, box.y});
+        const Placed p = placementOf(boxPlace, {box.x, box.y});
         child.x = p.x, child.y = p.y, child.rotation = p.rotation;
         child.width = box.width * std::abs(p.scaleX), child.height = box.height * std::abs(p.scaleY);
 
-        const double scale = placed(textPlace).scaleY;
-        const auto value = [&](const char* name) { return svg::inherited(parts.text, name); };
+        const double scale = placementOf(textPlace).scaleY;
+        const auto value = [&](const char* name) { return svg::inheritedProperty(parts.text, name); };
         const auto length = [&](const char* name, double fallback) {
             const auto found = svg::numbers(value(name));
             return found.empty() ? fallback : found.front() * scale;
@@ -254,7 +258,7 @@ private:
         }
         for (const auto owner : {parts.text, node}) {
             if (owner == node && node == parts.text) continue;
-            for (const svg::Effect& effect : svg::effects(file_->referred(svg::property(owner, "filter")))) {
+            for (const svg::Effect& effect : svg::effects(file_->referencedElement(svg::property(owner, "filter")))) {
                 TextEffect scaled = effect;
                 scaled.blurX *= scale, scaled.blurY *= scale, scaled.distance *= scale;
                 child.effects.push_back(scaled);
@@ -285,13 +289,13 @@ private:
         child.text = text;
 
         TextFormat& format = child.format;
-        const double lines = double(baselines.size()), pitch = format.size * LineMetrics::pitch;
-        if (baselines.size() > 1) format.leading = (baselines.back() - baselines.front()) * scale / (lines - 1) - pitch;
+        const double lines = double(baselines.size()), pitch = format.size * LineMetrics::lineHeight;
+        if (baselines.size() > 1) format.extraLineSpacing = (baselines.back() - baselines.front()) * scale / (lines - 1) - pitch;
         if (!parts.box) return;
         const double first = textPlace.apply({0, baselines.front()}).y - boxPlace.apply({0, box.y}).y;
-        const double room = child.height - lines * pitch - (lines - 1) * format.leading;
+        const double room = child.height - lines * pitch - (lines - 1) * format.extraLineSpacing;
         const double share = room > 0 ? (first - format.size * LineMetrics::ascent) / room : 0.5;
-        format.vertical = share < 0.25 ? Align::Top : share > 0.75 ? Align::Bottom : Align::Center;
+        format.verticalAlign = share < 0.25 ? Align::Top : share > 0.75 ? Align::Bottom : Align::Center;
     }
 
     svg::FilePtr file_;
@@ -299,33 +303,33 @@ private:
     std::string classPath_, baseClass_;
     std::vector<Frame> frames_;
     std::vector<LayoutFilter> filters_ = layoutFilters(*file_, node_);
-    std::map<std::string, int> named_;
+    std::map<std::string, int> nameCounts_;
 };
 
-std::map<std::string, LayoutPtr, std::less<>>& loaded() {
+std::map<std::string, LayoutPtr, std::less<>>& loadedLayouts() {
     static std::map<std::string, LayoutPtr, std::less<>> layouts;
     return layouts;
 }
 
 LayoutPtr layoutOf(const svg::FilePtr& file) {
     static std::vector<const svg::File*> open; // files that are being read now, to detect a layout that contains itself
-    const std::string classPath = classOf(file->path());
-    if (const auto known = loaded().find(classPath); known != loaded().end()) return known->second;
+    const std::string classPath = classPathOf(file->path());
+    if (const auto known = loadedLayouts().find(classPath); known != loadedLayouts().end()) return known->second;
     if (std::ranges::find(open, file.get()) != open.end()) return {};
     open.push_back(file.get());
     const auto layout = std::make_shared<SvgLayout>(file, file->root(), classPath);
     open.pop_back();
-    return loaded()[classPath] = layout;
+    return loadedLayouts()[classPath] = layout;
 }
 
-std::string fileOf(std::string_view classPath) {
+std::string filePathOf(std::string_view classPath) {
     std::string path(classPath);
     if (const auto colons = path.find("::"); colons != std::string::npos) path.replace(colons, 2, "/");
     if (path.empty() || path.starts_with('/') || path.find("..") != std::string::npos) return {};
-    return folder() + "/" + path + ".svg";
+    return layoutFolder() + "/" + path + ".svg";
 }
 
-std::vector<std::function<void()>>& forgetful() {
+std::vector<std::function<void()>>& forgetActions() {
     static std::vector<std::function<void()>> actions;
     return actions;
 }
@@ -333,34 +337,34 @@ std::vector<std::function<void()>>& forgetful() {
 } // namespace
 
 LayoutPtr loadLayout(std::string_view classPath) {
-    if (const auto known = loaded().find(classPath); known != loaded().end()) return known->second;
-    const std::string path = fileOf(classPath);
+    if (const auto known = loadedLayouts().find(classPath); known != loadedLayouts().end()) return known->second;
+    const std::string path = filePathOf(classPath);
     const svg::FilePtr file = path.empty() ? nullptr : svg::File::open(path);
     return file ? layoutOf(file) : nullptr;
 }
 
 bool layoutExists(std::string_view classPath) {
     std::error_code error;
-    return loaded().contains(classPath) || std::filesystem::is_regular_file(fileOf(classPath), error);
+    return loadedLayouts().contains(classPath) || std::filesystem::is_regular_file(filePathOf(classPath), error);
 }
 
 void setLayoutFolder(std::string path) {
-    folder() = std::filesystem::path(path).lexically_normal().string();
-    while (folder().ends_with('/')) folder().pop_back();
-    svg::setReadyFolder(readyFolder(folder()));
+    layoutFolder() = std::filesystem::path(path).lexically_normal().string();
+    while (layoutFolder().ends_with('/')) layoutFolder().pop_back();
+    svg::setPrerenderedFolder(prerenderedFolder(layoutFolder()));
     forgetLayouts();
 }
 
 void forgetLayouts() {
-    loaded().clear();
+    loadedLayouts().clear();
     svg::File::forgetAll();
-    for (const auto& action : forgetful()) action();
+    for (const auto& action : forgetActions()) action();
 }
 
-void onLayoutsForgotten(std::function<void()> action) { forgetful().push_back(std::move(action)); }
+void onLayoutsForgotten(std::function<void()> action) { forgetActions().push_back(std::move(action)); }
 
-int drawLinkedPictures(bool anew) {
-    Files ready(readyFolder(folder()));
+int prerenderSlowParts(bool anew) {
+    Files ready(prerenderedFolder(layoutFolder()));
     int drawn = 0;
     std::set<std::string> names;
     const auto keep = [&](const std::string& name, const std::function<Bitmap()>& draw) {
@@ -371,19 +375,19 @@ int drawLinkedPictures(bool anew) {
 
     std::vector<svg::FilePtr> layouts;
     std::error_code error;
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder(), error))
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(layoutFolder(), error))
         if (const auto file = entry.path().extension() == ".svg" ? svg::File::open(entry.path().string()) : nullptr)
             layouts.push_back(file);
     // Render the linked drawings first, so that the layouts that contain a linked drawing can reuse its finished picture.
     const auto keepLinked = [&](const auto& self, const svg::File& file, pugi::xml_node node) -> void {
         if (std::string_view(node.name()) == "image")
             if (const svg::FilePtr linked = svg::File::open(svg::linkedPath(file, node)))
-                keep(svg::readyName(*linked), [&] { return svg::readyPicture(*linked); });
+                keep(svg::prerenderedName(*linked), [&] { return svg::renderPicture(*linked); });
         for (const auto child : node.children()) self(self, file, child);
     };
     for (const auto& file : layouts) keepLinked(keepLinked, *file, file->root());
     for (const auto& file : layouts)
-        if (const auto layout = std::dynamic_pointer_cast<const SvgLayout>(layoutOf(file))) layout->offerSlowParts(keep);
+        if (const auto layout = std::dynamic_pointer_cast<const SvgLayout>(layoutOf(file))) layout->forEachSlowPart(keep);
 
     for (const std::string& old : ready.list(""))
         if (!names.contains(old)) ready.remove(old);

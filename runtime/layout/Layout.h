@@ -75,6 +75,6 @@ void onLayoutsForgotten(std::function<void()> action);
 
 // For the asset compiler: renders the parts of layouts that have soft shadows, because this would take too long in the game.
 // Keeps existing pictures if `anew` is false. Returns the number of rendered pictures.
-int drawLinkedPictures(bool anew = false);
+int prerenderSlowParts(bool anew = false);
 
 } // namespace rt

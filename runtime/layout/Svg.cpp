@@ -15,7 +15,7 @@ namespace rt::svg {
 
 namespace {
 
-std::unordered_map<std::string, FilePtr>& opened() {
+std::unordered_map<std::string, FilePtr>& openedFiles() {
     static std::unordered_map<std::string, FilePtr> files;
     return files;
 }
@@ -28,7 +28,7 @@ std::string trimmed(std::string_view text) {
 } // namespace
 
 std::shared_ptr<const File> File::open(const std::string& path) {
-    if (const auto known = opened().find(path); known != opened().end()) return known->second;
+    if (const auto known = openedFiles().find(path); known != openedFiles().end()) return known->second;
     const auto file = std::make_shared<File>();
     file->path_ = path;
     std::ifstream stream(path, std::ios::binary);
@@ -37,7 +37,7 @@ std::shared_ptr<const File> File::open(const std::string& path) {
         log::warn("{}: the drawing cannot be opened", path);
         return {};
     }
-    file->mark_ = "f" + md5(file->source_).substr(0, 8) + "-";
+    file->idPrefix_ = "f" + md5(file->source_).substr(0, 8) + "-";
     const auto result = file->document_.load_buffer(file->source_.data(), file->source_.size(),
                                                     pugi::parse_default | pugi::parse_ws_pcdata_single);
     if (!result || std::string_view(file->root().name()) != "svg") {
@@ -46,33 +46,33 @@ std::shared_ptr<const File> File::open(const std::string& path) {
     }
     constexpr int deepest = 200; // limits the recursion of all functions that read the drawing
     const auto index = [&](const auto& self, pugi::xml_node node, int depth) -> bool {
-        if (depth > deepest) return log::error("{}: nested too deeply", file->where(node)), false;
+        if (depth > deepest) return log::error("{}: nested too deeply", file->location(node)), false;
         if (const auto id = node.attribute("id")) file->ids_.emplace(id.value(), node);
         return std::ranges::all_of(node.children(), [&](pugi::xml_node child) { return self(self, child, depth + 1); });
     };
     if (!index(index, file->root(), 0)) return {};
-    return opened()[path] = file;
+    return openedFiles()[path] = file;
 }
 
-void File::forgetAll() { opened().clear(); }
+void File::forgetAll() { openedFiles().clear(); }
 
 std::string File::lineAt(std::ptrdiff_t offset) const {
     const auto end = source_.begin() + std::clamp<std::ptrdiff_t>(offset, 0, std::ssize(source_));
     return fmt::format("{}:{}", path_, 1 + std::count(source_.begin(), end, '\n'));
 }
 
-std::string File::where(pugi::xml_node node) const { return lineAt(node.offset_debug()); }
+std::string File::location(pugi::xml_node node) const { return lineAt(node.offset_debug()); }
 
-pugi::xml_node File::withId(std::string_view id) const {
+pugi::xml_node File::elementWithId(std::string_view id) const {
     const auto known = ids_.find(std::string(id));
     return known == ids_.end() ? pugi::xml_node() : known->second;
 }
 
-pugi::xml_node File::referred(std::string_view reference) const {
+pugi::xml_node File::referencedElement(std::string_view reference) const {
     const auto hash = reference.find('#');
     if (hash == std::string_view::npos) return {};
     reference.remove_prefix(hash + 1);
-    return withId(reference.substr(0, reference.find_first_of(")'\"")));
+    return elementWithId(reference.substr(0, reference.find_first_of(")'\"")));
 }
 
 Rect File::viewBox() const {
@@ -98,7 +98,7 @@ std::string property(pugi::xml_node node, const char* name) {
     return trimmed(node.attribute(name).value());
 }
 
-std::string inherited(pugi::xml_node node, const char* name) {
+std::string inheritedProperty(pugi::xml_node node, const char* name) {
     for (; node; node = node.parent())
         if (std::string value = property(node, name); !value.empty() && value != "inherit") return value;
     return {};
@@ -175,7 +175,7 @@ Matrix transform(std::string_view text) {
     }
 }
 
-Matrix fitted(const Rect& viewBox, const Rect& viewport, std::string_view preserveAspectRatio) {
+Matrix viewportTransform(const Rect& viewBox, const Rect& viewport, std::string_view preserveAspectRatio) {
     if (viewBox.empty() || viewport.empty()) return {1, 0, 0, 1, viewport.x, viewport.y};
     double scaleX = viewport.width / viewBox.width, scaleY = viewport.height / viewBox.height;
     const auto has = [&](std::string_view word) { return preserveAspectRatio.find(word) != std::string_view::npos; };
@@ -189,7 +189,7 @@ Matrix linkMatrix(pugi::xml_node image, const File& linked) {
     const Rect box = linked.viewBox();
     const Rect viewport{number(image, "x"), number(image, "y"), number(image, "width", number(linked.root(), "width", box.width)),
                         number(image, "height", number(linked.root(), "height", box.height))};
-    return fitted(box, viewport, image.attribute("preserveAspectRatio").value());
+    return viewportTransform(box, viewport, image.attribute("preserveAspectRatio").value());
 }
 
 } // namespace rt::svg

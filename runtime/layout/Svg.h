@@ -13,7 +13,7 @@
 namespace rt::svg {
 
 // Limits how many <use> elements are followed in one drawing, because a <use> element may refer to one of its ancestors.
-constexpr int mostUses = 10'000;
+constexpr int maxUseElements = 10'000;
 
 // A parsed SVG file. The file stays in memory until forgetAll() is called, or longer if a layout still uses it.
 class File {
@@ -27,16 +27,16 @@ public:
     std::string_view source() const { return source_; }
     // Returns a prefix for the ids of the file's elements. The prefix keeps the ids unique when several files are combined into
     // one drawing.
-    const std::string& mark() const { return mark_; }
+    const std::string& idPrefix() const { return idPrefix_; }
     pugi::xml_node root() const { return document_.document_element(); }
-    pugi::xml_node withId(std::string_view id) const;
-    pugi::xml_node referred(std::string_view reference) const; // finds the element for a reference "#id" or "url(#id)"
-    std::string where(pugi::xml_node node) const;              // returns the element's position as "file:line", for log messages
+    pugi::xml_node elementWithId(std::string_view id) const;
+    pugi::xml_node referencedElement(std::string_view reference) const; // finds the element for a reference "#id" or "url(#id)"
+    std::string location(pugi::xml_node node) const; // returns the element's position as "file:line", for log messages
     Rect viewBox() const;
 
 private:
     std::string lineAt(std::ptrdiff_t offset) const;
-    std::string path_, source_, mark_;
+    std::string path_, source_, idPrefix_;
     pugi::xml_document document_;
     std::unordered_map<std::string, pugi::xml_node> ids_;
 };
@@ -49,7 +49,7 @@ std::string linkedPath(const File& file, pugi::xml_node image);
 // then in the attribute that has the same name as the property.
 std::string property(pugi::xml_node node, const char* name);
 // Like property(), but if the element does not have the property, returns the value of the nearest ancestor that has it.
-std::string inherited(pugi::xml_node node, const char* name);
+std::string inheritedProperty(pugi::xml_node node, const char* name);
 double number(pugi::xml_node node, const char* name, double fallback = 0);
 std::vector<double> numbers(std::string_view list);
 std::optional<Color> color(std::string_view text); // returns no value if `text` is "none" or a gradient
@@ -59,7 +59,7 @@ bool isHidden(pugi::xml_node node);
 Matrix transform(std::string_view text);
 inline Matrix transform(pugi::xml_node node) { return transform(property(node, "transform")); }
 // Returns the transform from the viewBox of a drawing to the viewport of the <image> or <svg> that shows it.
-Matrix fitted(const Rect& viewBox, const Rect& viewport, std::string_view preserveAspectRatio);
+Matrix viewportTransform(const Rect& viewBox, const Rect& viewport, std::string_view preserveAspectRatio);
 Matrix linkMatrix(pugi::xml_node image, const File& linked);
 
 } // namespace rt::svg

@@ -18,7 +18,7 @@ std::string nameOf(pugi::xml_node node) {
 
 bool isFrame(pugi::xml_node node) { return std::string_view(node.attribute("inkscape:groupmode").value()) == "layer"; }
 
-std::vector<pugi::xml_node> onFrame(pugi::xml_node layout, int frame) {
+std::vector<pugi::xml_node> elementsOnFrame(pugi::xml_node layout, int frame) {
     std::vector<pugi::xml_node> nodes;
     for (const auto node : layout.children()) {
         if (isFrame(node) && frame-- != 0) continue;
@@ -39,16 +39,16 @@ namespace {
 // elements.
 class PathReader {
 public:
-    PathReader(cairo_t* cr, const char* data) : cr_(cr), at_(data) {}
+    PathReader(cairo_t* cr, const char* data) : cr_(cr), position_(data) {}
 
     void read() {
         char command = 0;
-        while (skip()) {
-            if (std::isalpha(static_cast<unsigned char>(*at_)))
-                command = *at_++;
+        while (skipSeparators()) {
+            if (std::isalpha(static_cast<unsigned char>(*position_)))
+                command = *position_++;
             else if (!command || std::toupper(command) == 'Z')
                 return; // the path is damaged: use only the part that was read so far
-            if (!step(command)) return;
+            if (!readCommand(command)) return;
             // In SVG, a move command can be followed by more coordinates, which draw lines.
             if (command == 'M') command = 'L';
             if (command == 'm') command = 'l';
@@ -56,83 +56,88 @@ public:
     }
 
 private:
-    bool skip() {
-        while (*at_ == ' ' || *at_ == ',' || *at_ == '\n' || *at_ == '\t' || *at_ == '\r') ++at_;
-        return *at_ != 0;
+    bool skipSeparators() {
+        while (*position_ == ' ' || *position_ == ',' || *position_ == '\n' || *position_ == '\t' || *position_ == '\r')
+            ++position_;
+        return *position_ != 0;
     }
-    double next() {
-        skip();
+    double nextNumber() {
+        skipSeparators();
         char* end = nullptr;
-        const double value = std::strtod(at_, &end);
-        if (end == at_) failed_ = true;
-        at_ = end;
+        const double value = std::strtod(position_, &end);
+        if (end == position_) failed_ = true;
+        position_ = end;
         return value;
     }
-    double flag() { // reads a single digit, because the next number may follow without a separator
-        skip();
-        if (*at_ != '0' && *at_ != '1') return failed_ = true, 0;
-        return *at_++ - '0';
+    double nextFlag() { // reads a single digit, because the next number may follow without a separator
+        skipSeparators();
+        if (*position_ != '0' && *position_ != '1') return failed_ = true, 0;
+        return *position_++ - '0';
     }
-    Point point(bool relative) {
-        const double x = next(), y = next();
-        return relative ? here_ + Point{x, y} : Point{x, y};
+    Point nextPoint(bool relative) {
+        const double x = nextNumber(), y = nextNumber();
+        return relative ? currentPoint_ + Point{x, y} : Point{x, y};
     }
-    void curve(Point a, Point b, Point end) {
+    void addCurve(Point a, Point b, Point end) {
         cairo_curve_to(cr_, a.x, a.y, b.x, b.y, end.x, end.y);
-        control_ = b, here_ = end;
+        controlPoint_ = b, currentPoint_ = end;
     }
-    void line(Point end) {
+    void addLine(Point end) {
         cairo_line_to(cr_, end.x, end.y);
-        control_ = here_ = end;
+        controlPoint_ = currentPoint_ = end;
     }
 
-    bool step(char command) {
+    bool readCommand(char command) {
         const bool relative = std::islower(static_cast<unsigned char>(command));
         const auto kind = char(std::toupper(static_cast<unsigned char>(command)));
-        const Point mirrored = here_ * 2 - control_;
-        const bool afterCubic = last_ == 'C' || last_ == 'S', afterQuadratic = last_ == 'Q' || last_ == 'T';
-        last_ = kind;
+        const Point mirrored = currentPoint_ * 2 - controlPoint_;
+        const bool afterCubic = lastCommand_ == 'C' || lastCommand_ == 'S',
+                   afterQuadratic = lastCommand_ == 'Q' || lastCommand_ == 'T';
+        lastCommand_ = kind;
         switch (kind) {
         case 'M':
-            start_ = control_ = here_ = point(relative);
-            if (!failed_) cairo_move_to(cr_, here_.x, here_.y);
+            startPoint_ = controlPoint_ = currentPoint_ = nextPoint(relative);
+            if (!failed_) cairo_move_to(cr_, currentPoint_.x, currentPoint_.y);
             break;
         case 'L':
-            if (const Point end = point(relative); !failed_) line(end);
+            if (const Point end = nextPoint(relative); !failed_) addLine(end);
             break;
         case 'H':
-            if (const double x = next(); !failed_) line({relative ? here_.x + x : x, here_.y});
+            if (const double x = nextNumber(); !failed_) addLine({relative ? currentPoint_.x + x : x, currentPoint_.y});
             break;
         case 'V':
-            if (const double y = next(); !failed_) line({here_.x, relative ? here_.y + y : y});
+            if (const double y = nextNumber(); !failed_) addLine({currentPoint_.x, relative ? currentPoint_.y + y : y});
             break;
         case 'C': {
-            const Point a = point(relative), b = point(relative), end = point(relative);
-            if (!failed_) curve(a, b, end);
+            const Point a = nextPoint(relative), b = nextPoint(relative), end = nextPoint(relative);
+            if (!failed_) addCurve(a, b, end);
             break;
         }
         case 'S': {
-            const Point b = point(relative), end = point(relative);
-            if (!failed_) curve(afterCubic ? mirrored : here_, b, end);
+            const Point b = nextPoint(relative), end = nextPoint(relative);
+            if (!failed_) addCurve(afterCubic ? mirrored : currentPoint_, b, end);
             break;
         }
         case 'Q':
         case 'T': {
-            const Point bend = kind == 'Q' ? point(relative) : afterQuadratic ? mirrored : here_, end = point(relative);
+            const Point bend = kind == 'Q'      ? nextPoint(relative)
+                               : afterQuadratic ? mirrored
+                                                : currentPoint_,
+                        end = nextPoint(relative);
             if (failed_) break;
-            curve(here_ + (bend - here_) * (2.0 / 3), end + (bend - end) * (2.0 / 3), end);
-            control_ = bend;
+            addCurve(currentPoint_ + (bend - currentPoint_) * (2.0 / 3), end + (bend - end) * (2.0 / 3), end);
+            controlPoint_ = bend;
             break;
         }
         case 'A': {
-            const double rx = next(), ry = next(), turn = next(), large = flag(), sweep = flag();
-            const Point end = point(relative);
-            if (!failed_) arc(std::abs(rx), std::abs(ry), turn * std::numbers::pi / 180, large != 0, sweep != 0, end);
+            const double rx = nextNumber(), ry = nextNumber(), turn = nextNumber(), large = nextFlag(), sweep = nextFlag();
+            const Point end = nextPoint(relative);
+            if (!failed_) addArc(std::abs(rx), std::abs(ry), turn * std::numbers::pi / 180, large != 0, sweep != 0, end);
             break;
         }
         case 'Z':
             cairo_close_path(cr_);
-            control_ = here_ = start_;
+            controlPoint_ = currentPoint_ = startPoint_;
             break;
         default: return false;
         }
@@ -140,12 +145,12 @@ private:
     }
 
     // Adds an elliptical arc. SVG gives the arc's end points, but cairo needs its centre.
-    void arc(double rx, double ry, double turn, bool large, bool sweep, Point end) {
-        if (rx == 0 || ry == 0 || end == here_) return line(end);
+    void addArc(double rx, double ry, double turn, bool large, bool sweep, Point end) {
+        if (rx == 0 || ry == 0 || end == currentPoint_) return addLine(end);
         // This matrix turns the ellipse into a circle.
         const Matrix round =
             Matrix{1 / rx, 0, 0, 1 / ry, 0, 0} * Matrix{std::cos(turn), -std::sin(turn), std::sin(turn), std::cos(turn), 0, 0};
-        const Point from = round.apply(here_), to = round.apply(end), chord = to - from;
+        const Point from = round.apply(currentPoint_), to = round.apply(end), chord = to - from;
         const double half = chord.length() / 2, size = std::max(1.0, half); // enlarge a circle that is too small for the chord
         const double height = std::sqrt(std::max(0.0, size * size - half * half)) * (large == sweep ? -1 : 1);
         // The centre lies on the perpendicular through the middle of the chord.
@@ -158,17 +163,17 @@ private:
         cairo_transform(cr_, &matrix);
         (sweep ? cairo_arc : cairo_arc_negative)(cr_, centre.x, centre.y, size, first, last);
         cairo_restore(cr_);
-        control_ = here_ = end;
+        controlPoint_ = currentPoint_ = end;
     }
 
     cairo_t* cr_;
-    const char* at_;
-    Point here_, start_, control_;
-    char last_ = 0;
+    const char* position_;
+    Point currentPoint_, startPoint_, controlPoint_;
+    char lastCommand_ = 0;
     bool failed_ = false;
 };
 
-void ellipse(cairo_t* cr, double x, double y, double rx, double ry) {
+void addEllipse(cairo_t* cr, double x, double y, double rx, double ry) {
     if (rx <= 0 || ry <= 0) return;
     cairo_save(cr);
     cairo_translate(cr, x, y);
@@ -178,7 +183,7 @@ void ellipse(cairo_t* cr, double x, double y, double rx, double ry) {
     cairo_restore(cr);
 }
 
-void outline(cairo_t* cr, pugi::xml_node node) {
+void addOutline(cairo_t* cr, pugi::xml_node node) {
     const std::string_view kind = node.name();
     const auto n = [&](const char* name, double fallback = 0) { return number(node, name, fallback); };
     if (kind == "path") {
@@ -186,9 +191,9 @@ void outline(cairo_t* cr, pugi::xml_node node) {
     } else if (kind == "rect") {
         cairo_rectangle(cr, n("x"), n("y"), n("width"), n("height"));
     } else if (kind == "circle") {
-        ellipse(cr, n("cx"), n("cy"), n("r"), n("r"));
+        addEllipse(cr, n("cx"), n("cy"), n("r"), n("r"));
     } else if (kind == "ellipse") {
-        ellipse(cr, n("cx"), n("cy"), n("rx"), n("ry"));
+        addEllipse(cr, n("cx"), n("cy"), n("rx"), n("ry"));
     } else if (kind == "line") {
         cairo_move_to(cr, n("x1"), n("y1"));
         cairo_line_to(cr, n("x2"), n("y2"));
@@ -205,7 +210,7 @@ struct Paint {
     double strokeWidth = 1;
     std::string join, cap;
 
-    Paint under(pugi::xml_node node) const {
+    Paint withPropertiesOf(pugi::xml_node node) const {
         Paint own = *this;
         if (const auto value = property(node, "fill"); !value.empty()) own.fill = value != "none";
         if (const auto value = property(node, "stroke"); !value.empty()) own.stroke = value != "none";
@@ -214,83 +219,88 @@ struct Paint {
         own.strokeWidth = number(node, "stroke-width", strokeWidth);
         return own;
     }
-    static Paint of(pugi::xml_node node) { return node ? of(node.parent()).under(node) : Paint(); }
+    static Paint of(pugi::xml_node node) { return node ? of(node.parent()).withPropertiesOf(node) : Paint(); }
 };
 
 class Measure {
 public:
     Measure() : surface_(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1)), cr_(cairo_create(surface_.get())) {}
 
-    Rect frame(const File& file, pugi::xml_node layout, int frame, const Matrix& place, const Paint& paint) {
+    Rect measureFrame(const File& file, pugi::xml_node layout, int frame, const Matrix& place, const Paint& paint) {
         Rect all;
-        for (const auto node : onFrame(layout, frame))
+        for (const auto node : elementsOnFrame(layout, frame))
             if (isFrame(node))
-                all = all.united(inside(file, node, place * transform(node), paint.under(node)));
+                all = all.united(measureChildren(file, node, place * transform(node), paint.withPropertiesOf(node)));
             else
-                all = all.united(element(file, node, place, paint));
+                all = all.united(measureElement(file, node, place, paint));
         return all;
     }
 
     // Measures a layout that consists of a single shape, text or linked drawing.
-    Rect single(const File& file, pugi::xml_node node, const Matrix& place) {
-        return softened(file, node, clipped(file, node, content(file, node, place, Paint::of(node), true), place), place);
+    Rect measureSingle(const File& file, pugi::xml_node node, const Matrix& place) {
+        return expandedByFilter(file, node, clipped(file, node, measureContent(file, node, place, Paint::of(node), true), place),
+                                place);
     }
 
 private:
-    Rect inside(const File& file, pugi::xml_node parent, const Matrix& place, const Paint& paint) {
+    Rect measureChildren(const File& file, pugi::xml_node parent, const Matrix& place, const Paint& paint) {
         Rect all;
-        for (const auto node : parent.children()) all = all.united(element(file, node, place, paint));
+        for (const auto node : parent.children()) all = all.united(measureElement(file, node, place, paint));
         return all;
     }
 
-    Rect element(const File& file, pugi::xml_node node, const Matrix& outer, const Paint& handedDown) {
+    Rect measureElement(const File& file, pugi::xml_node node, const Matrix& outer, const Paint& handedDown) {
         const bool named = !nameOf(node).empty();
         if (isDefinition(node) || (!named && isHidden(node)) || depth_ > 40) return {};
         ++depth_;
         const Matrix place = outer * transform(node);
-        const Rect area =
-            softened(file, node, clipped(file, node, content(file, node, place, handedDown.under(node), named), place), place);
+        const Rect area = expandedByFilter(
+            file, node, clipped(file, node, measureContent(file, node, place, handedDown.withPropertiesOf(node), named), place),
+            place);
         --depth_;
         return area;
     }
 
     // Returns the bounds of an element's content. `place` converts the coordinates inside the element to the coordinate system of
     // the result.
-    Rect content(const File& file, pugi::xml_node node, const Matrix& place, const Paint& paint, bool named) {
+    Rect measureContent(const File& file, pugi::xml_node node, const Matrix& place, const Paint& paint, bool named) {
         const std::string_view kind = node.name();
         if (const TextParts text = named ? textParts(node) : TextParts{}; text.box)
-            return shape(text.box, place * transform(text.box), {});
-        if (kind == "g" && named) return frame(file, node, 0, place, paint);
-        if (kind == "g" || kind == "a" || kind == "switch") return inside(file, node, place, paint);
+            return measureShape(text.box, place * transform(text.box), {});
+        if (kind == "g" && named) return measureFrame(file, node, 0, place, paint);
+        if (kind == "g" || kind == "a" || kind == "switch") return measureChildren(file, node, place, paint);
         if (kind == "svg") {
             const Rect viewport{number(node, "x"), number(node, "y"), number(node, "width"), number(node, "height")};
             const auto box = numbers(node.attribute("viewBox").value());
             const Rect viewBox = box.size() == 4 ? Rect{box[0], box[1], box[2], box[3]} : Rect{};
-            return inside(file, node, place * fitted(viewBox, viewport, node.attribute("preserveAspectRatio").value()), paint);
+            return measureChildren(
+                file, node, place * viewportTransform(viewBox, viewport, node.attribute("preserveAspectRatio").value()), paint);
         }
         if (kind == "use") {
             const auto href = node.attribute("href") ? node.attribute("href") : node.attribute("xlink:href");
-            const auto target = file.referred(href.value());
+            const auto target = file.referencedElement(href.value());
             const Matrix shifted = place * Matrix{1, 0, 0, 1, number(node, "x"), number(node, "y")};
-            if (std::string_view(target.name()) == "symbol") return inside(file, target, shifted, paint.under(target));
-            return target && ++uses_ <= mostUses ? element(file, target, shifted, paint) : Rect{};
+            if (std::string_view(target.name()) == "symbol")
+                return measureChildren(file, target, shifted, paint.withPropertiesOf(target));
+            return target && ++useElementCount_ <= maxUseElements ? measureElement(file, target, shifted, paint) : Rect{};
         }
         if (kind == "image") {
             const FilePtr linked = File::open(linkedPath(file, node));
-            return linked ? frame(*linked, linked->root(), 0, place * linkMatrix(node, *linked), Paint::of(linked->root()))
+            return linked ? measureFrame(*linked, linked->root(), 0, place * linkMatrix(node, *linked), Paint::of(linked->root()))
                           : Rect{};
         }
-        if (kind == "text") return letters(node, place);
-        return shape(node, place, named && kind == "rect" ? Paint{} : paint); // a named rectangle has bounds even without a fill
+        if (kind == "text") return measureText(node, place);
+        // A named rectangle has bounds even without a fill.
+        return measureShape(node, place, named && kind == "rect" ? Paint{} : paint);
     }
 
-    Rect shape(pugi::xml_node node, const Matrix& place, const Paint& paint) {
+    Rect measureShape(pugi::xml_node node, const Matrix& place, const Paint& paint) {
         if (!paint.fill && !paint.stroke) return {};
         cairo_new_path(cr_.get());
         const cairo_matrix_t matrix = ink::cairoMatrix(place);
         if (place.a * place.d - place.b * place.c == 0) return {};
         cairo_set_matrix(cr_.get(), &matrix);
-        outline(cr_.get(), node);
+        addOutline(cr_.get(), node);
         // Reset the matrix. Otherwise, cairo would convert the measured bounds back to the coordinates inside the element.
         cairo_identity_matrix(cr_.get());
         double left = 0, top = 0, right = 0, bottom = 0;
@@ -311,30 +321,30 @@ private:
         return {left, top, right - left, bottom - top};
     }
 
-    static Rect letters(pugi::xml_node node, const Matrix& place) {
+    static Rect measureText(pugi::xml_node node, const Matrix& place) {
         TextFormat format;
         format.size = number(node, "font-size", 12);
-        if (const auto size = numbers(inherited(node, "font-size")); !size.empty()) format.size = size.front();
+        if (const auto size = numbers(inheritedProperty(node, "font-size")); !size.empty()) format.size = size.front();
         const Rect area = TextLayout(node.text().get(), format, TextFit::GrowBoth, 0, 0).bounds();
-        const std::string anchor = inherited(node, "text-anchor");
+        const std::string anchor = inheritedProperty(node, "text-anchor");
         const double shift = anchor == "middle" ? area.width / 2 : anchor == "end" ? area.width : 0;
-        return place.bounds(
+        return place.transformedBounds(
             {number(node, "x") - shift, number(node, "y") - LineMetrics::ascent * format.size, area.width, area.height});
     }
 
     Rect clipped(const File& file, pugi::xml_node node, const Rect& area, const Matrix& place) {
-        const auto clip = file.referred(property(node, "clip-path"));
-        return clip ? area.intersected(inside(file, clip, place * transform(clip), {})) : area;
+        const auto clip = file.referencedElement(property(node, "clip-path"));
+        return clip ? area.intersected(measureChildren(file, clip, place * transform(clip), {})) : area;
     }
 
-    static Rect softened(const File& file, pugi::xml_node node, const Rect& area, const Matrix& place) {
-        const auto filter = file.referred(property(node, "filter"));
+    static Rect expandedByFilter(const File& file, pugi::xml_node node, const Rect& area, const Matrix& place) {
+        const auto filter = file.referencedElement(property(node, "filter"));
         return filter && !area.empty() ? filterBounds(filter, area, place) : area;
     }
 
     ink::Surface surface_;
     ink::Context cr_;
-    int depth_ = 0, uses_ = 0; // these counters stop the recursion if a drawing contains itself
+    int depth_ = 0, useElementCount_ = 0; // these counters stop the recursion if a drawing contains itself
 };
 
 } // namespace
@@ -342,9 +352,9 @@ private:
 Rect frameBounds(const File& file, pugi::xml_node layout, int frame, const Matrix& place) {
     Measure measure;
     const std::string_view kind = layout.name();
-    if (kind != "svg" && kind != "g") return measure.single(file, layout, place);
-    const Rect area = measure.frame(file, layout, frame, place, Paint::of(layout));
-    const auto filter = file.referred(property(layout, "filter"));
+    if (kind != "svg" && kind != "g") return measure.measureSingle(file, layout, place);
+    const Rect area = measure.measureFrame(file, layout, frame, place, Paint::of(layout));
+    const auto filter = file.referencedElement(property(layout, "filter"));
     return filter && !area.empty() ? filterBounds(filter, area, place) : area;
 }
 

@@ -7,7 +7,7 @@ namespace rt::svg {
 std::string nameOf(pugi::xml_node node); // the name by which the game's code finds the element; empty: no name
 bool isFrame(pugi::xml_node node);
 // Returns the elements that a frame shows, in drawing order. `layout` is the root element of a drawing or of a nested layout.
-std::vector<pugi::xml_node> onFrame(pugi::xml_node layout, int frame);
+std::vector<pugi::xml_node> elementsOnFrame(pugi::xml_node layout, int frame);
 // A text in a layout is either a single <text> element, or a group of a <text> and a <rect> that defines the text's box.
 struct TextParts {
     pugi::xml_node box, text; // `box` is null if there is no <rect>

@@ -20,10 +20,10 @@ namespace {
 
 // Up to this scale, the game shows the pictures that the asset compiler has rendered from the SVG drawings. At a larger scale,
 // these pictures would look blurred.
-constexpr double largestScale = 1.05;
-constexpr std::size_t mostReadyBytes = std::size_t(24) << 20;
+constexpr double maxPrerenderedScale = 1.05;
+constexpr std::size_t maxPrerenderedBytes = std::size_t(24) << 20;
 
-std::string& readyFolder() {
+std::string& prerenderedFolder() {
     static std::string folder;
     return folder;
 }
@@ -33,22 +33,22 @@ Rect wholePixels(const Rect& area) {
     return {x, y, std::ceil(area.right()) + 1 - x, std::ceil(area.bottom()) + 1 - y};
 }
 
-std::shared_ptr<const Bitmap> findReady(const std::string& name) {
+std::shared_ptr<const Bitmap> findPrerendered(const std::string& name) {
     static std::map<std::string, std::shared_ptr<const Bitmap>> known;
     static std::size_t bytes = 0;
-    if (name.empty() || readyFolder().empty()) return {};
+    if (name.empty() || prerenderedFolder().empty()) return {};
     if (const auto found = known.find(name); found != known.end()) return found->second;
-    std::ifstream stream(readyFolder() + "/" + name, std::ios::binary);
+    std::ifstream stream(prerenderedFolder() + "/" + name, std::ios::binary);
     if (!stream) return {};
     auto decoded = decodePicture(std::string(std::istreambuf_iterator<char>(stream), {}));
     if (!decoded) return {};
-    if (bytes > mostReadyBytes) known.clear(), bytes = 0;
+    if (bytes > maxPrerenderedBytes) known.clear(), bytes = 0;
     bytes += std::size_t(decoded->width()) * std::size_t(decoded->height()) * 4;
     return known[name] = std::make_shared<const Bitmap>(std::move(*decoded));
 }
 
 // Properties that an element inherits from its parent, with their default values.
-constexpr std::pair<const char*, const char*> handedDown[] = {
+constexpr std::pair<const char*, const char*> inheritedProperties[] = {
     {"fill", "#000"},       {"fill-opacity", "1"},      {"fill-rule", "nonzero"},     {"stroke", "none"},
     {"stroke-width", "1"},  {"stroke-opacity", "1"},    {"stroke-linecap", "butt"},   {"stroke-linejoin", "miter"},
     {"font-size", "16"},    {"stroke-miterlimit", "4"}, {"stroke-dasharray", "none"}, {"font-family", "serif"},
@@ -57,13 +57,13 @@ constexpr std::pair<const char*, const char*> handedDown[] = {
 
 double scaleOf(const Matrix& m) { return std::max(std::hypot(m.a, m.b), std::hypot(m.c, m.d)); }
 
-bool isDefined(pugi::xml_node node) {
+bool isInsideDefinition(pugi::xml_node node) {
     for (; node; node = node.parent())
         if (isDefinition(node)) return true;
     return false;
 }
 
-bool isNote(pugi::xml_node node) {
+bool isMetadata(pugi::xml_node node) {
     static constexpr std::string_view notes[] = {"title", "desc", "metadata", "style"};
     const std::string_view kind = node.name();
     return std::ranges::find(notes, kind) != std::end(notes) || kind.find(':') != std::string_view::npos;
@@ -73,93 +73,94 @@ bool isNote(pugi::xml_node node) {
 
 class Composer {
 public:
-    Composer(Drawing& drawing, bool withChildren, bool ready) : drawing_(drawing), withChildren_(withChildren), ready_(ready) {}
+    Composer(Drawing& drawing, bool withChildren, bool ready)
+        : drawing_(drawing), withChildren_(withChildren), usePrerendered_(ready) {}
 
     // Adds a layout to the drawing. `node` is the layout's SVG element: the root of the file, or an element inside the file.
     // Ignores the transform attribute of `node`, which only says where the parent shows the layout.
-    void layout(const File& file, pugi::xml_node node, int frame) {
+    void addLayout(const File& file, pugi::xml_node node, int frame) {
         const std::string_view kind = node.name();
-        if (kind == "svg" && ready_ && splittable() && scaleOf(place()) <= largestScale)
-            if (auto picture = findReady(readyName(file))) return ready(file, std::move(picture));
+        if (kind == "svg" && usePrerendered_ && splittable() && scaleOf(currentMatrix()) <= maxPrerenderedScale)
+            if (auto picture = findPrerendered(prerenderedName(file))) return addPicture(file, std::move(picture));
 
         files_.push_back(&file);
-        define(file);
+        addDefinitions(file);
         std::string surroundings = "<g";
-        for (const auto& [name, initial] : handedDown) {
-            const std::string value = inherited(node.parent(), name);
-            surroundings += fmt::format(" {}=\"{}\"", name, xml::escape(value.empty() ? initial : prefixed(file, value)));
+        for (const auto& [name, initial] : inheritedProperties) {
+            const std::string value = inheritedProperty(node.parent(), name);
+            surroundings += fmt::format(" {}=\"{}\"", name, xml::escape(value.empty() ? initial : withIdPrefixes(file, value)));
         }
-        open(surroundings + ">", {});
+        openGroup(surroundings + ">", {});
         if (kind == "svg" || kind == "g") {
-            open("<g" +
-                     attributes(
-                         file, node,
-                         {"transform", "display", "x", "y", "width", "height", "viewBox", "preserveAspectRatio", "version"}) +
-                     ">",
-                 {});
-            contents(file, node, frame);
-            close();
+            openGroup("<g" +
+                          attributeText(file, node,
+                                        {"transform", "display", "x", "y", "width", "height", "viewBox", "preserveAspectRatio",
+                                         "version"}) +
+                          ">",
+                      {});
+            addContents(file, node, frame);
+            closeGroup();
         } else {
-            element(file, node, {"transform", "display"});
+            addElement(file, node, {"transform", "display"});
         }
-        close();
+        closeGroup();
         files_.pop_back();
     }
 
     void finish() {
-        if (drawn_) drawing_.parts_.push_back({std::move(out_), {}, {}});
+        if (hasContent_) drawing_.parts_.push_back({std::move(out_), {}, {}});
     }
 
 private:
     using Names = std::vector<std::string_view>;
     struct Group {
         std::string tag;
-        Matrix place; // converts the units of the group's content to the units of the whole drawing
-        bool plain;   // true: neither the group nor its parents have effects such as opacity or filters
+        Matrix matrix;       // converts the units of the group's content to the units of the whole drawing
+        bool withoutEffects; // true: neither the group nor its parents have effects such as opacity or filters
     };
 
-    Matrix place() const { return groups_.empty() ? Matrix() : groups_.back().place; }
-    bool splittable() const { return solid_ == 0 && (groups_.empty() || groups_.back().plain); }
+    Matrix currentMatrix() const { return groups_.empty() ? Matrix() : groups_.back().matrix; }
+    bool splittable() const { return unsplittableDepth_ == 0 && (groups_.empty() || groups_.back().withoutEffects); }
 
-    void open(std::string tag, const Matrix& move) {
+    void openGroup(std::string tag, const Matrix& move) {
         static constexpr std::string_view changes[] = {
             " opacity=", " filter=", " clip-path=", " mask=", " display=", " visibility=", " style="};
         const bool plain =
             std::ranges::none_of(changes, [&](std::string_view change) { return tag.find(change) != std::string::npos; });
         const Group outer = groups_.empty() ? Group{{}, {}, true} : groups_.back();
         out_ += tag;
-        groups_.push_back({std::move(tag), outer.place * move, outer.plain && plain});
+        groups_.push_back({std::move(tag), outer.matrix * move, outer.withoutEffects && plain});
     }
 
-    void close() {
+    void closeGroup() {
         out_ += "</g>";
         groups_.pop_back();
     }
 
     // Adds a rendered picture. To keep the drawing order, ends the current SVG document and starts a new SVG document after the
     // picture.
-    void ready(const File& file, std::shared_ptr<const Bitmap> picture) {
-        if (drawn_) {
+    void addPicture(const File& file, std::shared_ptr<const Bitmap> picture) {
+        if (hasContent_) {
             for (std::size_t i = 0; i < groups_.size(); ++i) out_ += "</g>";
             drawing_.parts_.push_back({std::move(out_), {}, {}});
             out_.clear();
-            defined_.clear();
-            for (const File* around : files_) define(*around);
+            filesWithAddedDefinitions_.clear();
+            for (const File* around : files_) addDefinitions(*around);
             for (const Group& group : groups_) out_ += group.tag;
-            drawn_ = false;
+            hasContent_ = false;
         }
         const Rect area = wholePixels(frameBounds(file, file.root(), 0));
-        drawing_.parts_.push_back({{}, std::move(picture), place() * Matrix{1, 0, 0, 1, area.x, area.y}});
+        drawing_.parts_.push_back({{}, std::move(picture), currentMatrix() * Matrix{1, 0, 0, 1, area.x, area.y}});
     }
 
-    static std::string prefixed(const File& file, std::string value) {
-        const std::string mark = "#" + file.mark();
+    static std::string withIdPrefixes(const File& file, std::string value) {
+        const std::string mark = "#" + file.idPrefix();
         for (auto at = value.find("url("); at != std::string::npos; at = value.find("url(", at + 4))
             if (const auto hash = value.find('#', at); hash != std::string::npos && hash <= at + 5) value.replace(hash, 1, mark);
         return value;
     }
 
-    std::string attributes(const File& file, pugi::xml_node node, const Names& except = {}) const {
+    std::string attributeText(const File& file, pugi::xml_node node, const Names& except = {}) const {
         const auto leftOut = [&](std::string_view name) { return std::ranges::find(except, name) != except.end(); };
         std::string all;
         for (const auto attribute : node.attributes()) {
@@ -169,11 +170,11 @@ private:
             if (name.find(':') != std::string_view::npos && !link && name != "xml:space") continue;
             std::string value = attribute.value();
             if (name == "id")
-                value = copies_ > 0 ? std::string() : file.mark() + value;
+                value = copyDepth_ > 0 ? std::string() : file.idPrefix() + value;
             else if (link && value.starts_with('#'))
-                value = "#" + file.mark() + value.substr(1);
+                value = "#" + file.idPrefix() + value.substr(1);
             else
-                value = prefixed(file, std::move(value));
+                value = withIdPrefixes(file, std::move(value));
             // The drawing program hides all frames except the selected frame. Make the requested frame visible.
             if (name == "style" && leftOut("display")) value += ";display:inline";
             if (!value.empty()) all += fmt::format(" {}=\"{}\"", name, xml::escape(value));
@@ -183,143 +184,144 @@ private:
 
     // Adds the gradients, filters and other definitions of a file to the current SVG document, unless the document already
     // contains them.
-    void define(const File& file) {
-        if (!defined_.insert(&file).second) return;
-        ++solid_;
-        const bool drawn = drawn_;
+    void addDefinitions(const File& file) {
+        if (!filesWithAddedDefinitions_.insert(&file).second) return;
+        ++unsplittableDepth_;
+        const bool drawn = hasContent_;
         out_ += "<defs>";
         const auto gather = [&](const auto& self, pugi::xml_node node) -> void {
             for (const auto child : node.children()) {
                 if (child.type() != pugi::node_element) continue;
                 if (!isDefinition(child))
                     self(self, child);
-                else if (!isNote(child))
-                    element(file, child);
+                else if (!isMetadata(child))
+                    addElement(file, child);
             }
         };
         gather(gather, file.root());
         out_ += "</defs>";
-        drawn_ = drawn;
-        --solid_;
+        hasContent_ = drawn;
+        --unsplittableDepth_;
     }
 
-    void contents(const File& file, pugi::xml_node layout, int frame) {
-        for (const auto node : onFrame(layout, frame)) {
+    void addContents(const File& file, pugi::xml_node layout, int frame) {
+        for (const auto node : elementsOnFrame(layout, frame)) {
             if (isFrame(node))
-                element(file, node, {"display"});
+                addElement(file, node, {"display"});
             else
-                child(file, node);
+                addChild(file, node);
         }
     }
 
-    // Adds an element of the visible drawing. Ignores definitions, for example filters and masks. Use element() for the parts of
-    // a definition.
-    void child(const File& file, pugi::xml_node node) {
+    // Adds an element of the visible drawing. Ignores definitions, for example filters and masks. Use addElement() for the parts
+    // of a definition.
+    void addChild(const File& file, pugi::xml_node node) {
         if (node.type() == pugi::node_element && isDefinition(node)) return;
         const bool named = !nameOf(node).empty();
         // Placeholders (rectangles) are never drawn. Other named children are drawn only if `withChildren_` is true.
         if (named && (!withChildren_ || std::string_view(node.name()) == "rect")) return;
         if (named && std::string_view(node.name()) == "g" && !textParts(node)) {
-            open("<g" + attributes(file, node) + ">", transform(node));
-            contents(file, node, 0);
-            close();
+            openGroup("<g" + attributeText(file, node) + ">", transform(node));
+            addContents(file, node, 0);
+            closeGroup();
         } else {
-            element(file, node);
+            addElement(file, node);
         }
     }
 
-    void element(const File& file, pugi::xml_node node, const Names& except = {}) {
+    void addElement(const File& file, pugi::xml_node node, const Names& except = {}) {
         if (node.type() == pugi::node_pcdata || node.type() == pugi::node_cdata) out_ += xml::escape(node.value());
         if (node.type() != pugi::node_element || depth_ > 40) return;
         ++depth_;
         const std::string_view kind = node.name();
         if (kind == "image")
-            link(file, node, except);
+            addLinkedDrawing(file, node, except);
         else if (kind == "g")
-            group(file, node, except);
-        else if (kind != "use" || !copyUsed(file, node, except))
-            shape(file, node, except);
+            addGroup(file, node, except);
+        else if (kind != "use" || !copyUsedElement(file, node, except))
+            addShape(file, node, except);
         --depth_;
     }
 
-    void group(const File& file, pugi::xml_node node, const Names& except) {
-        open("<g" + attributes(file, node, except) + ">", transform(node));
-        inside(file, node);
-        close();
+    void addGroup(const File& file, pugi::xml_node node, const Names& except) {
+        openGroup("<g" + attributeText(file, node, except) + ">", transform(node));
+        addChildren(file, node);
+        closeGroup();
     }
 
-    void shape(const File& file, pugi::xml_node node, const Names& except) {
-        out_ += fmt::format("<{}{}>", node.name(), attributes(file, node, except));
-        drawn_ = true;
-        ++solid_;
-        inside(file, node);
-        --solid_;
+    void addShape(const File& file, pugi::xml_node node, const Names& except) {
+        out_ += fmt::format("<{}{}>", node.name(), attributeText(file, node, except));
+        hasContent_ = true;
+        ++unsplittableDepth_;
+        addChildren(file, node);
+        --unsplittableDepth_;
         out_ += fmt::format("</{}>", node.name());
     }
 
-    void inside(const File& file, pugi::xml_node node) {
-        const bool definition = isDefined(node);
+    void addChildren(const File& file, pugi::xml_node node) {
+        const bool definition = isInsideDefinition(node);
         for (const auto inner : node.children()) {
             if (!definition)
-                child(file, inner);
-            else if (!isNote(inner))
-                element(file, inner);
+                addChild(file, inner);
+            else if (!isMetadata(inner))
+                addElement(file, inner);
         }
     }
 
     // Replaces a <use> element with a copy of the element to which it refers. A reference would not always work: the drawing may
     // show only a part of the file, and the other element may be in another part.
-    bool copyUsed(const File& file, pugi::xml_node use, const Names& except) {
+    bool copyUsedElement(const File& file, pugi::xml_node use, const Names& except) {
         const auto href = use.attribute("href") ? use.attribute("href") : use.attribute("xlink:href");
-        const auto target = file.referred(href.value());
-        if (!target || isDefined(target)) return false;
-        if (++uses_ > mostUses) {
-            if (uses_ == mostUses + 1) log::error("{}: too many <use> elements; does a drawing use itself?", file.where(use));
+        const auto target = file.referencedElement(href.value());
+        if (!target || isInsideDefinition(target)) return false;
+        if (++useElementCount_ > maxUseElements) {
+            if (useElementCount_ == maxUseElements + 1)
+                log::error("{}: too many <use> elements; does a drawing use itself?", file.location(use));
             return true;
         }
-        openMoved(file, use, except, {1, 0, 0, 1, number(use, "x"), number(use, "y")});
-        ++copies_;
-        element(file, target, {"display"});
-        --copies_;
-        close();
-        close();
+        openMovedGroups(file, use, except, {1, 0, 0, 1, number(use, "x"), number(use, "y")});
+        ++copyDepth_;
+        addElement(file, target, {"display"});
+        --copyDepth_;
+        closeGroup();
+        closeGroup();
         return true;
     }
 
-    void link(const File& file, pugi::xml_node image, const Names& except) {
+    void addLinkedDrawing(const File& file, pugi::xml_node image, const Names& except) {
         const std::string path = linkedPath(file, image);
         const FilePtr linked = path.empty() ? nullptr : File::open(path);
-        if (!linked) return log::error("{}: the linked drawing \"{}\" cannot be shown", file.where(image), path);
-        openMoved(file, image, except, linkMatrix(image, *linked));
-        layout(*linked, linked->root(), 0);
-        close();
-        close();
+        if (!linked) return log::error("{}: the linked drawing \"{}\" cannot be shown", file.location(image), path);
+        openMovedGroups(file, image, except, linkMatrix(image, *linked));
+        addLayout(*linked, linked->root(), 0);
+        closeGroup();
+        closeGroup();
     }
 
-    void openMoved(const File& file, pugi::xml_node node, Names except, const Matrix& m) {
+    void openMovedGroups(const File& file, pugi::xml_node node, Names except, const Matrix& m) {
         const Matrix own = std::ranges::find(except, "transform") == except.end() ? transform(node) : Matrix();
         except.insert(except.end(), {"x", "y", "width", "height", "href", "xlink:href", "preserveAspectRatio"});
-        open("<g" + attributes(file, node, except) + ">", own);
-        open(fmt::format("<g transform=\"matrix({} {} {} {} {} {})\">", m.a, m.b, m.c, m.d, m.tx, m.ty), m);
+        openGroup("<g" + attributeText(file, node, except) + ">", own);
+        openGroup(fmt::format("<g transform=\"matrix({} {} {} {} {} {})\">", m.a, m.b, m.c, m.d, m.tx, m.ty), m);
     }
 
     Drawing& drawing_;
     std::string out_;
     std::vector<Group> groups_;
     std::vector<const File*> files_;
-    std::set<const File*> defined_;
+    std::set<const File*> filesWithAddedDefinitions_;
     bool withChildren_;
-    bool ready_;
-    bool drawn_ = false;       // true if the current SVG document has visible content
-    int solid_ = 0;            // above 0 while writing an element that must stay in one SVG document, such as <defs>
-    int copies_ = 0;           // above 0 while an element is copied for <use>; the copy gets no ids, because ids must be unique
-    int depth_ = 0, uses_ = 0; // these counters stop the recursion if a drawing contains itself
+    bool usePrerendered_;
+    bool hasContent_ = false;   // true if the current SVG document has visible content
+    int unsplittableDepth_ = 0; // above 0 while writing an element that must stay in one SVG document, such as <defs>
+    int copyDepth_ = 0;         // above 0 while an element is copied for <use>; the copy gets no ids, because ids must be unique
+    int depth_ = 0, useElementCount_ = 0; // these counters stop the recursion if a drawing contains itself
 };
 
 Drawing::Drawing(const File& file, pugi::xml_node layout, int frame, bool withChildren, bool ready)
-    : area_(wholePixels(frameBounds(file, layout, frame))), ready_(ready) {
+    : area_(wholePixels(frameBounds(file, layout, frame))), usePrerendered_(ready) {
     Composer composer(*this, withChildren, ready);
-    composer.layout(file, layout, frame);
+    composer.addLayout(file, layout, frame);
     composer.finish();
 }
 
@@ -334,7 +336,7 @@ std::string Drawing::svg() const { return document(parts_.empty() ? Part() : par
 
 namespace {
 
-bool isSlow(std::string_view svg) {
+bool isSlowToRender(std::string_view svg) {
     return svg.find(" filter=\"") != std::string_view::npos || svg.find("filter:url") != std::string_view::npos;
 }
 
@@ -356,25 +358,25 @@ void renderSvg(Bitmap& into, const std::string& svg, const Rect& area, const Mat
 } // namespace
 
 void Drawing::render(Bitmap& into, const Matrix& place, const std::string& name) const {
-    if (place.flat()) return;
+    if (place.isFlat()) return;
     for (const Part& part : parts_) {
         if (part.picture) {
-            into.draw(*part.picture, place * part.place);
+            into.draw(*part.picture, place * part.matrix);
             continue;
         }
         const std::string svg = document(part);
-        const bool ready = ready_ && isSlow(svg) && scaleOf(place) <= largestScale;
-        if (const auto picture = ready ? findReady(md5(svg) + ".png") : nullptr)
+        const bool ready = usePrerendered_ && isSlowToRender(svg) && scaleOf(place) <= maxPrerenderedScale;
+        if (const auto picture = ready ? findPrerendered(md5(svg) + ".png") : nullptr)
             into.draw(*picture, place * Matrix{1, 0, 0, 1, area_.x, area_.y});
         else
             renderSvg(into, svg, area_, place, name);
     }
 }
 
-void Drawing::offerSlowParts(const Keep& keep) const {
+void Drawing::forEachSlowPart(const Keep& keep) const {
     for (const Part& part : parts_) {
         const std::string svg = part.picture ? std::string() : document(part);
-        if (!isSlow(svg)) continue;
+        if (!isSlowToRender(svg)) continue;
         const std::string name = md5(svg) + ".png";
         keep(name, [&] {
             Bitmap picture(int(area_.width), int(area_.height));
@@ -384,15 +386,15 @@ void Drawing::offerSlowParts(const Keep& keep) const {
     }
 }
 
-void setReadyFolder(std::string folder) { readyFolder() = std::move(folder); }
+void setPrerenderedFolder(std::string folder) { prerenderedFolder() = std::move(folder); }
 
-std::string readyName(const File& file) {
+std::string prerenderedName(const File& file) {
     const std::string_view text = file.source();
     const auto has = [&](std::string_view part) { return text.find(part) != std::string_view::npos; };
     return has("<filter") && !has("<image") && !has("inkscape:") ? md5(text) + ".png" : std::string();
 }
 
-Bitmap readyPicture(const File& file) {
+Bitmap renderPicture(const File& file) {
     const Rect area = wholePixels(frameBounds(file, file.root(), 0));
     Bitmap picture(int(area.width), int(area.height));
     Drawing(file, file.root(), 0, true, false).render(picture, {1, 0, 0, 1, -area.x, -area.y}, file.path());

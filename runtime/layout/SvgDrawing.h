@@ -25,25 +25,25 @@ public:
     // Called for each part that is slow to render. `draw` renders the part's picture, which should be saved under the file name
     // `name`.
     using Keep = std::function<void(const std::string& name, const std::function<Bitmap()>& draw)>;
-    void offerSlowParts(const Keep& keep) const;
+    void forEachSlowPart(const Keep& keep) const;
 
 private:
     friend class Composer;
     struct Part {
         std::string svg;
         std::shared_ptr<const Bitmap> picture; // if this is not null, it is drawn instead of `svg`
-        Matrix place;
+        Matrix matrix;
     };
     std::string document(const Part& part) const;
     std::vector<Part> parts_; // from back to front
     Rect area_;
-    bool ready_;
+    bool usePrerendered_;
 };
 
 // Sets the folder with the pictures that the asset compiler has rendered. The name of each picture is a hash of its SVG source.
-void setReadyFolder(std::string folder);
+void setPrerenderedFolder(std::string folder);
 // Returns the name of the rendered picture of `file`; empty: the asset compiler does not render this file.
-std::string readyName(const File& file);
-Bitmap readyPicture(const File& file);
+std::string prerenderedName(const File& file);
+Bitmap renderPicture(const File& file);
 
 } // namespace rt::svg

@@ -31,7 +31,7 @@ public:
         for (const auto node : filter.children()) {
             if (node.type() != pugi::node_element) continue;
             last = apply(node, last);
-            if (const auto name = node.attribute("result")) known_[name.value()] = last;
+            if (const auto name = node.attribute("result")) namedResults_[name.value()] = last;
         }
         return last;
     }
@@ -47,8 +47,8 @@ private:
             source.coloured = in == "SourceAlpha";
             return source;
         }
-        const auto known = known_.find(in);
-        return known == known_.end() ? before : known->second;
+        const auto known = namedResults_.find(in);
+        return known == namedResults_.end() ? before : known->second;
     }
 
     Result apply(pugi::xml_node node, const Result& before) const {
@@ -113,7 +113,7 @@ private:
         return result;
     }
 
-    std::map<std::string, Result> known_;
+    std::map<std::string, Result> namedResults_;
 };
 
 void flatten(const Result& result, std::vector<const Result*>& parts) {
@@ -132,7 +132,7 @@ std::vector<Effect> effects(pugi::xml_node filter) {
         const Result& r = **part;
         if (r.source || !r.shaped) continue;
         Effect effect;
-        effect.plain = !r.coloured;
+        effect.keepsColors = !r.coloured;
         effect.color = r.color, effect.alpha = r.alpha, effect.strength = r.strength, effect.inner = r.inner;
         effect.blurX = r.blurX / ink::blurToSigma, effect.blurY = r.blurY / ink::blurToSigma;
         if (r.x != 0 || r.y != 0) {
@@ -169,8 +169,8 @@ Rect filterBounds(pugi::xml_node filter, const Rect& area, const Matrix& place) 
                                         : numbers(value).front() / (value.ends_with('%') ? 100 : 1);
     };
     if (property(filter, "filterUnits") == "userSpaceOnUse")
-        return all.intersected(
-            place.bounds({number(filter, "x"), number(filter, "y"), number(filter, "width"), number(filter, "height")}));
+        return all.intersected(place.transformedBounds(
+            {number(filter, "x"), number(filter, "y"), number(filter, "width"), number(filter, "height")}));
     return all.intersected({area.x + share("x", -0.1) * area.width, area.y + share("y", -0.1) * area.height,
                             share("width", 1.2) * area.width, share("height", 1.2) * area.height});
 }

@@ -7,9 +7,9 @@
 
 namespace rt::svg {
 
-// A text effect that was read from a <filter> element. A blur without a colour is stored as a glow with `plain` = true.
+// A text effect that was read from a <filter> element. A blur without a colour is stored as a glow with `keepsColors` = true.
 struct Effect : TextEffect {
-    bool plain = false;
+    bool keepsColors = false;
 };
 // Converts a <filter> element into effects, such as a glow or a shadow, for a text or for another child of a layout. The element
 // may contain blurs, floods, offsets and merges. The effects are sorted from front to back.

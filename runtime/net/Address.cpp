@@ -27,7 +27,7 @@ std::string encode(std::string_view text, std::string_view kept) {
     return result;
 }
 
-int digit(char c) {
+int hexDigitValue(char c) {
     if (c >= '0' && c <= '9') return c - '0';
     if (c >= 'a' && c <= 'f') return c - 'a' + 10;
     if (c >= 'A' && c <= 'F') return c - 'A' + 10;
@@ -41,7 +41,7 @@ std::string lowered(std::string_view text) {
 }
 
 // Shortens `text` to the part before the position `mark`. Returns the part after the character at this position.
-std::string cutAt(std::string& text, std::size_t mark) {
+std::string splitAt(std::string& text, std::size_t mark) {
     if (mark == text.npos) return {};
     const std::string rest = text.substr(mark + 1);
     text.erase(mark);
@@ -52,8 +52,8 @@ std::string cutAt(std::string& text, std::size_t mark) {
 
 Address::Address(std::string_view url) {
     std::string rest(url);
-    fragment = cutAt(rest, rest.find('#'));
-    query = cutAt(rest, rest.find('?'));
+    fragment = splitAt(rest, rest.find('#'));
+    query = splitAt(rest, rest.find('?'));
     std::ranges::replace(rest, '\\', '/');
     if (const std::size_t colon = rest.find("://"); colon != rest.npos) {
         scheme = lowered(rest.substr(0, colon));
@@ -63,7 +63,7 @@ Address::Address(std::string_view url) {
     path = rest.substr(slash);
     rest.erase(slash);
     rest.erase(0, rest.rfind('@') + 1);
-    port = cutAt(rest, rest.find(':', rest.rfind(']') + 1));
+    port = splitAt(rest, rest.find(':', rest.rfind(']') + 1));
     if (port == (scheme == "https" ? "443" : "80")) port.clear();
     host = lowered(rest);
 }
@@ -89,7 +89,7 @@ Value parseQuery(std::string_view form) {
     Value variables = Value::record();
     for (const auto part : std::views::split(form, '&')) {
         std::string name(part.begin(), part.end());
-        const std::string value = cutAt(name, name.find('='));
+        const std::string value = splitAt(name, name.find('='));
         if (!name.empty()) variables.set(urlDecode(name), urlDecode(value));
     }
     return variables;
@@ -100,9 +100,10 @@ std::string urlEncode(std::string_view text) { return encode(text, {}); }
 std::string urlDecode(std::string_view text) {
     std::string result;
     for (std::size_t i = 0; i < text.size(); ++i) {
-        const bool escaped = text[i] == '%' && i + 2 < text.size() && digit(text[i + 1]) >= 0 && digit(text[i + 2]) >= 0;
+        const bool escaped =
+            text[i] == '%' && i + 2 < text.size() && hexDigitValue(text[i + 1]) >= 0 && hexDigitValue(text[i + 2]) >= 0;
         if (escaped) {
-            result += static_cast<char>(digit(text[i + 1]) * 16 + digit(text[i + 2]));
+            result += static_cast<char>(hexDigitValue(text[i + 1]) * 16 + hexDigitValue(text[i + 2]));
             i += 2;
         } else {
             result += text[i] == '+' ? ' ' : text[i];

@@ -26,8 +26,8 @@ public:
         Call call{refOf(owner), request.quiet ? "" : withoutQuery(request.url), std::move(done), std::move(progress), isFile};
         if (answerDelay) {
             const double delay = answerDelay(request);
-            call.tooLate = delay >= request.idleTimeout;
-            call.heardAt = milliseconds() + std::min(delay, request.idleTimeout);
+            call.willTimeOut = delay >= request.idleTimeout;
+            call.deliveryTime = gameMilliseconds() + std::min(delay, request.idleTimeout);
             request.idleTimeout = std::numeric_limits<double>::infinity();
         }
         calls_.emplace(id, std::move(call));
@@ -58,24 +58,24 @@ public:
         }
     }
 
-    void tellProgress(RequestId id, double received, double total) {
+    void reportProgress(RequestId id, double received, double total) {
         const auto call = calls_.find(id);
         if (call == calls_.end() || !call->second.owner || !call->second.progress) return;
         const Progress progress = call->second.progress; // a copy, because the callback may cancel the request
-        guarded("request progress", [&] { progress(received, total); });
+        runGuarded("request progress", [&] { progress(received, total); });
     }
 
-    void holdBack(RequestId id, const HttpResult& result) {
+    void deliverWhenDue(RequestId id, const HttpResult& result) {
         const auto call = calls_.find(id);
-        const double wait = call == calls_.end() ? 0 : call->second.heardAt - milliseconds();
-        if (wait <= 0) return tellOutcome(id, result);
+        const double wait = call == calls_.end() ? 0 : call->second.deliveryTime - gameMilliseconds();
+        if (wait <= 0) return reportResult(id, result);
         const HttpResult heard =
-            call->second.tooLate ? HttpResult{.error = "timeout: no data received", .timedOut = true} : result;
-        timers().after(wait, forever(), [id, heard] { outcome(id, heard); });
+            call->second.willTimeOut ? HttpResult{.error = "timeout: no data received", .timedOut = true} : result;
+        timers().after(wait, permanentOwner(), [id, heard] { onResultDue(id, heard); });
     }
 
-    void tellOutcome(RequestId id, const HttpResult& result) {
-        if (result.ok) tellProgress(id, double(result.body.size()), double(result.body.size()));
+    void reportResult(RequestId id, const HttpResult& result) {
+        if (result.ok) reportProgress(id, double(result.body.size()), double(result.body.size()));
         const auto call = calls_.extract(id);
         if (call.empty() || !call.mapped().owner) return;
         if (!result.ok && !call.mapped().address.empty()) log::info("{}: {}", call.mapped().address, result.error);
@@ -88,23 +88,23 @@ private:
         std::string address; // for the log, without the query; empty: do not log failures
         Done done;
         Progress progress;
-        bool isFile = false, tooLate = false;
-        double heardAt = 0; // earliest game time, in milliseconds, at which the result may be delivered; see delayAnswers()
+        bool isFile = false, willTimeOut = false;
+        double deliveryTime = 0; // earliest game time, in milliseconds, at which the result may be delivered; see delayAnswers()
     };
 
     static void fail(RequestId id, bool unsent) {
         HttpResult result;
         result.error = "no network";
         result.unsent = unsent;
-        mailbox::report([id, result] { outcome(id, result); });
+        mailbox::postUnexpected([id, result] { onResultDue(id, result); });
     }
-    static void progress(RequestId id, double received, double total);
-    static void arrived(RequestId id, const HttpResult& result);
-    static void outcome(RequestId id, const HttpResult& result);
+    static void onProgress(RequestId id, double received, double total);
+    static void onResultArrived(RequestId id, const HttpResult& result);
+    static void onResultDue(RequestId id, const HttpResult& result);
 
     std::map<RequestId, Call> calls_;
     Network network_ = Network::All;
-    Transfers transfers_{{&progress, &arrived}};
+    Transfers transfers_{{&onProgress, &onResultArrived}};
 };
 
 std::unique_ptr<Requests>& instance() {
@@ -112,16 +112,16 @@ std::unique_ptr<Requests>& instance() {
     return requests;
 }
 
-void Requests::progress(RequestId id, double received, double total) {
-    if (instance()) instance()->tellProgress(id, received, total);
+void Requests::onProgress(RequestId id, double received, double total) {
+    if (instance()) instance()->reportProgress(id, received, total);
 }
 
-void Requests::arrived(RequestId id, const HttpResult& result) {
-    if (instance()) instance()->holdBack(id, result);
+void Requests::onResultArrived(RequestId id, const HttpResult& result) {
+    if (instance()) instance()->deliverWhenDue(id, result);
 }
 
-void Requests::outcome(RequestId id, const HttpResult& result) {
-    if (instance()) instance()->tellOutcome(id, result);
+void Requests::onResultDue(RequestId id, const HttpResult& result) {
+    if (instance()) instance()->reportResult(id, result);
 }
 
 } // namespace

@@ -22,12 +22,12 @@ struct HttpRequest {
     std::string body, contentType; // request body and its MIME type; for requests that have neither a form nor files
     std::vector<std::pair<std::string, std::string>> headers;
     double idleTimeout = 30'000; // the request fails if no data is sent or received for this many milliseconds
-    bool allowFile = false;      // true: the URL may start with "file:"; only for URLs from the built-in configuration
+    bool allowFileUrl = false;   // true: the URL may start with "file:"; only for URLs from the built-in configuration
     bool quiet = false;          // true: do not log failures; for URLs whose path contains a secret key
     // true: never retry the request automatically. Set this for a GET that changes data on the server. Requests with other
     // methods are never retried.
-    bool once = false;
-    std::size_t largest = std::size_t(256) << 20; // bytes; the request fails if the response is larger
+    bool neverRetry = false;
+    std::size_t maxResponseSize = std::size_t(256) << 20; // bytes; the request fails if the response is larger
 };
 
 struct HttpResult {
@@ -91,7 +91,7 @@ public:
     bool running() const;
     bool reachable() const; // true if the last poll succeeded
     void setIdleTimeout(double milliseconds);
-    void allowFile(); // see HttpRequest::allowFile
+    void allowFileUrl(); // see HttpRequest::allowFileUrl
 
 private:
     struct State;

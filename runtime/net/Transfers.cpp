@@ -17,12 +17,12 @@ namespace {
 
 using RealTime = std::chrono::steady_clock;
 
-bool startsWith(std::string_view text, std::string_view start) {
+bool startsWithIgnoringCase(std::string_view text, std::string_view start) {
     return text.size() >= start.size() && strncasecmp(text.data(), start.data(), start.size()) == 0;
 }
 
 // Percent-encodes spaces and non-ASCII characters, which are not valid in a URL.
-std::string tidy(std::string_view url) {
+std::string escapedUrl(std::string_view url) {
     std::string result;
     for (const char c : url) {
         if (c > ' ' && c < 0x7F)
@@ -56,7 +56,9 @@ std::string hostOf(const std::string& url) {
     return name;
 }
 
-bool isThisMachine(const std::string& host) { return host == "localhost" || host == "[::1]" || startsWith(host, "127."); }
+bool isThisMachine(const std::string& host) {
+    return host == "localhost" || host == "[::1]" || startsWithIgnoringCase(host, "127.");
+}
 
 bool isOneLine(std::string_view text) { return text.find_first_of(std::string_view("\r\n\0", 3)) == text.npos; }
 
@@ -64,7 +66,7 @@ bool isOneLine(std::string_view text) { return text.find_first_of(std::string_vi
 
 // The latest progress of a transfer. A progress message reads these values when the game's thread receives the message, not when
 // the message is sent. So the message always reports the latest progress.
-struct News {
+struct TransferProgress {
     std::atomic<double> received = 0, total = 0;
     std::atomic<bool> posted = false; // true if the mailbox already contains a progress message for this transfer
 };
@@ -72,114 +74,114 @@ struct News {
 struct Transfers::Transfer {
     RequestId id = 0;
     HttpRequest request;
-    CURL* easy = nullptr;
+    CURL* curlHandle = nullptr;
     curl_slist* headers = nullptr;
-    curl_mime* parts = nullptr;
+    curl_mime* mimeParts = nullptr;
     std::string form, body;
     curl_off_t received = 0, sent = 0;
-    std::shared_ptr<News> news = std::make_shared<News>();
-    double told = 0;
-    RealTime::time_point lastByte = RealTime::now();
+    std::shared_ptr<TransferProgress> latestProgress = std::make_shared<TransferProgress>();
+    double reportedBytes = 0;
+    RealTime::time_point lastByteTime = RealTime::now();
     bool tooLarge = false, timedOut = false;
     // true if the URL leads to another machine although the network is set to Network::Loopback. The transfer then fails without
     // a DNS lookup.
     bool refused = false;
-    bool once = false;
-    long sendings = 0;                 // how often the request was sent, including redirects; 0: there was no connection
+    bool neverRetry = false;
+    long sendCount = 0;                // how often the request was sent, including redirects; 0: there was no connection
     char detail[CURL_ERROR_SIZE] = ""; // libcurl's error message; may contain the password for a proxy
     const Listener& listener;
 
     Transfer(Start start, const Listener& listener)
-        : id(start.id), request(std::move(start.request)), easy(curl_easy_init()), listener(listener) {
-        const std::string url = tidy(request.url), host = hostOf(url);
+        : id(start.id), request(std::move(start.request)), curlHandle(curl_easy_init()), listener(listener) {
+        const std::string url = escapedUrl(request.url), host = hostOf(url);
         const bool local = isThisMachine(host);
-        set(CURLOPT_URL, url.c_str());
-        set(CURLOPT_PROTOCOLS_STR, request.allowFile ? "http,https,file" : "http,https");
+        setOption(CURLOPT_URL, url.c_str());
+        setOption(CURLOPT_PROTOCOLS_STR, request.allowFileUrl ? "http,https,file" : "http,https");
         // An https request may contain secret data. Do not follow a redirect that would send this data unencrypted.
-        set(CURLOPT_REDIR_PROTOCOLS_STR, startsWith(url, "https:") ? "https" : "http,https");
+        setOption(CURLOPT_REDIR_PROTOCOLS_STR, startsWithIgnoringCase(url, "https:") ? "https" : "http,https");
         // Do not use HTTP/2. If a server closes an idle connection, libcurl 7 would report an error instead of repeating the
         // request.
-        set(CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
-        set(CURLOPT_FOLLOWLOCATION, 1L);
-        set(CURLOPT_MAXREDIRS, 10L);
+        setOption(CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
+        setOption(CURLOPT_FOLLOWLOCATION, 1L);
+        setOption(CURLOPT_MAXREDIRS, 10L);
         // Keep the method and content of a POST if the server redirects it, for example to https.
-        set(CURLOPT_POSTREDIR, long(CURL_REDIR_POST_301 | CURL_REDIR_POST_302));
-        set(CURLOPT_NOSIGNAL, 1L);
-        set(CURLOPT_QUICK_EXIT, 1L);        // otherwise, cancelling a request waits for a DNS server that does not respond
-        set(CURLOPT_ACCEPT_ENCODING, "");   // accept all compression methods that libcurl supports
-        set(CURLOPT_USERAGENT, USER_AGENT); // many firewalls reject requests without a user agent
-        set(CURLOPT_PRIVATE, this);
-        set(CURLOPT_ERRORBUFFER, detail);
-        set(CURLOPT_WRITEFUNCTION, &Transfer::take);
-        set(CURLOPT_WRITEDATA, this);
-        set(CURLOPT_NOPROGRESS, 0L);
-        set(CURLOPT_XFERINFOFUNCTION, &Transfer::progress);
-        set(CURLOPT_XFERINFODATA, this);
-        set(CURLOPT_PREREQFUNCTION, &Transfer::maySend);
-        set(CURLOPT_PREREQDATA, this);
-        once = request.once || !request.form.empty() || !request.files.empty() || request.method != "GET";
+        setOption(CURLOPT_POSTREDIR, long(CURL_REDIR_POST_301 | CURL_REDIR_POST_302));
+        setOption(CURLOPT_NOSIGNAL, 1L);
+        setOption(CURLOPT_QUICK_EXIT, 1L);        // otherwise, cancelling a request waits for a DNS server that does not respond
+        setOption(CURLOPT_ACCEPT_ENCODING, "");   // accept all compression methods that libcurl supports
+        setOption(CURLOPT_USERAGENT, USER_AGENT); // many firewalls reject requests without a user agent
+        setOption(CURLOPT_PRIVATE, this);
+        setOption(CURLOPT_ERRORBUFFER, detail);
+        setOption(CURLOPT_WRITEFUNCTION, &Transfer::receiveData);
+        setOption(CURLOPT_WRITEDATA, this);
+        setOption(CURLOPT_NOPROGRESS, 0L);
+        setOption(CURLOPT_XFERINFOFUNCTION, &Transfer::updateProgress);
+        setOption(CURLOPT_XFERINFODATA, this);
+        setOption(CURLOPT_PREREQFUNCTION, &Transfer::checkBeforeSending);
+        setOption(CURLOPT_PREREQDATA, this);
+        neverRetry = request.neverRetry || !request.form.empty() || !request.files.empty() || request.method != "GET";
         // A request that must not be sent twice needs a new connection. On a reused connection, libcurl repeats the request if
         // the connection is closed before any response.
-        if (once) {
-            set(CURLOPT_FRESH_CONNECT, 1L);
-            set(CURLOPT_FORBID_REUSE, 1L); // no later request may use this connection
+        if (neverRetry) {
+            setOption(CURLOPT_FRESH_CONNECT, 1L);
+            setOption(CURLOPT_FORBID_REUSE, 1L); // no later request may use this connection
             // After a redirect, libcurl may still reuse an old connection. Allow only connections that were idle for at most 1 s.
-            set(CURLOPT_MAXAGE_CONN, 1L);
+            setOption(CURLOPT_MAXAGE_CONN, 1L);
         }
-        if (local || start.loopbackOnly) set(CURLOPT_PROXY, "");
-        if (start.loopbackOnly) set(CURLOPT_OPENSOCKETFUNCTION, openLoopbackOnly);
-        refused = start.loopbackOnly && !local && !startsWith(url, "file:");
+        if (local || start.loopbackOnly) setOption(CURLOPT_PROXY, "");
+        if (start.loopbackOnly) setOption(CURLOPT_OPENSOCKETFUNCTION, openLoopbackOnly);
+        refused = start.loopbackOnly && !local && !startsWithIgnoringCase(url, "file:");
         setContent();
         setHeaders();
     }
     ~Transfer() {
-        curl_easy_cleanup(easy);
+        curl_easy_cleanup(curlHandle);
         curl_slist_free_all(headers);
-        curl_mime_free(parts);
+        curl_mime_free(mimeParts);
     }
     Transfer(const Transfer&) = delete;
 
 private:
     template <class T>
-    void set(CURLoption option, T value) {
-        curl_easy_setopt(easy, option, value);
+    void setOption(CURLoption option, T value) {
+        curl_easy_setopt(curlHandle, option, value);
     }
 
     // Keeps libcurl from repeating a request that must not be sent twice. libcurl calls this function before it sends a request.
-    static int maySend(void* self, char*, char*, int, int) {
+    static int checkBeforeSending(void* self, char*, char*, int, int) {
         Transfer& transfer = *static_cast<Transfer*>(self);
-        const long before = transfer.sendings++;
-        if (!transfer.once) return CURL_PREREQFUNC_OK;
-        if (before == 0) mailbox::report([tell = transfer.listener.progress, id = transfer.id] { tell(id, 0, 0); });
+        const long before = transfer.sendCount++;
+        if (!transfer.neverRetry) return CURL_PREREQFUNC_OK;
+        if (before == 0) mailbox::postUnexpected([tell = transfer.listener.onProgress, id = transfer.id] { tell(id, 0, 0); });
         long redirects = 0;
-        curl_easy_getinfo(transfer.easy, CURLINFO_REDIRECT_COUNT, &redirects);
+        curl_easy_getinfo(transfer.curlHandle, CURLINFO_REDIRECT_COUNT, &redirects);
         return before > redirects ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
     }
 
     void setContent() {
         if (request.multipart || !request.files.empty()) {
-            parts = curl_mime_init(easy);
+            mimeParts = curl_mime_init(curlHandle);
             for (const auto& [name, value] : request.form) addPart(name, value);
             for (const HttpRequest::File& file : request.files) {
                 curl_mimepart* part = addPart(file.field, file.data);
                 curl_mime_filename(part, file.fileName.c_str());
                 if (!file.type.empty()) curl_mime_type(part, file.type.c_str());
             }
-            set(CURLOPT_MIMEPOST, parts);
+            setOption(CURLOPT_MIMEPOST, mimeParts);
         } else if (!request.form.empty() || !request.body.empty() || request.method == "POST") {
             for (const auto& [name, value] : request.form)
                 form += (form.empty() ? "" : "&") + urlEncode(name) + "=" + urlEncode(value);
             const std::string& content = request.form.empty() ? request.body : form;
-            set(CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(content.size()));
-            set(CURLOPT_POSTFIELDS, content.data());
+            setOption(CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(content.size()));
+            setOption(CURLOPT_POSTFIELDS, content.data());
         }
         if (request.method == "HEAD")
-            set(CURLOPT_NOBODY, 1L);
+            setOption(CURLOPT_NOBODY, 1L);
         else if (request.method != "GET" && request.method != "POST")
-            set(CURLOPT_CUSTOMREQUEST, request.method.c_str());
+            setOption(CURLOPT_CUSTOMREQUEST, request.method.c_str());
     }
     curl_mimepart* addPart(const std::string& name, const std::string& data) {
-        curl_mimepart* part = curl_mime_addpart(parts);
+        curl_mimepart* part = curl_mime_addpart(mimeParts);
         curl_mime_name(part, name.c_str());
         curl_mime_data(part, data.data(), data.size());
         return part;
@@ -188,27 +190,27 @@ private:
         headers = curl_slist_append(headers, "Expect:"); // send large bodies without waiting for "100 Continue"
         if (!request.contentType.empty()) addHeader("Content-Type", request.contentType);
         for (const auto& [name, value] : request.headers) addHeader(name, value);
-        set(CURLOPT_HTTPHEADER, headers);
+        setOption(CURLOPT_HTTPHEADER, headers);
     }
     void addHeader(const std::string& name, const std::string& value) {
         if (isOneLine(name) && isOneLine(value)) headers = curl_slist_append(headers, (name + ": " + value).c_str());
     }
 
-    static std::size_t take(char* bytes, std::size_t, std::size_t size, void* self) {
+    static std::size_t receiveData(char* bytes, std::size_t, std::size_t size, void* self) {
         Transfer& transfer = *static_cast<Transfer*>(self);
-        transfer.lastByte = RealTime::now();
-        transfer.tooLarge = transfer.body.size() + size > transfer.request.largest;
+        transfer.lastByteTime = RealTime::now();
+        transfer.tooLarge = transfer.body.size() + size > transfer.request.maxResponseSize;
         if (transfer.tooLarge) return 0;
         transfer.body.append(bytes, size);
         return size;
     }
-    static int progress(void* self, curl_off_t total, curl_off_t received, curl_off_t, curl_off_t sent) {
+    static int updateProgress(void* self, curl_off_t total, curl_off_t received, curl_off_t, curl_off_t sent) {
         Transfer& transfer = *static_cast<Transfer*>(self);
-        if (received != transfer.received || sent != transfer.sent) transfer.lastByte = RealTime::now();
+        if (received != transfer.received || sent != transfer.sent) transfer.lastByteTime = RealTime::now();
         transfer.received = received;
         transfer.sent = sent;
-        transfer.news->received = double(received);
-        transfer.news->total = double(total);
+        transfer.latestProgress->received = double(received);
+        transfer.latestProgress->total = double(total);
         return 0;
     }
 };
@@ -220,7 +222,7 @@ Transfers::Transfers(Listener listener)
 #if CURL_AT_LEAST_VERSION(8, 20, 0)
     curl_multi_setopt(multi_, CURLMOPT_QUICK_EXIT, 1L);
 #endif
-    thread_ = std::thread([this] { work(); });
+    thread_ = std::thread([this] { runThread(); });
 }
 
 Transfers::~Transfers() {
@@ -237,7 +239,7 @@ Transfers::~Transfers() {
 }
 
 void Transfers::start(RequestId id, HttpRequest request, bool loopbackOnly) {
-    mailbox::expect();
+    mailbox::expectMessage();
     {
         const std::lock_guard lock(mutex_);
         starts_.push_back({id, std::move(request), loopbackOnly});
@@ -253,18 +255,18 @@ void Transfers::cancel(RequestId id) {
     curl_multi_wakeup(multi_);
 }
 
-void Transfers::work() {
-    while (takeOrders()) {
+void Transfers::runThread() {
+    while (handleStartsAndCancels()) {
         int running = 0;
         curl_multi_perform(multi_, &running);
-        finishDone();
-        const int wait = endIdle();
-        for (const auto& [id, transfer] : transfers_) tellProgress(*transfer);
+        finishCompleted();
+        const int wait = endTimedOut();
+        for (const auto& [id, transfer] : transfers_) reportProgress(*transfer);
         curl_multi_poll(multi_, nullptr, 0, wait, nullptr);
     }
 }
 
-bool Transfers::takeOrders() {
+bool Transfers::handleStartsAndCancels() {
     std::vector<Start> starts;
     std::vector<RequestId> cancels;
     {
@@ -279,14 +281,14 @@ bool Transfers::takeOrders() {
         if (transfer.refused)
             finish(transfer, CURLE_COULDNT_CONNECT);
         else
-            curl_multi_add_handle(multi_, transfer.easy);
+            curl_multi_add_handle(multi_, transfer.curlHandle);
     }
     for (const RequestId id : cancels)
         if (const auto found = transfers_.find(id); found != transfers_.end()) drop(*found->second);
     return true;
 }
 
-void Transfers::finishDone() {
+void Transfers::finishCompleted() {
     int left = 0;
     while (const CURLMsg* message = curl_multi_info_read(multi_, &left)) {
         if (message->msg != CURLMSG_DONE) continue;
@@ -298,13 +300,13 @@ void Transfers::finishDone() {
 
 void Transfers::finish(Transfer& transfer, int code) {
     long status = 0;
-    curl_easy_getinfo(transfer.easy, CURLINFO_RESPONSE_CODE, &status);
+    curl_easy_getinfo(transfer.curlHandle, CURLINFO_RESPONSE_CODE, &status);
     if (code == CURLE_OK && status == 0) status = 200; // a "file:" URL has no HTTP status
     HttpResult result;
     result.ok = code == CURLE_OK && status >= 200 && status < 300;
     result.status = int(status);
     result.timedOut = transfer.timedOut || code == CURLE_OPERATION_TIMEDOUT;
-    result.unsent = code != CURLE_OK && transfer.sendings == 0;
+    result.unsent = code != CURLE_OK && transfer.sendCount == 0;
     if (result.timedOut)
         result.error = "timeout: no data received";
     else if (transfer.tooLarge)
@@ -317,7 +319,7 @@ void Transfers::finish(Transfer& transfer, int code) {
         result.error = fmt::format("status {}", status);
     result.body = std::move(transfer.body);
 
-    mailbox::post([tell = listener_.outcome, id = transfer.id, result = std::move(result)] { tell(id, result); });
+    mailbox::post([tell = listener_.onResult, id = transfer.id, result = std::move(result)] { tell(id, result); });
     remove(transfer);
 }
 
@@ -328,15 +330,15 @@ void Transfers::drop(Transfer& transfer) {
 }
 
 void Transfers::remove(Transfer& transfer) {
-    curl_multi_remove_handle(multi_, transfer.easy);
+    curl_multi_remove_handle(multi_, transfer.curlHandle);
     transfers_.erase(transfer.id);
 }
 
-int Transfers::endIdle() {
+int Transfers::endTimedOut() {
     int wait = 60'000;
     std::vector<Transfer*> idle;
     for (const auto& [id, transfer] : transfers_) {
-        const double silent = std::chrono::duration<double, std::milli>(RealTime::now() - transfer->lastByte).count();
+        const double silent = std::chrono::duration<double, std::milli>(RealTime::now() - transfer->lastByteTime).count();
         const double left = transfer->request.idleTimeout - silent;
         if (left <= 0)
             idle.push_back(transfer.get());
@@ -350,11 +352,11 @@ int Transfers::endIdle() {
     return wait;
 }
 
-void Transfers::tellProgress(Transfer& transfer) {
-    const auto& news = transfer.news;
-    if (news->received == 0 || news->received == transfer.told || news->posted.exchange(true)) return;
-    transfer.told = news->received;
-    mailbox::report([tell = listener_.progress, id = transfer.id, news] {
+void Transfers::reportProgress(Transfer& transfer) {
+    const auto& news = transfer.latestProgress;
+    if (news->received == 0 || news->received == transfer.reportedBytes || news->posted.exchange(true)) return;
+    transfer.reportedBytes = news->received;
+    mailbox::postUnexpected([tell = listener_.onProgress, id = transfer.id, news] {
         news->posted = false;
         tell(id, news->received, news->total);
     });

@@ -14,8 +14,8 @@ class Transfers {
 public:
     // These functions are called on the game's thread, possibly after the Transfers object was destroyed.
     struct Listener {
-        void (*progress)(RequestId id, double received, double total);
-        void (*outcome)(RequestId id, const HttpResult& result);
+        void (*onProgress)(RequestId id, double received, double total);
+        void (*onResult)(RequestId id, const HttpResult& result);
     };
 
     explicit Transfers(Listener listener);
@@ -32,14 +32,14 @@ private:
         bool loopbackOnly;
     };
 
-    void work();
-    bool takeOrders(); // starts and cancels transfers as requested with start() and cancel(); false: the thread must end
-    void finishDone();
+    void runThread();
+    bool handleStartsAndCancels(); // false: the thread must end
+    void finishCompleted();
     void finish(Transfer& transfer, int code);
     void drop(Transfer& transfer);
     void remove(Transfer& transfer);
-    int endIdle(); // ends transfers that have timed out; returns the milliseconds until the next timeout
-    void tellProgress(Transfer& transfer);
+    int endTimedOut(); // returns the milliseconds until the next timeout
+    void reportProgress(Transfer& transfer);
 
     const Listener listener_;
     void* const multi_;                                        // libcurl's CURLM handle

@@ -10,31 +10,31 @@ namespace rt {
 
 struct Armature::Pose {
     struct Joint {
-        void show(Picture& region, const Rig::Bone& bone, const std::string& name) {
+        void alignPicture(Picture& region, const Rig::Bone& bone, const std::string& name) {
             const Rect area = region.localBounds();
             const Point pivot = bone.pivot.value_or(Point{area.width / 2, area.height / 2});
             region.setPivot(pivot.x, pivot.y);
-            own = {1, 0, 0, 1, -pivot.x, -pivot.y};
-            shown = name;
+            pictureMatrix = {1, 0, 0, 1, -pivot.x, -pivot.y};
+            shownRegion = name;
         }
 
         DisplayPtr picture;
-        Matrix own; // position, scale and rotation of the picture relative to the bone
+        Matrix pictureMatrix; // position, scale and rotation of the picture relative to the bone
         double alpha = 1;
-        Bend bend, from;   // the current pose, and the pose when the current state began
-        std::string shown; // name of the atlas region; empty if setBonePicture() has replaced the picture
-        bool replaced = false;
+        BoneTransform transform, startTransform; // the current pose, and the pose when the current state began
+        std::string shownRegion;                 // name of the atlas region; empty if setBonePicture() has replaced the picture
+        bool pictureReplaced = false;
     };
     std::vector<Joint> joints; // one joint for each bone, in the order of Rig::bones
     const Rig::State* state = nullptr;
-    Ticks elapsed = 0;         // time since the start of the current repetition
-    Ticks fade = 0, faded = 0; // duration of the fade from the previous pose, and the time that the fade has already taken
-    int left = 0;              // remaining repetitions, including the current repetition; 0: endless
+    Ticks elapsed = 0;                       // time since the start of the current repetition
+    Ticks fadeDuration = 0, fadeElapsed = 0; // the fade from the previous pose
+    int repetitionsLeft = 0;                 // includes the current repetition; 0: endless
     // Number of play() calls. If this number changes while a listener is called, the listener has started another state.
-    int run = 0;
+    int playCount = 0;
     // True if play() was called with a state that does not exist. The next call of advance() then sends the event COMPLETE, but
     // plays no animation.
-    bool missing = false;
+    bool isStateMissing = false;
 };
 
 Armature::Armature(std::shared_ptr<const Rig> rig, AtlasPtr atlas)
@@ -44,8 +44,8 @@ Armature::Armature(std::shared_ptr<const Rig> rig, AtlasPtr atlas)
 
 Armature::~Armature() = default;
 
-void Armature::created() {
-    Sprite::created();
+void Armature::onCreated() {
+    Sprite::onCreated();
     setName(rig_->name);
     for (std::size_t i = 0; i < rig_->bones.size(); ++i) {
         const Rig::Bone& bone = rig_->bones[i];
@@ -54,14 +54,14 @@ void Armature::created() {
             joint.picture = make<Armature>(bone.nested, atlas_);
         } else if (!bone.picture.empty()) {
             const auto picture = make<Picture>(atlas_ ? atlas_->find(bone.picture) : TexturePtr());
-            joint.show(*picture, bone, bone.picture);
+            joint.alignPicture(*picture, bone, bone.picture);
             joint.picture = picture;
         }
         if (!joint.picture) continue;
         joint.picture->setName(bone.name);
         add(joint.picture);
     }
-    pose();
+    updatePose();
 }
 
 bool Armature::play(std::string_view state, int times, double fadeIn) {
@@ -69,26 +69,26 @@ bool Armature::play(std::string_view state, int times, double fadeIn) {
     const bool found = known != rig_->states.end();
     if (!found) log::warn("The armature \"{}\" has no state \"{}\"", rig_->name, state);
     Pose& pose = *pose_;
-    ++pose.run;
+    ++pose.playCount;
     state_ = state;
     playing_ = true;
-    pose.missing = !found;
-    pose.elapsed = pose.faded = pose.fade = 0;
+    pose.isStateMissing = !found;
+    pose.elapsed = pose.fadeElapsed = pose.fadeDuration = 0;
     if (!found) return false;
     pose.state = &known->second;
-    pose.left = times < 0 ? known->second.times : times;
-    pose.fade = ticks(fadeIn < 0 ? known->second.fadeIn : fadeIn);
+    pose.repetitionsLeft = times < 0 ? known->second.repetitions : times;
+    pose.fadeDuration = ticks(fadeIn < 0 ? known->second.fadeIn : fadeIn);
     for (std::size_t i = 0; i < pose.joints.size(); ++i) {
-        pose.joints[i].from = pose.joints[i].bend;
+        pose.joints[i].startTransform = pose.joints[i].transform;
         auto* nested = rig_->bones[i].nested ? dynamic_cast<Armature*>(pose.joints[i].picture.get()) : nullptr;
-        if (!nested || pose.joints[i].replaced) continue;
+        if (!nested || pose.joints[i].pictureReplaced) continue;
         const auto own = known->second.nestedStates.find(int(i));
         if (own != known->second.nestedStates.end())
             nested->play(own->second);
         else if (nested->rig_->states.contains(state_))
             nested->play(state_);
     }
-    this->pose();
+    this->updatePose();
     return true;
 }
 
@@ -112,12 +112,12 @@ std::vector<std::string> Armature::bones() const {
 }
 
 DisplayObject* Armature::bonePicture(std::string_view bone) const {
-    const int index = rig_->find(bone);
+    const int index = rig_->boneIndex(bone);
     return index < 0 ? nullptr : pose_->joints[std::size_t(index)].picture.get();
 }
 
 void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
-    const int index = rig_->find(bone);
+    const int index = rig_->boneIndex(bone);
     if (index < 0) return log::warn("The armature \"{}\" has no bone \"{}\"", rig_->name, bone);
     Pose::Joint& joint = pose_->joints[std::size_t(index)];
     if (joint.picture == picture) return;
@@ -132,84 +132,90 @@ void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
             if (const auto& front = pose_->joints[i].picture; front && front->parent() == this) place = indexOf(*front);
     }
     if (joint.picture) joint.picture->removeFromParent();
-    joint.replaced = true;
-    joint.shown.clear();
+    joint.pictureReplaced = true;
+    joint.shownRegion.clear();
     joint.picture = std::move(picture);
     if (!joint.picture) return;
-    joint.own = joint.picture->matrix();
+    joint.pictureMatrix = joint.picture->matrix();
     joint.alpha = joint.picture->alpha();
     home->addAt(joint.picture, std::min(place, home->childCount()));
-    pose();
+    updatePose();
 }
 
 void Armature::moveBoneTo(std::string_view bone, Sprite& container, int index) {
-    const int known = rig_->find(bone);
+    const int known = rig_->boneIndex(bone);
     if (known < 0) return log::warn("The armature \"{}\" has no bone \"{}\"", rig_->name, bone);
     const DisplayPtr picture = pose_->joints[std::size_t(known)].picture;
     if (!picture) return;
     container.addAt(picture, index < 0 ? container.childCount() : index);
-    pose();
+    updatePose();
 }
 
 namespace {
 
-struct Moment {
-    Bend bend;
+struct BonePose {
+    BoneTransform transform;
     const std::string* picture = nullptr; // null: the bone's default picture
 };
 
-Moment momentOf(const std::vector<Armature::Rig::Key>& keys, Ticks at) {
-    Moment moment;
+BonePose bonePoseAt(const std::vector<Armature::Rig::Key>& keys, Ticks at) {
+    BonePose moment;
     const Armature::Rig::Key* before = nullptr;
     for (const auto& key : keys) {
-        if (key.at > at) {
+        if (key.time > at) {
             // Before the first key, the bone moves from its rest pose to that key.
-            const Bend from = before ? before->bend : Bend();
-            const Ticks start = before ? before->at : 0;
-            moment.bend = key.ease ? from.towards(key.bend, eased(*key.ease, double(at - start) / double(key.at - start))) : from;
+            const BoneTransform from = before ? before->transform : BoneTransform();
+            const Ticks start = before ? before->time : 0;
+            moment.transform =
+                key.ease
+                    ? from.interpolatedTo(key.transform, easedProgress(*key.ease, double(at - start) / double(key.time - start)))
+                    : from;
             return moment;
         }
         before = &key;
         if (!key.picture.empty()) moment.picture = &key.picture;
     }
-    if (before) moment.bend = before->bend;
+    if (before) moment.transform = before->transform;
     return moment;
 }
 
 } // namespace
 
 // Updates all pictures to the current time of the animation, including pictures that moveBoneTo() has moved to other containers.
-void Armature::pose() {
+void Armature::updatePose() {
     static const std::vector<Rig::Key> still;
     std::vector<Matrix> places(rig_->bones.size());
     std::vector<double> opacities(rig_->bones.size(), 1);
-    for (const int index : rig_->order) {
+    for (const int index : rig_->parentsFirst) {
         const auto i = std::size_t(index);
         const Rig::Bone& bone = rig_->bones[i];
         Pose::Joint& joint = pose_->joints[i];
         const auto track = pose_->state ? pose_->state->tracks.find(index) : decltype(pose_->state->tracks.end())();
         const bool moves = pose_->state && track != pose_->state->tracks.end();
-        const Moment moment = momentOf(moves ? track->second : still, pose_->elapsed);
-        joint.bend = pose_->faded < pose_->fade ? joint.from.towards(moment.bend, double(pose_->faded) / double(pose_->fade))
-                                                : moment.bend;
+        const BonePose moment = bonePoseAt(moves ? track->second : still, pose_->elapsed);
+        joint.transform =
+            pose_->fadeElapsed < pose_->fadeDuration
+                ? joint.startTransform.interpolatedTo(moment.transform, double(pose_->fadeElapsed) / double(pose_->fadeDuration))
+                : moment.transform;
 
         // The animation rotates and scales the bone about the bone's own origin.
-        const Bend& rest = bone.rest;
-        const Bend now{rest.x + joint.bend.x,           rest.y + joint.bend.y,           rest.rotation + joint.bend.rotation,
-                       rest.scaleX * joint.bend.scaleX, rest.scaleY * joint.bend.scaleY, rest.opacity * joint.bend.opacity};
+        const BoneTransform& rest = bone.restTransform;
+        const BoneTransform now{
+            rest.x + joint.transform.x,           rest.y + joint.transform.y,           rest.rotation + joint.transform.rotation,
+            rest.scaleX * joint.transform.scaleX, rest.scaleY * joint.transform.scaleY, rest.opacity * joint.transform.opacity};
         const bool hangs = bone.parent >= 0;
         places[i] = hangs ? places[std::size_t(bone.parent)] * now.matrix() : now.matrix();
         opacities[i] = hangs ? opacities[std::size_t(bone.parent)] * now.opacity : now.opacity;
 
         if (!joint.picture || !joint.picture->parent()) continue;
         const std::string& wanted = moment.picture ? *moment.picture : bone.picture;
-        if (!joint.replaced && !bone.nested && atlas_ && wanted != joint.shown) {
+        if (!joint.pictureReplaced && !bone.nested && atlas_ && wanted != joint.shownRegion) {
             auto& picture = static_cast<Picture&>(*joint.picture);
             picture.setTexture(atlas_->find(wanted), true);
-            joint.show(picture, bone, wanted);
+            joint.alignPicture(picture, bone, wanted);
         }
         const Sprite* home = joint.picture->parent();
-        joint.picture->setMatrix((home == this ? places[i] : matrixTo(*home) * places[i]) * joint.own);
+        joint.picture->setMatrix((home == this ? places[i] : matrixTo(*home) * places[i]) * joint.pictureMatrix);
         joint.picture->setAlpha(opacities[i] * joint.alpha);
     }
 }
@@ -222,34 +228,34 @@ void Armature::finish() {
 void Armature::advance(Ticks time) {
     halted_ = false;
     for (std::size_t i = 0; i < pose_->joints.size(); ++i) {
-        if (!rig_->bones[i].nested || pose_->joints[i].replaced) continue;
+        if (!rig_->bones[i].nested || pose_->joints[i].pictureReplaced) continue;
         const DisplayPtr nested = pose_->joints[i].picture; // keeps the picture alive, because a listener may replace it
         if (nested && nested->alive()) static_cast<Armature&>(*nested).advance(time);
         if (!alive()) return;
     }
     if (!playing_) return;
-    if (pose_->missing) return finish();
+    if (pose_->isStateMissing) return finish();
     const Rig::State& state = *pose_->state;
-    const int run = pose_->run;
-    pose_->faded = std::min(pose_->fade, pose_->faded + time);
+    const int run = pose_->playCount;
+    pose_->fadeElapsed = std::min(pose_->fadeDuration, pose_->fadeElapsed + time);
     pose_->elapsed += time;
     while (pose_->elapsed >= state.length) {
-        const bool endless = pose_->left == 0;
+        const bool endless = pose_->repetitionsLeft == 0;
         if (state.length == 0 && endless) {
             pose_->elapsed = 0;
             break;
         }
-        if (pose_->left == 1) {
+        if (pose_->repetitionsLeft == 1) {
             pose_->elapsed = state.length;
-            pose();
+            updatePose();
             return finish();
         }
-        if (!endless) --pose_->left;
+        if (!endless) --pose_->repetitionsLeft;
         if (state.length > 0) pose_->elapsed -= state.length;
         dispatch(LOOP, state_);
-        if (!alive() || halted_ || !playing_ || pose_->run != run) return;
+        if (!alive() || halted_ || !playing_ || pose_->playCount != run) return;
     }
-    pose();
+    updatePose();
 }
 
 void Armature::dispose() {

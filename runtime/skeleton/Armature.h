@@ -72,11 +72,11 @@ public:
     void dispose() override;
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     struct Pose;
-    void pose();
+    void updatePose();
     void finish();
     std::shared_ptr<const Rig> rig_;
     AtlasPtr atlas_;

@@ -9,18 +9,18 @@
 
 namespace rt {
 
-Bend Bend::towards(const Bend& end, double share) const {
+BoneTransform BoneTransform::interpolatedTo(const BoneTransform& end, double share) const {
     const auto mix = [share](double from, double to) { return from + (to - from) * share; };
     return {mix(x, end.x),           mix(y, end.y),           mix(rotation, end.rotation),
             mix(scaleX, end.scaleX), mix(scaleY, end.scaleY), mix(opacity, end.opacity)};
 }
 
-Matrix Bend::matrix() const {
+Matrix BoneTransform::matrix() const {
     const double angle = rotation * std::numbers::pi / 180, cosine = std::cos(angle), sine = std::sin(angle);
     return {scaleX * cosine, scaleX * sine, -scaleY * sine, scaleY * cosine, x, y};
 }
 
-int Armature::Rig::find(std::string_view bone) const {
+int Armature::Rig::boneIndex(std::string_view bone) const {
     const auto known = std::ranges::find(bones, bone, &Bone::name);
     return known == bones.end() ? -1 : int(known - bones.begin());
 }
@@ -42,7 +42,7 @@ std::optional<Ease> easeOf(const std::string& name) {
 }
 
 // Reads a pose. Values that are missing in the JSON are taken from `before`.
-Bend bendOf(const Value& json, const Bend& before) {
+BoneTransform transformOf(const Value& json, const BoneTransform& before) {
     const double scale = json["scale"].number(0);
     return {json["x"].number(before.x),
             json["y"].number(before.y),
@@ -54,20 +54,21 @@ Bend bendOf(const Value& json, const Bend& before) {
 
 class RigReader {
 public:
-    RigReader(Rig& rig, const std::string& file) : rig_(rig), where_(file + "/" + rig.name) {}
+    RigReader(Rig& rig, const std::string& file) : rig_(rig), logPrefix_(file + "/" + rig.name) {}
 
     void readBones(const Value& list) {
         for (const Value& json : list.items()) {
             Rig::Bone bone;
             bone.name = json["name"].text(json["picture"].text(json["armature"].text()));
             bone.picture = json["picture"].text();
-            bone.rest = bendOf(json, {});
+            bone.restTransform = transformOf(json, {});
             if (json["pivot"].size() == 2) bone.pivot = Point{json["pivot"][0].number(), json["pivot"][1].number()};
-            if (rig_.find(bone.name) >= 0) log::warn("{}: there are two bones \"{}\"", where_, bone.name);
+            if (rig_.boneIndex(bone.name) >= 0) log::warn("{}: there are two bones \"{}\"", logPrefix_, bone.name);
             rig_.bones.push_back(std::move(bone));
         }
         for (std::size_t i = 0; i < rig_.bones.size(); ++i)
-            if (const std::string parent = list[i]["parent"].text(); !parent.empty()) rig_.bones[i].parent = boneNamed(parent);
+            if (const std::string parent = list[i]["parent"].text(); !parent.empty())
+                rig_.bones[i].parent = findBoneIndex(parent);
         sortParentsFirst();
     }
 
@@ -75,12 +76,12 @@ public:
         for (const auto& [name, json] : record.members()) {
             Rig::State& state = rig_.states[name];
             state.length = std::max<Ticks>(0, ticks(json["seconds"].number()));
-            state.times = std::max(0, json["times"].integer(1));
+            state.repetitions = std::max(0, json["times"].integer(1));
             state.fadeIn = json["fadeIn"].number();
             for (const auto& [bone, keys] : json["bones"].members())
-                if (const int index = boneNamed(bone); index >= 0) state.tracks[index] = readKeys(keys, name + "/" + bone);
+                if (const int index = findBoneIndex(bone); index >= 0) state.tracks[index] = readKeys(keys, name + "/" + bone);
             for (const auto& [bone, nested] : json["play"].members())
-                if (const int index = boneNamed(bone); index >= 0) state.nestedStates[index] = nested.text();
+                if (const int index = findBoneIndex(bone); index >= 0) state.nestedStates[index] = nested.text();
         }
     }
 
@@ -88,19 +89,19 @@ private:
     std::vector<Rig::Key> readKeys(const Value& list, const std::string& track) const {
         std::vector<Rig::Key> keys;
         for (const Value& json : list.items()) {
-            const Bend before = keys.empty() ? Bend() : keys.back().bend;
+            const BoneTransform before = keys.empty() ? BoneTransform() : keys.back().transform;
             keys.push_back(
-                {ticks(json["at"].number()), bendOf(json, before), easeOf(json["ease"].text()), json["picture"].text()});
-            if (keys.size() > 1 && keys.back().at < keys[keys.size() - 2].at)
-                log::warn("{}/{}: the keys are not sorted by time", where_, track);
+                {ticks(json["at"].number()), transformOf(json, before), easeOf(json["ease"].text()), json["picture"].text()});
+            if (keys.size() > 1 && keys.back().time < keys[keys.size() - 2].time)
+                log::warn("{}/{}: the keys are not sorted by time", logPrefix_, track);
         }
-        std::ranges::stable_sort(keys, {}, &Rig::Key::at);
+        std::ranges::stable_sort(keys, {}, &Rig::Key::time);
         return keys;
     }
 
-    int boneNamed(const std::string& name) const {
-        const int index = rig_.find(name);
-        if (index < 0) log::warn("{}: there is no bone \"{}\"", where_, name);
+    int findBoneIndex(const std::string& name) const {
+        const int index = rig_.boneIndex(name);
+        if (index < 0) log::warn("{}: there is no bone \"{}\"", logPrefix_, name);
         return index;
     }
 
@@ -111,28 +112,29 @@ private:
             for (std::size_t i = 0; i < rig_.bones.size(); ++i) {
                 const int parent = rig_.bones[i].parent;
                 if (done[i] || (parent >= 0 && !done[std::size_t(parent)])) continue;
-                rig_.order.push_back(int(i));
+                rig_.parentsFirst.push_back(int(i));
                 done[i] = moved = true;
             }
         }
         for (std::size_t i = 0; i < rig_.bones.size(); ++i) {
             if (done[i]) continue;
-            log::warn("{}: the bone \"{}\" is its own ancestor", where_, rig_.bones[i].name);
+            log::warn("{}: the bone \"{}\" is its own ancestor", logPrefix_, rig_.bones[i].name);
             rig_.bones[i].parent = -1;
-            rig_.order.push_back(int(i));
+            rig_.parentsFirst.push_back(int(i));
         }
     }
 
     Rig& rig_;
-    std::string where_;
+    std::string logPrefix_;
 };
 
-bool holds(const Rig& rig, const Rig& wanted) {
-    return &rig == &wanted ||
-           std::ranges::any_of(rig.bones, [&](const Rig::Bone& bone) { return bone.nested && holds(*bone.nested, wanted); });
+bool containsRig(const Rig& rig, const Rig& wanted) {
+    return &rig == &wanted || std::ranges::any_of(rig.bones, [&](const Rig::Bone& bone) {
+        return bone.nested && containsRig(*bone.nested, wanted);
+    });
 }
 
-void linkNested(Skeleton& skeleton, const Value& armatures) {
+void linkNestedArmatures(Skeleton& skeleton, const Value& armatures) {
     for (const auto& [name, json] : armatures.members()) {
         Rig& rig = *skeleton.armatures.at(name);
         for (std::size_t i = 0; i < rig.bones.size(); ++i) {
@@ -141,7 +143,7 @@ void linkNested(Skeleton& skeleton, const Value& armatures) {
             const auto known = skeleton.armatures.find(nested);
             if (known == skeleton.armatures.end())
                 log::warn("{}/{}: there is no armature \"{}\"", skeleton.name, name, nested);
-            else if (holds(*known->second, rig))
+            else if (containsRig(*known->second, rig))
                 log::warn("{}/{}: the armature \"{}\" would contain itself", skeleton.name, name, nested);
             else
                 rig.bones[i].nested = known->second;
@@ -168,7 +170,7 @@ SkeletonPtr parseSkeleton(std::string_view text) {
         reader.readStates(armature["states"]);
         skeleton->armatures[name] = rig;
     }
-    linkNested(*skeleton, (*json)["armatures"]);
+    linkNestedArmatures(*skeleton, (*json)["armatures"]);
     return skeleton;
 }
 

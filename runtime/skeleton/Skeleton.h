@@ -11,10 +11,10 @@ namespace rt {
 
 // Position, rotation, scale and opacity of a bone. This is either the bone's rest pose, or a change that is applied to the rest
 // pose.
-struct Bend {
+struct BoneTransform {
     double x = 0, y = 0, rotation = 0, scaleX = 1, scaleY = 1, opacity = 1; // rotation in degrees
 
-    Bend towards(const Bend& end, double share) const; // interpolates: 0 returns this pose, 1 returns `end`
+    BoneTransform interpolatedTo(const BoneTransform& end, double share) const; // `share`: 0 = this pose, 1 = `end`
     Matrix matrix() const;
 };
 
@@ -22,19 +22,19 @@ struct Armature::Rig {
     struct Bone {
         std::string name, picture;
         int parent = -1; // index of the parent bone; -1: no parent
-        Bend rest;
+        BoneTransform restTransform;
         std::optional<Point> pivot;        // the point of the picture that lies at the bone's origin; none: the picture's centre
         std::shared_ptr<const Rig> nested; // an armature that the bone shows instead of a picture; null: no armature
     };
     struct Key {
-        Ticks at = 0;
-        Bend bend;
+        Ticks time = 0;
+        BoneTransform transform;
         std::optional<Ease> ease; // easing of the movement from the previous key; none: the bone jumps to this key
         std::string picture;      // the picture that the bone shows from this key on; empty: the picture does not change
     };
     struct State {
         Ticks length = 0;
-        int times = 1; // number of repetitions; 0: endless
+        int repetitions = 1; // 0: endless
         double fadeIn = 0;
         std::map<int, std::vector<Key>> tracks; // the keyframes of each bone, by the bone's index
         // The states that nested armatures play during this state. The key is the index of the bone that contains the nested
@@ -43,11 +43,11 @@ struct Armature::Rig {
     };
 
     std::string name;
-    std::vector<Bone> bones; // back to front
-    std::vector<int> order;  // indices of all bones, parents before their children
+    std::vector<Bone> bones;       // back to front
+    std::vector<int> parentsFirst; // indices of all bones, parents before their children
     std::map<std::string, State, std::less<>> states;
 
-    int find(std::string_view bone) const;
+    int boneIndex(std::string_view bone) const;
 };
 
 class Skeleton {

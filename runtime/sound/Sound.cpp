@@ -29,42 +29,42 @@ using Channel = Sound::Channel;
 using namespace std::chrono_literals;
 
 // Sounds are faded, because a sudden end or change of volume would be heard as a click. The music's volume changes by
-// `volumeStep` every `volumePause`.
-constexpr auto effectFade = 150ms, volumePause = 10ms;
+// `volumeStep` every `volumeStepInterval`.
+constexpr auto effectFadeDuration = 150ms, volumeStepInterval = 10ms;
 constexpr double volumeStep = 0.4 / 15;
 
 // A device that has requested no sound data for this long counts as lost. This is also the time between two attempts to open a
 // device.
-constexpr auto timeout = 3s;
+constexpr auto deviceTimeout = 3s;
 // After the game has been in the background for this long, the sound device is closed to save power.
-constexpr auto rest = 60s;
+constexpr auto closeDeviceAfter = 60s;
 
 int mixerVolume(double volume) { return int(std::lround(std::clamp(volume, 0.0, 1.0) * MIX_MAX_VOLUME)); }
 
 // Logs a warning from the sound thread. Sends the text through the mailbox, because only the game's main thread may write to the
 // log.
-void complain(const std::string& what) {
-    mailbox::report([text = what + ": " + SDL_GetError()] { log::warn("{}", text); });
+void logWarningLater(const std::string& what) {
+    mailbox::postUnexpected([text = what + ": " + SDL_GetError()] { log::warn("{}", text); });
 }
 
 struct Voice {
     Channel channel = 0; // 0: no sound
     std::string path;
     double volume = 1;
-    int times = 1;           // 0: endless
-    Clock::time_point since; // the time at which the game requested the sound
+    int times = 1; // 0: endless
+    Clock::time_point requestTime;
 
     // Returns true if it is too late to start this sound. Without this check, a new sound device would play all effects of the
     // last minute at once.
-    bool late() const { return times != 0 && Clock::now() - since > 1s; }
+    bool isTooLate() const { return times != 0 && Clock::now() - requestTime > 1s; }
 };
 
 // All sounds that should play now.
-struct Wishes {
+struct WantedSounds {
     std::array<Voice, 64> effects;
     Voice music;
 
-    bool any() const {
+    bool hasSounds() const {
         const auto wanted = [](const Voice& voice) { return voice.channel != 0; };
         return wanted(music) || std::ranges::any_of(effects, wanted);
     }
@@ -77,19 +77,20 @@ public:
     // because the audio libraries would print errors to the terminal.
     explicit Device(bool listed) : ready_(SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
         if (!ready_) return;
-        SDL_AddEventWatch(watch, this); // add the watch before opening the device, because the device may be removed at any time
+        // Add the watch before opening the device, because the device may be removed at any time.
+        SDL_AddEventWatch(onDeviceEvent, this);
         if ((listed && SDL_GetNumAudioDevices(0) == 0) || Mix_OpenAudio(44100, AUDIO_S16SYS, 2, 1024) != 0) return;
         Mix_AllocateChannels(int(2 * places_.size()));
         for (std::size_t i = 0; i < places_.size(); ++i) places_[i].channel = int(2 * i);
-        Mix_SetPostMix([](void* self, Uint8*, int) { static_cast<Device*>(self)->mixed_ = Clock::now(); }, this);
-        mixed_ = Clock::now();
+        Mix_SetPostMix([](void* self, Uint8*, int) { static_cast<Device*>(self)->lastMixTime_ = Clock::now(); }, this);
+        lastMixTime_ = Clock::now();
         open_ = true;
     }
     ~Device() {
         // If SDL_InitSubSystem() has failed, do not call SDL_QuitSubSystem(). It would also end SDL's event system, which the
         // window still uses.
         if (!ready_) return;
-        SDL_DelEventWatch(watch, this);
+        SDL_DelEventWatch(onDeviceEvent, this);
         Mix_SetPostMix(nullptr, nullptr); // SDL_mixer keeps the callback and would use it for the next device
         music_.reset();
         effects_.clear();
@@ -101,34 +102,34 @@ public:
 
     // Returns false if the device could not be opened or was removed. Some drivers report the removal; others only stop
     // requesting sound data.
-    bool works() const { return open_ && !removed_ && Clock::now() - mixed_.load() < timeout; }
+    bool works() const { return open_ && !removed_ && Clock::now() - lastMixTime_.load() < deviceTimeout; }
 
     // Starts and stops sounds so that they match `wishes`. Returns the channels that are playing.
-    std::set<Channel> play(const Wishes& wishes) {
+    std::set<Channel> play(const WantedSounds& wishes) {
         for (std::size_t i = 0; i < places_.size(); ++i) playEffect(places_[i], wishes.effects[i]);
         playMusic(wishes.music);
         std::set<Channel> heard;
         for (const Place& place : places_)
-            if (Mix_Playing(place.channel)) heard.insert(place.heard);
-        if (Mix_PlayingMusic()) heard.insert(heardMusic_);
+            if (Mix_Playing(place.channel)) heard.insert(place.soundId);
+        if (Mix_PlayingMusic()) heard.insert(currentMusicId_);
         return heard;
     }
     // Returns true while the music's volume is changing. Each call of play() then changes the volume by one step.
-    bool fades() const { return fades_; }
+    bool isMusicFading() const { return isMusicFading_; }
 
 private:
     // Each Place plays one sound effect at a time, so the game needs several Places to play several effects at once. A Place uses
     // two SDL_mixer channels in turn, so that the previous effect can fade out while the next effect starts.
     struct Place {
-        Channel heard = 0; // the id that Sound::play() has returned for the last effect
-        int channel = 0;   // the SDL_mixer channel that plays this effect
+        Channel soundId = 0; // the id that Sound::play() has returned for the last effect
+        int channel = 0;     // the SDL_mixer channel that plays this effect
     };
     struct Free {
         void operator()(Mix_Chunk* chunk) const { Mix_FreeChunk(chunk); }
         void operator()(Mix_Music* music) const { Mix_FreeMusic(music); }
     };
 
-    static int watch(void* self, SDL_Event* event) {
+    static int onDeviceEvent(void* self, SDL_Event* event) {
         // `which` is 0 if the game did not use the removed device. With SDL 3, `which` is also 0 if the sound server has ended.
         // In this case, the list of devices is empty.
         if (event->type == SDL_AUDIODEVICEREMOVED && (event->adevice.which != 0 || SDL_GetNumAudioDevices(0) == 0))
@@ -136,50 +137,50 @@ private:
         return 0;
     }
     void playEffect(Place& place, const Voice& voice) {
-        if (std::exchange(place.heard, voice.channel) == voice.channel) return;
-        Mix_FadeOutChannel(place.channel, effectFade.count());
-        if (voice.channel == 0 || voice.late()) return;
+        if (std::exchange(place.soundId, voice.channel) == voice.channel) return;
+        Mix_FadeOutChannel(place.channel, effectFadeDuration.count());
+        if (voice.channel == 0 || voice.isTooLate()) return;
         place.channel ^= 1;
         Mix_Volume(place.channel, mixerVolume(voice.volume));
-        Mix_PlayChannel(place.channel, load(voice.path), voice.times - 1);
+        Mix_PlayChannel(place.channel, loadEffect(voice.path), voice.times - 1);
     }
     void playMusic(const Voice& voice) {
-        const double wanted = voice.channel == heardMusic_ ? voice.volume : 0;
-        fades_ = Mix_PlayingMusic() && volume_ != wanted;
-        if (fades_) {
-            volume_ += std::clamp(wanted - volume_, -volumeStep, volumeStep);
-            Mix_VolumeMusic(mixerVolume(volume_));
+        const double wanted = voice.channel == currentMusicId_ ? voice.volume : 0;
+        isMusicFading_ = Mix_PlayingMusic() && musicVolume_ != wanted;
+        if (isMusicFading_) {
+            musicVolume_ += std::clamp(wanted - musicVolume_, -volumeStep, volumeStep);
+            Mix_VolumeMusic(mixerVolume(musicVolume_));
             return;
         }
-        if (std::exchange(heardMusic_, voice.channel) == voice.channel) return;
+        if (std::exchange(currentMusicId_, voice.channel) == voice.channel) return;
         music_.reset();
-        if (voice.channel == 0 || voice.late()) return;
-        Mix_VolumeMusic(mixerVolume(volume_ = voice.volume));
+        if (voice.channel == 0 || voice.isTooLate()) return;
+        Mix_VolumeMusic(mixerVolume(musicVolume_ = voice.volume));
         music_.reset(Mix_LoadMUS(voice.path.c_str()));
         if (!music_ || Mix_PlayMusic(music_.get(), voice.times == 0 ? -1 : voice.times) != 0)
-            complain("The music " + voice.path + " cannot be played");
+            logWarningLater("The music " + voice.path + " cannot be played");
     }
-    Mix_Chunk* load(const std::string& path) {
+    Mix_Chunk* loadEffect(const std::string& path) {
         const auto [place, isNew] = effects_.try_emplace(path);
         if (isNew) place->second.reset(Mix_LoadWAV(path.c_str()));
-        if (isNew && !place->second) complain("The sound " + path + " cannot be played");
+        if (isNew && !place->second) logWarningLater("The sound " + path + " cannot be played");
         return place->second.get();
     }
 
-    std::atomic<Clock::time_point> mixed_;
+    std::atomic<Clock::time_point> lastMixTime_;
     std::atomic<bool> removed_ = false;
     const bool ready_;
     bool open_ = false;
     std::map<std::string, std::unique_ptr<Mix_Chunk, Free>> effects_; // by path
     std::unique_ptr<Mix_Music, Free> music_;
-    std::array<Place, std::tuple_size_v<decltype(Wishes::effects)>> places_;
-    Channel heardMusic_ = 0;
-    double volume_ = 0; // current volume of the music
-    bool fades_ = false;
+    std::array<Place, std::tuple_size_v<decltype(WantedSounds::effects)>> places_;
+    Channel currentMusicId_ = 0;
+    double musicVolume_ = 0; // current volume of the music
+    bool isMusicFading_ = false;
 };
 
-// The game's main thread only changes the list of sounds that should play (`Wishes`). The sound thread plays the sounds, because
-// opening devices and files may block.
+// The game's main thread only changes the list of sounds that should play (`WantedSounds`). The sound thread plays the sounds,
+// because opening devices and files may block.
 class Mixer : public Sound {
 public:
     ~Mixer() override { end(); }
@@ -187,8 +188,8 @@ public:
     void setFolder(std::string folder) override { folder_ = std::move(folder); }
 
     Channel play(const std::string& file, double volume, int times) override {
-        const Voice next = voice(file, volume, times);
-        change([&next](Wishes& wishes) {
+        const Voice next = makeVoice(file, volume, times);
+        changeAndNotify([&next](WantedSounds& wishes) {
             // Use a free entry of the list. If no entry is free, replace the oldest effect that does not loop.
             const auto order = [](const Voice& voice) { return std::pair(voice.times == 0, voice.channel); };
             *std::ranges::min_element(wishes.effects, {}, order) = next;
@@ -196,112 +197,113 @@ public:
         return next.channel;
     }
     void stop(Channel channel) override {
-        change([channel](Wishes& wishes) { std::ranges::replace(wishes.effects, channel, Voice(), &Voice::channel); });
+        changeAndNotify(
+            [channel](WantedSounds& wishes) { std::ranges::replace(wishes.effects, channel, Voice(), &Voice::channel); });
     }
     bool playing(Channel channel) const override {
         const std::lock_guard lock(mutex_);
-        return channel != 0 && std::ranges::find(wishes_.effects, channel, &Voice::channel) != wishes_.effects.end();
+        return channel != 0 && std::ranges::find(wantedSounds_.effects, channel, &Voice::channel) != wantedSounds_.effects.end();
     }
 
     void playMusic(const std::string& file, double volume, int times) override {
-        change([next = voice(file, volume, times)](Wishes& wishes) { wishes.music = next; });
+        changeAndNotify([next = makeVoice(file, volume, times)](WantedSounds& wishes) { wishes.music = next; });
     }
     void stopMusic() override {
-        change([](Wishes& wishes) { wishes.music = {}; });
+        changeAndNotify([](WantedSounds& wishes) { wishes.music = {}; });
     }
     void setMusicVolume(double volume) override {
-        change([volume](Wishes& wishes) { wishes.music.volume = volume; });
+        changeAndNotify([volume](WantedSounds& wishes) { wishes.music.volume = volume; });
     }
-    std::string music() const override {
+    std::string musicName() const override {
         const std::lock_guard lock(mutex_);
-        return std::filesystem::path(wishes_.music.path).stem().string();
+        return std::filesystem::path(wantedSounds_.music.path).stem().string();
     }
 
     void pause() override {
-        change([this](Wishes& wishes) {
+        changeAndNotify([this](WantedSounds& wishes) {
             paused_ = true;
             for (Voice& voice : wishes.effects)
                 if (voice.times != 0) voice = {}; // effects that do not loop must not start again in resume()
         });
     }
     void resume() override {
-        change([this](Wishes&) { paused_ = false; });
+        changeAndNotify([this](WantedSounds&) { paused_ = false; });
     }
-    bool exists(const std::string& file) const override { return !locate(file).empty(); }
-    std::vector<std::string> played() override { return std::exchange(played_, {}); }
+    bool exists(const std::string& file) const override { return !findFile(file).empty(); }
+    std::vector<std::string> takePlayedSounds() override { return std::exchange(playedSounds_, {}); }
 
     // Ends the sound thread. Returns false if the thread is blocked by the device.
     bool end() {
-        change([this](Wishes&) { ended_ = true; });
+        changeAndNotify([this](WantedSounds&) { ended_ = true; });
         return thread_.wait_for(2s) == std::future_status::ready;
     }
 
 private:
     template <class Change>
-    void change(const Change& change) {
+    void changeAndNotify(const Change& change) {
         {
             const std::lock_guard lock(mutex_);
-            change(wishes_);
-            news_ = true;
+            change(wantedSounds_);
+            hasChanges_ = true;
         }
-        changed_.notify_one();
+        soundsChanged_.notify_one();
     }
-    Voice voice(const std::string& file, double volume, int times) {
-        const std::string path = locate(file);
+    Voice makeVoice(const std::string& file, double volume, int times) {
+        const std::string path = findFile(file);
         if (path.empty()) {
             log::error("No sound named {} in {}", file, folder_);
             return {};
         }
-        // Limit the length of this list, because only the tests call played(), which empties the list.
-        if (played_.size() == 1000) played_.erase(played_.begin());
-        played_.push_back(file);
-        return {++last_, path, volume, times, Clock::now()};
+        // Limit the length of this list, because only the tests call takePlayedSounds(), which empties the list.
+        if (playedSounds_.size() == 1000) playedSounds_.erase(playedSounds_.begin());
+        playedSounds_.push_back(file);
+        return {++lastChannel_, path, volume, times, Clock::now()};
     }
-    std::string locate(const std::string& file) const {
+    std::string findFile(const std::string& file) const {
         std::error_code error;
         for (const char* ending : {".mp3", ".ogg", ".wav"})
             if (std::string path = folder_ + "/" + file + ending; std::filesystem::is_regular_file(path, error)) return path;
         return {};
     }
 
-    void run() {
+    void runThread() {
         std::unique_ptr<Device> device;
         bool missing = false; // true if the last attempt found no working device
         Clock::time_point nextTry, inSight;
         std::unique_lock lock(mutex_);
         while (!ended_) {
-            const Wishes wishes = paused_ ? Wishes() : wishes_;
+            const WantedSounds wishes = paused_ ? WantedSounds() : wantedSounds_;
             if (!paused_) inSight = Clock::now();
             lock.unlock();
-            if (!device && wishes.any() && Clock::now() >= nextTry) {
+            if (!device && wishes.hasSounds() && Clock::now() >= nextTry) {
                 device = std::make_unique<Device>(missing);
-                if (!device->works() && !missing) complain("No sound device");
+                if (!device->works() && !missing) logWarningLater("No sound device");
                 missing = !device->works();
-                nextTry = Clock::now() + timeout;
+                nextTry = Clock::now() + deviceTimeout;
             }
-            if (device && (!device->works() || Clock::now() - inSight > rest)) device.reset();
+            if (device && (!device->works() || Clock::now() - inSight > closeDeviceAfter)) device.reset();
             const std::set<Channel> heard = device ? device->play(wishes) : std::set<Channel>();
-            const bool fades = device && device->fades();
+            const bool fades = device && device->isMusicFading();
             lock.lock();
             const auto forgetEnded = [&heard](Voice& voice) {
-                if (voice.late() && !heard.contains(voice.channel)) voice = {};
+                if (voice.isTooLate() && !heard.contains(voice.channel)) voice = {};
             };
-            std::ranges::for_each(wishes_.effects, forgetEnded);
-            forgetEnded(wishes_.music);
-            changed_.wait_for(lock, fades ? volumePause : 250ms,
-                              [this, fades] { return ended_ || (!fades && std::exchange(news_, false)); });
+            std::ranges::for_each(wantedSounds_.effects, forgetEnded);
+            forgetEnded(wantedSounds_.music);
+            soundsChanged_.wait_for(lock, fades ? volumeStepInterval : 250ms,
+                                    [this, fades] { return ended_ || (!fades && std::exchange(hasChanges_, false)); });
         }
     }
 
     std::string folder_ = bundle().root() + "/sound";
-    std::vector<std::string> played_;
-    Channel last_ = 0;
-    mutable std::mutex mutex_; // guards wishes_ and the flags below; never locked during a blocking call
-    std::condition_variable changed_;
-    Wishes wishes_;
-    // `news_` is true if `wishes_`, `paused_` or `ended_` has changed since the sound thread last checked them.
-    bool news_ = false, paused_ = false, ended_ = false;
-    std::future<void> thread_ = std::async(std::launch::async, [this] { run(); });
+    std::vector<std::string> playedSounds_;
+    Channel lastChannel_ = 0;
+    mutable std::mutex mutex_; // guards wantedSounds_ and the flags below; never locked during a blocking call
+    std::condition_variable soundsChanged_;
+    WantedSounds wantedSounds_;
+    // `hasChanges_` is true if `wantedSounds_`, `paused_` or `ended_` has changed since the sound thread last checked them.
+    bool hasChanges_ = false, paused_ = false, ended_ = false;
+    std::future<void> thread_ = std::async(std::launch::async, [this] { runThread(); });
 };
 
 std::unique_ptr<Mixer>& instance() {

@@ -22,11 +22,12 @@ public:
     virtual void stopMusic() = 0;
     virtual void setMusicVolume(double volume) = 0;
     // Returns the file name of the current music without its extension, or an empty string if there is no music or it has ended.
-    virtual std::string music() const = 0;
+    virtual std::string musicName() const = 0;
     virtual void pause() = 0;  // stops all sounds while the game is in the background
     virtual void resume() = 0; // starts all looping sounds again
     virtual bool exists(const std::string& file) const = 0;
-    virtual std::vector<std::string> played() = 0; // for tests: names of all sounds that were started since the last call
+    // For tests: returns the names of all sounds that were started since the last call.
+    virtual std::vector<std::string> takePlayedSounds() = 0;
 };
 
 Sound& sound();

@@ -9,7 +9,7 @@ namespace rt {
 namespace {
 
 // Returns true if the player cannot create files in `folder`, or if `folder` is not a folder.
-bool isClosed(const fs::path& folder) { return ::access((folder / ".").c_str(), W_OK | X_OK) != 0; }
+bool isUnwritable(const fs::path& folder) { return ::access((folder / ".").c_str(), W_OK | X_OK) != 0; }
 
 } // namespace
 
@@ -17,11 +17,11 @@ std::string unwritableFolder(const std::string& root, std::string_view path) {
     std::error_code error;
     fs::path existing = root;
     while (!fs::exists(fs::symlink_status(existing, error)) && existing.has_relative_path()) existing = existing.parent_path();
-    if (isClosed(existing)) return root;
+    if (isUnwritable(existing)) return root;
     const fs::path top = fs::path(root) / path;
-    if (fs::exists(top, error) && isClosed(top)) return top;
+    if (fs::exists(top, error) && isUnwritable(top)) return top;
     for (fs::recursive_directory_iterator entry(top, error), end; !error && entry != end; entry.increment(error))
-        if (entry->is_directory(error) && isClosed(entry->path())) return entry->path();
+        if (entry->is_directory(error) && isUnwritable(entry->path())) return entry->path();
     return {};
 }
 

@@ -28,7 +28,7 @@ namespace rt {
 namespace {
 
 // The extension of a file that is not completely written. Such a file remains if the game is killed during the write.
-constexpr std::string_view unfinished = ".part";
+constexpr std::string_view unfinishedExtension = ".part";
 
 // An error message; empty: success. The message is logged later, because logging is only allowed on the game's thread.
 using Failure = std::string;
@@ -37,27 +37,27 @@ using Failure = std::string;
 // files.
 enum class Until { Closed, OnTheDisk, AllOnTheDisk };
 
-bool reached(Until until, int file) {
+bool syncFile(Until until, int file) {
     if (until == Until::Closed) return true;
     return (until == Until::OnTheDisk ? ::fdatasync(file) : ::syncfs(file)) == 0;
 }
 
-Failure put(const std::string& file, std::string_view data, const char* mode, Until until) {
+Failure writeFile(const std::string& file, std::string_view data, const char* mode, Until until) {
     std::error_code ignored;
     fs::create_directories(fs::path(file).parent_path(), ignored); // if this fails, opening the file reports the reason
     const auto failure = [&] { return fmt::format("Cannot write {}: {}", file, std::generic_category().message(errno)); };
     std::FILE* out = std::fopen(file.c_str(), mode);
     if (!out) return failure();
     const bool written =
-        std::fwrite(data.data(), 1, data.size(), out) == data.size() && std::fflush(out) == 0 && reached(until, ::fileno(out));
+        std::fwrite(data.data(), 1, data.size(), out) == data.size() && std::fflush(out) == 0 && syncFile(until, ::fileno(out));
     const Failure result = written ? "" : failure();
     return std::fclose(out) != 0 && written ? failure() : result;
 }
 
-Failure replace(const std::string& file, std::string_view data, Until until = Until::OnTheDisk) {
-    const std::string beside = file + std::string(unfinished);
+Failure replaceFile(const std::string& file, std::string_view data, Until until = Until::OnTheDisk) {
+    const std::string beside = file + std::string(unfinishedExtension);
     std::error_code error;
-    Failure failure = put(beside, data, "wb", until);
+    Failure failure = writeFile(beside, data, "wb", until);
     if (failure.empty()) fs::rename(beside, file, error);
     if (error) failure = fmt::format("Cannot replace {}: {}", file, error.message());
     if (!failure.empty()) fs::remove(beside, error);
@@ -77,25 +77,25 @@ public:
     ~Writer() { stop(); }
 
     void add(std::string file, std::string data, Files::Sync sync, Done done) {
-        mailbox::expect();
+        mailbox::expectMessage();
         const std::lock_guard lock(mutex_);
-        if (!thread_.joinable()) thread_ = std::thread([this] { work(); });
+        if (!thread_.joinable()) thread_ = std::thread([this] { runThread(); });
         jobs_.push_back({std::move(file), std::move(data), sync, std::move(done)});
-        changed_.notify_all();
+        jobsChanged_.notify_all();
     }
     // Waits for all pending writes to the file `path`. If `path` is a folder, waits for all pending writes in this folder.
-    void finish(const std::string& path) {
+    void waitForWrites(const std::string& path) {
         const auto touches = [&](const Job& job) {
             return job.file == path || job.file.compare(0, path.size() + 1, path + "/") == 0;
         };
         std::unique_lock lock(mutex_);
-        changed_.wait(lock, [&] { return std::none_of(jobs_.begin(), jobs_.end(), touches); });
+        jobsChanged_.wait(lock, [&] { return std::none_of(jobs_.begin(), jobs_.end(), touches); });
     }
     void stop() {
         {
             const std::lock_guard lock(mutex_);
             stopping_ = true;
-            changed_.notify_all();
+            jobsChanged_.notify_all();
         }
         if (thread_.joinable()) thread_.join();
         stopping_ = false;
@@ -110,35 +110,36 @@ private:
 
     Failure write(const Job& job) {
         if (job.sync == Files::Sync::WithNext) {
-            owesSync_ = true;
-            return replace(job.file, job.data, Until::Closed);
+            needsFullSync_ = true;
+            return replaceFile(job.file, job.data, Until::Closed);
         }
-        const Failure failure = replace(job.file, job.data, owesSync_ ? Until::AllOnTheDisk : Until::OnTheDisk);
-        if (failure.empty()) owesSync_ = false;
+        const Failure failure = replaceFile(job.file, job.data, needsFullSync_ ? Until::AllOnTheDisk : Until::OnTheDisk);
+        if (failure.empty()) needsFullSync_ = false;
         return failure;
     }
 
-    void work() {
+    void runThread() {
         std::unique_lock lock(mutex_);
         for (;;) {
-            changed_.wait(lock, [this] { return stopping_ || !jobs_.empty(); });
+            jobsChanged_.wait(lock, [this] { return stopping_ || !jobs_.empty(); });
             if (jobs_.empty()) return;
-            Job& job = jobs_.front(); // the job stays in the queue until the file is written, so that finish() can wait for it
+            // The job stays in the queue until the file is written, so that waitForWrites() can wait for it.
+            Job& job = jobs_.front();
             lock.unlock();
             mailbox::post([done = std::move(job.done), failure = write(job)] { done(failure); });
             lock.lock();
             jobs_.pop_front();
-            changed_.notify_all();
+            jobsChanged_.notify_all();
         }
     }
 
     std::mutex mutex_;
-    std::condition_variable changed_;
+    std::condition_variable jobsChanged_;
     std::deque<Job> jobs_; // a deque, because references to its jobs stay valid when jobs are added
     bool stopping_ = false;
     // true if a file was written with Sync::WithNext and its data is possibly not yet on the disk. Only `thread_` uses this
     // member.
-    bool owesSync_ = false;
+    bool needsFullSync_ = false;
     std::thread thread_;
 };
 
@@ -169,35 +170,35 @@ std::string programName() {
 }
 
 // The socket and the lock file that reserve the player's folder. The system releases both when the process ends or crashes.
-int heldName = -1, heldLock = -1;
+int folderSocket = -1, folderLock = -1;
 
-void release() {
-    for (int* const held : {&heldName, &heldLock})
+void releaseFolder() {
+    for (int* const held : {&folderSocket, &folderLock})
         if (*held >= 0) ::close(std::exchange(*held, -1));
 }
 
 // Reserves the player's folder on this computer. Returns false if another process has reserved the folder.
-bool takeName(const std::string& folder) {
+bool reserveBySocket(const std::string& folder) {
     struct stat facts {};
     if (::stat(folder.c_str(), &facts) != 0) return true; // the folder does not exist, so no other process uses it
     sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
     // The device and inode numbers are the same for every path that leads to the folder.
     fmt::format_to_n(address.sun_path + 1, sizeof address.sun_path - 1, "player's folder {:x}:{:x}", facts.st_dev, facts.st_ino);
-    heldName = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    if (::bind(heldName, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) return true;
+    folderSocket = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    if (::bind(folderSocket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) return true;
     const bool taken = errno == EADDRINUSE;
-    release();
+    releaseFolder();
     return !taken;
 }
 
 // Reserves the player's folder by locking a file in it. Returns false if another process, maybe on another computer, has locked
 // the file.
-bool takeLock(const std::string& folder) {
+bool reserveByLock(const std::string& folder) {
     const auto refusal = [&folder](const char* name, int& file) {
         file = ::open((folder + name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
         return file < 0 || ::flock(file, LOCK_EX | LOCK_NB) == 0 ? 0 : errno;
     };
-    const int reason = refusal("/running", heldLock);
+    const int reason = refusal("/running", folderLock);
     if (reason != EACCES) return reason != EWOULDBLOCK;
     // On an SMB network drive, EACCES may also mean that locks are not supported. In this case, locking an unused file fails too.
     int probe = -1;
@@ -207,7 +208,7 @@ bool takeLock(const std::string& folder) {
 }
 
 // Removes other users' access to the folder, because anyone who can read the saved data could play as this player.
-void closeToOthers(const std::string& folder) {
+void denyAccessToOthers(const std::string& folder) {
     std::error_code error;
     fs::permissions(folder, fs::perms::group_all | fs::perms::others_all, fs::perm_options::remove, error);
     if (error) log::warn("Cannot remove other users' access to {}: {}", folder, error.message());
@@ -242,9 +243,9 @@ std::optional<std::string> Files::resolveForChange(std::string_view path) const 
     return {};
 }
 
-std::optional<std::string> Files::change(std::string_view path) const {
+std::optional<std::string> Files::resolveAfterWrites(std::string_view path) const {
     std::optional<std::string> file = resolveForChange(path);
-    if (file) writer().finish(*file);
+    if (file) writer().waitForWrites(*file);
     return file;
 }
 
@@ -269,8 +270,8 @@ bool Files::exists(std::string_view path) const {
 }
 
 bool Files::write(std::string_view path, std::string_view data) {
-    const auto file = change(path);
-    return file && succeeded(replace(*file, data));
+    const auto file = resolveAfterWrites(path);
+    return file && succeeded(replaceFile(*file, data));
 }
 
 void Files::writeLater(std::string path, std::string data, Owner* owner, std::function<void(bool written)> done, Sync sync) {
@@ -281,16 +282,16 @@ void Files::writeLater(std::string path, std::string data, Owner* owner, std::fu
     if (const auto file = resolveForChange(path))
         writer().add(*file, std::move(data), sync, finished);
     else
-        mailbox::report([finished] { finished("A file was not written"); });
+        mailbox::postUnexpected([finished] { finished("A file was not written"); });
 }
 
 bool Files::append(std::string_view path, std::string_view data) {
-    const auto file = change(path);
-    return file && succeeded(put(*file, data, "ab", Until::Closed));
+    const auto file = resolveAfterWrites(path);
+    return file && succeeded(writeFile(*file, data, "ab", Until::Closed));
 }
 
 bool Files::remove(std::string_view path) {
-    const auto file = change(path);
+    const auto file = resolveAfterWrites(path);
     if (!file) return false;
     std::error_code error;
     fs::remove_all(*file, error);
@@ -299,7 +300,7 @@ bool Files::remove(std::string_view path) {
 }
 
 bool Files::rename(std::string_view from, std::string_view to) {
-    const auto source = change(from), target = change(to);
+    const auto source = resolveAfterWrites(from), target = resolveAfterWrites(to);
     if (!source || !target) return false;
     std::error_code error;
     fs::create_directories(fs::path(*target).parent_path(), error);
@@ -314,7 +315,7 @@ std::vector<std::string> Files::list(std::string_view folder) const {
     if (!path) return names;
     std::error_code error;
     for (fs::directory_iterator entry(*path, error), end; !error && entry != end; entry.increment(error))
-        if (entry->path().extension() != unfinished) names.push_back(entry->path().filename().string());
+        if (entry->path().extension() != unfinishedExtension) names.push_back(entry->path().filename().string());
     std::sort(names.begin(), names.end());
     return names;
 }
@@ -350,18 +351,18 @@ bool lockStorage() {
     const std::string& folder = storage().root();
     std::error_code error;
     fs::create_directories(folder, error);
-    const bool claimed = takeName(folder) && takeLock(folder);
-    if (!claimed) release();
-    if (claimed && isPlayersFolder()) closeToOthers(folder);
+    const bool claimed = reserveBySocket(folder) && reserveByLock(folder);
+    if (!claimed) releaseFolder();
+    if (claimed && usesPlayersFolder()) denyAccessToOthers(folder);
     return claimed;
 }
 
-bool hasStorageLock() { return heldName >= 0; }
+bool hasStorageLock() { return folderSocket >= 0; }
 
-bool isPlayersFolder() { return storage().root().starts_with(userDataFolder("")); }
+bool usesPlayersFolder() { return storage().root().starts_with(userDataFolder("")); }
 
 void setStorageFolder(const std::string& folder) {
-    release();
+    releaseFolder();
     storage() = Files(fs::absolute(folder).string());
 }
 

@@ -38,7 +38,7 @@ private:
     std::optional<std::string> resolve(std::string_view path) const;
     std::optional<std::string> resolveForChange(std::string_view path) const;
     // Like resolveForChange(), but also waits until writeLater() has finished writing the file.
-    std::optional<std::string> change(std::string_view path) const;
+    std::optional<std::string> resolveAfterWrites(std::string_view path) const;
     std::string root_;
     bool writable_;
 };
@@ -49,7 +49,7 @@ Files& bundle();  // the program's folder with its data files, read-only
 // Sets the folder of storage(). Stores and Secrets save their data in the same folder. Must be called before anything is read
 // from this folder.
 void setStorageFolder(const std::string& folder);
-bool isPlayersFolder(); // false if a test or the test driver has set another folder for storage()
+bool usesPlayersFolder(); // false if a test or the test driver has set another folder for storage()
 // Reserves the folder of storage(), so that no other process overwrites the player's progress. Returns false if another process
 // already uses the folder.
 bool lockStorage();

@@ -10,8 +10,8 @@ namespace {
 using desktop::Handle;
 
 constexpr desktop::Service service{"org.freedesktop.secrets"};
-constexpr const char* root = "/org/freedesktop/secrets";
-constexpr const char* collection = "/org/freedesktop/secrets/aliases/default";
+constexpr const char* servicePath = "/org/freedesktop/secrets";
+constexpr const char* collectionPath = "/org/freedesktop/secrets/aliases/default";
 constexpr const char* serviceInterface = "org.freedesktop.Secret.Service";
 
 // The attributes by which a secret is found. They include the player's folder, so that every folder has its own secrets.
@@ -27,16 +27,16 @@ GVariant* attributes(std::string_view name) {
 // users cannot read the session bus.
 std::string openSession() {
     const Handle<GVariant> answer =
-        service.call(root, serviceInterface, "OpenSession", g_variant_new("(sv)", "plain", g_variant_new_string("")));
+        service.call(servicePath, serviceInterface, "OpenSession", g_variant_new("(sv)", "plain", g_variant_new_string("")));
     const char* path = nullptr;
     if (answer) g_variant_get(answer.get(), "(v&o)", nullptr, &path);
     return path ? path : "";
 }
 
 // Returns the D-Bus path of the secret; empty: there is no secret with this name, or the secret is locked.
-std::string find(std::string_view name) {
+std::string findSecretPath(std::string_view name) {
     const Handle<GVariant> answer =
-        service.call(root, serviceInterface, "SearchItems", g_variant_new("(@a{ss})", attributes(name)));
+        service.call(servicePath, serviceInterface, "SearchItems", g_variant_new("(@a{ss})", attributes(name)));
     if (!answer) return {};
     const Handle<GVariant> unlocked(g_variant_get_child_value(answer.get(), 0));
     if (g_variant_n_children(unlocked.get()) == 0) return {};
@@ -44,8 +44,8 @@ std::string find(std::string_view name) {
     return g_variant_get_string(first.get(), nullptr);
 }
 
-bool isOpen() {
-    const Handle<GVariant> answer = service.call(collection, "org.freedesktop.DBus.Properties", "Get",
+bool isUnlocked() {
+    const Handle<GVariant> answer = service.call(collectionPath, "org.freedesktop.DBus.Properties", "Get",
                                                  g_variant_new("(ss)", "org.freedesktop.Secret.Collection", "Locked"));
     if (!answer) return false;
     GVariant* locked = nullptr;
@@ -56,7 +56,7 @@ bool isOpen() {
 } // namespace
 
 std::string get(std::string_view name) {
-    const std::string item = find(name);
+    const std::string item = findSecretPath(name);
     if (item.empty()) return {};
     const std::string session = openSession();
     if (session.empty()) return {};
@@ -72,7 +72,7 @@ std::string get(std::string_view name) {
 }
 
 bool set(std::string_view name, std::string_view secret) {
-    if (!isOpen()) return false;
+    if (!isUnlocked()) return false;
     const std::string session = openSession();
     if (session.empty()) return false;
     const std::string label = "Login: " + std::string(name);
@@ -84,7 +84,7 @@ bool set(std::string_view name, std::string_view secret) {
         g_variant_new("(o@ay@ays)", session.c_str(), g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, nullptr, 0, 1),
                       g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, secret.data(), secret.size(), 1), "text/plain");
     const Handle<GVariant> answer =
-        service.call(collection, "org.freedesktop.Secret.Collection", "CreateItem",
+        service.call(collectionPath, "org.freedesktop.Secret.Collection", "CreateItem",
                      g_variant_new("(a{sv}@(oayays)b)", &properties, value, TRUE)); // TRUE: replace the old secret
     const char* item = "/";
     if (answer) g_variant_get(answer.get(), "(&o&o)", &item, nullptr);
@@ -92,7 +92,8 @@ bool set(std::string_view name, std::string_view secret) {
 }
 
 void remove(std::string_view name) {
-    if (const std::string item = find(name); !item.empty()) service.call(item.c_str(), "org.freedesktop.Secret.Item", "Delete");
+    if (const std::string item = findSecretPath(name); !item.empty())
+        service.call(item.c_str(), "org.freedesktop.Secret.Item", "Delete");
 }
 
 } // namespace rt::keyring

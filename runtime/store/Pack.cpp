@@ -18,7 +18,7 @@ enum class Kind : char {
     Date = 'd',
     List = '[',
     Record = '{',
-    Again = '@', // followed by the number of a list or record that was already written
+    Repeated = '@', // followed by the number of a list or record that was already written
 };
 
 class Packer {
@@ -32,13 +32,13 @@ public:
         case Value::Type::Date: return write(Kind::Date), write(value.date().milliseconds);
         case Value::Type::Text: return write(Kind::Text), write(value.text());
         case Value::Type::List:
-            if (wasWritten(&value.items())) return;
+            if (writeRepeated(&value.items())) return;
             write(Kind::List);
             write(value.items().size());
             for (const Value& item : value.items()) write(item);
             return;
         case Value::Type::Record:
-            if (wasWritten(&value.members())) return;
+            if (writeRepeated(&value.members())) return;
             write(Kind::Record);
             write(value.members().size());
             for (const auto& [key, member] : value.members()) {
@@ -52,10 +52,10 @@ public:
     std::string bytes;
 
 private:
-    bool wasWritten(const void* shared) {
-        const auto [known, isNew] = numbers_.emplace(shared, numbers_.size());
+    bool writeRepeated(const void* shared) {
+        const auto [known, isNew] = referenceNumbers_.emplace(shared, referenceNumbers_.size());
         if (isNew) return false;
-        write(Kind::Again);
+        write(Kind::Repeated);
         write(known->second);
         return true;
     }
@@ -73,14 +73,14 @@ private:
         bytes += text;
     }
 
-    std::unordered_map<const void*, std::size_t> numbers_;
+    std::unordered_map<const void*, std::size_t> referenceNumbers_;
 };
 
 class Unpacker {
 public:
     explicit Unpacker(std::string_view bytes) : rest_(bytes) {}
 
-    std::optional<Value> all() {
+    std::optional<Value> readAll() {
         Value value = read();
         if (damaged_ || !rest_.empty()) return {};
         return value;
@@ -91,40 +91,40 @@ private:
         constexpr int deepest = 2000; // limits the recursion, so that damaged data cannot overflow the stack
         damaged_ = damaged_ || depth_ > deepest;
         if (damaged_) return {};
-        switch (static_cast<Kind>(byte())) {
+        switch (static_cast<Kind>(readByte())) {
         case Kind::Absent: return {};
         case Kind::Null: return nullptr;
         case Kind::False: return false;
         case Kind::True: return true;
-        case Kind::Number: return number();
-        case Kind::Date: return Value::Date{number()};
-        case Kind::Text: return text();
-        case Kind::List: return list();
-        case Kind::Record: return record();
-        case Kind::Again:
-            if (const std::size_t known = size(); known < shared_.size()) return shared_[known];
+        case Kind::Number: return readNumber();
+        case Kind::Date: return Value::Date{readNumber()};
+        case Kind::Text: return readText();
+        case Kind::List: return readList();
+        case Kind::Record: return readRecord();
+        case Kind::Repeated:
+            if (const std::size_t known = readSize(); known < shared_.size()) return shared_[known];
         }
         damaged_ = true;
         return {};
     }
-    Value list() {
+    Value readList() {
         Value list = shared_.emplace_back(Value::list());
         ++depth_;
-        for (std::size_t left = size(); left > 0 && !damaged_; --left) list.push(read());
+        for (std::size_t left = readSize(); left > 0 && !damaged_; --left) list.push(read());
         --depth_;
         return list;
     }
-    Value record() {
+    Value readRecord() {
         Value record = shared_.emplace_back(Value::record());
         ++depth_;
-        for (std::size_t left = size(); left > 0 && !damaged_; --left) {
-            const std::string key = text();
+        for (std::size_t left = readSize(); left > 0 && !damaged_; --left) {
+            const std::string key = readText();
             record.set(key, read());
         }
         --depth_;
         return record;
     }
-    unsigned char byte() {
+    unsigned char readByte() {
         if (rest_.empty()) {
             damaged_ = true;
             return 0;
@@ -133,23 +133,23 @@ private:
         rest_.remove_prefix(1);
         return static_cast<unsigned char>(first);
     }
-    std::size_t size() {
+    std::size_t readSize() {
         std::size_t size = 0;
         for (int shift = 0; shift < 64; shift += 7) {
-            const std::size_t part = byte();
+            const std::size_t part = readByte();
             size |= (part & 127) << shift;
             if (part < 128) return size;
         }
         damaged_ = true;
         return 0;
     }
-    double number() {
+    double readNumber() {
         std::uint64_t bits = 0;
-        for (int shift = 0; shift < 64; shift += 8) bits |= std::uint64_t(byte()) << shift;
+        for (int shift = 0; shift < 64; shift += 8) bits |= std::uint64_t(readByte()) << shift;
         return std::bit_cast<double>(bits);
     }
-    std::string text() {
-        const std::size_t length = size();
+    std::string readText() {
+        const std::size_t length = readSize();
         if (length > rest_.size()) {
             damaged_ = true;
             return {};
@@ -173,6 +173,6 @@ std::string pack(const Value& value) {
     return std::move(packer.bytes);
 }
 
-std::optional<Value> unpack(std::string_view bytes) { return Unpacker(bytes).all(); }
+std::optional<Value> unpack(std::string_view bytes) { return Unpacker(bytes).readAll(); }
 
 } // namespace rt

@@ -15,7 +15,7 @@ namespace rt {
 
 namespace {
 
-constexpr const char* fileName = "secrets.json";
+constexpr const char* secretsFile = "secrets.json";
 
 bool writeForOwnerOnly(const std::string& file, std::string_view data) {
     std::error_code ignored;
@@ -38,7 +38,7 @@ bool writeForOwnerOnly(const std::string& file, std::string_view data) {
 
 // False if a test or the test driver has replaced the folder for the player's data. Secrets are then saved only in a file in the
 // replacement folder, not in the system's credential store.
-bool useKeyring() { return isPlayersFolder(); }
+bool usesKeyring() { return usesPlayersFolder(); }
 
 class SavedSecrets : public Secrets {
 public:
@@ -46,33 +46,33 @@ public:
         // Read the file first: it contains only secrets that the credential store did not accept. The credential store may still
         // contain an older secret.
         const std::string secret = readFile()[name].text();
-        return secret.empty() && useKeyring() ? keyring::get(name) : secret;
+        return secret.empty() && usesKeyring() ? keyring::get(name) : secret;
     }
 
     void set(std::string_view name, std::string_view secret) override {
         if (get(name) == secret) return;
-        if (useKeyring() && secret.empty()) keyring::remove(name);
-        const bool kept = useKeyring() && !secret.empty() && keyring::set(name, secret);
-        writeFile(name, kept ? std::string_view() : secret);
+        if (usesKeyring() && secret.empty()) keyring::remove(name);
+        const bool kept = usesKeyring() && !secret.empty() && keyring::set(name, secret);
+        writeSecretToFile(name, kept ? std::string_view() : secret);
     }
 
 private:
     static Value readFile() {
-        const std::optional<std::string> text = storage().read(fileName);
+        const std::optional<std::string> text = storage().read(secretsFile);
         std::optional<Value> all = text ? json::parse(*text) : Value::record();
         if (all && all->isRecord()) return *all;
         // The parser's error message is not logged, because it might contain a secret.
         log::error("The file with the secrets is damaged; the player has to log in again");
         return Value::record();
     }
-    static void writeFile(std::string_view name, std::string_view secret) {
+    static void writeSecretToFile(std::string_view name, std::string_view secret) {
         Value all = readFile();
         if (all[name].text() == secret) return;
         if (secret.empty())
             all.remove(name);
         else
             all.set(name, secret);
-        if (!writeForOwnerOnly(storage().root() + "/" + fileName, json::write(all)))
+        if (!writeForOwnerOnly(storage().root() + "/" + secretsFile, json::write(all)))
             log::error("Cannot save the secrets: {}", std::strerror(errno));
     }
 };

@@ -42,82 +42,85 @@ private:
     sqlite3_stmt* handle_ = nullptr;
 };
 
-constexpr const char* table = "CREATE TABLE IF NOT EXISTS stores (name TEXT PRIMARY KEY, record BLOB NOT NULL) WITHOUT ROWID";
-constexpr std::string_view rescued = "stores.db.rescued"; // file with all records that could be read from a damaged database
+constexpr const char* createTableSql =
+    "CREATE TABLE IF NOT EXISTS stores (name TEXT PRIMARY KEY, record BLOB NOT NULL) WITHOUT ROWID";
+constexpr std::string_view rescuedFile = "stores.db.rescued"; // file with all records that could be read from a damaged database
 
 // The SQLite database with the saved records. SQLite first writes changes to a second file, the write-ahead log.
 class Database {
 public:
     ~Database() {
-        if (renewed_) run("PRAGMA application_id = 0");
+        if (wasReplaced_) run("PRAGMA application_id = 0");
         sqlite3_close(handle_);
     }
 
     // Opens the database if it is not open yet. Returns false if this fails. Each call tries again, because a problem such as a
     // full disk may have been solved.
-    bool isOpen() {
+    bool ensureOpen() {
         // If the database is open only for reading, reopen it as soon as the player has write permission.
         if (handle_ && (sqlite3_db_readonly(handle_, nullptr) != 1 || !isWritable())) return true;
-        mayBeNewer_ = mayBeNewer_ || handle_;
+        wasReopened_ = wasReopened_ || handle_;
         close();
         std::error_code error;
         std::filesystem::create_directories(storage().root(), error);
-        if (!exists()) takeRescued(); // if the game was killed while replacing a damaged database, complete the replacement
+        if (!exists())
+            replaceWithRescued(); // if the game was killed while replacing a damaged database, complete the replacement
         if (open()) return true;
         if (!isWritable()) return openForReading();
-        if (!vfs_ && hasStorageLock() && !keepsLocks()) {
+        if (!vfs_ && hasStorageLock() && !supportsLocks()) {
             log::warn("The player's folder does not support file locks");
             vfs_ = "unix-none";
             if (open()) return true;
         }
-        if (damaged_) return rescue() && takeRescued() && open();
+        if (damaged_) return rescueRecords() && replaceWithRescued() && open();
         // Reading may still work, for example if the disk quota leaves no room for the write-ahead log.
         return !locked_ && exists() && openForReading();
     }
     // true if a damaged database was replaced by a new one, so some records may be missing. The database keeps this flag until
     // the game ends normally.
-    bool isRenewed() const { return renewed_; }
+    bool wasReplaced() const { return wasReplaced_; }
     // Returns true if a read-only database was reopened since the last call of this function. Another process may have changed
     // the records in the meantime.
-    bool mayBeNewer() { return std::exchange(mayBeNewer_, false); }
-    bool exists() const { return ::access(file().c_str(), F_OK) == 0; }
+    bool takeReopenedFlag() { return std::exchange(wasReopened_, false); }
+    bool exists() const { return ::access(databaseFile().c_str(), F_OK) == 0; }
     bool isWritable() const {
-        return ::access(storage().root().c_str(), W_OK) == 0 && (!exists() || ::access(file().c_str(), W_OK) == 0);
+        return ::access(storage().root().c_str(), W_OK) == 0 && (!exists() || ::access(databaseFile().c_str(), W_OK) == 0);
     }
     bool isLocked() const { return locked_; }
 
     bool run(const char* sql) {
         if (sqlite3_exec(handle_, sql, nullptr, nullptr, nullptr) == SQLITE_OK) return true;
-        return failed();
+        return reportFailure();
     }
     // Returns a saved record, or an empty text if nothing is saved under this name. Returns nullopt if reading has failed.
     std::optional<std::string> read(std::string_view name) {
-        if (!isOpen()) return {};
+        if (!ensureOpen()) return {};
         Statement row(handle_, "SELECT record FROM stores WHERE name = ?");
         switch (row.bindText(1, name).step()) {
         case SQLITE_ROW: return row.column(0);
         case SQLITE_DONE: return std::string();
-        default: failed(); return {};
+        default: reportFailure(); return {};
         }
     }
-    // Writes all records or none. If the disk is full, tries again after moveLog(), which frees space in the write-ahead log.
+    // Writes all records or none. If the disk is full, tries again after mergeLog(), which frees space in the write-ahead log.
     bool write(const std::map<std::string_view, std::string>& records) {
-        return commit(records) || (moveLog() && commit(records));
+        return commit(records) || (mergeLog() && commit(records));
     }
     bool write(std::string_view name, std::string_view record) {
         if (record.empty())
-            return Statement(handle_, "DELETE FROM stores WHERE name = ?").bindText(1, name).step() == SQLITE_DONE || failed();
+            return Statement(handle_, "DELETE FROM stores WHERE name = ?").bindText(1, name).step() == SQLITE_DONE ||
+                   reportFailure();
         Statement row(handle_, "INSERT OR REPLACE INTO stores (name, record) VALUES (?, ?)");
-        return row.bindText(1, name).bindBytes(2, record).step() == SQLITE_DONE || failed();
+        return row.bindText(1, name).bindBytes(2, record).step() == SQLITE_DONE || reportFailure();
     }
     // Moves the write-ahead log into the database, which makes the data safe from a power cut. Then writes all records to the log
     // again, for two reasons:
     // - The first write after the move is slow. It would otherwise delay the next flush.
-    // - If the disk is too full for the next flush, sync() already returns false, so the problem is noticed early.
-    bool sync() { return moveLog() && run("PRAGMA user_version = 1; UPDATE stores SET name = name"); }
+    // - If the disk is too full for the next flush, syncToDisk() already returns false, so the problem is noticed early.
+    bool syncToDisk() { return mergeLog() && run("PRAGMA user_version = 1; UPDATE stores SET name = name"); }
     std::set<std::string> names() {
         std::set<std::string> names;
-        if (!isOpen()) return names;
+        if (!ensureOpen()) return names;
         for (Statement row(handle_, "SELECT name FROM stores"); row.step() == SQLITE_ROW;) names.insert(row.column(0));
         return names;
     }
@@ -125,7 +128,7 @@ public:
 private:
     // Returns true if the player's folder supports file locks. Without file locks, SQLite wrongly reports that another program
     // has locked the database.
-    static bool keepsLocks() {
+    static bool supportsLocks() {
         const std::string name = storage().root() + "/locks";
         const int probe = ::open(name.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
         if (probe < 0) return true;
@@ -140,8 +143,8 @@ private:
         ::close(probe); // keep the file, because a full disk quota might prevent creating it again
         return kept;
     }
-    std::string file() const { return storage().root() + "/stores.db"; }
-    std::string fileSetAside() const { return file() + ".damaged"; }
+    std::string databaseFile() const { return storage().root() + "/stores.db"; }
+    std::string damagedFile() const { return databaseFile() + ".damaged"; }
 
     bool openHandle(const std::string& name) {
         return sqlite3_open_v2(name.c_str(), &handle_, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, vfs_) == SQLITE_OK;
@@ -153,30 +156,31 @@ private:
         const int timeout = std::exchange(locked_, false) ? 0 : 500;
         // With a write-ahead log (WAL), saving does not delay the game. Without exclusive locking, SQLite would need space for
         // another file even to read the player's progress, which would fail on a full disk.
-        if (!openHandle(file()) || sqlite3_busy_timeout(handle_, timeout) != SQLITE_OK ||
-            !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") || !isSound() ||
-            !run(table))
+        if (!openHandle(databaseFile()) || sqlite3_busy_timeout(handle_, timeout) != SQLITE_OK ||
+            !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") || !isUndamaged() ||
+            !run(createTableSql))
             return close();
-        if (Statement mark(handle_, "PRAGMA application_id"); mark.step() == SQLITE_ROW) renewed_ = mark.column(0) == "1";
+        if (Statement mark(handle_, "PRAGMA application_id"); mark.step() == SQLITE_ROW) wasReplaced_ = mark.column(0) == "1";
         // Moving the write-ahead log into the database takes seconds on a busy disk. So SQLite itself does this only when the log
         // reaches 40 MB.
         run("PRAGMA wal_autocheckpoint = 10000"); // 10,000 pages of 4 KB
-        sync();
+        syncToDisk();
         // Reserve space in the database file. Otherwise, the write-ahead log could not be moved into the database if the disk is
         // full.
-        if (!reserve(1 << 20)) {
-            // The disk is probably full. sync() now shrinks the database file, which leaves more space for the write-ahead log.
-            reserve(0);
-            sync();
+        if (!reserveSpace(1 << 20)) {
+            // The disk is probably full. syncToDisk() now shrinks the database file, which leaves more space for the write-ahead
+            // log.
+            reserveSpace(0);
+            syncToDisk();
         }
         return true;
     }
-    bool reserve(int bytes) {
+    bool reserveSpace(int bytes) {
         sqlite3_int64 size = bytes;
         return sqlite3_file_control(handle_, nullptr, SQLITE_FCNTL_CHUNK_SIZE, &bytes) == SQLITE_OK &&
                sqlite3_file_control(handle_, nullptr, SQLITE_FCNTL_SIZE_HINT, &size) == SQLITE_OK;
     }
-    bool moveLog() { return run("PRAGMA wal_checkpoint"); }
+    bool mergeLog() { return run("PRAGMA wal_checkpoint"); }
     bool commit(const std::map<std::string_view, std::string>& records) {
         if (!run("BEGIN IMMEDIATE")) return false;
         bool written = true;
@@ -189,10 +193,11 @@ private:
     // permission or no free space.
     bool openForReading() {
         std::error_code error;
-        const auto log = std::filesystem::file_size(file() + "-wal", error); // if the game was killed, the log is not empty
-        const std::string address = "file:" + urlEncode(file()) + (error || log == 0 ? "?immutable=1" : "?vfs=unix-none");
+        const auto log =
+            std::filesystem::file_size(databaseFile() + "-wal", error); // if the game was killed, the log is not empty
+        const std::string address = "file:" + urlEncode(databaseFile()) + (error || log == 0 ? "?immutable=1" : "?vfs=unix-none");
         if (sqlite3_open_v2(address.c_str(), &handle_, SQLITE_OPEN_READONLY | SQLITE_OPEN_URI, nullptr) == SQLITE_OK &&
-            run("PRAGMA locking_mode = EXCLUSIVE") && isSound())
+            run("PRAGMA locking_mode = EXCLUSIVE") && isUndamaged())
             return true;
         return close();
     }
@@ -200,31 +205,32 @@ private:
         sqlite3_close(std::exchange(handle_, nullptr));
         return false;
     }
-    bool isSound() {
+    bool isUndamaged() {
         Statement check(handle_, "PRAGMA quick_check(1)");
         const int answer = check.step();
         if (answer == SQLITE_ROW && check.column(0) == "ok") return true;
         damaged_ = damaged_ || answer == SQLITE_ROW;
-        return failed();
+        return reportFailure();
     }
-    bool failed() {
+    bool reportFailure() {
         const int code = sqlite3_errcode(handle_);
         damaged_ = damaged_ || code == SQLITE_NOTADB || code == SQLITE_CORRUPT;
         locked_ = code == SQLITE_BUSY;
         log::error("The database of the stores: {}", damaged_ ? "it is damaged" : sqlite3_errmsg(handle_));
         return false;
     }
-    // Copies all readable records from a damaged database into the file `rescued`. takeRescued() then replaces the database with
-    // this file.
-    bool rescue() {
+    // Copies all readable records from a damaged database into the file `rescuedFile`. replaceWithRescued() then replaces the
+    // database with this file.
+    bool rescueRecords() {
         std::error_code error;
-        // There may be an old backup from an earlier rescue. takeRescued() will replace this backup. Delete the old backup's
-        // write-ahead log now, because it does not fit the new backup.
-        std::filesystem::remove(fileSetAside() + "-wal", error);
+        // There may be an old backup from an earlier rescue. replaceWithRescued() will replace this backup. Delete the old
+        // backup's write-ahead log now, because it does not fit the new backup.
+        std::filesystem::remove(damagedFile() + "-wal", error);
         if (!openHandle(":memory:") ||
-            !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA writable_schema = ON; PRAGMA application_id = 1") || !run(table))
+            !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA writable_schema = ON; PRAGMA application_id = 1") ||
+            !run(createTableSql))
             return close();
-        bool complete = Statement(handle_, "ATTACH ? AS old").bindText(1, file()).step() != SQLITE_BUSY;
+        bool complete = Statement(handle_, "ATTACH ? AS old").bindText(1, databaseFile()).step() != SQLITE_BUSY;
         // Reading stops at the damaged place, so read the records forwards and then backwards.
         for (const char* rows :
              {"SELECT name, record FROM old.stores ORDER BY name", "SELECT name, record FROM old.stores ORDER BY name DESC"}) {
@@ -235,27 +241,27 @@ private:
         }
         sqlite3_int64 size = 0;
         unsigned char* const bytes = sqlite3_serialize(handle_, "main", &size, 0);
-        complete = complete && bytes && storage().write(rescued, {reinterpret_cast<const char*>(bytes), std::size_t(size)});
+        complete = complete && bytes && storage().write(rescuedFile, {reinterpret_cast<const char*>(bytes), std::size_t(size)});
         sqlite3_free(bytes);
         close();
         return complete;
     }
-    // Replaces the damaged database with the file written by rescue(). If the game is killed during the replacement, the next
-    // start of the game completes it.
-    bool takeRescued() {
-        if (!storage().exists(rescued)) return false;
+    // Replaces the damaged database with the file written by rescueRecords(). If the game is killed during the replacement, the
+    // next start of the game completes it.
+    bool replaceWithRescued() {
+        if (!storage().exists(rescuedFile)) return false;
         log::error("The damaged database is kept as {}. The game continues with the data that could be read from it",
-                   fileSetAside());
+                   damagedFile());
         std::error_code error;
         // Move the database first. If the game were killed after moving only the write-ahead log, the database could look
         // undamaged but lack the latest progress.
-        for (const char* part : {"", "-wal"}) std::filesystem::rename(file() + part, fileSetAside() + part, error);
-        return storage().rename(rescued, "stores.db");
+        for (const char* part : {"", "-wal"}) std::filesystem::rename(databaseFile() + part, damagedFile() + part, error);
+        return storage().rename(rescuedFile, "stores.db");
     }
 
     sqlite3* handle_ = nullptr;
     const char* vfs_ = nullptr; // how SQLite accesses files; null: with file locks; "unix-none": without file locks
-    bool damaged_ = false, locked_ = false, renewed_ = false, mayBeNewer_ = false;
+    bool damaged_ = false, locked_ = false, wasReplaced_ = false, wasReopened_ = false;
 };
 
 class SavedStores : public Stores {
@@ -267,32 +273,32 @@ public:
     }
 
     bool flush() override {
-        if (!database_.isOpen()) return false;
-        if (database_.mayBeNewer())
+        if (!database_.ensureOpen()) return false;
+        if (database_.takeReopenedFlag())
             for (auto& [name, store] : opened_)
-                if (const auto saved = database_.read(name); saved && saved != store.saved) store.loaded = false;
+                if (const auto saved = database_.read(name); saved && saved != store.savedData) store.loaded = false;
         // First load the saved data of records that could not be read earlier. Otherwise, this flush would overwrite that data.
         for (auto& [name, store] : opened_)
             if (!store.loaded && !load(name, store)) return false;
 
         std::map<std::string_view, std::string> changes;
         for (const auto& [name, store] : opened_)
-            if (std::string record = packed(store); record != store.saved) changes.emplace(name, std::move(record));
+            if (std::string record = packed(store); record != store.savedData) changes.emplace(name, std::move(record));
         if (changes.empty()) return true;
 
         if (!database_.write(changes)) return false;
-        for (auto& [name, record] : changes) opened_.find(name)->second.saved = std::move(record);
+        for (auto& [name, record] : changes) opened_.find(name)->second.savedData = std::move(record);
         return true;
     }
 
-    bool sync() override { return flush() && database_.sync(); }
+    bool syncToDisk() override { return flush() && database_.syncToDisk(); }
 
     void clear(std::string_view name) override {
         Store& store = opened_.try_emplace(std::string(name)).first->second;
         store.record.clear();
         store.loaded = true;
-        store.saved.reset();
-        if (database_.isOpen() && database_.write(name, {})) store.saved = "";
+        store.savedData.reset();
+        if (database_.ensureOpen() && database_.write(name, {})) store.savedData = "";
     }
 
     FlushError flushError() const override {
@@ -323,22 +329,22 @@ private:
         Value record = Value::record();
         // The record's data in the database, in the format of pack(). nullopt: reading or deleting the record has failed, so the
         // data is unknown.
-        std::optional<std::string> saved;
+        std::optional<std::string> savedData;
         bool loaded = false, damaged = false;
     };
 
     // Copies the saved values into the record in memory. Other values that the game has already set in this record are kept. If
     // both have a value with the same name, the saved value wins.
     bool load(const std::string& name, Store& store) {
-        store.saved = database_.read(name);
-        if (!store.saved) return false;
-        const std::optional<Value> record = store.saved->empty() ? Value::record() : unpack(*store.saved);
+        store.savedData = database_.read(name);
+        if (!store.savedData) return false;
+        const std::optional<Value> record = store.savedData->empty() ? Value::record() : unpack(*store.savedData);
         if (!record) {
             log::error("The store {} is damaged. Its data is kept under another name", name);
-            if (!database_.write(name + " (damaged)", *store.saved)) return false;
+            if (!database_.write(name + " (damaged)", *store.savedData)) return false;
         }
         store.loaded = true;
-        store.damaged = !record || (store.saved->empty() && database_.isRenewed());
+        store.damaged = !record || (store.savedData->empty() && database_.wasReplaced());
         if (record)
             for (const auto& [key, value] : record->members()) store.record.set(key, value);
         return true;

@@ -14,7 +14,7 @@ public:
     virtual ~Stores() = default;
     virtual Value open(std::string_view name) = 0; // returns the record itself, not a copy: all callers change the same record
     virtual bool flush() = 0;                      // false if the records could not be written; the saved data is then unchanged
-    virtual bool sync() = 0;                       // like flush(), but also waits until the data is safe from a power cut
+    virtual bool syncToDisk() = 0;                 // like flush(), but also waits until the data is safe from a power cut
     enum class FlushError { FullDisk, Locked, ReadOnly };
     virtual FlushError flushError() const = 0; // the reason why the last call of flush() has failed
     // Tells why an opened record does not contain its saved data.

@@ -6,7 +6,7 @@
 namespace hollyfen {
 namespace {
 
-std::string token(const char* name) { return collectors::settings()["attribution"][name].text(); }
+std::string tokenFromSettings(const char* name) { return collectors::analyticsSettings()["attribution"][name].text(); }
 
 rt::devices::Module& tracker() { return *rt::device().attribution; }
 
@@ -15,12 +15,12 @@ rt::devices::Module& tracker() { return *rt::device().attribution; }
 void AttributionTrackerData::start() {
     constexpr bool buffersEvents = false;
     if (tracker().supported())
-        tracker().call("start", rt::Value::list({token("app_key"), environment, LOG_LEVEL_ALL, buffersEvents}));
+        tracker().call("start", rt::Value::list({tokenFromSettings("app_key"), environment, LOG_LEVEL_ALL, buffersEvents}));
 }
 
 void AttributionTrackerData::track(const char* event) {
     if (tracker().supported() && tracker().call("isEnabled").boolean(true))
-        tracker().call("trackEvent", rt::Value::list({token(event)}));
+        tracker().call("trackEvent", rt::Value::list({tokenFromSettings(event)}));
 }
 
 } // namespace hollyfen

@@ -5,11 +5,11 @@
 
 namespace hollyfen::collectors {
 
-rt::Value settings() { return ServerConfig::settings()["analytics"]; }
+rt::Value analyticsSettings() { return ServerConfig::settings()["analytics"]; }
 
 std::string toQueryText(const rt::Value& value) { return value.isBoolean() ? rt::json::write(value) : value.text(); }
 
-rt::HttpRequest query(const std::string& address, const rt::Value& fields) {
+rt::HttpRequest createRequest(const std::string& address, const rt::Value& fields) {
     rt::HttpRequest request;
     request.url = address;
     request.quiet = true; // do not log failures, because the address may contain a key

@@ -9,11 +9,11 @@
 namespace hollyfen::collectors {
 
 // Returns the addresses and keys of the statistics services. They are part of the server settings (see ServerConfig).
-rt::Value settings();
+rt::Value analyticsSettings();
 
 std::string toQueryText(const rt::Value& value); // returns the value as text; a boolean becomes "true" or "false"
 
 // Returns a GET request with the members of `fields` as its query. Members without a value are left out.
-rt::HttpRequest query(const std::string& address, const rt::Value& fields);
+rt::HttpRequest createRequest(const std::string& address, const rt::Value& fields);
 
 } // namespace hollyfen::collectors

@@ -13,17 +13,18 @@ namespace hollyfen {
 namespace {
 
 constexpr const char* buildName = "ANDROID_INT";
-constexpr double waitForMain = 3000; // milliseconds
-constexpr std::string_view errors[] = {"error_no_space", "zip_error", "error_open_atlas", GameLoadingMonitor::E_UNCATCHED_ERROR};
+constexpr double mainCheckDelay = 3000; // milliseconds
+constexpr std::string_view errorEvents[] = {"error_no_space", "zip_error", "error_open_atlas",
+                                            GameLoadingMonitor::E_UNCATCHED_ERROR};
 
-rt::Value settings; // absent if the monitor is disabled
-std::string sender;
-std::map<std::string, int> reports; // number of reports of each event; the key comes from keyOf()
-bool uploaded = false;
+rt::Value monitorSettings; // absent if the monitor is disabled
+std::string userId;
+std::map<std::string, int> reportCounts; // the key comes from eventKey()
+bool hasSentLog = false;
 
-bool isOn(const char* name) { return settings[name].text("1") == "1"; }
+bool isOn(const char* name) { return monitorSettings[name].text("1") == "1"; }
 
-std::string keyOf(std::string_view name, std::string_view subtype1, std::string_view subtype2) {
+std::string eventKey(std::string_view name, std::string_view subtype1, std::string_view subtype2) {
     std::string key(name);
     for (const std::string_view subtype : {subtype1, subtype2})
         if (!subtype.empty()) key.append("/").append(subtype);
@@ -35,42 +36,42 @@ std::string keyOf(std::string_view name, std::string_view subtype1, std::string_
 void GameLoadingMonitor::init(const rt::Value& configuration) {
     const rt::Value metrics = configuration["loadingmetrics"];
     if (!metrics.isRecord()) return Log::add("[GameLoadingMonitor] init :: DISABLED, empty config.json");
-    settings = metrics;
+    monitorSettings = metrics;
     if (metrics[buildName].isRecord()) {
-        settings = metrics[buildName];
+        monitorSettings = metrics[buildName];
         Log::add("[GameLoadingMonitor] init :: using", buildName);
     }
     checkWasCrush();
     Log::add("[GameLoadingMonitor] init :: ENABLED");
-    sender = PellSocApi::KT_network_user_id();
-    Log::add("[GameLoadingMonitor] init :: ktId =", sender);
+    userId = PellSocApi::KT_network_user_id();
+    Log::add("[GameLoadingMonitor] init :: ktId =", userId);
 }
 
 void GameLoadingMonitor::event(std::string_view name, std::string_view subtype1, std::string_view subtype2) {
-    if (!settings.exists()) return;
+    if (!monitorSettings.exists()) return;
     const bool toCollector = isOn("enabledkt"), toMakers = isOn("enabledorvo");
     auto& analytics = KontagentApiWrapperMobile::instance();
-    const std::string key = keyOf(name, subtype1, subtype2);
-    if (std::ranges::count(errors, name) > 0)
+    const std::string key = eventKey(name, subtype1, subtype2);
+    if (std::ranges::count(errorEvents, name) > 0)
         analytics.trackError(name, name, subtype1); // `subtype1` describes the error
-    else if (reports.contains(key))
+    else if (reportCounts.contains(key))
         return;
     else if (toCollector)
-        analytics.api.trackEvent(sender, std::string(name), rt::Value::record({{"subtype1", subtype1}, {"subtype2", subtype2}}),
+        analytics.api.trackEvent(userId, std::string(name), rt::Value::record({{"subtype1", subtype1}, {"subtype2", subtype2}}),
                                  [key] { Log::add("[GameLoadingMonitor] onKTSentOK ::", key); });
     if (toCollector || toMakers)
-        Log::add(fmt::format("[GameLoadingMonitor] event :: {} #{} {}{}", key, ++reports[key], toCollector ? "KT " : "",
+        Log::add(fmt::format("[GameLoadingMonitor] event :: {} #{} {}{}", key, ++reportCounts[key], toCollector ? "KT " : "",
                              toMakers ? "Orvo " : ""));
 }
 
 bool GameLoadingMonitor::hasSentEvent(std::string_view name, std::string_view subtype1, std::string_view subtype2) {
-    return reports.contains(keyOf(name, subtype1, subtype2));
+    return reportCounts.contains(eventKey(name, subtype1, subtype2));
 }
 
 void GameLoadingMonitor::checkWasCrush() {
-    if (!settings.exists() || !isOn("crushlogs")) return;
+    if (!monitorSettings.exists() || !isOn("crushlogs")) return;
     if (!Main::instance) {
-        rt::timers().after(waitForMain, rt::forever(), checkWasCrush);
+        rt::timers().after(mainCheckDelay, rt::permanentOwner(), checkWasCrush);
         return;
     }
     if (!Main::checkActivatedFlagInSO()) return Log::add("[GameLoadingMonitor] no crash");
@@ -82,15 +83,15 @@ void GameLoadingMonitor::checkWasCrush() {
 void GameLoadingMonitor::sendLogToServer(const std::string& title, int delay, const std::optional<std::string>& text) {
     if (delay > 0) {
         Log::writeBufferToFile(); // save the log now, because the game may end during the delay
-        rt::timers().after(delay, rt::forever(), [title, text] { sendLogToServer(title, 0, text); });
+        rt::timers().after(delay, rt::permanentOwner(), [title, text] { sendLogToServer(title, 0, text); });
         return;
     }
     rt::HttpRequest request;
-    request.url = settings["autologurl"].text();
-    if (request.url.empty() || std::exchange(uploaded, true)) return;
+    request.url = monitorSettings["autologurl"].text();
+    if (request.url.empty() || std::exchange(hasSentLog, true)) return;
     Log::writeBufferToFile();
     request.form = {{"ll_name", title}, {"ll_log", text ? *text : Log::getLoggerData()["log"].text()}};
-    rt::http().send(std::move(request), rt::forever(), [](const rt::HttpResult&) {});
+    rt::http().send(std::move(request), rt::permanentOwner(), [](const rt::HttpResult&) {});
 }
 
 } // namespace hollyfen

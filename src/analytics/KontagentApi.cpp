@@ -17,8 +17,8 @@ namespace {
 
 using rt::Value;
 
-constexpr const char* protocol = "as00";
-constexpr int mostPageRequests = 2;
+constexpr const char* protocolVersion = "as00";
+constexpr int maxPageRequests = 2;
 
 // Sets the parameter `name`, but does nothing if the value is absent, an empty text, 0 or false.
 void setIfGiven(Value parameters, std::string_view name, const Value& value) {
@@ -35,18 +35,18 @@ Value withSubtypes(Value parameters, const Value& options) {
     return withData(parameters, options);
 }
 
-Value sentToOthers(const std::string& sender, const std::string& recipients, const std::string& tag, const Value& options) {
+Value messageToOthers(const std::string& sender, const std::string& recipients, const std::string& tag, const Value& options) {
     return withSubtypes(Value::record({{"s", sender}, {"r", recipients}, {"u", tag}}), options);
 }
 
-Value response(const std::string& tag, const std::string& recipient, const Value& options) {
+Value responseMessage(const std::string& tag, const std::string& recipient, const Value& options) {
     Value parameters = Value::record({{"r", recipient}, {"u", tag}});
     setIfGiven(parameters, "r", options["recipientUserId"]);
     return withSubtypes(parameters, options);
 }
 
 // Splits the name of an advertisement into subtypes: "kad_a_b_c" and "ad_kad_a_b_c" become "a", "b" and "c".
-Value unpackedAdvertisement(const Value& options) {
+Value splitAdvertisementName(const Value& options) {
     std::string rest = options["subtype1"].text();
     if (rest.find("kad") == rest.npos) return options;
     const auto takePiece = [&rest] {
@@ -65,8 +65,8 @@ Value unpackedAdvertisement(const Value& options) {
 } // namespace
 
 KontagentApi::KontagentApi(std::string key, std::string collector, std::string appStart)
-    : key_(std::move(key)), collector_(collector.empty() || collector.ends_with('/') ? collector : collector + "/"),
-      appStart_(std::move(appStart)) {}
+    : apiKey_(std::move(key)), collectorUrl_(collector.empty() || collector.ends_with('/') ? collector : collector + "/"),
+      appStartUrl_(std::move(appStart)) {}
 
 void KontagentApi::trackEvent(Text userId, Text name, Options options, Done done) {
     Value parameters = Value::record({{"s", userId}, {"n", name}});
@@ -78,8 +78,8 @@ void KontagentApi::trackEvent(Text userId, Text name, Options options, Done done
 void KontagentApi::trackPrf(const Value& parameters) { sendMessage("prf", parameters.copy()); }
 
 void KontagentApi::trackPageRequest(Text userId) {
-    if (pageRequests_ == mostPageRequests) return;
-    sendMessage("pgr", Value::record({{"s", userId}, {"ts", std::floor(rt::wallClock())}, {"repeat", pageRequests_++}}));
+    if (pageRequestCount_ == maxPageRequests) return;
+    sendMessage("pgr", Value::record({{"s", userId}, {"ts", std::floor(rt::wallClock())}, {"repeat", pageRequestCount_++}}));
 }
 
 void KontagentApi::trackApplicationAdded(Text userId, Options options, Done done) {
@@ -129,28 +129,28 @@ void KontagentApi::trackRMK(Text userId, Text rewardId, Text rewardDesc, int lev
 }
 
 void KontagentApi::trackInviteSent(Text senderId, Text recipients, Text tag, Options options) {
-    sendMessage("ins", sentToOthers(senderId, recipients, tag, options));
+    sendMessage("ins", messageToOthers(senderId, recipients, tag, options));
 }
 
 void KontagentApi::trackInviteResponse(Text tag, Text recipientId, Options options) {
     responseTag_ = tag;
-    sendMessage("inr", response(tag, recipientId, options));
+    sendMessage("inr", responseMessage(tag, recipientId, options));
 }
 
 void KontagentApi::trackNotificationSent(Text senderId, Text recipients, Text tag, Options options) {
-    sendMessage("nts", sentToOthers(senderId, recipients, tag, options));
+    sendMessage("nts", messageToOthers(senderId, recipients, tag, options));
 }
 
 void KontagentApi::trackNotificationResponse(Text tag, Text recipientId, Options options) {
-    sendMessage("ntr", response(tag, recipientId, options));
+    sendMessage("ntr", responseMessage(tag, recipientId, options));
 }
 
 void KontagentApi::trackNotificationEmailSent(Text senderId, Text recipients, Text tag, Options options) {
-    sendMessage("nes", sentToOthers(senderId, recipients, tag, options));
+    sendMessage("nes", messageToOthers(senderId, recipients, tag, options));
 }
 
 void KontagentApi::trackNotificationEmailResponse(Text tag, Text recipientId, Options options) {
-    sendMessage("nei", response(tag, recipientId, options));
+    sendMessage("nei", responseMessage(tag, recipientId, options));
 }
 
 void KontagentApi::trackStreamPost(Text userId, Text tag, Text type, Options options) {
@@ -159,14 +159,14 @@ void KontagentApi::trackStreamPost(Text userId, Text tag, Text type, Options opt
 
 void KontagentApi::trackStreamPostResponse(Text tag, Text recipientId, Text type, Options options, Done done) {
     responseTag_ = tag;
-    Value parameters = response(tag, recipientId, options);
+    Value parameters = responseMessage(tag, recipientId, options);
     parameters.set("tu", type);
     sendMessage("psr", parameters, std::move(done));
 }
 
 void KontagentApi::trackThirdPartyCommClick(Text type, Text shortTag, Options options) {
     clickTag_ = shortTag;
-    sendMessage("ucc", withSubtypes(Value::record({{"tu", type}, {"su", shortTag}}), unpackedAdvertisement(options)));
+    sendMessage("ucc", withSubtypes(Value::record({{"tu", type}, {"su", shortTag}}), splitAdvertisementName(options)));
 }
 
 std::string KontagentApi::genUniqueTrackingTag() {
@@ -179,7 +179,7 @@ void KontagentApi::trackError(const Value& parameters, const std::vector<Attachm
     Log::i("KT:err", parameters);
     if (!isOn()) return;
     rt::HttpRequest request;
-    request.url = addressOf("err");
+    request.url = messageUrl("err");
     request.quiet = request.multipart = true;
     for (const auto& [name, value] : parameters.members()) request.form.emplace_back(name, value.text());
     request.form.emplace_back("sid", runId());
@@ -191,7 +191,7 @@ void KontagentApi::trackError(const Value& parameters, const std::vector<Attachm
 void KontagentApi::trackAppStart(Value record, Done done) {
     Log::i("KT:trackAppStart", withoutSecrets(record));
     record.set("sid", runId());
-    if (!appStart_.empty()) get(appStart_, record, std::move(done));
+    if (!appStartUrl_.empty()) get(appStartUrl_, record, std::move(done));
 }
 
 std::string KontagentApi::withoutSecrets(const Value& appStart) {
@@ -202,14 +202,14 @@ std::string KontagentApi::withoutSecrets(const Value& appStart) {
 
 void KontagentApi::sendMessage(const char* kind, Value parameters, Done done) {
     if (!isOn()) return;
-    if (!std::exchange(introduced_, true)) parameters.set("sdk", protocol);
+    if (!std::exchange(hasSentMessage_, true)) parameters.set("sdk", protocolVersion);
     Log::i(std::string("KT:") + kind, parameters);
     parameters.set("sid", runId());
-    get(addressOf(kind), parameters, std::move(done));
+    get(messageUrl(kind), parameters, std::move(done));
 }
 
 void KontagentApi::get(const std::string& address, const Value& fields, Done done) {
-    rt::http().send(collectors::query(address, fields), this, [done = std::move(done)](const rt::HttpResult& result) {
+    rt::http().send(collectors::createRequest(address, fields), this, [done = std::move(done)](const rt::HttpResult& result) {
         if (result.ok && done) done();
     });
 }

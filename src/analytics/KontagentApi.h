@@ -57,18 +57,18 @@ public:
     static std::string withoutSecrets(const rt::Value& appStart);
 
 private:
-    bool isOn() const { return !key_.empty() && !collector_.empty(); }
-    std::string addressOf(const char* kind) const { return collector_ + key_ + "/" + kind + "/"; }
+    bool isOn() const { return !apiKey_.empty() && !collectorUrl_.empty(); }
+    std::string messageUrl(const char* kind) const { return collectorUrl_ + apiKey_ + "/" + kind + "/"; }
     void sendMessage(const char* kind, rt::Value parameters, Done done = {});
     void get(const std::string& address, const rt::Value& fields, Done done);
     const std::string& runId();
 
-    const std::string key_, collector_, appStart_;
+    const std::string apiKey_, collectorUrl_, appStartUrl_;
     std::string runId_;
     // Tags of the message and of the advertisement that have brought the player to the game.
     std::string responseTag_, clickTag_;
-    bool introduced_ = false; // true after the first message; only the first message contains the version of the protocol
-    int pageRequests_ = 0;
+    bool hasSentMessage_ = false; // only the first message contains the version of the protocol
+    int pageRequestCount_ = 0;
 };
 
 } // namespace hollyfen

@@ -21,16 +21,16 @@ namespace {
 
 using rt::Value;
 
-constexpr double sampleEvery = 30; // seconds
-constexpr int mostSubtypes = 3;
+constexpr double sampleInterval = 30; // seconds
+constexpr int maxSubtypes = 3;
 constexpr const char* screenNames[] = {"menu_screen", "map_screen", "game_screen", "game_minesweeper_screen",
                                        "load_game_res_screen"};
 
-bool hasPlayer() { return Main::instance != nullptr; }
+bool isMainCreated() { return Main::instance != nullptr; }
 
 // Returns the SHA-1 digest of a MAC address. `mac`: the address in hexadecimal digits, without colons. Returns an absent value if
 // a digit is invalid.
-Value odin(const std::string& mac) {
+Value hashedMac(const std::string& mac) {
     std::string bytes;
     for (std::size_t at = 0; at + 2 <= mac.size(); at += 2) {
         unsigned char byte = 0;
@@ -43,7 +43,7 @@ Value odin(const std::string& mac) {
 // Returns the version of the operating system, for example "6.1" for "Linux 6.1". Returns an absent value if the system is not
 // iPhone OS, Windows or Linux.
 Value systemVersion() {
-    const std::string system = rt::utf8::lower(rt::device().facts->system());
+    const std::string system = rt::utf8::lower(rt::device().info->system());
     for (const std::string_view name : {"iphone os ", "windows ", "linux "}) {
         std::string version;
         if (system.starts_with(name) && std::istringstream(system.substr(name.size())) >> version) return version;
@@ -59,10 +59,10 @@ const char* DisplayScreenNameConverter::getScreenName(int screen) {
 
 KontagentApiWrapperMobile::KontagentApiWrapperMobile(const Value& settings)
     : api(settings["api_key"].text(), settings["collector"].text(), settings["app_start"].text()),
-      key_(settings["api_key"].text()) {}
+      apiKey_(settings["api_key"].text()) {}
 
 KontagentApiWrapperMobile& KontagentApiWrapperMobile::instance() {
-    static KontagentApiWrapperMobile only(collectors::settings());
+    static KontagentApiWrapperMobile only(collectors::analyticsSettings());
     return only;
 }
 
@@ -71,19 +71,19 @@ void KontagentApiWrapperMobile::trackEvent(std::string_view path, int value) {
     Value options = Value::record();
     int subtypes = 0;
     for (std::size_t slash; (slash = path.find('/')) != path.npos; path.remove_prefix(slash + 1))
-        if (++subtypes <= mostSubtypes) options.set("subtype" + std::to_string(subtypes), path.substr(0, slash));
+        if (++subtypes <= maxSubtypes) options.set("subtype" + std::to_string(subtypes), path.substr(0, slash));
     options.set("value", value);
-    if (hasPlayer()) options.set("level", Main::player.level());
+    if (isMainCreated()) options.set("level", Main::player.level());
     Log::add("[trackEvent] =", path, "-", options);
     api.trackEvent(PellSocApi::KT_network_user_id(), std::string(path), options);
 }
 
 void KontagentApiWrapperMobile::trackPrf(std::string_view name, double value) {
-    const rt::devices::Screen size = rt::device().facts->screen();
+    const rt::devices::Screen size = rt::device().info->screen();
     api.trackPrf(Value::record({{"n", name},
                                 {"v", value},
                                 {"b", VersionGame::getVersion()},
-                                {"r", rt::device().facts->system()},
+                                {"r", rt::device().info->system()},
                                 {"sw", size.width},
                                 {"sh", size.height},
                                 {"s", PellSocApi::KT_network_user_id()},
@@ -97,13 +97,13 @@ void KontagentApiWrapperMobile::trackError(std::string_view /*category*/, std::s
                                   {"st", stack},
                                   {"st1", VersionGame::getPlatform()},
                                   {"st2", DisplayScreenNameConverter::getScreenName(screen)},
-                                  {"l", hasPlayer() ? Main::player.level() : 0},
+                                  {"l", isMainCreated() ? Main::player.level() : 0},
                                   {"n", name},
                                   {"b", VersionGame::getVersion()}}));
 }
 
 void KontagentApiWrapperMobile::trackAppStart(bool install, const std::string& userId, KontagentApi::Done done) {
-    const rt::devices::Facts& device = *rt::device().facts;
+    const rt::devices::DeviceInfo& device = *rt::device().info;
     params = Value::record({{"install", install},
                             {"user_id", userId},
                             {"client_uid", MobileDevicePropertiesUtil::getIdForStartTrack()},
@@ -122,13 +122,13 @@ void KontagentApiWrapperMobile::trackAppStart(bool install, const std::string& u
     std::string mac = rt::utf8::lower(MobileDevicePropertiesUtil::getMac());
     std::erase(mac, ':');
     addKnown("mac", mac);
-    if (!mac.empty()) addKnown("odin", odin(mac));
+    if (!mac.empty()) addKnown("odin", hashedMac(mac));
     params.set("advertising_id", MobileDevicePropertiesUtil::getADVID());
     addKnown("android_imei", device.hardwareId());
     addKnown("device_model", device.model());
     addKnown("os", systemVersion());
     if (!userId.empty()) {
-        params.set("kt_key", key_);
+        params.set("kt_key", apiKey_);
         params.set("s", userId);
     }
     api.trackAppStart(params, std::move(done));
@@ -148,11 +148,12 @@ void KontagentApiWrapperMobile::trackApplicationAdded(const std::string& userId)
 }
 
 void KontagentApiWrapperMobile::setUserId(const std::string& userId) {
-    if (key_.empty()) return;
+    if (apiKey_.empty()) return;
     userId_ = customEventsController.userId = userId;
     // Use `rt::clock()`, which stops while the device sleeps. A timer from `rt::timers()` would send all missed reports when the
     // device wakes up.
-    if (!samples_) samples_ = rt::clock().every(sampleEvery, this, [this] { trackPrf("fps", TimeoutUtil::frameRate); });
+    if (!sampleTimer_)
+        sampleTimer_ = rt::clock().every(sampleInterval, this, [this] { trackPrf("fps", TimeoutUtil::frameRate); });
 }
 
 } // namespace hollyfen

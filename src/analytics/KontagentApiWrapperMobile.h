@@ -18,8 +18,9 @@ public:
     static inline bool ktAppStartStatSent = false; // true if the game has reported its start together with the player's id
     KontagentApi api;
     CustomEventsController customEventsController{api};
-    int screen = -1;                        // number of the current screen, see DisplayScreenNameConverter
-    rt::Value params = rt::Value::record(); // the data of the last call to trackAppStart(), such as `build` and `device_model`
+    int screen = -1; // number of the current screen, see DisplayScreenNameConverter
+    // The data of the last call to trackAppStart(), such as `build` and `device_model`.
+    rt::Value params = rt::Value::record();
 
     // `path`: up to three subtypes, followed by the name of the event. For example, "shop/buy" is the event "buy" with the
     // subtype "shop".
@@ -37,9 +38,9 @@ public:
 private:
     explicit KontagentApiWrapperMobile(const rt::Value& settings);
 
-    const std::string key_;
+    const std::string apiKey_;
     std::string userId_;
-    std::shared_ptr<rt::DelayedCall> samples_;
+    std::shared_ptr<rt::DelayedCall> sampleTimer_;
 };
 
 struct DisplayScreenNameConverter {

@@ -10,7 +10,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr const char *store = "Referrel", *reported = "ref";
+constexpr const char *settingsGroup = "Referrel", *reportedKey = "ref";
 
 } // namespace
 
@@ -18,7 +18,7 @@ void OrvoReferral::init() {
     using Module = OrvoReferralExtension;
     if (!Module::isSupported()) return Log::i("OrvoReferral not supported!");
     Module::init();
-    rt::guarded("install referrer", [] { // the game must start even if these calls throw an exception
+    rt::runGuarded("install referrer", [] { // the game must start even if these calls throw an exception
         Log::i("[OrvoReferral] init ::", Module::getVersion(), Module::getAndroidStoreIntentRaw(),
                Module::getAndroidStoreReferralObject());
         uniqueTrackingTag = Module::getAndroidStoreReferralString();
@@ -26,12 +26,12 @@ void OrvoReferral::init() {
     });
 }
 
-bool OrvoReferral::isNeedTrackRef() { return SharedManager::getSetting(store, reported).boolean(); }
+bool OrvoReferral::isNeedTrackRef() { return SharedManager::getSetting(settingsGroup, reportedKey).boolean(); }
 
 void OrvoReferral::report() {
     if (uniqueTrackingTag.empty() || isNeedTrackRef()) return;
     const auto taken = [] {
-        SharedManager::setSetting(store, reported, true);
+        SharedManager::setSetting(settingsGroup, reportedKey, true);
         SharedManager::flushData();
     };
     KontagentApiWrapperMobile::instance().api.trackStreamPostResponse(uniqueTrackingTag, PellSocApi::KT_network_user_id(),

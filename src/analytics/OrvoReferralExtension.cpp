@@ -17,7 +17,7 @@ OrvoExtension& extension() {
 }
 
 // Splits the text at the separator into pairs of name and value. Leaves out parts that do not have the form "name=value".
-std::vector<std::pair<std::string, std::string>> pairsOf(const std::string& text, char separator) {
+std::vector<std::pair<std::string, std::string>> splitIntoPairs(const std::string& text, char separator) {
     std::vector<std::pair<std::string, std::string>> pairs;
     std::istringstream parts(text);
     for (std::string part; std::getline(parts, part, separator);)
@@ -27,7 +27,7 @@ std::vector<std::pair<std::string, std::string>> pairsOf(const std::string& text
 }
 
 // Decodes percent escapes such as "%3D". Returns an empty text if any escape is invalid. Does not convert plus signs to spaces.
-std::string decoded(const std::string& text) {
+std::string percentDecoded(const std::string& text) {
     const auto isDigit = [&](std::size_t at) { return at < text.size() && std::isxdigit(static_cast<unsigned char>(text[at])); };
     std::string escaped;
     for (std::size_t at = 0; at < text.size(); ++at) {
@@ -50,8 +50,8 @@ std::string OrvoReferralExtension::getVersion() { return extension().call("getAn
 std::string OrvoReferralExtension::getAndroidStoreIntentRaw() { return extension().call("getAndroidStoreReferral").text(); }
 
 std::string OrvoReferralExtension::getAndroidStoreReferralString() {
-    for (const auto& [name, value] : pairsOf(getAndroidStoreIntentRaw(), ';'))
-        if (name.find("referrer") != name.npos) return decoded(value);
+    for (const auto& [name, value] : splitIntoPairs(getAndroidStoreIntentRaw(), ';'))
+        if (name.find("referrer") != name.npos) return percentDecoded(value);
     return {};
 }
 
@@ -59,7 +59,7 @@ rt::Value OrvoReferralExtension::getAndroidStoreReferralObject() {
     const std::string referrer = getAndroidStoreReferralString();
     if (referrer.empty()) return {};
     rt::Value record = rt::Value::record();
-    for (const auto& [name, value] : pairsOf(referrer, '&')) record.set(name, value);
+    for (const auto& [name, value] : splitIntoPairs(referrer, '&')) record.set(name, value);
     return record;
 }
 

@@ -12,23 +12,23 @@ namespace {
 
 using rt::Value;
 
-constexpr const char* launchNames[] = {"gender", "age", "friends", "who_invite_", "c_code", "ab_group", "ref", "type"};
+constexpr const char* launchFieldNames[] = {"gender", "age", "friends", "who_invite_", "c_code", "ab_group", "ref", "type"};
 
-std::optional<TrackChannel> client;
+std::optional<TrackChannel> channel;
 
 bool isReady() {
-    if (!client) return false;
-    const bool complete = !client->appKey.empty() && !client->endpoint.empty() && !client->user.empty();
+    if (!channel) return false;
+    const bool complete = !channel->appKey.empty() && !channel->endpoint.empty() && !channel->userId.empty();
     if (!complete) SimpleLogger::e("[stat] :: Sending failed. Not initialized. One of required initial params not set");
     return complete;
 }
 
 void send(const char* type, const Value& values) {
-    if (isReady()) client->send(type, values);
+    if (isReady()) channel->send(type, values);
 }
 
 void sendMission(const char* type, int level, int completion) {
-    if (isReady()) client->sendMission(type, level, completion);
+    if (isReady()) channel->sendMission(type, level, completion);
 }
 
 void sendPayment(bool real, int price, int amount, const std::string& abGroup, int level, int item, const std::string& payFrom) {
@@ -44,26 +44,26 @@ void sendPayment(bool real, int price, int amount, const std::string& abGroup, i
 } // namespace
 
 void OrvoStatWrapper::init(const std::string& userId, const std::string& appKey, const std::string& secret, bool production) {
-    const Value settings = collectors::settings();
-    client.emplace();
-    client->endpoint = (production ? settings["partner"]["production"] : settings["development"]).text();
-    client->user = userId;
-    client->appKey = appKey;
-    client->secret = secret;
-    client->onSend = [] { SimpleLogger::i("[stat] send."); };
-    client->onOutcome = [](const rt::HttpResult& result) {
+    const Value settings = collectors::analyticsSettings();
+    channel.emplace();
+    channel->endpoint = (production ? settings["partner"]["production"] : settings["development"]).text();
+    channel->userId = userId;
+    channel->appKey = appKey;
+    channel->secret = secret;
+    channel->onSend = [] { SimpleLogger::i("[stat] send."); };
+    channel->onOutcome = [](const rt::HttpResult& result) {
         result.ok ? SimpleLogger::i("[stat] response.", result.body) : SimpleLogger::w("[stat] fail.");
     };
 }
 
 const OrvoStatWrapper::CustomEvent* OrvoStatWrapper::customEvent() {
     static constexpr CustomEvent only;
-    return client ? &only : nullptr;
+    return channel ? &only : nullptr;
 }
 
 void OrvoStatWrapper::trackLaunch(const Value& values) {
     Value named = Value::record();
-    for (std::size_t i = 0; i < std::size(launchNames); ++i) named.set(launchNames[i], values[i]);
+    for (std::size_t i = 0; i < std::size(launchFieldNames); ++i) named.set(launchFieldNames[i], values[i]);
     send("launch", named);
 }
 
@@ -97,11 +97,11 @@ void OrvoStatWrapper::trackPaymentReal(int price, int amount, const std::string&
 }
 
 void OrvoStatWrapper::trackPost(const std::string& type) {
-    if (isReady()) client->sendPost(type);
+    if (isReady()) channel->sendPost(type);
 }
 
 void OrvoStatWrapper::trackRequest(const std::string& fromUser, const std::string& toUsers) {
-    if (isReady()) client->sendRequest(fromUser, toUsers);
+    if (isReady()) channel->sendRequest(fromUser, toUsers);
 }
 
 void OrvoStatWrapper::trackUseBooster(int booster, int level, int replay) {
@@ -109,7 +109,7 @@ void OrvoStatWrapper::trackUseBooster(int booster, int level, int replay) {
 }
 
 void OrvoStatWrapper::trackCustom(const std::string& type, int value, const std::string& extra) {
-    if (isReady()) client->sendCustom(type, value, extra);
+    if (isReady()) channel->sendCustom(type, value, extra);
 }
 
 void OrvoStatWrapper::trackCounter(const std::string& type) { send("counter", Value::record({{"type", type}})); }

@@ -13,15 +13,15 @@ namespace {
 
 using rt::Value;
 
-constexpr double sessionEvery = 60; // seconds
-constexpr int lastLevelInDetail = 10;
+constexpr double sessionInterval = 60; // seconds
+constexpr int lastLevelTrackedInDetail = 10;
 
-Value partner() { return collectors::settings()["partner"]; }
+Value partnerSettings() { return collectors::analyticsSettings()["partner"]; }
 
 TrackChannel& channel() {
     static TrackChannel only = [] {
         TrackChannel unbound;
-        unbound.endpoint = partner()["test"].text();
+        unbound.endpoint = partnerSettings()["test"].text();
         return unbound;
     }();
     return only;
@@ -30,7 +30,7 @@ TrackChannel& channel() {
 // Writes the event to the log and returns true. Without an internet connection, the event cannot be sent. Then the function
 // writes nothing and returns false.
 template <class... Values>
-bool admits(const char* type, const Values&... values) {
+bool logIfOnline(const char* type, const Values&... values) {
     if (!NetworkChecker::getInstance().networkAvailable(false)) return false;
     Log::n(type, values...);
     return true;
@@ -39,12 +39,12 @@ bool admits(const char* type, const Values&... values) {
 } // namespace
 
 void PellStatistics::init(const std::string& applicationId, const std::string& user) {
-    channel().user = user;
-    const Value application = partner()["applications"][applicationId];
+    channel().userId = user;
+    const Value application = partnerSettings()["applications"][applicationId];
     if (!application.isRecord()) return;
     channel().appKey = application["key"].text();
     channel().secret = application["secret"].text();
-    channel().endpoint = partner()[application["production"].boolean() ? "production" : "test"].text();
+    channel().endpoint = partnerSettings()[application["production"].boolean() ? "production" : "test"].text();
 }
 
 bool PellStatistics::initialized() { return !channel().appKey.empty(); }
@@ -54,40 +54,40 @@ void PellStatistics::startSession() {
     // device wakes up.
     static std::shared_ptr<rt::DelayedCall> signs;
     rt::clock().remove(signs);
-    signs = rt::clock().every(sessionEvery, &channel(), [] {
-        if (admits("session")) channel().send("session", {});
+    signs = rt::clock().every(sessionInterval, &channel(), [] {
+        if (logIfOnline("session")) channel().send("session", {});
     });
 }
 
 void PellStatistics::trackPayment(int price, int amount, int level, bool real, int item) {
-    if (!admits("payment", price, amount, level, real, item)) return;
+    if (!logIfOnline("payment", price, amount, level, real, item)) return;
     channel().send("payment",
                    Value::record({{"price", price}, {"amount", amount}, {"level", level}, {"real", real}, {"item_", item}}));
 }
 
 void PellStatistics::trackUseBooster(int booster, int level) {
-    if (admits("usebooster", booster, level))
+    if (logIfOnline("usebooster", booster, level))
         channel().send("usebooster", Value::record({{"booster_", booster}, {"level", level}}));
 }
 
 void PellStatistics::trackRequest(const std::string& fromUser, const std::string& toUsers) {
-    if (admits("request", fromUser, toUsers)) channel().sendRequest(fromUser, toUsers);
+    if (logIfOnline("request", fromUser, toUsers)) channel().sendRequest(fromUser, toUsers);
 }
 
 void PellStatistics::trackPost(const std::string& type) {
-    if (admits("post", type)) channel().sendPost(type);
+    if (logIfOnline("post", type)) channel().sendPost(type);
 }
 
 void PellStatistics::trackMission(std::string_view type, int level, int completion) {
-    if (admits("mission", type, level, completion)) channel().sendMission(type, level, completion);
+    if (logIfOnline("mission", type, level, completion)) channel().sendMission(type, level, completion);
 }
 
 void PellStatistics::trackCustom(std::string_view type, int value, std::string_view extra) {
-    if (admits("custom", type, extra, value)) channel().sendCustom(type, value, extra);
+    if (logIfOnline("custom", type, extra, value)) channel().sendCustom(type, value, extra);
 }
 
 void PellStatistics::trackFirstLevels(int level, int value, std::string_view step) {
-    if (level <= lastLevelInDetail) trackCustom("detailed_track", value, fmt::format("level_{}{}", level, step));
+    if (level <= lastLevelTrackedInDetail) trackCustom("detailed_track", value, fmt::format("level_{}{}", level, step));
 }
 
 } // namespace hollyfen

@@ -19,7 +19,7 @@ public:
 
     // Names of events that the game never sends.
     static constexpr const char* CUSTOM_LEVEL_RECORD_BOAST = "level_record_boast";
-    static constexpr const char* CUSTOM_OPEN_UN_LOCKER = "open_un_locker";
+    static constexpr const char* CUSTOM_OPEN_UNLOCKER = "open_un_locker";
     static constexpr const char* CUSTOM_ASK_UNLOCK_LOCATION = "ask_unlock_location";
     static constexpr const char* CUSTOM_INVITE_UNLOCK_LOCATION = "invite_unlock_location";
     static constexpr const char* CUSTOM_FIRST_LOAD = "first_load";
@@ -29,9 +29,9 @@ public:
     static constexpr const char* CUSTOM_START = "start";
     static constexpr const char* CUSTOM_MODULES = "modules";
     static constexpr const char* CUSTOM_3D = "3d";
-    static constexpr const char* CUSTOM_SOC = "soc";
+    static constexpr const char* CUSTOM_SOCIAL = "soc";
     static constexpr const char* CUSTOM_AUTH = "auth";
-    static constexpr const char* CUSTOM_TUTOR = "tutor";
+    static constexpr const char* CUSTOM_TUTORIAL = "tutor";
 
     PellStatistics() = delete;
 

@@ -11,7 +11,7 @@ namespace {
 
 using rt::Value;
 
-constexpr std::size_t longestPostType = 100, signatureLength = 10;
+constexpr std::size_t maxPostTypeLength = 100, signatureLength = 10;
 
 } // namespace
 
@@ -20,13 +20,13 @@ void TrackChannel::send(const std::string& type, const Value& values) {
     Value fields = Value::record();
     if (!appKey.empty()) fields.set("app_key", appKey);
     // A "request" event already contains the player's id in the field `user_from_`.
-    if (!user.empty() && type != "request") fields.set("user_", user);
+    if (!userId.empty() && type != "request") fields.set("user_", userId);
     fields.set("event", type);
     for (const auto& [name, value] : values.members())
         if (value.exists() && value.number() >= 0) fields.set(name, value);
     if (!secret.empty()) fields.set("sig", signature(fields));
-    queue_.push_back(collectors::query(endpoint, fields));
-    if (queue_.size() == 1) sendFirst();
+    requestQueue_.push_back(collectors::createRequest(endpoint, fields));
+    if (requestQueue_.size() == 1) sendFirstInQueue();
 }
 
 void TrackChannel::sendRequest(const std::string& fromUser, const std::string& toUsers) {
@@ -34,7 +34,7 @@ void TrackChannel::sendRequest(const std::string& fromUser, const std::string& t
 }
 
 void TrackChannel::sendPost(const std::string& type) {
-    send("post", Value::record({{"type", rt::utf8::substring(type, 0, longestPostType)}}));
+    send("post", Value::record({{"type", rt::utf8::substring(type, 0, maxPostTypeLength)}}));
 }
 
 void TrackChannel::sendMission(std::string_view type, int level, int completion) {
@@ -42,7 +42,7 @@ void TrackChannel::sendMission(std::string_view type, int level, int completion)
 }
 
 void TrackChannel::sendCustom(std::string_view type, int value, std::string_view extra) {
-    send("custom", Value::record({{"type", type}, {"add", extra}, {"sort", value == -1 ? ++sort_ : value}}));
+    send("custom", Value::record({{"type", type}, {"add", extra}, {"sort", value == -1 ? ++lastSortNumber_ : value}}));
 }
 
 // Returns a hash of the secret and of all values, sorted by their names.
@@ -59,11 +59,11 @@ std::string TrackChannel::signature(const Value& fields) const {
     return rt::md5(text + secret).substr(0, signatureLength);
 }
 
-void TrackChannel::sendFirst() {
+void TrackChannel::sendFirstInQueue() {
     if (onSend) onSend();
-    rt::http().send(queue_.front(), this, [this](const rt::HttpResult& result) {
-        queue_.pop_front();
-        if (!queue_.empty()) sendFirst();
+    rt::http().send(requestQueue_.front(), this, [this](const rt::HttpResult& result) {
+        requestQueue_.pop_front();
+        if (!requestQueue_.empty()) sendFirstInQueue();
         if (onOutcome) onOutcome(result);
     });
 }

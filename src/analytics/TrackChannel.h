@@ -14,7 +14,7 @@ namespace hollyfen {
 class TrackChannel : public rt::Owner {
 public:
     std::string endpoint; // address of the server; empty: nothing is sent
-    std::string appKey, user, secret;
+    std::string appKey, userId, secret;
     std::function<void()> onSend;
     std::function<void(const rt::HttpResult&)> onOutcome;
 
@@ -28,10 +28,10 @@ public:
 
 private:
     std::string signature(const rt::Value& fields) const;
-    void sendFirst();
+    void sendFirstInQueue();
 
-    std::deque<rt::HttpRequest> queue_; // the first request has been sent; the others are waiting
-    int sort_ = -1;
+    std::deque<rt::HttpRequest> requestQueue_; // the first request has been sent; the others are waiting
+    int lastSortNumber_ = -1;
 };
 
 } // namespace hollyfen

@@ -47,11 +47,11 @@ namespace {
 
 // After the menu has opened, the game waits this many milliseconds. Then it loads the texture atlas of the map, so that the map
 // opens faster.
-constexpr double mapAtlasDelay = 500;
+constexpr double mapAtlasLoadDelay = 500;
 
 rt::Sprite& scene() { return Root3d::instance->gameContainer(); }
 LevelLoadingPanel& loadingPanel() { return LevelLoadingPanel::getInstance(); }
-void putOnTop(rt::DisplayObject& object) { scene().add(object.shared()); }
+void putOnTop(rt::DisplayObject& object) { scene().add(object.sharedPointer()); }
 
 KontagentApiWrapperMobile& statistics() { return KontagentApiWrapperMobile::instance(); }
 void trackFrameRate() { statistics().trackPrf("fps", TimeoutUtil::frameRate); }
@@ -80,20 +80,20 @@ void Display::dispEvent(std::string_view type, rt::Value param) {
     if (type == GuiEvent::END_GAME) getInstance().trackEndOfLevel(code);
 }
 
-void Display::switchScreen(int key, ScreenParam param) { getInstance().enter(key, std::move(param)); }
+void Display::switchScreen(int key, ScreenParam param) { getInstance().enterScreen(key, std::move(param)); }
 
-void Display::enter(int key, ScreenParam param) {
+void Display::enterScreen(int key, ScreenParam param) {
     Log::n("switchScr:", key);
-    previous_ = std::exchange(screen_, key);
-    ++switches_;
+    previousScreen_ = std::exchange(currentScreen_, key);
+    ++switchCount_;
     statistics().screen = key;
 
     // Remove these two panels without destroying them, because the next screen may show them again.
     if (Main::settingsPanelInstance) Main::settingsPanelInstance->removeFromParent();
     if (Main::socNetworkPanelInstance) Main::socNetworkPanelInstance->removeFromParent();
-    LeaveLevelDialog::hideAny();
+    LeaveLevelDialog::hideAnyOpen();
     // When the player restarts a level, `key` stays the same, but the player has left the old level.
-    if (previous_ != key || key == GAME_SCREEN) Shell::get().application().dispatch(Shell::SCREEN_CLOSED);
+    if (previousScreen_ != key || key == GAME_SCREEN) Shell::get().applicationDispatcher().dispatch(Shell::SCREEN_CLOSED);
 
     switch (key) {
     case MENU_SCREEN: return enterMenu();
@@ -103,9 +103,9 @@ void Display::enter(int key, ScreenParam param) {
     }
 }
 
-void Display::later(int frames, std::function<void()> step) {
-    TimeoutUtil::timeout(this, frames, [this, number = switches_, step = std::move(step)] {
-        if (number == switches_) step();
+void Display::callLater(int frames, std::function<void()> step) {
+    TimeoutUtil::timeout(this, frames, [this, number = switchCount_, step = std::move(step)] {
+        if (number == switchCount_) step();
     });
 }
 
@@ -125,14 +125,14 @@ void Display::enterMenu() {
     removeMainScreen();
     menu_ = rt::make<MenuPanel>();
     // At startup, the menu ignores touches until the startup screen has faded out. Then activateMenuScreenTouch() is called.
-    if (previous_ == MENU_SCREEN) menu_->setTouchable(false);
+    if (previousScreen_ == MENU_SCREEN) menu_->setTouchable(false);
     scene().add(menu_);
     scene().add(Dialog::layer());
     putOnTop(loadingPanel());
 
     hideMap();
     loadingPanel().hide();
-    rt::timers().after(mapAtlasDelay, this, [] { Root3dAsset::getAtlas(Root3dAsset::ATLAS_MAP); });
+    rt::timers().after(mapAtlasLoadDelay, this, [] { Root3dAsset::getAtlas(Root3dAsset::ATLAS_MAP); });
 }
 
 void Display::removeMainScreen() {
@@ -145,7 +145,7 @@ void Display::activateMenuScreenTouch() {
 
 void Display::initLayers() {
     if (Main::player.level() <= 1) return startFirstLevel();
-    switchScreen(MAP_SCREEN, {.timeout = 5});
+    switchScreen(MAP_SCREEN, {.delay = 5});
     // checkStartPermission() may open a dialog. Call this function last, because switchScreen() closes all dialogs that are not
     // visible yet.
     FacebookPermissionManager::getInstance().checkStartPermission();
@@ -154,15 +154,15 @@ void Display::initLayers() {
 void Display::startFirstLevel() {
     const std::string player = PellSocApi::isNO() ? "no" : PellSocApi::network_user_id();
     SharedManager::setSetting(SharedManager::KEY_COOKIES, player + "_firstRunComplete", true);
-    firstPlay_ = true;
+    isOpeningFirstLevel_ = true;
     GamePanel::top = {}; // forget the friends' scores, because a different player may have logged in
     loadingPanel().show();
     startLoadingLevel();
     LevelInfoDialog::setLevelData(rt::Value::record({{"id", 1}})); // needed if the player loses and tries again
-    LevelNavigation::payForLevel([] {
+    LevelNavigation::spendLifeForLevel([] {
         rt::Value level = Game::getLevelById(1);
         level.set("id", 1);
-        switchScreen(GAME_SCREEN, {.timeout = 60, .level = level, .amulets = rt::Value::record()});
+        switchScreen(GAME_SCREEN, {.delay = 60, .level = level, .amulets = rt::Value::record()});
     });
 }
 
@@ -172,10 +172,10 @@ void Display::enterMap(const ScreenParam& param) {
     Log::i("Display::switchScreen: MAP_SCREEN");
     InAppPurchaseManger::getProducts();
     QuestManager::resetFlagsForLocalPush();
-    if (previous_ == GAME_SCREEN) trackFrameRate();
+    if (previousScreen_ == GAME_SCREEN) trackFrameRate();
 
-    if (param.timeout)
-        later(param.timeout, [this] { initMap(); });
+    if (param.delay)
+        callLater(param.delay, [this] { initMap(); });
     else
         initMap();
     putOnTop(loadingPanel());
@@ -185,7 +185,7 @@ void Display::enterMap(const ScreenParam& param) {
 
     SoundManager::stopSound(MSound::MUSIC_MAGAHARVESTER);
     SoundManager::stopSound(MSound::MUSIC_GAMEPLAY);
-    if (previous_ != MENU_SCREEN) SoundManager::playMusic(MSound::MUSIC_LOBBY);
+    if (previousScreen_ != MENU_SCREEN) SoundManager::playMusic(MSound::MUSIC_LOBBY);
     Connection::passingToMapScreen = false;
     SyncDialog::checkRewriteFromServer();
     if (param.callback) param.callback();
@@ -196,7 +196,7 @@ void Display::initMap() {
     map_ = &Map::getInstance();
     Map::unlockMap();
     zoom_->prepare();
-    zoom_->container()->add(map_->shared());
+    zoom_->container()->add(map_->sharedPointer());
     scene().addAt(zoom_->container(), 0);
     if (!map_->isInited) map_->init();
     map_->initAvatars();
@@ -212,7 +212,7 @@ void Display::initMap() {
     if (!Dialog::hasAnyDialog()) unfreezeAll();
     loadingPanel().hide();
     if (BubbleFieldMask* const backdrop = BubbleFieldMask::instanse()) backdrop->destructor();
-    if (previous_ != GAME_SCREEN) map_->startFromMenu();
+    if (previousScreen_ != GAME_SCREEN) map_->startFromMenu();
     EndGameDialogManager::showMissedUnlocks();
     Connection::getSocialMail();
 }
@@ -250,9 +250,9 @@ void Display::enterMinesweeper(const ScreenParam& param) {
     const auto build = [callback = param.callback] {
         if (callback) callback();
     };
-    if (param.timeout) {
-        later(param.timeout, build);
-        if (!std::exchange(firstPlay_, false)) later(param.timeout / 2, [this] { hideMap(); });
+    if (param.delay) {
+        callLater(param.delay, build);
+        if (!std::exchange(isOpeningFirstLevel_, false)) callLater(param.delay / 2, [this] { hideMap(); });
     } else {
         hideMap();
         build();
@@ -262,7 +262,7 @@ void Display::enterMinesweeper(const ScreenParam& param) {
 // -- functions for all screens
 
 void Display::freezeAll() {
-    Log::add("[Display] freezeAll :: screen", getInstance().screen_);
+    Log::add("[Display] freezeAll :: screen", getInstance().currentScreen_);
     Map::freezeMap();
     MainPanelMobile::freeze();
 }
@@ -272,7 +272,7 @@ void Display::unfreezeAll() {
     // unfreezing them. This is necessary because a newly created panel accepts touches.
     if (isMap() && EndGameDialogManager::hasPendingResults()) return freezeAll();
     Display& display = getInstance();
-    Log::add("[Display] unfreezeAll :: screen", display.screen_);
+    Log::add("[Display] unfreezeAll :: screen", display.currentScreen_);
     Map::unfreezeMap();
     MainPanelMobile::unfreeze();
     if (display.gamePanel_) display.gamePanel_->setTouchable(true);
@@ -287,7 +287,7 @@ void Display::updateSocNetworkPanelState() {
 void Display::resize() {
     if (isMap() && map_ && map_->isInited) map_->onResize();
     if (!isMenu() && mapPanel_) mapPanel_->onResize();
-    if (isGame()) layLevelOut();
+    if (isGame()) layOutLevel();
     if (menu_) menu_->onResize();
 }
 

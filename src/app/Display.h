@@ -17,7 +17,7 @@ class MenuPanel;
 
 // Parameters of Display::switchScreen().
 struct ScreenParam {
-    int timeout = 0;   // delay before the new screen is created, in units of 1/30 s
+    int delay = 0;     // delay before the new screen is created, in units of 1/30 s
     rt::Value level;   // for GAME_SCREEN: the data of the level; the member `id` is the level's number
     rt::Value amulets; // for GAME_SCREEN: a record whose keys are the ids of the chosen amulets
     // For GAME_MINESWEEPER: creates the mini-game. For MAP_SCREEN: called at the end of switchScreen().
@@ -35,11 +35,11 @@ public:
     static void dispEvent(std::string_view type, rt::Value param = {});
 
     static void switchScreen(int key, ScreenParam param = {});
-    static bool isMenu() { return getInstance().screen_ == MENU_SCREEN; }
-    static bool isMap() { return getInstance().screen_ == MAP_SCREEN; }
-    static bool isGame() { return getInstance().screen_ == GAME_SCREEN; }
-    static bool isMinesweeperGame() { return getInstance().screen_ == GAME_MINESWEEPER; }
-    int screen() const { return screen_; }
+    static bool isMenu() { return getInstance().currentScreen_ == MENU_SCREEN; }
+    static bool isMap() { return getInstance().currentScreen_ == MAP_SCREEN; }
+    static bool isGame() { return getInstance().currentScreen_ == GAME_SCREEN; }
+    static bool isMinesweeperGame() { return getInstance().currentScreen_ == GAME_MINESWEEPER; }
+    int screen() const { return currentScreen_; }
 
     // freezeAll() disables touches on the map and its panel, for example while a window is open. unfreezeAll() enables touches on
     // the map, its panel and the level.
@@ -61,29 +61,29 @@ public:
 
 private:
     Display();
-    void enter(int key, ScreenParam param);
+    void enterScreen(int key, ScreenParam param);
     void enterMenu();
     void enterMap(const ScreenParam& param);
     void enterGame(const ScreenParam& param);
     void enterMinesweeper(const ScreenParam& param);
     // Calls `step` after a delay of `frames` (in units of 1/30 s), unless switchScreen() is called again before that.
-    void later(int frames, std::function<void()> step);
+    void callLater(int frames, std::function<void()> step);
 
     void initMap();
     void hideMap();
     void loadGame(const ScreenParam& param);
     void initGame(const ScreenParam& param);
     void showGame();
-    void openLevel();
-    void layLevelOut();
+    void onGameShown();
+    void layOutLevel();
     void startFirstLevel();
     void onUpdateMap();
     void trackEndOfLevel(int code) const;
 
-    int screen_ = MENU_SCREEN, previous_ = MENU_SCREEN;
-    int switches_ = 0;
-    bool firstPlay_ = false; // true while the game opens the first level for a new player, directly from the menu
-    double levelRestingY_ = 0;
+    int currentScreen_ = MENU_SCREEN, previousScreen_ = MENU_SCREEN;
+    int switchCount_ = 0;
+    bool isOpeningFirstLevel_ = false; // true while the game opens the first level for a new player, directly from the menu
+    double levelFinalY_ = 0;
     rt::Weak<Map> map_;
     std::unique_ptr<MapZoom> zoom_;
     std::shared_ptr<MenuPanel> menu_;

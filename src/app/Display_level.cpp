@@ -29,19 +29,19 @@
 namespace hollyfen {
 namespace {
 
-// Delays after a level has been created, in units of 1/30 s: until the loading screen slides out, and until the level slides in.
-constexpr int untilPanelLeaves = 15, untilLevelShows = 30;
-constexpr double slideSeconds = 0.3, levelPause = 0.4, panelPause = 0.8;
+// Delays after a level has been created, in units of 1/30 s.
+constexpr int loadingPanelHideDelay = 15, levelShowDelay = 30;
+constexpr double slideSeconds = 0.3, levelSlideDelay = 0.4, panelSlideDelay = 0.8;
 
 // Does not show the progress of the asset update, because the loading screen of a level has no progress bar.
-struct Unseen : LoadingPicture {
-    void setInfo(const std::string&) override {}
-    void setPercents(int) override {}
-    void setProgress(int frame) override { frame_ = frame; }
-    int progress() const override { return frame_; }
+struct HiddenProgressView : LoadingProgressView {
+    void setStatusText(const std::string&) override {}
+    void setProgressText(int) override {}
+    void setProgress(int frame) override { progress_ = frame; }
+    int progress() const override { return progress_; }
 
 private:
-    int frame_ = 1;
+    int progress_ = 1;
 };
 
 // Loads the large texture atlases before the level starts, so that the level does not stutter. Returns false if an atlas is
@@ -60,7 +60,7 @@ KontagentApiWrapperMobile& statistics() { return KontagentApiWrapperMobile::inst
 } // namespace
 
 void Display::startLoadingLevel() {
-    scene().add(LevelLoadingPanel::getInstance().shared());
+    scene().add(LevelLoadingPanel::getInstance().sharedPointer());
     scene().add(Dialog::layer());
 }
 
@@ -73,13 +73,13 @@ void Display::enterGame(const ScreenParam& param) {
     statistics().trackPrf("fps", TimeoutUtil::frameRate);
     statistics().screen = LOADING_LEVEL;
     InAppPurchaseManger::getProducts();
-    scene().add(LevelLoadingPanel::getInstance().shared());
+    scene().add(LevelLoadingPanel::getInstance().sharedPointer());
     removeMainScreen(); // the first level starts directly from the menu, so the menu may still be visible
 
-    Log::add("_param.timeout", param.timeout);
-    if (param.timeout) {
-        later(param.timeout, [this, param] { loadGame(param); });
-        if (!std::exchange(firstPlay_, false)) later(param.timeout / 2, [this] { hideMap(); });
+    Log::add("_param.timeout", param.delay);
+    if (param.delay) {
+        callLater(param.delay, [this, param] { loadGame(param); });
+        if (!std::exchange(isOpeningFirstLevel_, false)) callLater(param.delay / 2, [this] { hideMap(); });
     } else {
         loadGame(param);
         hideMap();
@@ -91,12 +91,12 @@ void Display::enterGame(const ScreenParam& param) {
 // Creates the level. If an atlas is missing, updates the assets first.
 void Display::loadGame(const ScreenParam& param) {
     if (loadAtlases()) return initGame(param);
-    static Unseen picture;
+    static HiddenProgressView picture;
     // If the player has left an earlier level before its assets were ready, the listener for that level still exists. Remove it.
     AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this);
-    AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, this, [this, param, number = switches_] {
+    AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, this, [this, param, number = switchCount_] {
         loadAtlases();
-        if (number == switches_) initGame(param);
+        if (number == switchCount_) initGame(param);
         AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this);
     });
     AssetsLoader::init(picture);
@@ -111,7 +111,7 @@ void Display::initGame(const ScreenParam& param) {
     Root3dAsset::loadGameBitmapFont();
 
     game =
-        rt::make<BubbleMain>(rt::Value::record({{"level", param.level}, {"amulets", param.amulets}, {"timeout", param.timeout}}));
+        rt::make<BubbleMain>(rt::Value::record({{"level", param.level}, {"amulets", param.amulets}, {"timeout", param.delay}}));
     if (game->gdata->getSpawnManager()) Root3dAsset::getAtlas(Root3dAsset::ATLAS_BUG);
     gamePanel_ = rt::make<GamePanel>();
     scene().add(gamePanel_);
@@ -120,12 +120,12 @@ void Display::initGame(const ScreenParam& param) {
     scene().add(Dialog::layer());
     gamePanel_->reorgonizeSettings();
 
-    layLevelOut();
+    layOutLevel();
     game->setY(game->y() - 1.5 * game->height());
     gamePanel_->setX(gamePanel_->x() - 1.5 * gamePanel_->width());
-    scene().add(LevelLoadingPanel::getInstance().shared());
-    later(untilPanelLeaves, [] { LevelLoadingPanel::getInstance().hide(); });
-    later(untilLevelShows, [this] { showGame(); });
+    scene().add(LevelLoadingPanel::getInstance().sharedPointer());
+    callLater(loadingPanelHideDelay, [] { LevelLoadingPanel::getInstance().hide(); });
+    callLater(levelShowDelay, [this] { showGame(); });
     PellStatistics::trackFirstLevels(number, 0);
 }
 
@@ -135,13 +135,13 @@ void Display::showGame() {
     game->canShowHelperNow = false;
     game->init();
     HelperHF::initBoostersHelper();
-    rt::clock().tween(game.get(), slideSeconds).delay(levelPause).y(levelRestingY_);
-    rt::clock().tween(gamePanel_.get(), slideSeconds).delay(panelPause).x(0).onComplete([this] {
-        later(2, [this] { openLevel(); });
+    rt::clock().tween(game.get(), slideSeconds).delay(levelSlideDelay).moveYTo(levelFinalY_);
+    rt::clock().tween(gamePanel_.get(), slideSeconds).delay(panelSlideDelay).moveXTo(0).onComplete([this] {
+        callLater(2, [this] { onGameShown(); });
     });
 }
 
-void Display::openLevel() {
+void Display::onGameShown() {
     game->canShowHelperNow = true;
     game->showGameTypeMessage();
     game->canEscapeGame = true;
@@ -161,7 +161,7 @@ void Display::hideMainGame() {
     Root3dAsset::unloadRes_GAME();
 }
 
-void Display::layLevelOut() {
+void Display::layOutLevel() {
     Log::i("onResize + game + gamePanel");
     // Lay out the panel first, because the position of the field depends on the score display in this panel.
     if (gamePanel_) gamePanel_->onResize();
@@ -179,7 +179,7 @@ void Display::layLevelOut() {
         Log::add("[onResize] game.xy", place.x, place.y);
         if (gamePanel_) gamePanel_->setScale(place.panelScale);
         additionalScaleMob = place.scale;
-        levelRestingY_ = place.y;
+        levelFinalY_ = place.y;
         game->bgFieldMask->setPosition(0, 0);
         game->redrawBubbleFieldMask();
     }

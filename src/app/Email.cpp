@@ -17,7 +17,7 @@ namespace {
 
 using Networking = MobileNetworkingManager;
 
-std::string encoded(const std::string& text) {
+std::string encodedMailText(const std::string& text) {
     std::string lines; // e-mails need CR LF at the end of each line
     for (const char character : text) lines += character == '\n' ? std::string("\r\n") : std::string(1, character);
     return rt::urlEncode(lines);
@@ -25,14 +25,15 @@ std::string encoded(const std::string& text) {
 
 // Opens a new e-mail in the player's mail program. If the settings contain no address of the support team, the recipient stays
 // empty.
-void open(const std::string& subject, const std::string& body) {
+void openSupportEmail(const std::string& subject, const std::string& body) {
     Log::add("[Email] Lang:", LangManager::language);
     const std::string address = Connection::REPORT_EMAILS_LIST[LangManager::language].text();
     const std::size_t at = address.find('@');
     const std::string recipient = at == std::string::npos
                                       ? std::string()
                                       : rt::urlEncode(address.substr(0, at)) + "@" + rt::urlEncode(address.substr(at + 1));
-    rt::device().systemServices->openLink("mailto:" + recipient + "?subject=" + encoded(subject) + "&body=" + encoded(body));
+    rt::device().systemServices->openLink("mailto:" + recipient + "?subject=" + encodedMailText(subject) +
+                                          "&body=" + encodedMailText(body));
 }
 
 std::string socialId() {
@@ -45,19 +46,22 @@ std::string gameServiceId() {
     return service && service->authenticated ? service->uid : std::string();
 }
 
-std::string line(const std::string& title, const std::string& value) { return value.empty() ? value : title + value + "\n"; }
+std::string lineIfNotEmpty(const std::string& title, const std::string& value) {
+    return value.empty() ? value : title + value + "\n";
+}
 
 } // namespace
 
 void Email::sendFeedback(const std::string& text) {
     Log::add("[Email] Send sendFeedback:");
     if (!NetworkChecker::getInstance().networkAvailable()) return;
-    std::string body = PellSocApi::isNO() ? std::string() : line("Soc UID: ", socialId());
-    body += line("Udid: ", Networking::udid) + line("Adv_id: ", Networking::adv_id) + line("Orvo_id: ", Networking::orvo_id);
-    body += line("ServiceID: ", gameServiceId());
+    std::string body = PellSocApi::isNO() ? std::string() : lineIfNotEmpty("Soc UID: ", socialId());
+    body += lineIfNotEmpty("Udid: ", Networking::udid) + lineIfNotEmpty("Adv_id: ", Networking::adv_id) +
+            lineIfNotEmpty("Orvo_id: ", Networking::orvo_id);
+    body += lineIfNotEmpty("ServiceID: ", gameServiceId());
     body += "Model: " + MobileDevicePropertiesUtil::model() + "\n";
     body += "Build: " + VersionGame::appVersionString() + "\n\n";
-    open("Из окна оценки игры", body + "\n" + text);
+    openSupportEmail("Из окна оценки игры", body + "\n" + text);
 }
 
 void Email::sendMail(const std::string& answer) {
@@ -65,12 +69,13 @@ void Email::sendMail(const std::string& answer) {
     if (!NetworkChecker::getInstance().networkAvailable()) return;
     const std::string social = "Soc UID: " + (PellSocApi::isNO() ? std::string() : socialId());
     const std::string service = Networking::gsName + ": " + gameServiceId();
-    std::string device = "Device ID: \n" + line("\t\tudid: ", Networking::udid) + line("\t\tadv_id: ", Networking::adv_id);
+    std::string device =
+        "Device ID: \n" + lineIfNotEmpty("\t\tudid: ", Networking::udid) + lineIfNotEmpty("\t\tadv_id: ", Networking::adv_id);
     if (!Networking::orvo_id.empty()) device += "\t\torvo_id: " + Networking::orvo_id;
-    open(LangManager::getText("support_email_title"),
-         LangManager::getText("support_email_body", social, service, device, MobileDevicePropertiesUtil::model(),
-                              VersionGame::appVersionString()) +
-             "\n\n" + answer);
+    openSupportEmail(LangManager::getText("support_email_title"),
+                     LangManager::getText("support_email_body", social, service, device, MobileDevicePropertiesUtil::model(),
+                                          VersionGame::appVersionString()) +
+                         "\n\n" + answer);
 }
 
 } // namespace hollyfen

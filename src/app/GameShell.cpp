@@ -29,14 +29,14 @@
 namespace hollyfen {
 namespace {
 
-class Answers : public Shell {
+class ShellImplementation : public Shell {
     // -- the screens
 
-    rt::Dispatcher& application() override { return Main::instance ? *Main::instance : Shell::application(); }
+    rt::Dispatcher& applicationDispatcher() override { return Main::instance ? *Main::instance : Shell::applicationDispatcher(); }
     bool isPlaying() const override { return Display::isGame() || Display::isMinesweeperGame(); }
     bool blocksRotation() const override {
         return WheelDialog::isRoll || MegaHarvest::isActive() || CookCollectsVegetables::onScreen ||
-               MegaHarvesterPanel::PanelOnScreen || (RateDialog::existing() && RateDialog::blockOrientation);
+               MegaHarvesterPanel::PanelOnScreen || (RateDialog::existingInstance() && RateDialog::blockOrientation);
     }
     void freezeAll() override { Display::freezeAll(); }
     void unfreezeAll() override {
@@ -46,26 +46,26 @@ class Answers : public Shell {
     void refreshLoginPanel() override { Display::getInstance().updateSocNetworkPanelState(); }
 
     rt::DisplayPtr loginPanel() override { return Main::socNetworkPanelInstance; }
-    rt::DisplayPtr countersPlate() override { return rt::make<VegetablesPanel>(); }
+    rt::DisplayPtr createCountersPlate() override { return rt::make<VegetablesPanel>(); }
 
     // -- the windows
 
-    bool blocksNewWindows() const override { return HelperHF::onScreen || WheelOfFortunePopup::existing(); }
-    bool refusesHideAll() const override {
+    bool blocksNewWindows() const override { return HelperHF::onScreen || WheelOfFortunePopup::existingInstance(); }
+    bool blocksHideAll() const override {
         return ActionDialogMobile::isOpen() || SyncDialog::isSync || EndGameDialogManager::hasPendingResults();
     }
     void onWindowBuilt() override { FacebookPermissionManager::getInstance().updateSessionPermission(); }
     void onWindowShown() override {
         freezeAll(); // the previous window or the loading screen may have unfrozen the map
     }
-    void onWindowLeft(const std::string& className) override {
+    void onWindowClosed(const std::string& className) override {
         if (Main::socNetworkButtonInstance) Main::socNetworkButtonInstance->removeFromParent();
         StartWindowsManager::instance().close_window(className);
     }
-    void onAllHidden() override { StartWindowsManager::instance().clearQueueWindows(); }
+    void onAllWindowsHidden() override { StartWindowsManager::instance().clearQueueWindows(); }
     // Called when the dark shade behind the windows appears (`onScreen` is true) or disappears. The level's countdown is stopped
     // while the shade is visible.
-    void onShade(bool onScreen) override {
+    void onShadeToggled(bool onScreen) override {
         if (BubbleMain* const level = BubbleMain::getInstance()) level->pauseTimeForHelper(onScreen);
         if (onScreen && GamePanel::instance) GamePanel::instance->deactivateManualBooster();
     }
@@ -76,7 +76,7 @@ class Answers : public Shell {
     std::string networkLanguage() const override {
         return !PellSocApi::isNO() && PellSocApi::api ? PellSocApi::api->getLanguage() : std::string();
     }
-    std::string languageServer() const override { return IpManager::getLangIp(); }
+    std::string languageServerUrl() const override { return IpManager::getLangIp(); }
     bool isOnline() const override { return NetworkChecker::getInstance().networkAvailable(false); }
 
     // -- the start
@@ -89,7 +89,7 @@ class Answers : public Shell {
 } // namespace
 
 void GameShell::install() {
-    static Answers& answers = *new Answers;
+    static ShellImplementation& answers = *new ShellImplementation;
     Shell::set(answers);
 }
 

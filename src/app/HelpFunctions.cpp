@@ -8,7 +8,7 @@
 
 namespace hollyfen {
 
-std::string HelpFunctions::shortCode(const UncaughtError& error) {
+std::string HelpFunctions::shortErrorText(const UncaughtError& error) {
     constexpr std::size_t longest = 100;
     if (error.stackTrace.empty()) return error.message;
     std::string code;
@@ -33,7 +33,7 @@ void HelpFunctions::globalErrorHandler(const UncaughtError& error) {
     Log::e("globalErrorHandler:", error.message);
     Log::e("GlobalErrorHandler:", fmt::format("errorID={}, message={}, name={}, stackTrace={}", error.errorID, error.message,
                                               error.name, error.stackTrace));
-    const std::string code = shortCode(error);
+    const std::string code = shortErrorText(error);
     GameLoadingMonitor::event(GameLoadingMonitor::E_UNCATCHED_ERROR, code);
     GameLoadingMonitor::sendLogToServer(code);
 }

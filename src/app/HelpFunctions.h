@@ -14,7 +14,7 @@ public:
     // Logs an uncaught error and reports the error to GameLoadingMonitor. The game continues.
     static void globalErrorHandler(const UncaughtError& error);
     // Returns a short text that identifies the error in the statistics.
-    static std::string shortCode(const UncaughtError& error);
+    static std::string shortErrorText(const UncaughtError& error);
 };
 
 } // namespace hollyfen

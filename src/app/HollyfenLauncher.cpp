@@ -13,11 +13,11 @@
 namespace hollyfen {
 namespace {
 
-constexpr int largestScreenshot = 2048; // pixels per side
+constexpr int maxScreenshotSize = 2048; // pixels per side
 
 } // namespace
 
-void HollyfenLauncher::created() { on(ADDED_TO_STAGE, this, &HollyfenLauncher::init); }
+void HollyfenLauncher::onCreated() { on(ADDED_TO_STAGE, this, &HollyfenLauncher::init); }
 
 void HollyfenLauncher::init() {
     off(ADDED_TO_STAGE, this, &HollyfenLauncher::init);
@@ -29,7 +29,7 @@ void HollyfenLauncher::initPreloader() {
     preloader_ = add(rt::make<PreloaderMobInt>());
     DimensionManager::dispatcher().on(DimensionManager::RESIZE, this, &HollyfenLauncher::layOut);
     layOut();
-    setPercents(0);
+    setProgress(0);
     on(FRAME, this, &HollyfenLauncher::onEnterFrame);
     initRenderer();
 }
@@ -45,16 +45,16 @@ void HollyfenLauncher::layOut() {
 
 void HollyfenLauncher::onEnterFrame() {
     // In each game step, move the progress bar half of the remaining way to `maxPercents`.
-    if (percents_ < maxPercents) setPercents(percents_ + std::max(1, int(maxPercents - percents_) / 2));
+    if (percents_ < maxPercents) setProgress(percents_ + std::max(1, int(maxPercents - percents_) / 2));
 }
 
-void HollyfenLauncher::setPercents(double percents) {
+void HollyfenLauncher::setProgress(double percents) {
     percents_ = std::min(100.0, percents);
-    preloader_->setPercents(int(percents_));
+    preloader_->setProgressText(int(percents_));
     preloader_->setProgress(std::max(1, int(percents_)));
 }
 
-void HollyfenLauncher::raiseTarget(int by) { maxPercents = std::min(100, maxPercents + by); }
+void HollyfenLauncher::raiseMaxProgress(int by) { maxPercents = std::min(100, maxPercents + by); }
 
 void HollyfenLauncher::loadingFinish() {
     off(FRAME, this, &HollyfenLauncher::onEnterFrame);
@@ -62,7 +62,7 @@ void HollyfenLauncher::loadingFinish() {
 }
 
 void HollyfenLauncher::fadeToGame() {
-    if (Dim::W <= largestScreenshot && Dim::H <= largestScreenshot) {
+    if (Dim::W <= maxScreenshotSize && Dim::H <= maxScreenshotSize) {
         game_->fadeInFromScreen(rt::stage().snapshot(this));
     } else {
         Log::add("[getScreenshot] Texture is too big", Dim::W, Dim::H);

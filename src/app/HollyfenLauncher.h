@@ -12,13 +12,13 @@ class PreloaderMobInt;
 // Shows the startup screen while the game is loading, and then fades to the game.
 class HollyfenLauncher : public rt::Sprite {
 protected:
-    void created() override;
+    void onCreated() override;
     virtual void initPreloader();
     virtual void startGame() = 0; // called when the startup screen is visible; starts loading the game
     virtual void loadingFinish();
 
-    void setPercents(double percents);
-    void raiseTarget(int by);
+    void setProgress(double percents);
+    void raiseMaxProgress(int by);
 
     std::shared_ptr<PreloaderMobInt> preloader_;
     std::shared_ptr<Main> game_;

@@ -40,12 +40,12 @@
 namespace hollyfen {
 namespace {
 
-constexpr int stepOfMain = 8;                          // each loading step of the class Main moves the progress bar by 8 %
-constexpr double trackDelay = 1000, finishRetry = 100; // milliseconds
+constexpr int progressPerMainStep = 8;                                 // percent
+constexpr double appStartTrackingDelay = 1000, finishRetryDelay = 100; // milliseconds
 // Shortest and longest delay before damaged assets are downloaded again, in milliseconds.
-constexpr double firstRepair = 1000, slowestRepair = 60'000;
+constexpr double firstRepairDelay = 1000, maxRepairDelay = 60'000;
 
-std::deque<std::string> descriptors() {
+std::deque<std::string> descriptorNames() {
     using R = Root3dAsset;
     std::deque<std::string> names{R::ATLAS_HELPER,
                                   R::ATLAS_BOSS,
@@ -64,7 +64,7 @@ std::deque<std::string> descriptors() {
                                   R::ATLAS_MINESWEEPER,
                                   R::ATLAS_BUG};
     for (const char* ending : {"", "_blur"})
-        for (int location = 1; location <= Root3dAsset::MAP_LOCATIONS; ++location)
+        for (int location = 1; location <= Root3dAsset::LOCATIONS_WITH_TEXTURES; ++location)
             names.push_back(R::TEXTURE_MAP_ + std::to_string(location) + ending);
     for (const char* name : {R::TEXTURE_CLOUDS, R::MENU_LANDSCAPE, R::MENU_PORTRAIT, R::POPUP_BACK, R::BOSS_CELL_BACK,
                              R::WHEEL_BACK, R::EXTRA_VALUE_FONT, R::GRAY_FONT, R::MAP_FONT, R::MAP_WITE_FONT, R::BARREL_FONT})
@@ -79,42 +79,41 @@ std::string readDescriptor(const std::string& name) {
     return *std::move(text);
 }
 
-std::string embedded(const std::string& file) {
+std::string readEmbeddedFile(const std::string& file) {
     auto text = rt::bundle().read("data/" + file);
     if (!text) throw std::runtime_error("The game is incomplete. Missing file: data/" + file);
     return *std::move(text);
 }
 
-// Tells the player that the game cannot start, and then ends the game.
-void giveUp(const std::string& folder) {
+void alertAndExit(const std::string& folder) {
     // Write this message to stderr, because the game may not be able to write to its log file either.
     std::cerr << "The game cannot start, because it cannot write to its folder " << folder << '\n';
-    StorageAlerts::cannotStart(folder, [] { rt::app().exit(1); });
+    StorageAlerts::showCannotStart(folder, [] { rt::app().exit(1); });
 }
 
 } // namespace
 
-void HollyfenLauncherMobile::created() {
-    xmlQueue = descriptors();
+void HollyfenLauncherMobile::onCreated() {
+    xmlQueue = descriptorNames();
     atlasQueue = {Root3dAsset::MENU_LANDSCAPE, Root3dAsset::MENU_PORTRAIT, Root3dAsset::ATLAS_ICONS,   Root3dAsset::ATLAS_MAP,
                   Root3dAsset::TEXTURE_CLOUDS, Root3dAsset::POPUP_BACK,    Root3dAsset::BOSS_CELL_BACK};
-    HollyfenLauncher::created();
+    HollyfenLauncher::onCreated();
     APN::subscribe();
 }
 
 void HollyfenLauncherMobile::startGame() {
     loadEmbeddedAssets();
-    setPercents(percents_ + 1);
-    rt::stage().on(Main::PRELODER, this, [this] { raiseTarget(stepOfMain); });
-    rt::stage().on(Main::PRELODER_END, this, &HollyfenLauncherMobile::preloaderFinish);
+    setProgress(percents_ + 1);
+    rt::stage().on(Main::PRELOADER_STEP, this, [this] { raiseMaxProgress(progressPerMainStep); });
+    rt::stage().on(Main::PRELOADER_END, this, &HollyfenLauncherMobile::preloaderFinish);
     init();
     SoundManager::loadPreferences();
     if (!rt::device().social->supported()) Log::add("[HollyfenLauncherMobile] There is no module for the social networks");
 }
 
 void HollyfenLauncherMobile::loadEmbeddedAssets() {
-    Res::levels = embedded("levels.json");
-    Res::locations = embedded("locations.json");
+    Res::levels = readEmbeddedFile("levels.json");
+    Res::locations = readEmbeddedFile("locations.json");
     const rt::Value locations = rt::json::parse(Res::locations).value_or(rt::Value());
     for (const auto& [id, location] : locations.members()) {
         maxMobileLocations = std::max(maxMobileLocations, location["id"].integer());
@@ -122,9 +121,10 @@ void HollyfenLauncherMobile::loadEmbeddedAssets() {
     }
     Main::MAX_LOC_AVAILABLE = maxMobileLocations;
     Main::MAX_LVL_AVAILABLE = maxMobileLevels;
-    Res::boosters = embedded("boosters.json");
-    Res::seed_packs = embedded("coin_packs.json");
-    for (const char* language : LangManager::ALL) Res::langData[language] = embedded("lang/" + std::string(language) + ".xml");
+    Res::boosters = readEmbeddedFile("boosters.json");
+    Res::seed_packs = readEmbeddedFile("coin_packs.json");
+    for (const char* language : LangManager::ALL)
+        Res::langData[language] = readEmbeddedFile("lang/" + std::string(language) + ".xml");
     Res::mob_urls = rt::json::write(ServerConfig::settings());
 }
 
@@ -133,28 +133,28 @@ void HollyfenLauncherMobile::init() {
     SharedManager::init();
     // If unwritableFolder() returns a folder, the game cannot start. Check this before the first save, because a failed save
     // shows another alert, which says that the player can play.
-    if (const std::string folder = AssetUpdate::unwritableFolder(); !folder.empty()) return giveUp(folder);
+    if (const std::string folder = AssetUpdate::unwritableFolder(); !folder.empty()) return alertAndExit(folder);
     watchLifeCycle();
     loadAdvertisingId();
     const std::string uid = SharedManager::getSetting(SharedManager::KEY_UINFO, "uid").text();
     Main::isInstall = uid.empty() || uid == "-1";
     SharedManager::getOrSetSettingByDefaultVal(SharedManager::KEY_UINFO, "install_at", std::floor(rt::wallClock() * 1000));
-    rt::timers().after(trackDelay, this, [] {
+    rt::timers().after(appStartTrackingDelay, this, [] {
         KontagentApiWrapperMobile::instance().trackAppStart(Main::isInstall, {});
         KontagentApiWrapperMobile::instance().trackEvent("main_menu/start_load_game");
     });
     updateAssets();
-    rt::app().keepAwake(true);
+    rt::app().keepScreenOn(true);
     rt::app().runInBackground(true);
 }
 
 // Stores whether the game is in the foreground, so that the next run can detect a crash. After the asset update, the class Main
 // does this.
 void HollyfenLauncherMobile::watchLifeCycle() {
-    Main::storeActivated(rt::app().active());
-    rt::app().on(rt::App::ACTIVATE, this, [] { Main::storeActivated(true); });
+    Main::storeForegroundState(rt::app().active());
+    rt::app().on(rt::App::ACTIVATE, this, [] { Main::storeForegroundState(true); });
     rt::app().on(rt::App::DEACTIVATE, this, [] {
-        Main::storeActivated(false);
+        Main::storeForegroundState(false);
         Log::writeBufferToFile();
     });
 }
@@ -177,15 +177,15 @@ void HollyfenLauncherMobile::updateAssets() {
 
 void HollyfenLauncherMobile::preloadAssets() {
     AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this, &HollyfenLauncherMobile::preloadAssets);
-    preloader_->setPercents(100);
+    preloader_->setProgressText(100);
     // The download of the assets may have changed Dim::HD, because the pictures may be available in only one size.
     Root3dAsset::postfixDir = Dim::HD ? "HD" : "SD";
     try {
-        for (; !xmlQueue.empty(); xmlQueue.pop_front(), raiseTarget(1))
+        for (; !xmlQueue.empty(); xmlQueue.pop_front(), raiseMaxProgress(1))
             Root3dAsset::XMLArray[xmlQueue.front()] = readDescriptor(xmlQueue.front());
-        for (; !atlasQueue.empty(); atlasQueue.pop_front(), raiseTarget(1)) Root3dAsset::openAtlas(atlasQueue.front());
+        for (; !atlasQueue.empty(); atlasQueue.pop_front(), raiseMaxProgress(1)) Root3dAsset::getAtlasOrThrow(atlasQueue.front());
     } catch (const std::exception& failure) {
-        return repair(failure);
+        return repairAssets(failure);
     }
     GameLoadingMonitor::event("open_atlass_complete");
     rt::app().off(rt::App::ACTIVATE, this);
@@ -196,32 +196,32 @@ void HollyfenLauncherMobile::preloadAssets() {
 
 // Called if an asset file is missing or damaged. Deletes the list of installed files, so that the next asset update downloads all
 // files again.
-void HollyfenLauncherMobile::repair(const std::exception& failure) {
+void HollyfenLauncherMobile::repairAssets(const std::exception& failure) {
     Log::e("[HollyfenLauncherMobile] preloadAssets ::", failure);
     KontagentApiWrapperMobile::instance().trackError("load_atlas_error", failure.what(), "");
     const bool exists = rt::storage().exists(AssetVersions::FILE_NAME);
     Log::add(exists ? "| Local version.xml is exist" : "| Local version.xml is't exist");
     if (exists) rt::storage().remove(AssetVersions::FILE_NAME);
     GameLoadingMonitor::event("error_open_atlas");
-    preloader_->setPercents(0);
+    preloader_->setProgressText(0);
 
     const std::string& entry = xmlQueue.empty() ? atlasQueue.front() : xmlQueue.front();
-    if (std::exchange(broken_, entry) != entry) repairs_ = 0;
-    const double pause = std::min(slowestRepair, firstRepair * std::pow(2, repairs_++));
+    if (std::exchange(brokenFile_, entry) != entry) repairAttempts_ = 0;
+    const double pause = std::min(maxRepairDelay, firstRepairDelay * std::pow(2, repairAttempts_++));
     rt::timers().after(pause, this, [this] { updateAssets(); });
 }
 
 void HollyfenLauncherMobile::preloaderFinish() {
-    if (percents_ == 100) return finish();
+    if (percents_ == 100) return finishStartup();
     maxPercents = 100;
-    rt::timers().after(finishRetry, this, [this] { preloaderFinish(); });
+    rt::timers().after(finishRetryDelay, this, [this] { preloaderFinish(); });
 }
 
-void HollyfenLauncherMobile::finish() {
-    rt::stage().off(Main::PRELODER, this);
-    rt::stage().off(Main::PRELODER_END, this);
+void HollyfenLauncherMobile::finishStartup() {
+    rt::stage().off(Main::PRELOADER_STEP, this);
+    rt::stage().off(Main::PRELOADER_END, this);
     Root3dAsset::loadBitmapFont();
-    LevelLoadingPanel::getInstance().setLoadingTextField(preloader_->takeBigText());
+    LevelLoadingPanel::getInstance().setLoadingTextField(preloader_->takeLoadingText());
     AttributionTrackerData::track(AttributionTrackerData::launch);
     GameLoadingMonitor::event("preload_finish");
     loadingFinish();
@@ -231,7 +231,7 @@ void HollyfenLauncherMobile::loadingFinish() {
     HollyfenLauncher::loadingFinish();
     isLoading_ = false;
     KontagentApiWrapperMobile::instance().trackEvent("main_menu/end_load_game");
-    rt::app().keepAwake(false);
+    rt::app().keepScreenOn(false);
     rt::app().runInBackground(false);
     Dispatchers::network().dispatch(NetworkEvent::PRELOADER_END);
     // Main::onDeactivate() does not pause the game while it is loading. So if the game is in the background now, dispatch the

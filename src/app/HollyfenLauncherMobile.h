@@ -16,7 +16,7 @@ public:
     static inline int maxMobileLocations = 0, maxMobileLevels = 0;
 
 protected:
-    void created() override;
+    void onCreated() override;
     void startGame() override;
     void loadingFinish() override;
 
@@ -27,14 +27,14 @@ private:
     void loadAdvertisingId();
     void updateAssets();
     void preloadAssets();
-    void repair(const std::exception& failure);
+    void repairAssets(const std::exception& failure);
     void preloaderFinish();
-    void finish();
+    void finishStartup();
 
     static inline bool isLoading_ = false;
     std::deque<std::string> xmlQueue, atlasQueue; // names of the descriptors and atlases that are still to be loaded
-    std::string broken_;                          // name of the last file that could not be loaded
-    int repairs_ = 0;                             // number of consecutive attempts to repair the file `broken_`
+    std::string brokenFile_;                      // name of the last file that could not be loaded
+    int repairAttempts_ = 0;                      // number of consecutive attempts to repair the file `brokenFile_`
 };
 
 } // namespace hollyfen

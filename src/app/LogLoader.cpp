@@ -14,7 +14,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::size_t shortestAddress = 5;
+constexpr std::size_t minAddressLength = 5;
 constexpr double idleTimeout = 20 * 60 * 1000;
 
 } // namespace
@@ -30,53 +30,53 @@ void LogLoader::sendReport(std::function<void()> callback) {
 }
 
 void LogLoader::doWork(const rt::Value& data, std::function<void()> callback) {
-    if (Connection::REPORT_URL.size() < shortestAddress) {
+    if (Connection::REPORT_URL.size() < minAddressLength) {
         Log::e("LogLoader:construct not available Connection.REPORT_URL, value =", Connection::REPORT_URL);
         NotificationToaster::getInstance().show("Not available Connection url, for send report.");
         return;
     }
-    data_ = data;
+    report_ = data;
     callback_ = std::move(callback);
     numTryToUpload_ = 0;
     setWorkDone(false);
     Log::i("LogLoader.sendToLogServer: Sending report to", rt::withoutQuery(Connection::REPORT_URL));
-    send();
+    sendRequest();
 }
 
-void LogLoader::send() {
+void LogLoader::sendRequest() {
     rt::HttpRequest request;
     request.url = Connection::REPORT_URL;
     request.method = "POST";
-    request.form = {{"log_old", data_["oldLog"].text()}, {"log", data_["log"].text()}};
+    request.form = {{"log_old", report_["oldLog"].text()}, {"log", report_["log"].text()}};
     request.idleTimeout = idleTimeout;
     rt::http().send(std::move(request), this,
-                    [this](const rt::HttpResult& result) { result.ok ? sent(result.body) : failed(result.error); });
+                    [this](const rt::HttpResult& result) { result.ok ? onSent(result.body) : onFailed(result.error); });
 }
 
-void LogLoader::sent(const std::string& answer) {
+void LogLoader::onSent(const std::string& answer) {
     Log::i("LogLoader.sentToLogServer: Report sent to", rt::withoutQuery(Connection::REPORT_URL));
     const auto callback = std::move(callback_);
-    finish();
-    if (callback) rt::guarded("after a report", callback);
+    finishUpload();
+    if (callback) rt::runGuarded("after a report", callback);
     Email::sendMail(answer);
 }
 
-void LogLoader::failed(const std::string& error) {
+void LogLoader::onFailed(const std::string& error) {
     Log::i("LogLoader.onIOError: error=" + error);
-    if (++numTryToUpload_ <= MAX_NUM_TRY_TO_UPLOAD) return send();
-    finish();
+    if (++numTryToUpload_ <= MAX_NUM_TRY_TO_UPLOAD) return sendRequest();
+    finishUpload();
     NotificationToaster::getInstance().show(LangManager::getText("no_send_mail"), NotificationToaster::CROSS_MARK);
 }
 
-void LogLoader::finish() {
-    data_ = {};
+void LogLoader::finishUpload() {
+    report_ = {};
     callback_ = {};
     setWorkDone(true);
 }
 
 void LogLoader::setWorkDone(bool done) {
     workDone_ = done;
-    if (Main::settingsPanelInstance) Main::settingsPanelInstance->showReport();
+    if (Main::settingsPanelInstance) Main::settingsPanelInstance->updateReportButton();
 }
 
 } // namespace hollyfen

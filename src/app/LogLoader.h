@@ -20,13 +20,13 @@ public:
     static bool workDone() { return workDone_; }
 
 private:
-    void send();
-    void sent(const std::string& answer);
-    void failed(const std::string& error);
-    void finish();
+    void sendRequest();
+    void onSent(const std::string& answer);
+    void onFailed(const std::string& error);
+    void finishUpload();
     static void setWorkDone(bool done);
 
-    rt::Value data_;
+    rt::Value report_;
     std::function<void()> callback_;
     int numTryToUpload_ = 0; // number of failed attempts to upload the current report
     static inline bool workDone_ = true;

@@ -76,16 +76,16 @@ Main::Main() {
 
 Main::~Main() {
     if (instance == this) instance = nullptr;
-    activatedBefore_.reset();
+    hasLastRunCrashed_.reset();
     // Dispose the map here. If another screen is shown, the map is not on the stage, so the stage does not dispose it.
     if (Map* const kept = std::exchange(map, nullptr)) kept->dispose();
 }
 
-void Main::created() {
+void Main::onCreated() {
     Log::add("[Main] Main :: Compiler constants :: debug:false");
     AttributionTrackerData::start();
     on(ADDED_TO_STAGE, this, &Main::init);
-    rt::app().on(rt::App::INVOKE, this, &Main::onInvoke);
+    rt::app().on(rt::App::LAUNCHED, this, &Main::onInvoke);
     rt::app().on(rt::App::ACTIVATE, this, &Main::onActivate);
     rt::app().on(rt::App::DEACTIVATE, this, &Main::onDeactivate);
     rt::device().notifications->on(rt::devices::Notifications::OPENED, this,
@@ -99,13 +99,13 @@ void Main::created() {
 void Main::init() {
     off(ADDED_TO_STAGE, this, &Main::init);
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &Main::networkCheckerReady);
-    Connection::readAddresses(rt::json::parse(Res::mob_urls).value_or(rt::Value()));
+    Connection::readUrls(rt::json::parse(Res::mob_urls).value_or(rt::Value()));
     NetworkChecker::getInstance().startChecking(true);
 }
 
 void Main::networkCheckerReady() {
     NetworkChecker::getInstance().off(NetworkChecker::STATUS, this, &Main::networkCheckerReady);
-    const std::string system = rt::device().facts->system();
+    const std::string system = rt::device().info->system();
     Log::add("[Main] System ::", system, Dim::W, "x", Dim::H, "dpi", Dim::DPI);
     Dim::H2 = double(rt::stage().pixelHeight()) / rt::stage().pixelWidth() * Dim::W;
     rt::app().on(rt::App::KEY, this, &Main::onKeys);
@@ -129,7 +129,7 @@ void Main::createSharedPanels() {
 
 void Main::start() {
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &Main::update_user);
-    tellLauncher(PRELODER);
+    tellLauncher(PRELOADER_STEP);
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::INIT_OK, this, &Main::loadLanguage);
     PellSocApi::init(launchParams_);
 }
@@ -137,9 +137,9 @@ void Main::start() {
 void Main::loadLanguage() {
     Track::app_inited();
     PellSocApi::GLOBAL_DISPATCHER().off(NetworkEvent::INIT_OK, this, &Main::loadLanguage);
-    tellLauncher(PRELODER);
+    tellLauncher(PRELOADER_STEP);
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, this, &Main::logIn);
-    const std::string ofDevice = rt::device().facts->language();
+    const std::string ofDevice = rt::device().info->language();
     const std::string first = LangManager::isValidLang(ofDevice) ? ofDevice : LangManager::EN;
     LangManager::load(SharedManager::getOrSetSettingByDefaultVal(SharedManager::KEY_COOKIES, SharedManager::LANG, first).text());
 }
@@ -155,13 +155,13 @@ void Main::logIn() {
 void Main::initGui() {
     Track::app_authed();
     Connection::GLOBAL_DISPATCHER().off(NetworkEvent::AUTH_OK, this, &Main::initGui);
-    tellLauncher(PRELODER);
+    tellLauncher(PRELOADER_STEP);
     Log::add("Main::initGui");
     Display::getInstance().initSplash();
     DimensionManager::dispatcher().on(DimensionManager::RESIZE, this, &Main::onResize);
     onResize();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::PRELOADER_END, this, &Main::startMenu);
-    tellLauncher(PRELODER_END);
+    tellLauncher(PRELOADER_END);
 }
 
 void Main::startMenu() {
@@ -182,7 +182,7 @@ void Main::update_user(rt::Event& event) {
     if (user["level"].integer() > MAX_LVL_AVAILABLE) user.set("level", MAX_LVL_AVAILABLE);
     player.updateFromObject(user);
     // The player gets back the life that a won level has cost. Add this life here if the server has not confirmed the win yet.
-    if (user.has("life")) Map::creditLives();
+    if (user.has("life")) Map::updateLivesFromSave();
     player.ab_test = User::TEST_GROUP_DEFAULT;
     if (PellSocApi::socApiUser()) PellSocApi::socApiUser()->level = player.level();
 

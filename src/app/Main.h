@@ -33,7 +33,7 @@ public:
     SharedPanel& operator=(std::shared_ptr<Panel> panel) {
         if (panel_ && panel_ != panel) panel_->destruct();
         panel_ = std::move(panel);
-        if (panel_) Container::shareAmongHosts(*panel_);
+        if (panel_) Container::shareAmongContainers(*panel_);
         return *this;
     }
     template <class Base>
@@ -54,8 +54,8 @@ public:
     // Dispatched after the size of the screen has changed. The class Dim already contains the new size.
     static constexpr const char* RESIZE_RECALCULATION_COMPLETE = Shell::RESIZE_RECALCULATION_COMPLETE;
     // Main dispatches these two events on the stage. The launcher listens for them.
-    static constexpr const char* PRELODER = "preloder";         // one loading step is done
-    static constexpr const char* PRELODER_END = "preloder_end"; // the menu is ready
+    static constexpr const char* PRELOADER_STEP = "preloder";    // one loading step is done
+    static constexpr const char* PRELOADER_END = "preloder_end"; // the menu is ready
 
     // The following static members are the game's global state.
     static inline Main* instance = nullptr;
@@ -85,13 +85,13 @@ public:
     void fadeInFromScreen(const rt::Bitmap& picture);
     std::string getApplicationDump() const; // describes the state of the current level for error reports
 
-    static void storeActivated(bool inFront); // stores for the next run whether the game is in the foreground
-    static bool checkActivatedFlagInSO();     // true if the previous run ended in the foreground, which means a crash
+    static void storeForegroundState(bool inFront); // stores for the next run whether the game is in the foreground
+    static bool checkActivatedFlagInSO();           // true if the previous run ended in the foreground, which means a crash
     void close();
     void onResize();
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     // -- Main.cpp: the functions from init() to startMenu() run in this order when the game starts
@@ -110,8 +110,8 @@ private:
     // -- Main_lifecycle.cpp
     void onDeactivate();
     void onActivate();
-    void leaveScreen();
-    void returnToScreen();
+    void goToBackground();
+    void returnToForeground();
     void restartEngine();
     void refillLives(std::int64_t secondsAway);
     void onKeys(rt::KeyEvent& event);
@@ -120,12 +120,12 @@ private:
 
     // True if the previous run ended in the foreground. This flag is read from disk only once, because the current run overwrites
     // it.
-    static inline std::optional<bool> activatedBefore_;
+    static inline std::optional<bool> hasLastRunCrashed_;
 
     rt::Value launchParams_ = rt::Value::record();
     std::map<int, rt::Value> topScores_; // by level
     TimeoutUtil timeoutUtil_;
-    double timeDeactivate_ = 0; // rt::milliseconds() at the moment when the game went to the background; 0: foreground
+    double timeDeactivate_ = 0; // rt::gameMilliseconds() at the moment when the game went to the background; 0: foreground
     double lastTimeKeyDown_ = -1e9;
 };
 

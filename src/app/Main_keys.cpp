@@ -35,15 +35,15 @@
 namespace hollyfen {
 namespace {
 
-constexpr double keyDelay = 750; // after a key press, further key presses are ignored for this many milliseconds
+constexpr double keyLockTime = 750; // after a key press, further key presses are ignored for this many milliseconds
 
-void nothing() {}
-bool slides(const Dialog* window) { return window && (window->showing() || window->hiding()); }
+void doNothing() {}
+bool isSliding(const Dialog* window) { return window && (window->showing() || window->hiding()); }
 
-void leaveLevel() {
+void askToLeaveLevel() {
     BubbleMain* const level = Display::getInstance().game.get();
     if (!level || !level->canEscapeGame) return;
-    if (slides(QuitLevelDialog::existing())) return;
+    if (isSliding(QuitLevelDialog::existingInstance())) return;
     level->pause(true); // also opens a dialog that asks whether to quit the level
 }
 
@@ -53,13 +53,13 @@ void leaveMap() {
     Map::IS_LEVEL_INFO_SHOWN = false;
 }
 
-void askWhetherToLeave() {
-    if (!slides(SeeYouDialog::existing())) SeeYouDialog::getInstance().show();
+void askToExitGame() {
+    if (!isSliding(SeeYouDialog::existingInstance())) SeeYouDialog::getInstance().show();
 }
 
-bool isTeaching() { return HelperHF::onScreen || HelperHF::onScreenSessionHelper; }
+bool isTutorialShown() { return HelperHF::onScreen || HelperHF::onScreenSessionHelper; }
 
-bool hasArmedBooster() { return GamePanel::instance && GamePanel::instance->boosterIslelected; }
+bool isBoosterSelected() { return GamePanel::instance && GamePanel::instance->boosterIslelected; }
 
 // Closes the current window or pop-up, but not a window that is still waiting to be shown.
 void closeWindow() {
@@ -68,44 +68,44 @@ void closeWindow() {
     if (first->currentState() != Dialog::WAITING) first->onBack();
 }
 
-// A rule for the back key. If `holds` returns true, the game calls `act`. Then it skips all following rules, unless `andOn` is
-// true.
-struct BackRule {
-    bool (*holds)();
+// A rule for the back key. If `applies` returns true, the game calls `act`. Then it skips all following rules, unless
+// `checksNextRules` is true.
+struct BackKeyRule {
+    bool (*applies)();
     void (*act)();
-    bool andOn = false;
+    bool checksNextRules = false;
 };
-constexpr BackRule backRules[] = {
-    {ErrorDialog::isShown, nothing},
-    {LevelLoadingPanel::isHeld, nothing},
+constexpr BackKeyRule backKeyRules[] = {
+    {ErrorDialog::isShown, doNothing},
+    {LevelLoadingPanel::isSpinnerHeld, doNothing},
     {[] { return MinerManager::instance().isStarting; }, [] { Connection::discardStartingMinesweeper(); }},
-    {MinerDialog::isShowing, nothing},
+    {MinerDialog::isShowing, doNothing},
     // This rule must come before the next three rules, because BuySeedsPopup can cover the windows in those rules.
-    {BuySeedsPopup::isOpen, [] { BuySeedsPopup::existing()->onBack(); }},
+    {BuySeedsPopup::isOpen, [] { BuySeedsPopup::existingInstance()->onBack(); }},
     {MinerDialog::isShown, [] { MinerDialog::instance().onBack(); }},
-    {PurchaseProofPopUp::isOpen, PurchaseProofPopUp::hideIfAny},
-    {ShopDialog::isOnScreen, ShopDialog::hideIfAny},
-    {WheelOfFortunePopup::isOpen, WheelOfFortunePopup::hideIfAny},
-    {[] { return WheelDialog::isRoll; }, nothing},
-    {[] { return UrgentUpdateDialog::needUpdate; }, nothing},
-    {BossIntroDialog::isOnScreen, BossIntroDialog::hideIfAny},
-    {LevelCompletedPopup::isOnScreen, nothing},
-    {[] { return SyncDialog::isSync; }, nothing},
-    {isTeaching, nothing},
-    {[] { return StartLevelOnTime::onScreenLvOnTime; }, nothing},
-    {[] { return MegaHarvest::isActive() || MegaHarvesterPanel::PanelOnScreen; }, nothing},
+    {PurchaseProofPopUp::isOpen, PurchaseProofPopUp::hideIfOpen},
+    {ShopDialog::isOnScreen, ShopDialog::hideIfOpen},
+    {WheelOfFortunePopup::isOpen, WheelOfFortunePopup::hideIfOpen},
+    {[] { return WheelDialog::isRoll; }, doNothing},
+    {[] { return UrgentUpdateDialog::needUpdate; }, doNothing},
+    {BossIntroDialog::isOnScreen, BossIntroDialog::hideIfOpen},
+    {LevelCompletedPopup::isOnScreen, doNothing},
+    {[] { return SyncDialog::isSync; }, doNothing},
+    {isTutorialShown, doNothing},
+    {[] { return StartLevelOnTime::onScreenLvOnTime; }, doNothing},
+    {[] { return MegaHarvest::isActive() || MegaHarvesterPanel::PanelOnScreen; }, doNothing},
     {[] { return WebBrowser::onScreen; }, [] { WebBrowser::close(true, true); }},
-    {[] { return LevelLoadingPanel::shownWithoutCook || LevelLoadingPanel::onScreen; }, nothing},
-    {[] { return EndGameDialogManager::hasPendingResults() && Dialog::queue().empty(); }, nothing},
+    {[] { return LevelLoadingPanel::shownWithoutCook || LevelLoadingPanel::onScreen; }, doNothing},
+    {[] { return EndGameDialogManager::hasPendingResults() && Dialog::queue().empty(); }, doNothing},
     {[] { return Display::isMap(); }, TimeoutUtil::clearQueue, true},
-    {[] { return !Root3d::instance->touchable(); }, nothing},
-    {hasArmedBooster, [] { GamePanel::instance->deactivateManualBooster(true); }},
+    {[] { return !Root3d::instance->touchable(); }, doNothing},
+    {isBoosterSelected, [] { GamePanel::instance->deactivateManualBooster(true); }},
     {Dialog::isAnyOpenOrQueued, closeWindow},
-    {Display::isGame, leaveLevel},
+    {Display::isGame, askToLeaveLevel},
     {[] { return Display::isMinesweeperGame() && MinesweeperGamePanel::currentInstanse; },
      [] { MinesweeperGamePanel::currentInstanse->quit(); }, true},
     {Display::isMap, leaveMap},
-    {Display::isMenu, askWhetherToLeave},
+    {Display::isMenu, askToExitGame},
 };
 
 } // namespace
@@ -113,24 +113,24 @@ constexpr BackRule backRules[] = {
 void Main::onKeys(rt::KeyEvent& event) {
     event.handled = true; // otherwise, a mobile operating system would close the game
     event.stopAtOnce();
-    if (rt::milliseconds() - lastTimeKeyDown_ < keyDelay) return;
-    lastTimeKeyDown_ = rt::milliseconds();
+    if (rt::gameMilliseconds() - lastTimeKeyDown_ < keyLockTime) return;
+    lastTimeKeyDown_ = rt::gameMilliseconds();
     if (event.name == "back") onBackKey();
     if (event.name == "menu") onMenuKey();
 }
 
 void Main::onBackKey() {
-    for (const BackRule& rule : backRules) {
-        if (!rule.holds()) continue;
+    for (const BackKeyRule& rule : backKeyRules) {
+        if (!rule.applies()) continue;
         rule.act();
-        if (!rule.andOn) return;
+        if (!rule.checksNextRules) return;
     }
 }
 
 void Main::onMenuKey() {
-    if (!settingsPanelInstance || settingsPanelInstance->busy || LevelLoadingPanel::onScreen) return;
+    if (!settingsPanelInstance || settingsPanelInstance->isSliding || LevelLoadingPanel::onScreen) return;
     // Do not open the settings panel behind a window or behind the tutorial. If a booster is selected, do not cover its button.
-    if (Dialog::isAnyOpenOrQueued() || isTeaching() || hasArmedBooster()) return;
+    if (Dialog::isAnyOpenOrQueued() || isTutorialShown() || isBoosterSelected()) return;
     if (settingsPanelInstance->panelShown)
         settingsPanelInstance->hide();
     else

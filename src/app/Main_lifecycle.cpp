@@ -36,10 +36,10 @@
 namespace hollyfen {
 namespace {
 
-constexpr const char* ACTIVATED = "activated"; // name of a stored setting, which is "1" while the game is in the foreground
+constexpr const char* ACTIVATED_KEY = "activated"; // this setting is "1" while the game is in the foreground
 
 // Returns the current level if it is visible and has a time limit, else null.
-BubbleMain* timedLevel() {
+BubbleMain* visibleTimedLevel() {
     BubbleMain* const level = Display::isGame() ? Display::getInstance().game.get() : nullptr;
     return level && level->visible() && level->gdata && level->gdata->type == Game::ON_TIME ? level : nullptr;
 }
@@ -47,7 +47,7 @@ BubbleMain* timedLevel() {
 void planNotifications() {
     // Update the number of lives first, because one notification depends on this number. During a level and the mini-game, the
     // number is not updated regularly.
-    Map::creditLives();
+    Map::updateLivesFromSave();
     CorvidCoreMobile::instance().cancelAFKLocalPushes();
     CorvidCoreMobile::instance().initAFKLocalPushes();
 }
@@ -55,35 +55,36 @@ void planNotifications() {
 } // namespace
 
 bool Main::checkActivatedFlagInSO() {
-    if (!activatedBefore_) activatedBefore_ = SharedManager::getSetting(SharedManager::KEY_COOKIES, ACTIVATED).text("0") == "1";
-    return *activatedBefore_;
+    if (!hasLastRunCrashed_)
+        hasLastRunCrashed_ = SharedManager::getSetting(SharedManager::KEY_COOKIES, ACTIVATED_KEY).text("0") == "1";
+    return *hasLastRunCrashed_;
 }
 
 // Stores whether the game is in the foreground. Writes this setting to the disk immediately, because the game may be killed at
 // any time.
-void Main::storeActivated(bool inFront) {
+void Main::storeForegroundState(bool inFront) {
     checkActivatedFlagInSO();
-    SharedManager::setSetting(SharedManager::KEY_COOKIES, ACTIVATED, inFront ? "1" : "0");
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, ACTIVATED_KEY, inFront ? "1" : "0");
     SharedManager::flushData();
 }
 
 void Main::onDeactivate() {
-    storeActivated(false);
+    storeForegroundState(false);
     const bool isLoading = HollyfenLauncherMobile::isLoading();
     Log::add("[Main] onDeactivate :: Start ==============> isLoading =", isLoading);
     if (isLoading)
-        rt::app().keepAwake(true);
+        rt::app().keepScreenOn(true);
     else
-        leaveScreen();
+        goToBackground();
     Log::add("[Main] onDeactivate :: End");
     Log::writeBufferToFile();
 }
 
-void Main::leaveScreen() {
+void Main::goToBackground() {
     DEACTIVATED = true;
-    timeDeactivate_ = rt::milliseconds();
+    timeDeactivate_ = rt::gameMilliseconds();
     if (MainPanel::instance) MainPanel::instance->stopRecoveryLifeTimer();
-    if (BubbleMain* const level = timedLevel(); level && !PurchaseProofPopUp::isOpen()) level->pause(true);
+    if (BubbleMain* const level = visibleTimedLevel(); level && !PurchaseProofPopUp::isOpen()) level->pause(true);
     planNotifications();
     NetworkChecker::getInstance().deactivateHandler();
     rt::app().stopEngine();
@@ -93,13 +94,13 @@ void Main::leaveScreen() {
 }
 
 void Main::onActivate() {
-    storeActivated(true);
+    storeForegroundState(true);
     Log::add("[Main] onActivate :: Start, the last run ended in the foreground:", checkActivatedFlagInSO());
     if (!HollyfenLauncherMobile::isLoading()) {
-        // Use two separate blocks, because the display engine must restart even if returnToScreen() fails. Otherwise, the screen
-        // would stay black.
+        // Use two separate blocks, because the display engine must restart even if returnToForeground() fails. Otherwise, the
+        // screen would stay black.
         try {
-            returnToScreen();
+            returnToForeground();
         } catch (const std::exception& failure) {
             Log::e("[Main] onActivate :: ERROR TRY #1:", failure);
         }
@@ -112,11 +113,11 @@ void Main::onActivate() {
     Log::add("[Main] onActivate :: End");
 }
 
-void Main::returnToScreen() {
+void Main::returnToForeground() {
     CorvidCoreMobile::instance().cancelAFKLocalPushes();
     NetworkChecker::getInstance().activateHandler();
     const double left = std::exchange(timeDeactivate_, 0);
-    refillLives(left > 0 ? std::llround(rt::milliseconds() - left) / 1000 : 0);
+    refillLives(left > 0 ? std::llround(rt::gameMilliseconds() - left) / 1000 : 0);
     Display::dispEvent(GuiEvent::UI_UPDATE_USER); // otherwise, the old number of lives would stay visible for a second
     DEACTIVATED = false;
     KontagentApiWrapperMobile::instance().trackPrf("fps", TimeoutUtil::frameRate);
@@ -128,7 +129,7 @@ void Main::refillLives(std::int64_t secondsAway) {
     while (left < 0) left += User::DEFAULT_LIFE_REFILL_TIME;
     player.setTimeLeftForNewLife(int(left));
     if (!gained) return;
-    Map::creditLives();
+    Map::updateLivesFromSave();
     if (PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false)) Connection::sendSaveToMobServer();
 }
 
@@ -151,15 +152,15 @@ void Main::restartEngine() {
 
 // Ends the game. rt::App::close() dispatches DEACTIVATE, so onDeactivate() saves the progress first.
 void Main::close() {
-    rt::guarded("exit", planNotifications);
+    rt::runGuarded("exit", planNotifications);
     rt::app().close();
 }
 
 void Main::onResize() {
     Log::add("[Main] onResize :: Start", Dim::orientation, Dim::W, "x", Dim::H);
     const bool portrait = Dim::isPortrait();
-    // Number of pixels per interface unit. A portrait screen is SOC_W units wide. A landscape screen shows the whole width of the
-    // map.
+    // Number of pixels per interface unit. A portrait screen is SOC_W units wide. A landscape screen shows the whole width
+    // of the map.
     const double root = Dim::W / (portrait ? Dim::SOC_W : Map::mapSize.width * Dim::SOC_W / Map::mapSize.height);
     const int layoutWidth = portrait ? Dim::MOB_GUI_HEIGHT : Dim::MOB_GUI_WIDTH,
               layoutHeight = portrait ? Dim::MOB_GUI_WIDTH : Dim::MOB_GUI_HEIGHT;

@@ -16,21 +16,21 @@
 namespace hollyfen {
 namespace {
 
-constexpr double logoTime = 1500;                   // milliseconds
-constexpr double betweenWrites = 1000;              // milliseconds between two writes of the log
-constexpr double turn = 8 * std::numbers::pi / 180; // rotation of the progress wheel per game step, in radians
-constexpr double logoShare = 0.9;                   // width of the logo divided by the short side of the screen
-constexpr rt::Color backdrop = 0xfff0c4;
+constexpr double logoTime = 1500;                                   // milliseconds
+constexpr double logWriteInterval = 1000;                           // milliseconds
+constexpr double wheelRotationPerStep = 8 * std::numbers::pi / 180; // radians
+constexpr double relativeLogoWidth = 0.9;                           // 1: as wide as the short side of the screen
+constexpr rt::Color backgroundColor = 0xfff0c4;
 
 } // namespace
 
-void PrePreloaderMobile::created() {
+void PrePreloaderMobile::onCreated() {
     GameShell::install();
     rt::setErrorHandler([](const std::string& where, const std::string& what) {
         HelpFunctions::globalErrorHandler({.message = what, .name = where});
     });
     // Write the log to its file every second, so that a crash loses at most the last second of the log.
-    rt::timers().every(betweenWrites, rt::forever(), Log::writeBufferToFile);
+    rt::timers().every(logWriteInterval, rt::permanentOwner(), Log::writeBufferToFile);
     on(ADDED_TO_STAGE, this, &PrePreloaderMobile::init);
 }
 
@@ -39,7 +39,7 @@ void PrePreloaderMobile::init() {
     Log::add("[PrePreloaderMobile] Version ::", VersionGame::getVersionWithBuild(), VersionGame::getVersion(),
              VersionGame::appVersionString());
     Log::add("| CONFIG :: debug: false, android: true, amazon: false, int: true, emulator: false, release: true");
-    rt::stage().setColor(backdrop);
+    rt::stage().setColor(backgroundColor);
     preloaderLogo_ = add(rt::make<Container>(UIParser::parse("LoaderLogo")));
     progressView_ = add(rt::make<Container>(UIParser::parse("PrePreloaderViewMobile")));
     progressWheel_ = progressView_->child("progressWheel");
@@ -51,13 +51,13 @@ void PrePreloaderMobile::init() {
 void PrePreloaderMobile::onEnterFrame() {
     const double width = rt::stage().pixelWidth(), height = rt::stage().pixelHeight();
     const rt::Rect logo = preloaderLogo_->localBounds();
-    const double scale = std::min(width, height) / logo.width * logoShare;
+    const double scale = std::min(width, height) / logo.width * relativeLogoWidth;
     preloaderLogo_->setScale(scale);
     preloaderLogo_->setPosition(width / 2 - logo.centre().x * scale, height / 2 - logo.centre().y * scale);
     if (!progressWheel_) return;
     progressWheel_->setScale(scale);
     progressWheel_->setPosition(width / 2, height / 1.2);
-    progressWheel_->setRotation(progressWheel_->rotation() + turn);
+    progressWheel_->setRotation(progressWheel_->rotation() + wheelRotationPerStep);
 }
 
 void PrePreloaderMobile::startLauncher() {

@@ -10,7 +10,7 @@ class Container;
 // the launcher.
 class PrePreloaderMobile : public rt::Sprite {
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     void init();

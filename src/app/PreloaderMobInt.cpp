@@ -10,23 +10,23 @@
 namespace hollyfen {
 namespace {
 
-constexpr double fillStart = 12; // minimum width of the progress bar, so that its round end is always visible
+constexpr double minFillWidth = 12; // so that the round end of the progress bar is always visible
 
 } // namespace
 
 std::string PreloaderMobInt::parseUIClass() const { return Dim::isPortrait() ? "PreloaderMobInt" : "PreloaderMobIntLandscape"; }
 
-void PreloaderMobInt::created() {
-    drawn_ = parseUIClass();
-    Container::created();
-    showState();
+void PreloaderMobInt::onCreated() {
+    layoutName_ = parseUIClass();
+    Container::onCreated();
+    showProgress();
 }
 
 void PreloaderMobInt::layOut() {
-    if (drawn_ != parseUIClass()) {
-        drawn_ = parseUIClass();
+    if (layoutName_ != parseUIClass()) {
+        layoutName_ = parseUIClass();
         rebuild();
-        showState();
+        showProgress();
     }
     const rt::Rect& layout = Dim::isPortrait() ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeHDlayoutLandscape;
     const double across = Dim::W / layout.width, down = Dim::H / layout.height;
@@ -45,19 +45,19 @@ void PreloaderMobInt::layOut() {
                        (place.top * fit - y()) / cover - drawn.y * scale);
 }
 
-void PreloaderMobInt::showState() {
+void PreloaderMobInt::showProgress() {
     if (auto* const big = child("persent_big")) big->setVisible(false);
-    setInfo(info_);
-    setPercents(percents_);
+    setStatusText(statusText_);
+    setProgressText(percents_);
     setProgress(frame_);
 }
 
-void PreloaderMobInt::setInfo(const std::string& text) {
-    info_ = text;
+void PreloaderMobInt::setStatusText(const std::string& text) {
+    statusText_ = text;
     if (auto* const line = child<rt::Text>("persent_info")) line->setText(text);
 }
 
-void PreloaderMobInt::setPercents(int percents) {
+void PreloaderMobInt::setProgressText(int percents) {
     percents_ = percents;
     if (auto* const number = child<rt::Text>("persent")) number->setText(std::to_string(percents) + " %");
 }
@@ -69,13 +69,13 @@ void PreloaderMobInt::setProgress(int frame) {
     if (!fill) return;
     fill->setClip(std::nullopt);
     const rt::Rect whole = fill->localBounds();
-    fill->setClip(rt::Rect{whole.x, whole.y, fillStart + (whole.width - fillStart) * frame_ / 100, whole.height});
+    fill->setClip(rt::Rect{whole.x, whole.y, minFillWidth + (whole.width - minFillWidth) * frame_ / 100, whole.height});
 }
 
-std::shared_ptr<rt::Text> PreloaderMobInt::takeBigText() {
+std::shared_ptr<rt::Text> PreloaderMobInt::takeLoadingText() {
     auto* const big = child<rt::Text>("persent_big");
     if (!big) return nullptr;
-    const auto text = big->shared<rt::Text>();
+    const auto text = big->sharedPointer<rt::Text>();
     children.erase("persent_big");
     text->removeFromParent();
     text->setVisible(true);

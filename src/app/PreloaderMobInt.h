@@ -6,27 +6,27 @@
 namespace hollyfen {
 
 // The startup screen: a picture with the game's title, a status text, the percentage and a progress bar.
-class PreloaderMobInt : public Container, public LoadingPicture {
+class PreloaderMobInt : public Container, public LoadingProgressView {
 public:
     void layOut(); // adapts the startup screen to the current screen size
 
-    void setInfo(const std::string& text) override;
-    void setPercents(int percents) override;
+    void setStatusText(const std::string& text) override;
+    void setProgressText(int percents) override;
     void setProgress(int frame) override;
     int progress() const override { return frame_; }
     // Moves the text field "Loading..." out of the startup screen, so that LevelLoadingPanel can use it. Returns null if there is
     // none.
-    std::shared_ptr<rt::Text> takeBigText();
+    std::shared_ptr<rt::Text> takeLoadingText();
 
 protected:
-    void created() override;
+    void onCreated() override;
     std::string parseUIClass() const override;
 
 private:
-    void showState();
+    void showProgress();
 
-    std::string drawn_; // name of the current layout
-    std::string info_;
+    std::string layoutName_;
+    std::string statusText_;
     int percents_ = 0, frame_ = 1;
 };
 

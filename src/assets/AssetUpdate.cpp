@@ -24,24 +24,25 @@ namespace {
 
 // Milliseconds between two checks of the internet connection. Also the timeout for a check, and for a download that receives no
 // data.
-constexpr double timeout = 5000;
-constexpr double firstPause = 1000, longestPause = 60'000; // shortest and longest delay before a retry, in milliseconds
+constexpr double networkTimeout = 5000;
+constexpr double firstRetryDelay = 1000, maxRetryDelay = 60'000; // shortest and longest delay before a retry, in milliseconds
 constexpr const char* assetFolder = "android";
-constexpr int steps[] = {20, 40, 60, 80, 100}; // the download progress is reported to the statistics at these percentages
+// The download progress is reported to the statistics at these percentages.
+constexpr int trackedProgressSteps[] = {20, 40, 60, 80, 100};
 
-constexpr const char* installedSizeKey = "assetSize"; // setting that stores the size of the installed pictures: "HD" or "SD"
+constexpr const char* installedPictureSizeKey = "assetSize"; // the setting's value is "HD" or "SD"
 
-const char* wantedSize() { return Dim::HD ? "HD" : "SD"; }
+const char* wantedPictureSize() { return Dim::HD ? "HD" : "SD"; }
 
 bool hasScheme(const std::string& address) { return address.find("://") != address.npos; }
-bool isBeside(const std::string& address) { return address.starts_with("file:"); }
+bool isLocalFile(const std::string& address) { return address.starts_with("file:"); }
 
 // Returns a complete URL. The settings can also contain the path of a file that is shipped with the game.
-std::string ofSettings(const std::string& address) {
+std::string urlFromSettings(const std::string& address) {
     return address.empty() || hasScheme(address) ? address : rt::fileUrl(rt::bundle().root() + "/" + address);
 }
 // Returns a complete URL. A downloaded configuration can only contain addresses of web servers, never paths of local files.
-std::string ofConfiguration(const std::string& address) {
+std::string urlFromConfiguration(const std::string& address) {
     return address.starts_with("http://") || address.starts_with("https://") ? address : "http://" + address;
 }
 
@@ -55,11 +56,11 @@ std::string encodedPath(const std::string& path) {
     return result;
 }
 
-std::string hourQuery() {
-    return "?v=" + std::to_string(std::llround(rt::wallClock() / Timestamp::HOUR)) + AssetsLoader::settings().configQuery;
+std::string configurationQuery() {
+    return "?v=" + std::to_string(std::llround(rt::wallClock() / Timestamp::HOUR)) + AssetsLoader::hostSettings().configQuery;
 }
 // Returns a URL query that contains the time when the game was started. This way, the host's file list never comes from a cache.
-const std::string& listQuery() {
+const std::string& serverListQuery() {
     static const std::string query =
         "?rev=" + std::to_string(std::int64_t(rt::wallClock() * 1000 / 7200 - 100000)) + VersionGame::getVersion();
     return query;
@@ -67,24 +68,24 @@ const std::string& listQuery() {
 
 } // namespace
 
-AssetUpdate::Known& AssetUpdate::known() {
-    static std::unique_ptr<Known> known;
+AssetUpdate::KeptResults& AssetUpdate::keptResults() {
+    static std::unique_ptr<KeptResults> known;
     if (!known) {
-        known = std::make_unique<Known>();
+        known = std::make_unique<KeptResults>();
         rt::app().on(rt::App::EXITING, known.get(), [] { known = nullptr; });
     }
     return *known;
 }
 
 void AssetUpdate::start() {
-    removeOtherVersion();
+    removeAssetsOfOtherVersion();
     zip_.dispatcher.on(ZipManager::ZIP_COMPLETE, this, &AssetUpdate::onUnpacked);
     zip_.dispatcher.on(ZipManager::ZIP_ERROR, this, &AssetUpdate::onZipError);
     zip_.dispatcher.on(ZipManager::DISK_FULL, this, &AssetUpdate::onDiskFull);
     pingConfigurations();
 }
 
-void AssetUpdate::removeOtherVersion() {
+void AssetUpdate::removeAssetsOfOtherVersion() {
     const std::string installed = SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME).text();
     if (installed.empty() || installed == VersionGame::appVersionString()) return;
     Log::add("[AssetsLoader] Deleting the assets of version", installed);
@@ -106,22 +107,22 @@ std::string AssetUpdate::unwritableFolder() {
     return isComplete() ? std::string() : rt::unwritableFolder(rt::storage().root(), assetFolder);
 }
 
-bool AssetUpdate::hasWantedSize() {
+bool AssetUpdate::hasWantedPictureSize() {
     // Old versions of the game have not stored the size of the installed pictures. Use the name of the pictures' folder instead.
     const char* const onDisk = rt::storage().exists(std::string(assetFolder) + "/SD") ? "SD" : "HD";
-    const std::string noted = SharedManager::getSetting(SharedManager::KEY_COOKIES, installedSizeKey).text();
-    return (noted.empty() ? onDisk : noted) == wantedSize();
+    const std::string noted = SharedManager::getSetting(SharedManager::KEY_COOKIES, installedPictureSizeKey).text();
+    return (noted.empty() ? onDisk : noted) == wantedPictureSize();
 }
 
 void AssetUpdate::closeAlert() {
-    if (std::exchange(alerted_, false)) rt::device().systemServices->closeAlerts();
+    if (std::exchange(isNoConnectionAlertShown_, false)) rt::device().systemServices->closeAlerts();
 }
 
-void AssetUpdate::alert(const char* message, std::function<void()> answered) {
-    picture_.setInfo("Waiting for connection");
-    if (std::exchange(alerted_, true)) return;
+void AssetUpdate::showNoConnectionAlert(const char* message, std::function<void()> answered) {
+    progressView_.setStatusText("Waiting for connection");
+    if (std::exchange(isNoConnectionAlertShown_, true)) return;
     rt::device().systemServices->alert("No connection", message, {"OK"}, this, [this, answered = std::move(answered)](int) {
-        alerted_ = false;
+        isNoConnectionAlertShown_ = false;
         if (answered && !finished_) answered();
     });
 }
@@ -129,26 +130,27 @@ void AssetUpdate::alert(const char* message, std::function<void()> answered) {
 // -- choosing the host and checking the internet connection
 
 void AssetUpdate::pingConfigurations() {
-    const auto& settings = AssetsLoader::settings();
-    for (const std::string& address : {ofSettings(settings.config), ofSettings(settings.configBackup)}) ping(address);
+    const auto& settings = AssetsLoader::hostSettings();
+    for (const std::string& address : {urlFromSettings(settings.configAddress), urlFromSettings(settings.backupConfigAddress)})
+        ping(address);
     if (pings_.empty()) waitForConfiguration(); // both addresses in the settings are empty
 }
 
 void AssetUpdate::ping(const std::string& address) {
     if (address.empty()) { // the settings contain no address for this configuration
-        known().reachable[address] = false;
+        keptResults().reachable[address] = false;
         return;
     }
-    auto& probe = pings_[address] = std::make_unique<rt::Reachability>(address, timeout, [this, address](bool reachable) {
-        const bool isMain = address == ofSettings(AssetsLoader::settings().config);
-        if (!reachable || !isMain || chosen_) return;
-        known().reachable[address] = true;
-        choose(address);
+    auto& probe = pings_[address] = std::make_unique<rt::Reachability>(address, networkTimeout, [this, address](bool reachable) {
+        const bool isMain = address == urlFromSettings(AssetsLoader::hostSettings().configAddress);
+        if (!reachable || !isMain || hasChosenConfiguration_) return;
+        keptResults().reachable[address] = true;
+        chooseConfiguration(address);
     });
-    probe->setIdleTimeout(timeout);
-    if (isBeside(address)) probe->allowFile();
+    probe->setIdleTimeout(networkTimeout);
+    if (isLocalFile(address)) probe->allowFileUrl();
     probe->start();
-    rt::timers().after(timeout, this, [this, address] {
+    rt::timers().after(networkTimeout, this, [this, address] {
         const auto ended = pings_.find(address);
         if (ended == pings_.end()) return;
         const bool reachable = ended->second->reachable();
@@ -158,66 +160,68 @@ void AssetUpdate::ping(const std::string& address) {
 }
 
 void AssetUpdate::recordPing(const std::string& address, bool reachable) {
-    auto& answers = known().reachable;
+    auto& answers = keptResults().reachable;
     answers[address] = reachable;
-    const std::string main = ofSettings(AssetsLoader::settings().config),
-                      backup = ofSettings(AssetsLoader::settings().configBackup);
-    if (chosen_ || finished_ || !pings_.empty()) return;
+    const std::string main = urlFromSettings(AssetsLoader::hostSettings().configAddress),
+                      backup = urlFromSettings(AssetsLoader::hostSettings().backupConfigAddress);
+    if (hasChosenConfiguration_ || finished_ || !pings_.empty()) return;
     if (answers[main])
-        choose(main);
+        chooseConfiguration(main);
     else if (answers[backup])
-        choose(backup);
+        chooseConfiguration(backup);
     else
         waitForConfiguration();
 }
 
-void AssetUpdate::choose(const std::string& address) {
-    chosen_ = true;
-    known().probeAddress = address;
+void AssetUpdate::chooseConfiguration(const std::string& address) {
+    hasChosenConfiguration_ = true;
+    keptResults().networkCheckUrl = address;
     rt::app().on(rt::App::ACTIVATE, this, &AssetUpdate::checkNetwork);
     checkNetwork();
 }
 
 void AssetUpdate::waitForConfiguration() {
     if (isComplete()) return finish();
-    const auto& settings = AssetsLoader::settings();
+    const auto& settings = AssetsLoader::hostSettings();
     Log::w("[AssetsLoader] The game cannot start yet, because \"assets.config\" cannot be reached ::",
-           rt::withoutQuery(settings.config), rt::withoutQuery(settings.configBackup));
-    alert("You must be connected to the internet when launching the game for the first time.", [this] {
-        known().reachable.clear();
+           rt::withoutQuery(settings.configAddress), rt::withoutQuery(settings.backupConfigAddress));
+    showNoConnectionAlert("You must be connected to the internet when launching the game for the first time.", [this] {
+        keptResults().reachable.clear();
         pingConfigurations();
     });
 }
 
-// Checks the internet connection. If there is a connection, starts or continues the update. onWatchdog() calls this function
+// Checks the internet connection. If there is a connection, starts or continues the update. onWatchdogTimer() calls this function
 // again every five seconds until the update has finished.
 void AssetUpdate::checkNetwork() {
-    if (finished_ || waitsForSpace_) return;
-    stopWatching();
-    probed_ = false;
-    const std::string& address = known().probeAddress;
-    probe_ = std::make_unique<rt::Reachability>(address, timeout, [this](bool reachable) { onProbe(reachable); });
-    probe_->setIdleTimeout(timeout);
-    if (isBeside(address)) probe_->allowFile();
-    probe_->start();
-    watchdog_ = rt::timers().after(timeout, this, [this] { onWatchdog(); });
+    if (finished_ || waitsForDiskSpace_) return;
+    stopNetworkChecks();
+    networkCheckSucceeded_ = false;
+    const std::string& address = keptResults().networkCheckUrl;
+    networkCheck_ =
+        std::make_unique<rt::Reachability>(address, networkTimeout, [this](bool reachable) { onNetworkChecked(reachable); });
+    networkCheck_->setIdleTimeout(networkTimeout);
+    if (isLocalFile(address)) networkCheck_->allowFileUrl();
+    networkCheck_->start();
+    watchdogTimer_ = rt::timers().after(networkTimeout, this, [this] { onWatchdogTimer(); });
 }
 
-void AssetUpdate::stopWatching() {
-    rt::timers().cancel(watchdog_);
-    if (probe_) probe_->stop();
+void AssetUpdate::stopNetworkChecks() {
+    rt::timers().cancel(watchdogTimer_);
+    if (networkCheck_) networkCheck_->stop();
 }
 
-void AssetUpdate::onProbe(bool reachable) {
-    if (!reachable || probed_) return; // `probed_`: an earlier call has already reported that there is a connection
-    probed_ = true;
-    if (!loading_ && pause_ == 0) loadMissingPiece();
+void AssetUpdate::onNetworkChecked(bool reachable) {
+    if (!reachable || networkCheckSucceeded_)
+        return; // `networkCheckSucceeded_`: an earlier call has already reported that there is a connection
+    networkCheckSucceeded_ = true;
+    if (!loading_ && retryTimer_ == 0) startNextStage();
 }
 
-void AssetUpdate::onWatchdog() {
+void AssetUpdate::onWatchdogTimer() {
     // A running download can delay the response to the connection check. So also check whether the update still makes progress.
-    const bool stuck = request_ != 0 ? rt::milliseconds() - lastByte_ >= timeout : !loading_ && index_ == 0;
-    if (!probed_ && stuck) { // there is no internet connection
+    const bool stuck = request_ != 0 ? rt::gameMilliseconds() - lastDataTime_ >= networkTimeout : !loading_ && archiveIndex_ == 0;
+    if (!networkCheckSucceeded_ && stuck) {
         rt::http().cancel(request_);
         loading_ = false;
         waitNetwork();
@@ -227,18 +231,18 @@ void AssetUpdate::onWatchdog() {
 
 void AssetUpdate::waitNetwork() {
     if (isComplete()) return finish();
-    alert("Check network connection.", [this] { checkNetwork(); });
+    showNoConnectionAlert("Check network connection.", [this] { checkNetwork(); });
 }
 
 // -- stages
 
-void AssetUpdate::loadMissingPiece() {
+void AssetUpdate::startNextStage() {
     loading_ = true;
-    if (!known().config.isRecord())
+    if (!keptResults().config.isRecord())
         requestConfiguration();
-    else if (!known().server)
+    else if (!keptResults().serverList)
         requestServerList();
-    else if (!local_)
+    else if (!localList_)
         readLocalList();
     else if (archives_.empty())
         createUpdateList();
@@ -246,12 +250,12 @@ void AssetUpdate::loadMissingPiece() {
         requestArchive();
 }
 
-void AssetUpdate::request(const std::string& address, void (AssetUpdate::*next)(const std::string& body),
-                          rt::Http::Progress progress) {
+void AssetUpdate::sendRequest(const std::string& address, void (AssetUpdate::*next)(const std::string& body),
+                              rt::Http::Progress progress) {
     rt::HttpRequest request;
     request.url = address;
-    request.allowFile = isBeside(address);
-    lastByte_ = rt::milliseconds();
+    request.allowFileUrl = isLocalFile(address);
+    lastDataTime_ = rt::gameMilliseconds();
     request_ = rt::http().send(
         std::move(request), this,
         [this, next](const rt::HttpResult& result) {
@@ -259,141 +263,145 @@ void AssetUpdate::request(const std::string& address, void (AssetUpdate::*next)(
             if (finished_) return;
             if (result.ok && result.status == 200) return (this->*next)(result.body);
             Log::e("[AssetsLoader] A request failed ::", result.status, result.error);
-            failed();
+            onFailed();
         },
         [this, progress = std::move(progress)](double received, double total) {
-            lastByte_ = rt::milliseconds();
+            lastDataTime_ = rt::gameMilliseconds();
             transferSize_ = total;
             if (progress) progress(received, total);
         });
 }
 
-void AssetUpdate::failed() {
+void AssetUpdate::onFailed() {
     loading_ = false;
-    if (!isComplete()) alert("You must be connected to the internet.");
-    resumeLater();
+    if (!isComplete()) showNoConnectionAlert("You must be connected to the internet.");
+    retryLater();
 }
 
 // Tries again after a failure. The first retry comes immediately, and the delay before each further retry doubles.
-void AssetUpdate::resumeLater() {
+void AssetUpdate::retryLater() {
     // After two failures, start with the installed assets. A broken host must not prevent the player from playing.
-    if (failures_ > 0 && isComplete()) return finish();
-    const double pause = failures_ == 0 ? 0 : std::min(longestPause, firstPause * std::pow(2, failures_ - 1));
-    ++failures_;
-    rt::timers().cancel(pause_);
-    pause_ = rt::timers().after(pause, this, [this] {
-        pause_ = 0;
+    if (failureCount_ > 0 && isComplete()) return finish();
+    const double pause = failureCount_ == 0 ? 0 : std::min(maxRetryDelay, firstRetryDelay * std::pow(2, failureCount_ - 1));
+    ++failureCount_;
+    rt::timers().cancel(retryTimer_);
+    retryTimer_ = rt::timers().after(pause, this, [this] {
+        retryTimer_ = 0;
         checkNetwork();
     });
 }
 
 void AssetUpdate::requestConfiguration() {
-    const auto& settings = AssetsLoader::settings();
-    const std::string main = ofSettings(settings.config);
-    source_ = known().reachable[main] ? main : ofSettings(settings.configBackup);
-    request(source_ + hourQuery(), &AssetUpdate::onConfiguration);
+    const auto& settings = AssetsLoader::hostSettings();
+    const std::string main = urlFromSettings(settings.configAddress);
+    configurationUrl_ = keptResults().reachable[main] ? main : urlFromSettings(settings.backupConfigAddress);
+    sendRequest(configurationUrl_ + configurationQuery(), &AssetUpdate::onConfiguration);
 }
 
 void AssetUpdate::onConfiguration(const std::string& body) {
     const rt::Value config = rt::json::parse(body).value_or(rt::Value());
     if (!config.isRecord()) {
         Log::e("[AssetsLoader] The configuration is damaged");
-        return failed();
+        return onFailed();
     }
-    known().config = config;
-    failures_ = 0;
-    if (const std::string probe = config["internet_static"].text(); !probe.empty()) known().probeAddress = ofConfiguration(probe);
-    Shell::get().onRemoteConfig(ServerConfig::trusts(source_) ? ServerConfig::with(config) : ServerConfig::settings());
+    keptResults().config = config;
+    failureCount_ = 0;
+    if (const std::string probe = config["internet_static"].text(); !probe.empty())
+        keptResults().networkCheckUrl = urlFromConfiguration(probe);
+    Shell::get().onRemoteConfig(ServerConfig::isTrusted(configurationUrl_) ? ServerConfig::settingsWith(config)
+                                                                           : ServerConfig::settings());
     Shell::get().onLoadingStep("config_json_loaded");
 
-    const bool fromMain = source_ == ofSettings(AssetsLoader::settings().config);
+    const bool fromMain = configurationUrl_ == urlFromSettings(AssetsLoader::hostSettings().configAddress);
     const std::string host = config[fromMain ? "update" : "update_backup"].text();
-    known().base = host.empty() ? ofSettings(AssetsLoader::settings().base) : ofConfiguration(host);
+    keptResults().hostUrl =
+        host.empty() ? urlFromSettings(AssetsLoader::hostSettings().defaultHostAddress) : urlFromConfiguration(host);
     requestServerList();
 }
 
-std::string AssetUpdate::folderOfDevice() const {
-    const auto& settings = AssetsLoader::settings();
-    const std::string directory = VersionGame::getVersion() < settings.directorySince ? "" : settings.directory;
-    return known().base + "/" + directory + "/" + settings.build + "/AND_" + wantedSize() + "/";
+std::string AssetUpdate::assetFolderUrl() const {
+    const auto& settings = AssetsLoader::hostSettings();
+    const std::string directory = VersionGame::getVersion() < settings.directoryMinVersion ? "" : settings.directory;
+    return keptResults().hostUrl + "/" + directory + "/" + settings.buildDirectory + "/AND_" + wantedPictureSize() + "/";
 }
 
 void AssetUpdate::requestServerList() {
-    request(folderOfDevice() + AssetVersions::FILE_NAME + listQuery(), &AssetUpdate::onServerList);
+    sendRequest(assetFolderUrl() + AssetVersions::FILE_NAME + serverListQuery(), &AssetUpdate::onServerList);
 }
 
 void AssetUpdate::onServerList(const std::string& body) {
-    known().server = AssetVersions::parse(body);
-    if (!known().server) {
+    keptResults().serverList = AssetVersions::parse(body);
+    if (!keptResults().serverList) {
         Log::e("[AssetsLoader] The host's file list is damaged");
-        return failed();
+        return onFailed();
     }
-    known().serverXml = body;
-    failures_ = 0;
+    keptResults().serverListXml = body;
+    failureCount_ = 0;
     readLocalList();
 }
 
 void AssetUpdate::readLocalList() {
-    if (const auto xml = rt::storage().read(AssetVersions::FILE_NAME)) local_ = AssetVersions::parse(*xml);
-    sync_ = local_ ? rt::Files::Sync::Now : rt::Files::Sync::WithNext;
-    if (!local_) {
+    if (const auto xml = rt::storage().read(AssetVersions::FILE_NAME)) localList_ = AssetVersions::parse(*xml);
+    fileSync_ = localList_ ? rt::Files::Sync::Now : rt::Files::Sync::WithNext;
+    if (!localList_) {
         Shell::get().onFirstLaunch();
-        local_.emplace();
-    } else if (!hasWantedSize()) {
-        local_.emplace(); // download everything, because the installed pictures have the wrong size
+        localList_.emplace();
+    } else if (!hasWantedPictureSize()) {
+        localList_.emplace(); // download everything, because the installed pictures have the wrong size
     }
     createUpdateList();
 }
 
 void AssetUpdate::createUpdateList() {
-    archives_ = known().server->changedSince(*local_);
+    archives_ = keptResults().serverList->archivesChangedSince(*localList_);
     if (archives_.empty()) return saveServerList();
-    if (local_->pack() != AssetVersions().pack()) Shell::get().onLoadingStep("loading_asset_updates");
+    if (localList_->listVersion() != AssetVersions().listVersion()) Shell::get().onLoadingStep("loading_asset_updates");
     requestArchive();
 }
 
 void AssetUpdate::requestArchive() {
-    if (index_ == archives_.size()) {
+    if (archiveIndex_ == archives_.size()) {
         if (unpackingShown_) Shell::get().onLoadingStep("unpacking_zips_complete");
         return saveServerList();
     }
-    if (!GameUtils::isAvailableStorageSpace(std::int64_t(transferSize_), spaceAnswer())) return waitForSpace();
-    request(folderOfDevice() + encodedPath(archives_[index_]) + "?" + rt::urlEncode(known().server->pack()),
-            &AssetUpdate::onArchive, [this](double received, double total) { onProgress(received, total); });
+    if (!GameUtils::isAvailableStorageSpace(std::int64_t(transferSize_), diskSpaceAlertCallback())) return waitForDiskSpace();
+    sendRequest(assetFolderUrl() + encodedPath(archives_[archiveIndex_]) + "?" +
+                    rt::urlEncode(keptResults().serverList->listVersion()),
+                &AssetUpdate::onArchive, [this](double received, double total) { onProgress(received, total); });
 }
 
 void AssetUpdate::onProgress(double received, double total) {
     const double part = total > 0 ? received / total : 0; // `total` is 0 if the host does not send the size of the archive
-    const double progress = std::min(100.0, (double(index_) + part) / double(archives_.size()) * 100);
+    const double progress = std::min(100.0, (double(archiveIndex_) + part) / double(archives_.size()) * 100);
     loading_ = true;
-    picture_.setInfo("Downloading updates");
-    picture_.setPercents(int(std::ceil(progress)));
-    picture_.setProgress(std::max(1, int(progress)));
-    for (const int step : steps)
+    progressView_.setStatusText("Downloading updates");
+    progressView_.setProgressText(int(std::ceil(progress)));
+    progressView_.setProgress(std::max(1, int(progress)));
+    for (const int step : trackedProgressSteps)
         if (progress >= step && reportedProgress_ < step)
             Shell::get().onLoadingStep("dowloading_zips", std::to_string(reportedProgress_ = step));
 }
 
 void AssetUpdate::onArchive(const std::string& body) {
     onProgress(1, 1);
-    if (picture_.progress() == 100) {
-        picture_.setInfo("Unpacking updates");
+    if (progressView_.progress() == 100) {
+        progressView_.setStatusText("Unpacking updates");
         Shell::get().onLoadingStep("unpacking_zips");
         unpackingShown_ = true;
     }
     const auto done = [this](bool written) {
-        if (written) return zip_.setupZip(archives_[index_], sync_);
+        if (written) return zip_.setupZip(archives_[archiveIndex_], fileSync_);
         Log::e("[AssetsLoader] An archive cannot be written");
         onDiskFull();
     };
-    rt::storage().writeLater(archives_[index_], body, this, done, sync_);
+    rt::storage().writeLater(archives_[archiveIndex_], body, this, done, fileSync_);
 }
 
 void AssetUpdate::onUnpacked() {
     zip_.deleteZip();
     closeAlert();
-    failures_ = 0;
-    ++index_;
+    failureCount_ = 0;
+    ++archiveIndex_;
     requestArchive();
 }
 
@@ -402,50 +410,50 @@ void AssetUpdate::onZipError() {
     Shell::get().onLoadingStep("zip_error");
     removeArchive();
     loading_ = false;
-    resumeLater();
+    retryLater();
 }
 
 void AssetUpdate::onDiskFull() {
     removeArchive();
-    askForSpace();
+    askForDiskSpace();
 }
 
 void AssetUpdate::removeArchive() {
     // Remove only a file, never a folder. For a folder, size() returns -1.
-    if (rt::storage().size(archives_[index_]) >= 0) rt::storage().remove(archives_[index_]);
+    if (rt::storage().size(archives_[archiveIndex_]) >= 0) rt::storage().remove(archives_[archiveIndex_]);
 }
 
 void AssetUpdate::saveServerList() {
-    rt::storage().writeLater(AssetVersions::FILE_NAME, known().serverXml, this, [this](bool written) {
+    rt::storage().writeLater(AssetVersions::FILE_NAME, keptResults().serverListXml, this, [this](bool written) {
         upToDate_ = true;
-        if (!written) return askForSpace(); // without this file, the next start would download everything again
-        SharedManager::setSetting(SharedManager::KEY_COOKIES, installedSizeKey, wantedSize());
+        if (!written) return askForDiskSpace(); // without this file, the next start would download everything again
+        SharedManager::setSetting(SharedManager::KEY_COOKIES, installedPictureSizeKey, wantedPictureSize());
         finish();
     });
 }
 
 // Called if a file could not be written, usually because the disk is full or the player's disk quota is used up.
-void AssetUpdate::askForSpace() {
+void AssetUpdate::askForDiskSpace() {
     if (isComplete()) return finish();
-    StorageAlerts::diskFull(std::int64_t(transferSize_) + GameUtils::STORAGE_RESERVE, spaceAnswer());
-    waitForSpace();
+    StorageAlerts::showDiskFull(std::int64_t(transferSize_) + GameUtils::STORAGE_RESERVE, diskSpaceAlertCallback());
+    waitForDiskSpace();
 }
 
-void AssetUpdate::waitForSpace() {
+void AssetUpdate::waitForDiskSpace() {
     loading_ = false;
-    waitsForSpace_ = true;
-    stopWatching();
+    waitsForDiskSpace_ = true;
+    stopNetworkChecks();
     Shell::get().onLoadingStep("error_no_space");
 }
 
-std::function<void()> AssetUpdate::spaceAnswer() {
+std::function<void()> AssetUpdate::diskSpaceAlertCallback() {
     return [owner = rt::Weak(this)] {
-        if (owner) owner->onOverStorageSpace();
+        if (owner) owner->onDiskSpaceAlertClosed();
     };
 }
 
-void AssetUpdate::onOverStorageSpace() {
-    waitsForSpace_ = false;
+void AssetUpdate::onDiskSpaceAlertClosed() {
+    waitsForDiskSpace_ = false;
     if (finished_) return;
     if (hasLocalList()) return finish(); // start the game with the installed assets
     checkNetwork();
@@ -454,15 +462,15 @@ void AssetUpdate::onOverStorageSpace() {
 void AssetUpdate::finish() {
     if (std::exchange(finished_, true)) return;
     closeAlert();
-    if (!upToDate_ && !hasWantedSize()) {
-        Log::add("[AssetsLoader] The pictures in", wantedSize(), "are not available; using the installed pictures");
+    if (!upToDate_ && !hasWantedPictureSize()) {
+        Log::add("[AssetsLoader] The pictures in", wantedPictureSize(), "are not available; using the installed pictures");
         DimensionManager::setHD(!Dim::HD);
     }
-    picture_.setInfo("Load game");
-    picture_.setProgress(100);
+    progressView_.setStatusText("Load game");
+    progressView_.setProgress(100);
     zip_.clearZip();
     rt::http().cancel(request_);
-    stopWatching();
+    stopNetworkChecks();
     pings_.clear();
     SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME, VersionGame::appVersionString());
     SharedManager::flushData(); // at the next start, isComplete() needs the stored version

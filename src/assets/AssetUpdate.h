@@ -21,41 +21,41 @@ namespace hollyfen {
 // fails is repeated.
 class AssetUpdate : public rt::Owner {
 public:
-    AssetUpdate(LoadingPicture& picture, std::function<void()> onFinished)
-        : picture_(picture), onFinished_(std::move(onFinished)) {}
+    AssetUpdate(LoadingProgressView& picture, std::function<void()> onFinished)
+        : progressView_(picture), onFinished_(std::move(onFinished)) {}
     void start();
     // Returns the first asset folder without write permission. Empty: there is none, or all assets are already installed.
     static std::string unwritableFolder();
 
 private:
     // Results that are kept after an update, so that another update in the same run of the game can use them.
-    struct Known : rt::Owner {
+    struct KeptResults : rt::Owner {
         std::map<std::string, bool> reachable; // key: address of a configuration; value: true if the address can be reached
-        std::string probeAddress;              // the game requests this address to check the internet connection
+        std::string networkCheckUrl;
         rt::Value config;
-        std::string base;
-        std::string serverXml;
-        std::optional<AssetVersions> server;
+        std::string hostUrl;
+        std::string serverListXml;
+        std::optional<AssetVersions> serverList;
     };
-    static Known& known();
+    static KeptResults& keptResults();
 
     // -- choosing the host and checking the internet connection
-    void removeOtherVersion();
+    void removeAssetsOfOtherVersion();
     void pingConfigurations();
     void ping(const std::string& address);
     void recordPing(const std::string& address, bool reachable);
-    void choose(const std::string& address);
+    void chooseConfiguration(const std::string& address);
     void waitForConfiguration();
     void checkNetwork();
-    void onProbe(bool reachable);
-    void onWatchdog();
+    void onNetworkChecked(bool reachable);
+    void onWatchdogTimer();
     void waitNetwork();
-    void stopWatching();
+    void stopNetworkChecks();
 
     // -- the stages of the update
-    void loadMissingPiece();
-    void request(const std::string& address, void (AssetUpdate::*next)(const std::string& body),
-                 rt::Http::Progress progress = {});
+    void startNextStage();
+    void sendRequest(const std::string& address, void (AssetUpdate::*next)(const std::string& body),
+                     rt::Http::Progress progress = {});
     void requestConfiguration();
     void onConfiguration(const std::string& body);
     void requestServerList();
@@ -71,43 +71,43 @@ private:
     void removeArchive();
     void saveServerList();
     void finish();
-    void failed();
-    void resumeLater();
+    void onFailed();
+    void retryLater();
 
-    static bool hasLocalList();  // true if the list of the installed assets exists and is valid
-    static bool isComplete();    // true if the assets for this version of the game are installed
-    static bool hasWantedSize(); // true if the installed pictures have the right size for this screen
-    void askForSpace();
-    void waitForSpace();
-    std::function<void()> spaceAnswer();
-    void onOverStorageSpace();
+    static bool hasLocalList();         // true if the list of the installed assets exists and is valid
+    static bool isComplete();           // true if the assets for this version of the game are installed
+    static bool hasWantedPictureSize(); // true if the installed pictures have the right size for this screen
+    void askForDiskSpace();
+    void waitForDiskSpace();
+    std::function<void()> diskSpaceAlertCallback();
+    void onDiskSpaceAlertClosed();
     void closeAlert();
-    void alert(const char* message, std::function<void()> answered = {});
-    std::string folderOfDevice() const; // returns the URL of the folder that contains the assets for this device
+    void showNoConnectionAlert(const char* message, std::function<void()> answered = {});
+    std::string assetFolderUrl() const;
 
-    LoadingPicture& picture_;
+    LoadingProgressView& progressView_;
     std::function<void()> onFinished_;
     std::map<std::string, std::unique_ptr<rt::Reachability>> pings_;
-    bool chosen_ = false;
-    std::unique_ptr<rt::Reachability> probe_;
-    bool probed_ = false; // true if the current connection check (`probe_`) has succeeded
-    rt::TimerId watchdog_ = 0, pause_ = 0;
+    bool hasChosenConfiguration_ = false;
+    std::unique_ptr<rt::Reachability> networkCheck_;
+    bool networkCheckSucceeded_ = false; // true if the current connection check (`networkCheck_`) has succeeded
+    rt::TimerId watchdogTimer_ = 0, retryTimer_ = 0;
     rt::RequestId request_ = 0;
-    double lastByte_ = 0; // rt::milliseconds() at the moment when the download last received data
-    std::string source_;  // address from which the configuration is loaded
+    double lastDataTime_ = 0; // rt::gameMilliseconds() at the moment when the download last received data
+    std::string configurationUrl_;
 
-    std::optional<AssetVersions> local_;
+    std::optional<AssetVersions> localList_;
     std::vector<std::string> archives_; // names of the archives to download
     // Tells whether the game waits until each downloaded file is on the disk. The first download does not wait (Sync::WithNext),
     // because this is faster. If the power fails, the next start downloads everything again.
-    rt::Files::Sync sync_ = rt::Files::Sync::Now;
-    std::size_t index_ = 0;
+    rt::Files::Sync fileSync_ = rt::Files::Sync::Now;
+    std::size_t archiveIndex_ = 0;
     double transferSize_ = 0; // size of the latest downloaded file in bytes
     int reportedProgress_ = 0;
-    int failures_ = 0; // number of consecutive failures
-    bool loading_ = false, finished_ = false, alerted_ = false, unpackingShown_ = false;
-    bool upToDate_ = false;      // true if the latest version of all assets is installed
-    bool waitsForSpace_ = false; // true while an alert asks the player to free disk space
+    int failureCount_ = 0; // number of consecutive failures
+    bool loading_ = false, finished_ = false, isNoConnectionAlertShown_ = false, unpackingShown_ = false;
+    bool upToDate_ = false;          // true if the latest version of all assets is installed
+    bool waitsForDiskSpace_ = false; // true while an alert asks the player to free disk space
     ZipManager zip_;
 };
 

@@ -21,7 +21,7 @@ std::optional<AssetVersions> AssetVersions::parse(std::string_view xml) {
     const rt::xml::Element* const version = root ? root->child("version") : nullptr;
     if (!version) return {};
     AssetVersions list;
-    list.pack_ = version->attribute("v");
+    list.listVersion_ = version->attribute("v");
     for (const rt::xml::Element& file : version->children) {
         if (file.name != "file") continue;
         const std::string name = file.attribute("name");
@@ -35,9 +35,9 @@ std::optional<AssetVersions> AssetVersions::parse(std::string_view xml) {
     return list;
 }
 
-std::vector<std::string> AssetVersions::changedSince(const AssetVersions& local) const {
+std::vector<std::string> AssetVersions::archivesChangedSince(const AssetVersions& local) const {
     std::vector<std::string> changed;
-    if (pack_ == local.pack_) return changed;
+    if (listVersion_ == local.listVersion_) return changed;
     for (const File& file : files_) {
         const auto known = std::ranges::find(local.files_, file.name, &File::name);
         if (known == local.files_.end() || known->version != file.version) changed.push_back(file.name);

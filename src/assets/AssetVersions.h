@@ -18,16 +18,16 @@ public:
     AssetVersions() = default;                                       // creates an empty list, as if no assets were installed
     static std::optional<AssetVersions> parse(std::string_view xml); // returns nullopt if the XML text is damaged
 
-    const std::string& pack() const { return pack_; } // returns the version of the file version.xml itself
+    const std::string& listVersion() const { return listVersion_; } // returns the version of the file version.xml itself
     const std::vector<File>& files() const { return files_; }
-    std::vector<std::string> changedSince(const AssetVersions& local) const;
+    std::vector<std::string> archivesChangedSince(const AssetVersions& local) const;
 
     // Returns false if an archive with this name could overwrite other files. An attacker may have changed the names in
     // version.xml.
     static bool isAllowed(std::string_view name);
 
 private:
-    std::string pack_ = "0.0";
+    std::string listVersion_ = "0.0";
     std::vector<File> files_;
 };
 

@@ -12,24 +12,24 @@
 namespace hollyfen {
 namespace {
 
-AssetsLoader::Settings readSettings() {
+AssetsLoader::HostSettings readHostSettings() {
     const rt::Value assets = ServerConfig::settings()["assets"];
     if (!assets.isRecord()) Log::e("[AssetsLoader] The record \"assets\" is missing in data/servers.json");
-    return {.config = assets["config"].text(),
-            .configBackup = assets["config_backup"].text(),
-            .base = assets["base"].text(),
+    return {.configAddress = assets["config"].text(),
+            .backupConfigAddress = assets["config_backup"].text(),
+            .defaultHostAddress = assets["base"].text(),
             .directory = assets["directory"].text(VersionGame::appVersionString()), // default: the version of the game
-            .directorySince = assets["directory_since"].text(),
-            .build = assets["build"].text(),
+            .directoryMinVersion = assets["directory_since"].text(),
+            .buildDirectory = assets["build"].text(),
             .configQuery = assets["config_query"].text()};
 }
 
-std::shared_ptr<AssetUpdate> update; // null if no update is running
+std::shared_ptr<AssetUpdate> runningUpdate; // null if no update is running
 
 } // namespace
 
-AssetsLoader::Settings& AssetsLoader::settings() {
-    static Settings settings = readSettings();
+AssetsLoader::HostSettings& AssetsLoader::hostSettings() {
+    static HostSettings settings = readHostSettings();
     return settings;
 }
 
@@ -38,16 +38,16 @@ rt::Dispatcher& AssetsLoader::dispatcher() {
     return dispatcher;
 }
 
-void AssetsLoader::init(LoadingPicture& picture) {
-    update = std::make_shared<AssetUpdate>(picture, [] {
-        rt::releaseLater(std::move(update)); // do not destroy the update now, because it has called this function
+void AssetsLoader::init(LoadingProgressView& picture) {
+    runningUpdate = std::make_shared<AssetUpdate>(picture, [] {
+        rt::releaseLater(std::move(runningUpdate)); // do not destroy the update now, because it has called this function
         dispatcher().dispatch(ASSETS_LOADER_COMPLETE);
         Shell::get().onLoadingStep("assets_complete");
     });
     // End an unfinished update when the game exits. Otherwise, the update would be destroyed too late, after other static
     // objects.
-    rt::app().on(rt::App::EXITING, update.get(), [] { rt::releaseLater(std::move(update)); });
-    update->start();
+    rt::app().on(rt::App::EXITING, runningUpdate.get(), [] { rt::releaseLater(std::move(runningUpdate)); });
+    runningUpdate->start();
 }
 
 } // namespace hollyfen

@@ -7,12 +7,12 @@
 namespace hollyfen {
 
 // Shows the progress of the asset update. The startup screen implements this interface.
-class LoadingPicture {
+class LoadingProgressView {
 public:
-    virtual ~LoadingPicture() = default;
-    virtual void setInfo(const std::string& text) = 0; // shows a status text, such as "Downloading updates"
-    virtual void setPercents(int percents) = 0;        // shows the progress as a percentage
-    virtual void setProgress(int frame) = 0;           // moves the progress bar; `frame` is a percentage from 1 to 100
+    virtual ~LoadingProgressView() = default;
+    virtual void setStatusText(const std::string& text) = 0; // shows a status text, such as "Downloading updates"
+    virtual void setProgressText(int percents) = 0;
+    virtual void setProgress(int frame) = 0; // moves the progress bar; `frame` is a percentage from 1 to 100
     virtual int progress() const = 0;
 };
 
@@ -23,17 +23,18 @@ public:
     static constexpr const char* ASSETS_LOADER_COMPLETE = "assetsLoaderComplete";
 
     // Where to find the assets. An address without a scheme such as "https:" is the path of a file that is shipped with the game.
-    struct Settings {
-        std::string config, configBackup; // addresses of the configuration, which contains the address of the assets' host
-        std::string base;                 // address of the assets' host if the configuration does not contain it
-        std::string directory;            // folder on the host; used only if the game's version is at least `directorySince`
-        std::string directorySince;
-        std::string build;
+    struct HostSettings {
+        std::string configAddress,
+            backupConfigAddress;        // addresses of the configuration, which contains the address of the assets' host
+        std::string defaultHostAddress; // address of the assets' host if the configuration does not contain it
+        std::string directory;          // folder on the host; used only if the game's version is at least `directoryMinVersion`
+        std::string directoryMinVersion;
+        std::string buildDirectory;
         std::string configQuery;
     };
-    static Settings& settings(); // initially the record `assets` from the server settings (data/servers.json)
+    static HostSettings& hostSettings(); // initially the record `assets` from the server settings (data/servers.json)
 
-    static void init(LoadingPicture& picture);
+    static void init(LoadingProgressView& picture);
     static rt::Dispatcher& dispatcher();
 };
 

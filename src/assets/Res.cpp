@@ -13,7 +13,7 @@ namespace {
 
 std::string skeletonFile(const std::string& name) { return "skeletons/" + name + ".json"; }
 
-const std::map<std::string, Res::Item>& predefined() {
+const std::map<std::string, Res::Item>& predefinedItems() {
     static const std::map<std::string, Res::Item> items{
         {"CauldronSkeletonJSON", {Res::Item::Kind::Data, skeletonFile("CauldronSkeletonJSON")}},
     };
@@ -29,7 +29,7 @@ rt::Value Res::getLevels() {
 }
 
 Res::Item Res::get(const std::string& name) {
-    if (const auto found = predefined().find(name); found != predefined().end()) return found->second;
+    if (const auto found = predefinedItems().find(name); found != predefinedItems().end()) return found->second;
     if (rt::layoutExists(name)) return {Item::Kind::Layout, name};
     if (rt::sound().exists(name)) return {Item::Kind::Sound, name};
     if (rt::bundle().exists(skeletonFile(name))) return {Item::Kind::Data, skeletonFile(name)};

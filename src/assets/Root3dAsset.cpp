@@ -21,32 +21,32 @@ namespace {
 
 constexpr const char* ALWAYS_HD_ATLASES[] = {Root3dAsset::ATLAS_MAP, Root3dAsset::ATLAS_BOSS, Root3dAsset::ATLAS_ICONS,
                                              Root3dAsset::ATLAS_HELPER};
-constexpr double smallScale = 0.5, smallMapScale = 0.68;
+constexpr double sdScale = 0.5, sdMapScale = 0.68;
 constexpr double fadeSeconds = 0.5;
 
-std::map<std::string, rt::AtlasPtr, std::less<>> atlases;
+std::map<std::string, rt::AtlasPtr, std::less<>> loadedAtlases;
 // Names of missing or damaged atlases. They are stored so that each of these atlases is logged only once.
-std::set<std::string, std::less<>> missing;
+std::set<std::string, std::less<>> missingAtlases;
 bool mapFontsLoaded = false;
 
-double scaleOf(std::string_view name) {
+double textureScale(std::string_view name) {
     if (Dim::HD || Root3dAsset::checkIfAlwaysHD(name)) return 1;
-    return Root3dAsset::checkMapAtlas(name) ? smallMapScale : smallScale;
+    return Root3dAsset::checkMapAtlas(name) ? sdMapScale : sdScale;
 }
 
-std::string fileOf(std::string_view name, const char* extension) {
+std::string assetFile(std::string_view name, const char* extension) {
     return "android/" + Root3dAsset::getPostfixDir(name) + "/" + std::string(name) + extension;
 }
 
-struct Damage : std::runtime_error { // thrown if an asset file is missing or damaged
+struct AssetError : std::runtime_error { // thrown if an asset file is missing or damaged
     using runtime_error::runtime_error;
 };
 
 rt::TexturePtr readTexture(const std::string& file, double scale) {
     const auto data = rt::storage().read(file);
-    if (!data) throw Damage(file + " cannot be read");
+    if (!data) throw AssetError(file + " cannot be read");
     const rt::TexturePtr texture = rt::Texture::fromAstc(*data, scale);
-    if (!texture) throw Damage(file + " is not a valid texture");
+    if (!texture) throw AssetError(file + " is not a valid texture");
     texture->onRestore([file](const rt::Texture& lost) {
         if (const auto again = rt::storage().read(file)) lost.uploadAstc(*again);
     });
@@ -61,7 +61,7 @@ void registerFont(const char* name, const char* atlas) {
     if (auto font = rt::makeBitmapFont(region, descriptor->second)) rt::registerBitmapFont(name, std::move(font));
 }
 
-void unloadLocations(std::string_view ending) {
+void unloadLocationPictures(std::string_view ending) {
     for (int location = 0; location <= Root3dAsset::MAP_ATLASES_LN; ++location)
         Root3dAsset::unloadAsset(Root3dAsset::TEXTURE_MAP_ + std::to_string(location) + std::string(ending));
 }
@@ -74,29 +74,29 @@ bool Root3dAsset::checkIfAlwaysHD(std::string_view name) {
 
 bool Root3dAsset::checkMapAtlas(std::string_view name) {
     if (name == TEXTURE_CLOUDS) return true;
-    for (int location = 1; location <= MAP_LOCATIONS; ++location)
+    for (int location = 1; location <= LOCATIONS_WITH_TEXTURES; ++location)
         if (name == TEXTURE_MAP_ + std::to_string(location)) return true;
     return false;
 }
 
 std::string Root3dAsset::getPostfixDir(std::string_view name) { return checkIfAlwaysHD(name) ? "HD" : postfixDir; }
-std::string Root3dAsset::descriptorFile(std::string_view name) { return fileOf(name, ".xml"); }
+std::string Root3dAsset::descriptorFile(std::string_view name) { return assetFile(name, ".xml"); }
 
-rt::AtlasPtr Root3dAsset::openAtlas(std::string_view name) {
-    if (const auto found = atlases.find(name); found != atlases.end()) return found->second;
-    const rt::TexturePtr texture = readTexture(fileOf(name, ".astc"), scaleOf(name));
+rt::AtlasPtr Root3dAsset::getAtlasOrThrow(std::string_view name) {
+    if (const auto found = loadedAtlases.find(name); found != loadedAtlases.end()) return found->second;
+    const rt::TexturePtr texture = readTexture(assetFile(name, ".astc"), textureScale(name));
     const auto descriptor = XMLArray.find(name);
     const auto atlas = std::make_shared<rt::Atlas>(std::string(name), texture,
                                                    descriptor == XMLArray.end() ? std::string() : descriptor->second);
-    missing.erase(std::string(name));
-    return atlases[std::string(name)] = atlas;
+    missingAtlases.erase(std::string(name));
+    return loadedAtlases[std::string(name)] = atlas;
 }
 
 rt::AtlasPtr Root3dAsset::getAtlas(std::string_view name) {
     try {
-        return openAtlas(name);
-    } catch (const Damage& damage) {
-        if (missing.insert(std::string(name)).second) {
+        return getAtlasOrThrow(name);
+    } catch (const AssetError& damage) {
+        if (missingAtlases.insert(std::string(name)).second) {
             Log::e("[Root3dAsset] getAtlas ::", damage);
             rt::storage().remove(AssetVersions::FILE_NAME);
         }
@@ -108,15 +108,15 @@ rt::AtlasPtr Root3dAsset::getAtlas(std::string_view name) {
 
 void Root3dAsset::unloadAsset(std::string_view name) {
     if (const auto single = textures.find(name); single != textures.end()) textures.erase(single);
-    if (const auto atlas = atlases.find(name); atlas != atlases.end()) atlases.erase(atlas);
+    if (const auto atlas = loadedAtlases.find(name); atlas != loadedAtlases.end()) loadedAtlases.erase(atlas);
 }
 
 void Root3dAsset::unloadRes_MAP() {
-    unloadLocations("");
+    unloadLocationPictures("");
     unloadMapBitmapFont();
 }
 
-void Root3dAsset::unloadRes_BLUR() { unloadLocations("_blur"); }
+void Root3dAsset::unloadRes_BLUR() { unloadLocationPictures("_blur"); }
 
 void Root3dAsset::unloadRes_GAME() {
     unloadGameBitmapFont();
@@ -156,7 +156,7 @@ void Root3dAsset::fadeInFromScreen(const rt::Bitmap& picture) {
     const auto image = rt::stage().overlay().add(rt::make<rt::Picture>(rt::Texture::fromBitmap(picture)));
     // Hide the picture if the window is resized, because the picture no longer fits the window.
     rt::stage().on(rt::Stage::RESIZE, image.get(), [image = image.get()] { image->setVisible(false); });
-    rt::clock().tween(image.get(), fadeSeconds).fadeTo(0).onComplete(rt::forever(), [image = image.get()] {
+    rt::clock().tween(image.get(), fadeSeconds).fadeTo(0).onComplete(rt::permanentOwner(), [image = image.get()] {
         image->removeFromParent(true);
         DimensionManager::turnOnAutoOrient();
         Shell::get().onLauncherFaded();

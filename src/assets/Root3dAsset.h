@@ -44,7 +44,8 @@ public:
     static constexpr const char* MAP_WITE_FONT = "fontMapWite";
     static constexpr const char* EXTRA_VALUE_FONT = "ExtrValFont";
 
-    static constexpr int MAP_LOCATIONS = 15; // the assets contain files for this many locations, even if the map has fewer
+    static constexpr int LOCATIONS_WITH_TEXTURES =
+        15; // the assets contain files for this many locations, even if the map has fewer
     // When the player leaves the map, the pictures of all locations up to this number are unloaded, if they exist.
     static constexpr int MAP_ATLASES_LN = 20;
 
@@ -58,8 +59,7 @@ public:
     // Loads the atlas if necessary. If it is missing or damaged, returns null, and the next asset update downloads all assets
     // again.
     static rt::AtlasPtr getAtlas(std::string_view name);
-    // Like getAtlas(), but throws an exception if the atlas cannot be loaded.
-    static rt::AtlasPtr openAtlas(std::string_view name);
+    static rt::AtlasPtr getAtlasOrThrow(std::string_view name);
     static void unloadAsset(std::string_view name);
 
     static std::string getPostfixDir(std::string_view name);

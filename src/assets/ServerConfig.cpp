@@ -15,17 +15,19 @@
 namespace hollyfen {
 namespace {
 
-rt::Value shipped() { return rt::json::parse(rt::bundle().read("data/servers.json").value_or("")).value_or(rt::Value::record()); }
+rt::Value shippedSettings() {
+    return rt::json::parse(rt::bundle().read("data/servers.json").value_or("")).value_or(rt::Value::record());
+}
 
-rt::Value& present() {
-    static rt::Value settings = shipped();
+rt::Value& currentSettings() {
+    static rt::Value settings = shippedSettings();
     return settings;
 }
 
-void layOver(rt::Value base, const rt::Value& own) {
+void mergeInto(rt::Value base, const rt::Value& own) {
     for (const auto& [name, value] : own.members()) {
         if (value.isRecord() && base[name].isRecord())
-            layOver(base[name], value);
+            mergeInto(base[name], value);
         else
             base.set(name, value.copy());
     }
@@ -33,29 +35,29 @@ void layOver(rt::Value base, const rt::Value& own) {
 
 } // namespace
 
-const rt::Value& ServerConfig::settings() { return present(); }
+const rt::Value& ServerConfig::settings() { return currentSettings(); }
 
-bool ServerConfig::trusts(const std::string& address) { return rt::Address(address).isSecure(); }
+bool ServerConfig::isTrusted(const std::string& address) { return rt::Address(address).isSecure(); }
 
-std::string ServerConfig::remoteConfig() {
+std::string ServerConfig::remoteConfigUrl() {
     const std::string own = settings()["remote_config"].text(), ofAssets = settings()["assets"]["config"].text();
     const std::string& address = own.empty() ? ofAssets : own;
-    if (trusts(address)) return address;
+    if (isTrusted(address)) return address;
     if (rt::Address(address).isWebPage())
         Log::e("[ServerConfig] New server addresses are not loaded, because this address does not use HTTPS:",
                rt::withoutQuery(address));
     return {};
 }
 
-rt::Value ServerConfig::with(const rt::Value& newer) {
+rt::Value ServerConfig::settingsWith(const rt::Value& newer) {
     rt::Value all = settings().copy();
-    layOver(all, newer);
+    mergeInto(all, newer);
     return all;
 }
 
-void ServerConfig::use(const rt::Value& own) {
-    present() = shipped();
-    layOver(present(), own);
+void ServerConfig::useSettings(const rt::Value& own) {
+    currentSettings() = shippedSettings();
+    mergeInto(currentSettings(), own);
 }
 
 void ServerConfig::useFile(const std::string& path) {
@@ -68,10 +70,10 @@ void ServerConfig::useFile(const std::string& path) {
     if (!own.isRecord())
         throw std::runtime_error("The settings file " + path + " does not contain a JSON record" +
                                  (error.empty() ? "" : ": " + error));
-    use(own);
+    useSettings(own);
 }
 
-void ServerConfig::choose(std::vector<std::string>& arguments) {
+void ServerConfig::useFileFromOptions(std::vector<std::string>& arguments) {
     const auto option = std::ranges::find(arguments, "--servers");
     if (option == arguments.end()) {
         if (const char* const path = std::getenv("HOLLYFEN_SERVERS"); path && *path) useFile(path);

@@ -7,27 +7,27 @@
 
 namespace hollyfen {
 
-// The settings of the game's servers, such as addresses and keys. A settings file (see `choose`) can replace the defaults in
-// data/servers.json.
+// The settings of the game's servers, such as addresses and keys. A settings file (see `useFileFromOptions`) can replace the
+// defaults in data/servers.json.
 class ServerConfig {
 public:
     static const rt::Value& settings();
     // Returns true if a configuration from `address` may change the servers' addresses. Unencrypted HTTP is not allowed, because
     // an attacker could redirect the players' saves.
-    static bool trusts(const std::string& address);
+    static bool isTrusted(const std::string& address);
     // Returns the URL of a configuration that can contain new addresses of servers. Empty: there is no such configuration.
-    static std::string remoteConfig();
+    static std::string remoteConfigUrl();
 
     // Returns a copy of the settings in which the members of `newer` replace the old values.
-    static rt::Value with(const rt::Value& newer);
+    static rt::Value settingsWith(const rt::Value& newer);
 
     // Replaces the current settings with `own`. Settings that are missing in `own` get the values from data/servers.json.
-    static void use(const rt::Value& own);
+    static void useSettings(const rt::Value& own);
     // Uses the settings in a file. Throws a std::runtime_error if the file cannot be used.
     static void useFile(const std::string& path);
     // Calls `useFile` for the file in the option "--servers FILE" or in the environment variable HOLLYFEN_SERVERS. Removes the
     // option from `arguments`.
-    static void choose(std::vector<std::string>& arguments);
+    static void useFileFromOptions(std::vector<std::string>& arguments);
 };
 
 } // namespace hollyfen

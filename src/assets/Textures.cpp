@@ -11,7 +11,7 @@ rt::TexturePtr textureOf(std::string_view atlas, std::string_view name) {
 
 std::vector<rt::TexturePtr> framesOf(std::string_view atlas, std::string_view prefix) {
     const rt::AtlasPtr pictures = Root3dAsset::getAtlas(atlas);
-    return pictures ? pictures->all(prefix) : std::vector<rt::TexturePtr>();
+    return pictures ? pictures->findAll(prefix) : std::vector<rt::TexturePtr>();
 }
 
 } // namespace hollyfen

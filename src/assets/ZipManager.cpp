@@ -10,7 +10,7 @@ namespace hollyfen {
 
 bool ZipManager::isAllowed(std::string_view name) {
     if (!isFile(name)) return true; // a name without a dot is treated as a folder, and folders are never written
-    if (!name.starts_with(FOLDER) || name.find('\\') != name.npos || name.find(':') != name.npos) return false;
+    if (!name.starts_with(ASSET_FOLDER) || name.find('\\') != name.npos || name.find(':') != name.npos) return false;
     for (std::size_t from = 0; from <= name.size();) {
         const std::size_t slash = std::min(name.find('/', from), name.size());
         if (name.substr(from, slash - from) == "..") return false;
@@ -20,15 +20,15 @@ bool ZipManager::isAllowed(std::string_view name) {
 }
 
 void ZipManager::setupZip(std::string file, rt::Files::Sync sync) {
-    file_ = std::move(file);
-    sync_ = sync;
+    archiveFile_ = std::move(file);
+    fileSync_ = sync;
     bytes = 0;
-    visited_ = 0;
-    writing_ = 0;
-    ++archive_;
+    entryIndex_ = 0;
+    pendingWrites_ = 0;
+    ++archiveNumber_;
     entries_.clear();
-    const auto archive = rt::storage().read(file_);
-    const auto names = archive ? rt::zip::names(*archive) : std::nullopt;
+    const auto archive = rt::storage().read(archiveFile_);
+    const auto names = archive ? rt::zip::entryNames(*archive) : std::nullopt;
     if (!names) return fail("this file is not a ZIP archive");
     if (!std::ranges::all_of(*names, isAllowed)) return fail("this archive contains a path outside the assets folder");
     auto entries = rt::zip::read(*archive);
@@ -38,47 +38,47 @@ void ZipManager::setupZip(std::string file, rt::Files::Sync sync) {
 }
 
 void ZipManager::onFrame() {
-    if (visited_ < entries_.size())
-        if (rt::zip::Entry& entry = entries_[visited_++]; !entry.folder && isFile(entry.name)) write(entry);
-    finishWhenDone();
+    if (entryIndex_ < entries_.size())
+        if (rt::zip::Entry& entry = entries_[entryIndex_++]; !entry.folder && isFile(entry.name)) write(entry);
+    finishIfDone();
 }
 
 void ZipManager::write(rt::zip::Entry& entry) {
-    ++writing_;
+    ++pendingWrites_;
     const double size = double(entry.data.size());
-    const auto done = [this, size, archive = archive_](bool written) {
-        if (archive != archive_) return;
-        --writing_;
+    const auto done = [this, size, archive = archiveNumber_](bool written) {
+        if (archive != archiveNumber_) return;
+        --pendingWrites_;
         if (!written) return fail("a file from this archive cannot be written", DISK_FULL);
         bytes += size;
-        finishWhenDone();
+        finishIfDone();
     };
-    rt::storage().writeLater(entry.name, std::move(entry.data), this, done, sync_);
+    rt::storage().writeLater(entry.name, std::move(entry.data), this, done, fileSync_);
 }
 
-void ZipManager::finishWhenDone() {
-    if (visited_ < entries_.size() || writing_ > 0) return;
+void ZipManager::finishIfDone() {
+    if (entryIndex_ < entries_.size() || pendingWrites_ > 0) return;
     rt::stage().off(rt::DisplayObject::FRAME, this, &ZipManager::onFrame);
     entries_.clear();
     dispatcher.dispatch(ZIP_COMPLETE);
 }
 
 void ZipManager::fail(const std::string& reason, const char* event) {
-    Log::e("[ZipManager]", file_, "::", reason);
+    Log::e("[ZipManager]", archiveFile_, "::", reason);
     rt::stage().off(rt::DisplayObject::FRAME, this, &ZipManager::onFrame);
     entries_.clear();
-    ++archive_;
+    ++archiveNumber_;
     dispatcher.dispatch(event);
 }
 
 void ZipManager::deleteZip() {
-    if (!rt::storage().remove(file_)) Log::w("[ZipManager] deleteZip ::", file_, "cannot be deleted");
+    if (!rt::storage().remove(archiveFile_)) Log::w("[ZipManager] deleteZip ::", archiveFile_, "cannot be deleted");
 }
 
 void ZipManager::clearZip() {
     rt::stage().off(rt::DisplayObject::FRAME, this, &ZipManager::onFrame);
-    dispatcher.offAll();
-    end();
+    dispatcher.removeAllListeners();
+    stopCallbacks();
 }
 
 } // namespace hollyfen

@@ -15,10 +15,10 @@ public:
     static constexpr const char* ZIP_COMPLETE = "zipComplete"; // all files have been unpacked
     static constexpr const char* ZIP_ERROR = "zipError";       // damaged archive or forbidden path; no other event follows
     static constexpr const char* DISK_FULL = "diskFull";       // a file could not be written; no other event follows
-    static constexpr const char* FOLDER = "android/";          // all assets are in this folder
+    static constexpr const char* ASSET_FOLDER = "android/";    // all assets are in this folder
 
     rt::Dispatcher dispatcher;
-    double bytes = 0; // number of bytes that have been unpacked from the current archive so far
+    double bytes = 0; // unpacked from the current archive so far
 
     void setupZip(std::string file, rt::Files::Sync sync);
     void deleteZip();
@@ -29,17 +29,17 @@ private:
     static bool isAllowed(std::string_view name);
     void onFrame();
     void write(rt::zip::Entry& entry);
-    void finishWhenDone();
+    void finishIfDone();
     void fail(const std::string& reason, const char* event = ZIP_ERROR);
 
-    std::string file_;
-    rt::Files::Sync sync_ = rt::Files::Sync::Now; // Now: wait until each unpacked file has reached the disk
+    std::string archiveFile_;
+    rt::Files::Sync fileSync_ = rt::Files::Sync::Now; // Now: wait until each unpacked file has reached the disk
     std::vector<rt::zip::Entry> entries_;
-    std::size_t visited_ = 0;
-    int writing_ = 0;
+    std::size_t entryIndex_ = 0;
+    int pendingWrites_ = 0;
     // Serial number of the current archive. Files are written in the background, so a file of an earlier archive may be finished
     // late. The serial number shows that this file does not belong to the current archive.
-    int archive_ = 0;
+    int archiveNumber_ = 0;
 };
 
 } // namespace hollyfen

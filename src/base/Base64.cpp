@@ -10,11 +10,11 @@ namespace {
 
 constexpr std::string_view alphabet = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 constexpr int lineLength = 76;
-constexpr int foreign = -1;
+constexpr int invalidCharacter = -1;
 
-constexpr std::array<int, 256> values = [] {
+constexpr std::array<int, 256> characterValues = [] {
     std::array<int, 256> table{};
-    table.fill(foreign);
+    table.fill(invalidCharacter);
     for (std::size_t i = 0; i < alphabet.size(); ++i) table[static_cast<unsigned char>(alphabet[i])] = int(i);
     return table;
 }();
@@ -49,8 +49,8 @@ std::string Base64::Decode(std::string_view text) {
     std::uint32_t bits = 0;
     int held = 0; // number of bits that are decoded but not yet in `bytes`
     for (const char character : text) {
-        const int value = values[static_cast<unsigned char>(character)];
-        if (value == foreign) continue;
+        const int value = characterValues[static_cast<unsigned char>(character)];
+        if (value == invalidCharacter) continue;
         bits = bits << 6 | std::uint32_t(value);
         held += 6;
         if (held < 8) continue;

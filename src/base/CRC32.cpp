@@ -5,7 +5,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::array<std::uint32_t, 256> table = [] {
+constexpr std::array<std::uint32_t, 256> checkSumTable = [] {
     std::array<std::uint32_t, 256> all{};
     for (std::uint32_t i = 0; i < 256; ++i) {
         std::uint32_t value = i;
@@ -19,7 +19,7 @@ constexpr std::array<std::uint32_t, 256> table = [] {
 
 std::uint32_t CRC32::checkSum(std::string_view bytes) {
     std::uint32_t sum = ~0u;
-    for (const char byte : bytes) sum = table[(sum ^ static_cast<unsigned char>(byte)) & 0xff] ^ sum >> 8;
+    for (const char byte : bytes) sum = checkSumTable[(sum ^ static_cast<unsigned char>(byte)) & 0xff] ^ sum >> 8;
     return ~sum;
 }
 

@@ -19,9 +19,10 @@ public:
     static inline rt::Rect guiRect;
     // The screen's aspect ratio (long side to short side) divided by 3:2. Below 1 if the screen is closer to a square than 3:2.
     static inline double fitScale = 1;
-    static constexpr int SOC_W = 760, SOC_H = 650;     // a portrait screen is always SOC_W interface units wide
-    static inline int H_S = SOC_H, W_S = SOC_W;        // size of the screen in interface units, rounded down
-    static inline rt::Rect screen{0, 0, SOC_W, SOC_H}; // exact size in interface units; use it to cover the whole screen
+    static constexpr int SOC_W = 760, SOC_H = 650; // a portrait screen is always SOC_W interface units wide
+    static inline int H_S = SOC_H, W_S = SOC_W;    // size of the screen in interface units, rounded down
+    // The exact size in interface units. Use it to cover the whole screen.
+    static inline rt::Rect screen{0, 0, SOC_W, SOC_H};
     static inline int H = SOC_H, W = SOC_W;
     static inline std::string orientation = "DimensionManager.LANDSCAPE"; // DimensionManager::LANDSCAPE or PORTRAIT
     static inline bool tablet = false; // true if the screen's short side is longer than 3 inches

@@ -20,10 +20,10 @@ constexpr std::int64_t megabyte = 1 << 20;
 class TouchBlocker : public rt::Quad {
 public:
     TouchBlocker() : Quad(1, 1, 0xff0000) { setAlpha(0); }
-    DisplayObject* hitTest(rt::Point) override { return hittable() ? this : nullptr; }
+    DisplayObject* hitTest(rt::Point) override { return canBeHit() ? this : nullptr; }
 };
 rt::Weak<TouchBlocker> touchBlocker;
-rt::TimerId release = 0;
+rt::TimerId touchUnblockTimer = 0;
 
 } // namespace
 
@@ -53,7 +53,7 @@ bool GameUtils::isAvailableStorageSpace(std::int64_t bytes, std::function<void()
         return true;
     }
     Log::add("[GameUtils] isAvailableStorageSpace :: Disk is full!", figures);
-    StorageAlerts::diskFull(need, std::move(onRefresh));
+    StorageAlerts::showDiskFull(need, std::move(onRefresh));
     return false;
 }
 
@@ -61,18 +61,18 @@ void GameUtils::deactivateGlobalTouch(double milliseconds) {
     Log::add("[GameUtils] deactivateGlobalTouch :: Touch quad is", bool(touchBlocker));
     if (touchBlocker) return;
     touchBlocker = rt::stage().content().add(rt::make<TouchBlocker>()).get();
-    if (milliseconds > 0) release = rt::timers().after(milliseconds, touchBlocker.get(), activateGlobalTouch);
+    if (milliseconds > 0) touchUnblockTimer = rt::timers().after(milliseconds, touchBlocker.get(), activateGlobalTouch);
 }
 
 void GameUtils::activateGlobalTouch() {
     Log::add("[GameUtils] activateGlobalTouch :: Touch quad is", bool(touchBlocker));
     if (!touchBlocker) return;
-    rt::timers().cancel(release);
+    rt::timers().cancel(touchUnblockTimer);
     touchBlocker->dispose();
 }
 
-int GameUtils::getRandom(double max, double min) { return int(std::floor(rt::visualRandom().unit() * max + min + 0.5)); }
+int GameUtils::getRandom(double max, double min) { return int(std::floor(rt::visualRandom().fraction() * max + min + 0.5)); }
 
-int GameUtils::randomize() { return rt::visualRandom().unit() > 0.5 ? 1 : -1; }
+int GameUtils::randomize() { return rt::visualRandom().fraction() > 0.5 ? 1 : -1; }
 
 } // namespace hollyfen

@@ -17,7 +17,7 @@ public:
     static constexpr const char* AUTH_OK = "auth_ok";
     static constexpr const char* UPDATE_USER = "update_user";                   // data: the player's record; may be absent
     static constexpr const char* UPDATE_USER_BOOSTERS = "update_user_boosters"; // data: list of boosters; may be absent
-    static constexpr const char* UPDATE_STOCK = "update_stock"; // a sale in the shop may have begun, changed or ended
+    static constexpr const char* UPDATE_SALES = "update_stock"; // a sale in the shop may have begun, changed or ended
     static constexpr const char* LANG_READY = "lang_ready";
     static constexpr const char* FRIEND_COLLECTED = "friend_collected";
     // A friend who was stuck on a level is no longer stuck. Data: a record with the friend's `id`.
@@ -25,8 +25,8 @@ public:
     static constexpr const char* JAMMED_FRIENDS_UPDATED = "jammed_friends_updated";
     static constexpr const char* APP_PRODUCTS_LOADED = "app_products_loaded";
     static constexpr const char* PRELOADER_END = "preloader_end";
-    // The next four events are not dispatched on a global dispatcher. QuestManager itself dispatches QUEST, and NetworkChecker
-    // itself dispatches STARTED_NET_CKECKING. The other two events are never dispatched.
+    // The next four events are not dispatched on a global dispatcher. QuestManager itself dispatches QUEST, and
+    // NetworkChecker itself dispatches STARTED_NET_CKECKING. The other two events are never dispatched.
     static constexpr const char* V_ACTION_CHANGE = "v_action_change";
     static constexpr const char* QUEST = "quest";
     static constexpr const char* NET_CHECKED = "net_checked";

@@ -16,7 +16,7 @@ public:
     OwnedCall(std::nullptr_t) {}
     OwnedCall(const rt::Owner* owner, std::function<void(Args...)> call) : owner_(rt::refOf(owner)), call_(std::move(call)) {}
     template <class F>
-    requires std::is_convertible_v<F, void (*)(Args...)> OwnedCall(F function) : OwnedCall(rt::forever(), function) {}
+    requires std::is_convertible_v<F, void (*)(Args...)> OwnedCall(F function) : OwnedCall(rt::permanentOwner(), function) {}
 
     explicit operator bool() const { return call_ && owner_.alive(); }
     void operator()(Args... args) const {

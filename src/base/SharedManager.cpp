@@ -15,37 +15,36 @@
 namespace hollyfen {
 namespace {
 
-// Names of all data stores that are open.
-std::set<std::string, std::less<>> opened;
+std::set<std::string, std::less<>> openedStores;
 
 // Login records contain tokens. Therefore they are saved with rt::secrets(), not in the normal stores.
 struct Login {
     rt::Value record = rt::Value::record();
-    std::string saved; // the JSON text that was last saved
+    std::string savedText; // the JSON text that was last saved
 };
 std::map<std::string, Login, std::less<>> logins;
 
-bool holdsLogin(std::string_view store) { return store == "_vkmconnect" || store == "_okmconnect"; }
+bool isLoginStore(std::string_view store) { return store == "_vkmconnect" || store == "_okmconnect"; }
 
 rt::Value loginRecord(std::string_view store) {
     if (const auto found = logins.find(store); found != logins.end()) return found->second.record;
     Login login;
-    login.saved = rt::secrets().get(store);
-    if (const auto record = rt::json::parse(login.saved); record && record->isRecord()) login.record = *record;
+    login.savedText = rt::secrets().get(store);
+    if (const auto record = rt::json::parse(login.savedText); record && record->isRecord()) login.record = *record;
     return logins.emplace(store, std::move(login)).first->second.record;
 }
 
 void saveLogins() {
     for (auto& [store, login] : logins) {
         const std::string text = login.record.empty() ? std::string() : rt::json::write(login.record);
-        if (text == login.saved) continue;
+        if (text == login.savedText) continue;
         rt::secrets().set(store, text);
-        login.saved = text;
+        login.savedText = text;
     }
 }
 
 void clearStore(std::string_view store) {
-    if (!holdsLogin(store)) return rt::stores().clear(store);
+    if (!isLoginStore(store)) return rt::stores().clear(store);
     loginRecord(store).clear();
     saveLogins();
 }
@@ -66,8 +65,8 @@ void SharedManager::init() {
 }
 
 rt::Value SharedManager::getStoreData(std::string_view store) {
-    if (!opened.contains(store)) opened.emplace(store);
-    return holdsLogin(store) ? loginRecord(store) : rt::stores().open(store);
+    if (!openedStores.contains(store)) openedStores.emplace(store);
+    return isLoginStore(store) ? loginRecord(store) : rt::stores().open(store);
 }
 
 rt::Value SharedManager::getSetting(std::string_view store, std::string_view key) { return getStoreData(store)[key]; }
@@ -88,7 +87,7 @@ bool SharedManager::hasData(std::string_view store, std::string_view key) { retu
 
 void SharedManager::clear(std::string_view store) {
     if (rt::utf8::lower(store) == "all") {
-        for (const std::string& name : opened) clearStore(name);
+        for (const std::string& name : openedStores) clearStore(name);
     } else {
         getStoreData(store); // opens the store, so that a later clear("all") includes it
         clearStore(store);
@@ -100,18 +99,18 @@ void SharedManager::flushData() {
     static bool told = false; // true if an alert has already told the player that saving fails
     if (rt::stores().flush()) return void(told = false);
     // The changes that could not be written stay in memory until the next flush.
-    for (const std::string& name : opened)
-        if (!holdsLogin(name))
+    for (const std::string& name : openedStores)
+        if (!isLoginStore(name))
             Log::add("[SharedManager] flushData :: ERROR PENDING", name, ", size =", sizeText(rt::stores().size(name)));
     if (std::exchange(told, true)) return;
     switch (rt::stores().flushError()) {
     case rt::Stores::FlushError::FullDisk:
-        return StorageAlerts::diskFull(GameUtils::STORAGE_RESERVE, [] {
+        return StorageAlerts::showDiskFull(GameUtils::STORAGE_RESERVE, [] {
             flushData();
             told = false; // show the alert again if a later flush fails
         });
-    case rt::Stores::FlushError::ReadOnly: return StorageAlerts::cannotSave();
-    case rt::Stores::FlushError::Locked: return StorageAlerts::saveLocked();
+    case rt::Stores::FlushError::ReadOnly: return StorageAlerts::showCannotSave();
+    case rt::Stores::FlushError::Locked: return StorageAlerts::showSaveLocked();
     }
 }
 

@@ -14,16 +14,17 @@ public:
     static constexpr const char* RESIZE_RECALCULATION_COMPLETE = "resize_recalculation_complete";
     static constexpr const char* SCREEN_CLOSED = "screen_left";
 
-    static Shell& get() { return *present(); }
-    static void set(Shell& shell) { present() = &shell; } // `shell` must never be destroyed
+    static Shell& get() { return *currentShell(); }
+    static void set(Shell& shell) { currentShell() = &shell; } // `shell` must never be destroyed
     virtual ~Shell() = default;
 
     // -- screens
 
-    virtual rt::Dispatcher& application() { return nobody_; } // dispatches RESIZE_RECALCULATION_COMPLETE and SCREEN_CLOSED
-    virtual bool isPlaying() const { return false; }          // true while a level or the mini-game is on the screen
-    virtual bool blocksRotation() const { return false; }     // true while the screen must not be rotated
-    virtual void freezeAll() {}                               // disables touches on the map behind the windows
+    // Dispatches RESIZE_RECALCULATION_COMPLETE and SCREEN_CLOSED.
+    virtual rt::Dispatcher& applicationDispatcher() { return defaultDispatcher_; }
+    virtual bool isPlaying() const { return false; }      // true while a level or the mini-game is on the screen
+    virtual bool blocksRotation() const { return false; } // true while the screen must not be rotated
+    virtual void freezeAll() {}                           // disables touches on the map behind the windows
     virtual void unfreezeAll() {}
     virtual void onLauncherFaded() {}
     virtual void refreshLoginPanel() {} // called when the player may have cancelled a login
@@ -31,23 +32,23 @@ public:
     // Some layouts contain elements that only the game can create. If one of these functions returns null, the element is left
     // out.
     virtual rt::DisplayPtr loginPanel() { return nullptr; }
-    virtual rt::DisplayPtr countersPlate() { return nullptr; }
+    virtual rt::DisplayPtr createCountersPlate() { return nullptr; }
 
     // -- windows
 
     virtual bool blocksNewWindows() const { return false; }
-    virtual bool refusesHideAll() const { return false; }
+    virtual bool blocksHideAll() const { return false; }
     virtual void onWindowBuilt() {} // called when a window was built or rebuilt
     virtual void onWindowShown() {}
-    virtual void onWindowLeft(const std::string& /*className*/) {} // a window has closed; called before its `onHideComplete`
-    virtual void onAllHidden() {}
-    virtual void onShade(bool /*onScreen*/) {}
+    virtual void onWindowClosed(const std::string& /*className*/) {} // a window has closed; called before its `onHideComplete`
+    virtual void onAllWindowsHidden() {}
+    virtual void onShadeToggled(bool /*onScreen*/) {}
 
     // -- the player and the servers
 
     virtual int playerLevel() const { return 1; }
     virtual std::string networkLanguage() const { return {}; } // the player's language in the social network; empty for a guest
-    virtual std::string languageServer() const { return {}; }
+    virtual std::string languageServerUrl() const { return {}; }
     virtual bool isOnline() const { return true; }
 
     // -- the start of the game
@@ -57,13 +58,13 @@ public:
     virtual void onFirstLaunch() {}
 
 private:
-    static Shell*& present() {
+    static Shell*& currentShell() {
         static Shell* const bare = new Shell; // never destroyed, because a window may outlive all static objects
         static Shell* shell = bare;
         return shell;
     }
 
-    rt::Dispatcher nobody_;
+    rt::Dispatcher defaultDispatcher_;
 };
 
 } // namespace hollyfen

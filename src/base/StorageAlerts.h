@@ -12,12 +12,12 @@ class StorageAlerts {
 public:
     StorageAlerts() = delete;
 
-    static void diskFull(std::int64_t bytesNeeded,
-                         std::function<void()> refresh); // calls `refresh` when the player closes the alert
-    static void cannotSave();
-    static void cannotStart(const std::string& folder, std::function<void()> answered); // shown if `folder` is not writable
-    static void saveDamaged();
-    static void saveLocked();
+    // Calls `refresh` when the player closes the alert.
+    static void showDiskFull(std::int64_t bytesNeeded, std::function<void()> refresh);
+    static void showCannotSave();
+    static void showCannotStart(const std::string& folder, std::function<void()> answered); // shown if `folder` is not writable
+    static void showSaveDamaged();
+    static void showSaveLocked();
 };
 
 } // namespace hollyfen

@@ -12,27 +12,27 @@ namespace hollyfen {
 namespace {
 
 struct Entry {
-    double remaining = 0; // number of frames until the call, at BASE_FPS frames per second
+    double framesLeft = 0; // at BASE_FPS frames per second
     rt::OwnerRef owner;
-    std::function<void()> call; // empty after the call was made or dropped; walk() then removes the entry
+    std::function<void()> call; // empty after the call was made or dropped; runDueCalls() then removes the entry
     TimeoutUtil::OnClear onClear = TimeoutUtil::OnClear::Drop;
 };
 std::vector<Entry> queue;
-// Game step in which walk() last ran. walk() runs only once per step, even if several TimeoutUtil objects call it.
-std::uint64_t walkedIn = 0;
+// Game step in which runDueCalls() last ran. runDueCalls() runs only once per step, even if several TimeoutUtil objects call it.
+std::uint64_t lastRunStep = 0;
 
-void walk() {
-    if (std::exchange(walkedIn, rt::steps::current()) == rt::steps::current()) return;
+void runDueCalls() {
+    if (std::exchange(lastRunStep, rt::steps::current()) == rt::steps::current()) return;
     const double step = double(TimeoutUtil::BASE_FPS) / std::max(1, int(TimeoutUtil::frameRate));
     const std::size_t count = queue.size(); // the calls below may add entries, whose countdown starts in the next step
     for (std::size_t i = 0; i < count; ++i) {
-        if (queue[i].remaining > 0) {
-            queue[i].remaining -= step;
+        if (queue[i].framesLeft > 0) {
+            queue[i].framesLeft -= step;
             continue;
         }
         // Move the entry out of the queue before its call is made, because the call may add entries and so reallocate the queue.
         const Entry due = std::exchange(queue[i], {});
-        if (due.call && due.owner) rt::guarded("frame-counted delay", due.call);
+        if (due.call && due.owner) rt::runGuarded("frame-counted delay", due.call);
     }
     std::erase_if(queue, [](const Entry& entry) { return !entry.call; });
 }
@@ -41,22 +41,22 @@ void walk() {
 
 void TimeoutUtil::timeout(rt::Owner* owner, int frames, std::function<void()> call, OnClear onClear) {
     queue.push_back({double(frames), rt::refOf(owner), std::move(call), onClear});
-    whilePending().init();
+    sharedInstance().init();
 }
 
 void TimeoutUtil::clearQueue() {
-    for (Entry& entry : queue) // only empty the entries instead of erasing them, because walk() may be running
+    for (Entry& entry : queue) // only empty the entries instead of erasing them, because runDueCalls() may be running
         if (entry.onClear == OnClear::Drop) entry = {};
 }
 
 void TimeoutUtil::init() { rt::stage().on(rt::DisplayObject::FRAME, this, &TimeoutUtil::onFrame); }
 
 void TimeoutUtil::onFrame() {
-    walk();
-    if (queue.empty() && this == &whilePending()) rt::stage().off(rt::DisplayObject::FRAME, this, &TimeoutUtil::onFrame);
+    runDueCalls();
+    if (queue.empty() && this == &sharedInstance()) rt::stage().off(rt::DisplayObject::FRAME, this, &TimeoutUtil::onFrame);
 }
 
-TimeoutUtil& TimeoutUtil::whilePending() {
+TimeoutUtil& TimeoutUtil::sharedInstance() {
     static TimeoutUtil instance;
     return instance;
 }

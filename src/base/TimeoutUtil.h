@@ -24,7 +24,7 @@ public:
 
 private:
     // Returns the shared instance, which receives the event FRAME only while a delayed call is waiting.
-    static TimeoutUtil& whilePending();
+    static TimeoutUtil& sharedInstance();
     void onFrame();
 };
 

@@ -17,7 +17,7 @@ void TweenHelper::animateTo(rt::DisplayObject& object, double seconds, const Ope
                             std::function<void()> onComplete) {
     rt::Tween& tween = rt::clock().tween(&object, seconds, ease);
     if (operations.moveTo) tween.moveTo(operations.moveTo->x, operations.moveTo->y);
-    if (operations.scaleTo) tween.scale(*operations.scaleTo);
+    if (operations.scaleTo) tween.scaleTo(*operations.scaleTo);
     if (operations.fadeTo) tween.fadeTo(*operations.fadeTo);
     if (onComplete) tween.onComplete(std::move(onComplete));
 }

@@ -10,7 +10,7 @@ const std::string& VersionGame::appVersionString() {
     return version;
 }
 
-std::string VersionGame::numeric(const std::string& dotted) {
+std::string VersionGame::toNumericVersion(const std::string& dotted) {
     std::string result;
     for (std::size_t from = 0; from <= dotted.size();) {
         const std::size_t dot = std::min(dotted.find('.', from), dotted.size());
@@ -26,7 +26,7 @@ std::string VersionGame::numeric(const std::string& dotted) {
 }
 
 const std::string& VersionGame::getVersion() {
-    static const std::string version = numeric(appVersionString());
+    static const std::string version = toNumericVersion(appVersionString());
     return version;
 }
 
@@ -37,7 +37,7 @@ std::string VersionGame::doAntiCache(const std::string& url) {
 }
 
 std::string VersionGame::getPlatform() {
-    const std::string maker = rt::utf8::lower(rt::device().facts->model());
+    const std::string maker = rt::utf8::lower(rt::device().info->model());
     if (maker.find("ios") != std::string::npos) return "ios";
     if (maker.find("win") != std::string::npos) return "win";
     return "android";

@@ -16,7 +16,7 @@ public:
     static std::string getVersionWithBuild();
     static std::string doAntiCache(const std::string& url);
     static std::string getPlatform();
-    static std::string numeric(const std::string& dotted); // converts "1.3.60" to "100300600"
+    static std::string toNumericVersion(const std::string& dotted); // converts "1.3.60" to "100300600"
 };
 
 } // namespace hollyfen

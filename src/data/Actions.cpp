@@ -11,9 +11,9 @@ namespace hollyfen {
 
 namespace {
 
-rt::Value stock = rt::Value::list();
+rt::Value sales = rt::Value::list();
 
-bool isShowable(const rt::Value& action) {
+bool isSaleShowable(const rt::Value& action) {
     const rt::Value goods = action["boosters"];
     const auto isVip = [](const rt::Value& item) { return item["id"].integer() == ShopListItems::VIP_SUBSCRIPTION; };
     return action["end_date"].number() > Timestamp::time() && std::ranges::any_of(goods.items(), &Actions::showInAction) &&
@@ -22,7 +22,7 @@ bool isShowable(const rt::Value& action) {
 
 // Creates a shop item from `item`, which is one of the items in a sale. `action` is the record of the sale. If the price or the
 // count is missing in `item`, uses the normal value from the catalogue.
-std::shared_ptr<Booster> offerOf(const rt::Value& item, const rt::Value& action) {
+std::shared_ptr<Booster> createSaleItem(const rt::Value& item, const rt::Value& action) {
     const auto plain = ShopListItems::getInstance().getBoosterById(item["id"].text());
     rt::Value record = item.copy();
     if (record["price"].integer() <= 0) record.set("price", plain->getOld());
@@ -33,7 +33,7 @@ std::shared_ptr<Booster> offerOf(const rt::Value& item, const rt::Value& action)
 
 } // namespace
 
-void Actions::setActions(const rt::Value& list) { stock = list; }
+void Actions::setActions(const rt::Value& list) { sales = list; }
 
 bool Actions::showInAction(const rt::Value& item) {
     if (item["type"].text() == Booster::TYPE_AMULET && UserBoosters::getCountById(item["id"].integer()) > 0) return false;
@@ -42,18 +42,18 @@ bool Actions::showInAction(const rt::Value& item) {
 
 std::vector<std::shared_ptr<Booster>> Actions::getActionsGoods() {
     std::vector<std::shared_ptr<Booster>> goods;
-    for (const rt::Value& action : std::as_const(stock).items()) {
-        if (!isShowable(action)) continue;
+    for (const rt::Value& action : std::as_const(sales).items()) {
+        if (!isSaleShowable(action)) continue;
         const rt::Value items = action["boosters"];
         for (const rt::Value& item : items.items())
-            if (showInAction(item)) goods.push_back(offerOf(item, action));
+            if (showInAction(item)) goods.push_back(createSaleItem(item, action));
     }
     return goods;
 }
 
 void Actions::checkActions() {
-    for (const rt::Value& action : std::as_const(stock).items()) {
-        if (!isShowable(action)) continue;
+    for (const rt::Value& action : std::as_const(sales).items()) {
+        if (!isSaleShowable(action)) continue;
         StartWindowsManager::instance().add_to_show("ActionDialog");
     }
 }

@@ -17,38 +17,38 @@ namespace {
 
 constexpr int tickSeconds = 60;
 
-int secondsLeft = AmuletData::RECOVERY_ALL_LIVE;
-rt::TimerId timer = 0, question = 0;
+int secondsUntilRefill = AmuletData::RECOVERY_ALL_LIVE;
+rt::TimerId refillTimer = 0, serverRequestTimer = 0;
 
 } // namespace
 
 void AmuletData::setNewYearAmuletTime(int seconds) {
-    secondsLeft = seconds;
+    secondsUntilRefill = seconds;
     if (UserBoosters::hasAmulet(std::to_string(ShopListItems::AMULET_OF_NEW_YEAR))) startTimer();
 }
 
 void AmuletData::startTimer() {
-    const bool restarted = rt::timers().running(timer);
-    rt::timers().cancel(timer);
-    timer = rt::timers().every(tickSeconds * 1000, rt::forever(), &AmuletData::tick);
+    const bool restarted = rt::timers().running(refillTimer);
+    rt::timers().cancel(refillTimer);
+    refillTimer = rt::timers().every(tickSeconds * 1000, rt::permanentOwner(), &AmuletData::tick);
     if (restarted) tick();
 }
 
-void AmuletData::forget() {
-    rt::timers().cancel(timer);
-    rt::timers().cancel(question);
+void AmuletData::stopTimer() {
+    rt::timers().cancel(refillTimer);
+    rt::timers().cancel(serverRequestTimer);
 }
 
-int AmuletData::minutesToRecoveryAllLife() { return std::max(1, int(std::floor(secondsLeft / 60.0 + 0.5))); }
+int AmuletData::minutesToRecoveryAllLife() { return std::max(1, int(std::floor(secondsUntilRefill / 60.0 + 0.5))); }
 
 void AmuletData::tick() {
     Log::i("timerRecoveryAllLiveHandler");
-    secondsLeft -= tickSeconds;
-    if (secondsLeft <= 0) {
-        secondsLeft = RECOVERY_ALL_LIVE;
+    secondsUntilRefill -= tickSeconds;
+    if (secondsUntilRefill <= 0) {
+        secondsUntilRefill = RECOVERY_ALL_LIVE;
         // After the device has slept for a long time, tick() is called many times in a row. Send only one request to the server.
-        rt::timers().cancel(question);
-        question = rt::timers().after(0, rt::forever(), &Connection::up);
+        rt::timers().cancel(serverRequestTimer);
+        serverRequestTimer = rt::timers().after(0, rt::permanentOwner(), &Connection::up);
         Main::player.life = Main::player.max_life;
     }
     MainPanel::updateHintNewYearAmulet();

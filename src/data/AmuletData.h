@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// The timer of the New Year amulet, which refills all lives every hour. The timer runs until `forget()` is called, even if the
+// The timer of the New Year amulet, which refills all lives every hour. The timer runs until `stopTimer()` is called, even if the
 // amulet has expired.
 class AmuletData {
 public:
@@ -12,7 +12,7 @@ public:
 
     static void setNewYearAmuletTime(int seconds); // sets the time until the lives are refilled
     static void startTimer();
-    static void forget();                  // stops the timer; must be called when the player's account changes
+    static void stopTimer();               // must be called when the player's account changes
     static int minutesToRecoveryAllLife(); // returns the number of minutes until the lives are refilled, but at least 1
 
 private:

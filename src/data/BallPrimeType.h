@@ -8,7 +8,7 @@ public:
     constexpr BallPrimeType(int prime, int type, int subtype = 0) : prime(prime), type(type), subtype(subtype) {}
 
     static BallPrimeType fromPrime(int prime);
-    static BallPrimeType fromComplex(int type, int subtype = -1); // returns the code that combines `type` and `subtype`
+    static BallPrimeType fromComplex(int type, int subtype = -1); // finds the code that combines `type` and `subtype`
     static bool isFromSuperGroup(int prime);                      // returns true for super vegetables, L bombs and T bombs
 
     int prime, type, subtype;

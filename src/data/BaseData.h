@@ -13,7 +13,7 @@ class BaseData {
 public:
     virtual ~BaseData() = default;
 
-    // Copies the members of `source` into the fields with the same names. Ignores members with an unknown name or a wrong type.
+    // Copies the members of `source` into the fields with the same `name`. Ignores members with an unknown name or a wrong type.
     virtual void updateFromObject(const rt::Value& source);
 
 protected:

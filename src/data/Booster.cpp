@@ -15,7 +15,7 @@ constexpr double missingIconSize = 10;
 // Converts a duration in seconds to a 32-bit number. If the duration is too long, the upper bits are cut off.
 int duration(const rt::Value& seconds) { return std::int32_t(std::uint32_t(seconds.longInteger())); }
 
-std::string plainName(const std::string& name) {
+std::string nameUnlessPath(const std::string& name) {
     if (name.find_first_of("/\\") == std::string::npos && name.find("..") == std::string::npos) return name;
     Log::w("[Booster] texture_atlas must not be a path:", name);
     return {};
@@ -24,14 +24,14 @@ std::string plainName(const std::string& name) {
 } // namespace
 
 Booster::Booster(const rt::Value& record)
-    : id(record["id"].text()), atlasName(plainName(record["texture_atlas"].text())),
+    : id(record["id"].text()), atlasName(nameUnlessPath(record["texture_atlas"].text())),
       time(std::uint32_t(std::max(0, record["time"].integer()))), name_(record["name"].text()), type_(record["type"].text()),
       image_(record["image"].text()), shopDepartment_(record["shop_department"].text()), price_(record["price"].integer()),
-      levelPrice_(record["price_level"].integer()), need_(record["need"].integer()), count_(record["count"].integer()),
-      expires_(duration(record["expires"])), discountPrice_(record["discount_price"].integer(-1)),
+      levelPrice_(record["price_level"].integer()), neededLevel_(record["need"].integer()), count_(record["count"].integer()),
+      expiresAfter_(duration(record["expires"])), discountPrice_(record["discount_price"].integer(-1)),
       discountCount_(record["discount_count"].integer(-1)), discount_(record["discount"].integer(-1)),
-      stockId_(record["stock_id"].integer(-1)), actionEnd_(record["end_date"].number()),
-      outOfDate_(record["outOfDate"].boolean()), isNew_(record["is_new"].boolean()) {
+      saleId_(record["stock_id"].integer(-1)), saleEnd_(record["end_date"].number()), outOfDate_(record["outOfDate"].boolean()),
+      isNew_(record["is_new"].boolean()) {
     if (const rt::Value offer = record["first_buy"]; offer.isRecord())
         firstBuy_ = FirstBuy{offer["price"].integer(), duration(offer["expires"])};
     if (const rt::Value pack = record["pack_data"]; pack.isRecord())
@@ -58,7 +58,7 @@ double Booster::atlasScale(int id) {
 
 bool Booster::severalStepBoosters(int id) { return id == ShopListItems::BOOST_HAND; }
 
-bool Booster::isOver() const { return actionEnd_ != 0 && actionEnd_ <= Timestamp::time(); }
+bool Booster::isOver() const { return saleEnd_ != 0 && saleEnd_ <= Timestamp::time(); }
 
 int Booster::getPrice() const {
     if (isAction()) return discountPrice_;

@@ -20,11 +20,11 @@ public:
 
     struct FirstBuy {
         int price = 0;
-        int expires = 0; // the item expires this many seconds after the purchase
+        int expiresAfter = 0; // seconds after the purchase
     };
     // What the player gets to continue a lost level: more seconds, more moves, and more moves until the cherry bombs explode.
     struct PackData {
-        int time = 0, move = 0, cherry = 0;
+        int extraSeconds = 0, extraMoves = 0, extraCherryBombMoves = 0;
     };
 
     explicit Booster(const rt::Value& record); // `record` comes from the catalogue or from a sale
@@ -45,15 +45,15 @@ public:
     const std::string& name() const { return name_; }
     const std::string& type() const { return type_; }
     const std::string& image() const { return image_; }
-    int need() const { return need_; } // the player unlocks the item when they reach this level
-    int expires() const { return expires_; }
+    int need() const { return neededLevel_; } // the player unlocks the item at this level
+    int expires() const { return expiresAfter_; }
     bool outOfDate() const { return outOfDate_; }
     bool is_new() const { return isNew_; }
     const std::string& shopDepartment() const { return shopDepartment_; }
     int discount() const { return discount_; }
     int discount_count() const { return discountCount_; }
     int discount_price() const { return discountPrice_; }
-    int stock_id() const { return stockId_; }
+    int stock_id() const { return saleId_; }
     const std::optional<PackData>& pack_data() const { return packData_; }
 
     int getPrice() const; // returns the price that the player has to pay now, which may be a special price
@@ -72,9 +72,9 @@ public:
 
 private:
     std::string name_, type_, image_, shopDepartment_;
-    int price_, levelPrice_, need_, count_, expires_;
-    int discountPrice_, discountCount_, discount_, stockId_;
-    double actionEnd_; // time when the sale ends, see Timestamp::time(); 0: the sale does not end
+    int price_, levelPrice_, neededLevel_, count_, expiresAfter_;
+    int discountPrice_, discountCount_, discount_, saleId_;
+    double saleEnd_; // see Timestamp::time(); 0: the sale does not end
     bool outOfDate_, isNew_;
     std::optional<FirstBuy> firstBuy_;
     std::optional<PackData> packData_;

@@ -14,8 +14,8 @@ namespace {
 
 constexpr std::array countedPieces{1, 2, 3, 4, 5, 6, 10}; // types of pieces: the vegetables and the butterfly
 
-std::map<std::string, int> counts, records;
-std::vector<std::string> recordList; // the keys of `records`, in the order in which they were added
+std::map<std::string, int> counts, highestCounts;
+std::vector<std::string> highestCountKeys; // the keys of `highestCounts`, in the order in which they were added
 
 std::string keyOf(std::string_view kind, int type) {
     if (kind == GameCounters::BALL && std::ranges::find(countedPieces, type) != countedPieces.end())
@@ -33,15 +33,15 @@ void GameCounters::collect(std::string_view kind, int amount, int type) {
         return;
     }
     const int count = counts[key] += amount;
-    int& record = records[key];
+    int& record = highestCounts[key];
     if (record != 0 && record >= count) return;
     record = count;
-    if (std::ranges::find(recordList, key) == recordList.end()) recordList.push_back(key);
+    if (std::ranges::find(highestCountKeys, key) == highestCountKeys.end()) highestCountKeys.push_back(key);
 }
 
 void GameCounters::brag() {
     constexpr std::string_view prefix = USE_BOOSTER;
-    for (const std::string& key : recordList)
+    for (const std::string& key : highestCountKeys)
         if (key.starts_with(prefix))
             PellSocApi::fbAction(FBAction::USE_A_BOOSTER,
                                  rt::Value::record({{"id", std::stoi(key.substr(prefix.size()))}, {"count", counts[key]}}));

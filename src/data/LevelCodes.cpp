@@ -54,7 +54,7 @@ constexpr OverlayCode overlays[] = {
 };
 
 using Key = KeyCellType;
-constexpr KeyCode keys[] = {
+constexpr KeyCellCode keyCells[] = {
     {Key::DROP_INGREDIENTS, "entry of ingredients"},
     {Key::DROP_ELEMENTS, "entry of vegetables"},
     {Key::COLLECT_INGREDIENTS, "gate"},
@@ -73,36 +73,37 @@ constexpr CellTarget cellTargets[] = {
     {CellTarget::WEB, "web", "icon_web"},
 };
 
-constexpr unsigned placed = PieceCode::PLACED, ingredient = placed | PieceCode::INGREDIENT, storage = placed | PieceCode::STORAGE,
-                   large = PieceCode::LARGE, stored = PieceCode::STORED, gains = PieceCode::GAINS, matches = PieceCode::MATCHES,
-                   wearsAway = PieceCode::WEARS_AWAY, fires = PieceCode::FIRES;
+constexpr unsigned placeable = PieceCode::PLACEABLE, ingredient = placeable | PieceCode::INGREDIENT,
+                   storage = placeable | PieceCode::STORAGE, large = PieceCode::LARGE, storable = PieceCode::STORABLE,
+                   gainsValue = PieceCode::GAINS_VALUE, matches = PieceCode::MATCHES, wearsAway = PieceCode::WEARS_AWAY,
+                   super = PieceCode::SUPER;
 constexpr int worm = BallSubtype::WORM_TRANFORM_1, chrysalis = BallSubtype::WORM_TRANFORM_2, butterflyOnMap = 603;
 constexpr PieceCode otherPieces[] = {
     {BallType::PEPPERBOX, "pepperbox", ingredient, "pepperbox"},
-    {BallType::WORM, "butterfly", matches | stored, "worm_3_icon"},
-    {BallType::SAND_WORM_HOLE, "sand worm's hole", placed},
-    {BallType::SNAIL, "snail", placed | wearsAway, "icon_snail"},
-    {BallType::GOO, "goo", placed | wearsAway, "icon_goo"},
-    {.code = worm, .name = "worm", .traits = placed | matches | gains, .subtype = worm},
-    {.code = chrysalis, .name = "worm", .traits = placed | matches | gains, .subtype = chrysalis},
-    {butterflyOnMap, "worm", placed | matches, "worm_3_icon", BallType::WORM, BallType::WORM, BallSubtype::WORM_TRANFORM_3},
+    {BallType::WORM, "butterfly", matches | storable, "worm_3_icon"},
+    {BallType::SAND_WORM_HOLE, "sand worm's hole", placeable},
+    {BallType::SNAIL, "snail", placeable | wearsAway, "icon_snail"},
+    {BallType::GOO, "goo", placeable | wearsAway, "icon_goo"},
+    {.code = worm, .name = "worm", .traits = placeable | matches | gainsValue, .subtype = worm},
+    {.code = chrysalis, .name = "worm", .traits = placeable | matches | gainsValue, .subtype = chrysalis},
+    {butterflyOnMap, "worm", placeable | matches, "worm_3_icon", BallType::WORM, BallType::WORM, BallSubtype::WORM_TRANFORM_3},
     {BallType::BASKET, "basket", storage | large, "basket_icon"},
     {BallType::MINI_BASKET, "mini basket", storage, "miniBasket_icon"},
     {BallType::CAULDRON, "cauldron", storage | large, "icon_cauldron"},
     {BallType::PIZZA, "pizza", storage | large, "icon_pizza"},
     {BallType::FLASK_GREEN, "green flask", ingredient, "flask_normal_green"},
     {BallType::FLASK_RED, "red flask", ingredient, "flask_normal_red"},
-    {BallType::SHIVERS_GREEN, "green shivers", gains, "flask_bang_green"},
-    {BallType::SHIVERS_RED, "red shivers", gains, "flask_bang_red"},
-    {BallType::BOX_PEPPER, "box", ingredient | gains},
-    {BallType::BOX_WATERMELON, "box", ingredient | gains},
-    {BallType::BOX_PUMPKIN, "box", ingredient | gains},
-    {BallType::BOX_TOMATO, "box", ingredient | gains},
-    {BallType::BOX_AUBERGINE, "box", ingredient | gains},
-    {BallType::BOX_MELON, "box", ingredient | gains},
-    {BallType::BOX_SUPER, "super box", ingredient | gains},
-    {BallType::BOX_GOOD, "good box", ingredient | gains},
-    {BallType::BOX_BAD, "bad box", ingredient | gains},
+    {BallType::SHIVERS_GREEN, "green shivers", gainsValue, "flask_bang_green"},
+    {BallType::SHIVERS_RED, "red shivers", gainsValue, "flask_bang_red"},
+    {BallType::BOX_PEPPER, "box", ingredient | gainsValue},
+    {BallType::BOX_WATERMELON, "box", ingredient | gainsValue},
+    {BallType::BOX_PUMPKIN, "box", ingredient | gainsValue},
+    {BallType::BOX_TOMATO, "box", ingredient | gainsValue},
+    {BallType::BOX_AUBERGINE, "box", ingredient | gainsValue},
+    {BallType::BOX_MELON, "box", ingredient | gainsValue},
+    {BallType::BOX_SUPER, "super box", ingredient | gainsValue},
+    {BallType::BOX_GOOD, "good box", ingredient | gainsValue},
+    {BallType::BOX_BAD, "bad box", ingredient | gainsValue},
 };
 
 // A form that each of the six vegetables can have, such as a plain vegetable, an L bomb or a cherry bomb.
@@ -117,10 +118,10 @@ struct Form {
     const char* icon = nullptr;
 };
 constexpr Form forms[] = {
-    {0, "vegetable", BallSubtype::DEFAULT, stored | gains},
-    {20, "L bomb", BallSubtype::L_BOMB, fires},
-    {40, "T bomb", BallSubtype::T_BOMB, fires},
-    {60, "super vegetable", BallSubtype::SUPERBOMB, fires},
+    {0, "vegetable", BallSubtype::DEFAULT, storable | gainsValue},
+    {20, "L bomb", BallSubtype::L_BOMB, super},
+    {40, "T bomb", BallSubtype::T_BOMB, super},
+    {60, "super vegetable", BallSubtype::SUPERBOMB, super},
     {80, "cherry bomb", BallSubtype::CHERRY_BOMB},
     {90, "bug", BallSubtype::BUG_BALL, 0, BallType::BUG_PEPPER, "icon_bug"},
 };
@@ -131,7 +132,7 @@ std::vector<PieceCode> listPieces() {
     std::vector<PieceCode> pieces;
     for (const auto& [offset, name, subtype, traits, target, icon] : forms)
         for (int vegetable = BallType::PEPPER; vegetable <= BallType::MELON; ++vegetable)
-            pieces.push_back({offset + vegetable, name, placed | matches | traits, icon ? icon : vegetableIcons[vegetable - 1],
+            pieces.push_back({offset + vegetable, name, placeable | matches | traits, icon ? icon : vegetableIcons[vegetable - 1],
                               target ? target : vegetable, vegetable, subtype});
     pieces.insert(pieces.end(), std::begin(otherPieces), std::end(otherPieces));
     return pieces;
@@ -149,8 +150,8 @@ const GroundCode* GroundCode::find(int code) { return rowOf<GroundCode>(grounds,
 std::span<const GroundCode> GroundCode::all() { return grounds; }
 const OverlayCode* OverlayCode::find(int code) { return rowOf<OverlayCode>(overlays, code); }
 std::span<const OverlayCode> OverlayCode::all() { return overlays; }
-const KeyCode* KeyCode::find(int code) { return rowOf<KeyCode>(keys, code); }
-std::span<const KeyCode> KeyCode::all() { return keys; }
+const KeyCellCode* KeyCellCode::find(int code) { return rowOf<KeyCellCode>(keyCells, code); }
+std::span<const KeyCellCode> KeyCellCode::all() { return keyCells; }
 const CellTarget* CellTarget::find(int code) { return rowOf<CellTarget>(cellTargets, code); }
 std::span<const CellTarget> CellTarget::all() { return cellTargets; }
 

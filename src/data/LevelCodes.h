@@ -11,10 +11,10 @@ namespace hollyfen {
 // Describes a code that a level's `groundMap` can contain. The code stands for the ground of a cell.
 struct GroundCode {
     int code;
-    const char* name; // name of the ground; all four stages of breaking glass have the same name
-    int glass = 0;    // stage of the breaking glass, from 1 to 4; 0: no glass
-    int next = 0;     // the cell's new code after a match on the glass
-    int target = 0;   // breaking the glass counts towards the target with this code (see CellTarget); 0: no target
+    const char* name;   // name of the ground; all four stages of breaking glass have the same name
+    int glass = 0;      // stage of the breaking glass, from 1 to 4; 0: no glass
+    int nextCode = 0;   // the cell's new code after a match on the glass
+    int targetCode = 0; // breaking the glass counts towards the target with this code (see CellTarget); 0: no target
 
     static const GroundCode* find(int code); // returns null if the code is unknown
     static std::span<const GroundCode> all();
@@ -29,9 +29,9 @@ struct OverlayCode {
     int code;
     const char* name;
     unsigned traits = 0;
-    int next = 0;   // code of the overlay's next stage, for example after a match; 0: the overlay disappears
-    int target = 0; // removing the overlay counts towards the target with this code (see CellTarget); 0: no target
-    int spawns = 0; // code of the overlay that this overlay creates in other cells; 0: none
+    int nextCode = 0;    // code of the overlay's next stage, for example after a match; 0: the overlay disappears
+    int targetCode = 0;  // removing the overlay counts towards the target with this code (see CellTarget); 0: no target
+    int spawnedCode = 0; // code of the overlay that this overlay creates in other cells; 0: none
 
     bool is(Traits trait) const { return traits & trait; }
     static const OverlayCode* find(int code);
@@ -39,12 +39,12 @@ struct OverlayCode {
 };
 
 // A code in a level's `keyMap`. Marks a cell through which pieces enter or leave the field.
-struct KeyCode {
+struct KeyCellCode {
     int code;
     const char* name;
 
-    static const KeyCode* find(int code);
-    static std::span<const KeyCode> all();
+    static const KeyCellCode* find(int code);
+    static std::span<const KeyCellCode> all();
 };
 
 // A target of a level: the player must remove glass, or obstacles such as clouds. In the level file, the key of this target
@@ -64,25 +64,25 @@ struct CellTarget {
 // The code of a piece in the level file, also called "prime" code (see BallPrimeType).
 struct PieceCode {
     enum Traits : unsigned {
-        PLACED = 1,       // the piece can be on the field when the level starts
+        PLACEABLE = 1,    // the piece can be on the field when the level starts
         INGREDIENT = 2,   // the player must bring the piece to an exit; during the level, new pieces of this kind can appear
         STORAGE = 4,      // the piece collects vegetables that are matched beside it
         LARGE = 8,        // the piece covers two by two cells
-        STORED = 16,      // a storage can collect the piece
-        GAINS = 32,       // if the piece is a target of the level, it can get an extra value and then counts as several pieces
+        STORABLE = 16,    // a storage can collect the piece
+        GAINS_VALUE = 32, // if the piece is a target of the level, it can get an extra value and then counts as several pieces
         MATCHES = 64,     // the piece can be matched with pieces of the same type
         WEARS_AWAY = 128, // each match beside the piece takes one of its hit points; without hit points, the piece disappears
-        FIRES = 256,      // the piece is an L bomb, T bomb or super vegetable; as a target, it is counted when it explodes
+        SUPER = 256,      // the piece is an L bomb, T bomb or super vegetable; as a target, it is counted when it explodes
     };
     int code;
     const char* name; // also the name of the piece's picture, unless BallImage contains a different name
     unsigned traits = 0;
     const char* icon = nullptr; // name of the picture in the icon atlas; null: the piece cannot be a target of a level
-    int target = code;          // code of the level target that counts the piece when it is collected
+    int targetCode = code;      // code of the level target that counts the piece when it is collected
     int type = code, subtype = 0;
 
     bool is(Traits trait) const { return traits & trait; }
-    bool hasCounter() const { return target == code || is(FIRES); }
+    bool hasCounter() const { return targetCode == code || is(SUPER); }
     static const PieceCode* find(int code);
     static bool is(int code, Traits trait); // returns false if the code is unknown
     static std::span<const PieceCode> all();

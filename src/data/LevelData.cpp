@@ -14,14 +14,14 @@ namespace {
 constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
 constexpr int largestNumber = 1'000'000; // limit for all numbers in a level, so that calculations with them cannot overflow
 constexpr int lastStepCode = 4, lastCorner = 4;
-constexpr std::size_t mostKinds = 3, pizzaSectors = 8;
-constexpr double leastLastingShare = 0.01; // minimum share of new pieces that are neither ingredients nor cherry bombs
-constexpr std::string_view types[] = {"move", "boss", "time", "ingrid"};
+constexpr std::size_t maxKindsPerStorage = 3, pizzaSectors = 8;
+constexpr double minLastingShare = 0.01; // minimum share of new pieces that are neither ingredients nor cherry bombs
+constexpr std::string_view levelTypes[] = {"move", "boss", "time", "ingrid"};
 
 bool isGround(int code) { return GroundCode::find(code); }
 bool isOverlay(int code) { return OverlayCode::find(code); }
-bool isKey(int code) { return code == 0 || KeyCode::find(code); }
-bool isPreset(int code) { return code == 0 || PieceCode::is(code, PieceCode::PLACED); }
+bool isKeyCellCode(int code) { return code == 0 || KeyCellCode::find(code); }
+bool isPresetPieceCode(int code) { return code == 0 || PieceCode::is(code, PieceCode::PLACEABLE); }
 bool isStepCode(int code) { return code >= 0 && code <= lastStepCode; }
 
 int codeOf(std::string_view key) { // returns 0 if `key` is not a whole number
@@ -36,13 +36,13 @@ bool isAmount(const rt::Value& value) { return isNumber(value) && value.integer(
 bool isCellKey(std::string_view key) {
     return key.size() == 2 && key[0] >= '0' && key[0] < '0' + fieldSize && key[1] >= '0' && key[1] < '0' + fieldSize;
 }
-BubblePosition columnFirst(std::string_view key) { return {key[0] - '0', key[1] - '0'}; }
-BubblePosition rowFirst(std::string_view key) { return {key[1] - '0', key[0] - '0'}; }
+BubblePosition cellFromColumnRow(std::string_view key) { return {key[0] - '0', key[1] - '0'}; }
+BubblePosition cellFromRowColumn(std::string_view key) { return {key[1] - '0', key[0] - '0'}; }
 
 // Reads the settings of a level from a record. Invalid settings are reported and left out.
-class Reader {
+class LevelReader {
 public:
-    Reader(const rt::Value& record, const LevelData::Report& report) : record_(record), report_(report) {}
+    LevelReader(const rt::Value& record, const LevelData::Report& report) : record_(record), report_(report) {}
 
     int integer(const char* key, int fallback = 0) const { return int(number(key, fallback)); }
 
@@ -74,7 +74,7 @@ public:
     // Returns the valid entries of the setting `key`, which must be a record. Reports the invalid entries.
     using Entries = std::vector<rt::Value::Member>;
     template <class KeyTest, class ValueTest>
-    Entries entries(const char* key, KeyTest keyFits, ValueTest valueFits) const {
+    Entries validEntries(const char* key, KeyTest keyFits, ValueTest valueFits) const {
         const rt::Value all = record_[key];
         if (!all.exists() || (all.isList() && all.empty())) return {}; // an empty list is also accepted
         if (!all.isRecord()) report_(key, "is not a record");
@@ -93,9 +93,9 @@ public:
     // Reads a list of objects on the field from the level file. Each key is the position of an object, for example of a snail in
     // the list "snails". Returns only the entries whose cell really contains such an object.
     template <class ValueTest, class Test>
-    auto placed(const char* key, BubblePosition (*cellOf)(std::string_view), ValueTest valueFits, Test isThere) const {
+    auto placedObjects(const char* key, BubblePosition (*cellOf)(std::string_view), ValueTest valueFits, Test isThere) const {
         std::vector<std::pair<BubblePosition, rt::Value>> sound;
-        for (const auto& [place, value] : entries(key, isCellKey, valueFits)) {
+        for (const auto& [place, value] : validEntries(key, isCellKey, valueFits)) {
             if (isThere(cellOf(place)))
                 sound.emplace_back(cellOf(place), value);
             else
@@ -112,10 +112,10 @@ private:
 // Returns true if `value` tells how many pieces of each kind a basket or cauldron collects. For a cauldron, `value` can also
 // contain the member "charges", which is the number of potions.
 bool isStorage(const rt::Value& value) {
-    return value.isRecord() && value.size() - value.has("charges") <= mostKinds &&
+    return value.isRecord() && value.size() - value.has("charges") <= maxKindsPerStorage &&
            std::ranges::all_of(value.members(), [](const auto& entry) {
                return isAmount(entry.second) &&
-                      (entry.first == "charges" || PieceCode::is(codeOf(entry.first), PieceCode::STORED));
+                      (entry.first == "charges" || PieceCode::is(codeOf(entry.first), PieceCode::STORABLE));
            });
 }
 
@@ -153,7 +153,7 @@ LevelData::Supply supplyOf(std::string_view key, const rt::Value& value) {
 
 // Returns false if new pieces could fall without end. This can happen if nearly all new pieces are ingredients, because
 // ingredients can leave the field immediately and make room for the next pieces.
-bool refillEnds(const std::vector<LevelData::Chance>& chances) {
+bool willRefillEnd(const std::vector<LevelData::Chance>& chances) {
     double lasting = 0, total = 0;
     bool anyIngredient = false;
     for (const auto& [code, weight] : chances) {
@@ -163,17 +163,17 @@ bool refillEnds(const std::vector<LevelData::Chance>& chances) {
         // Do not count cherry bombs, because a level has only a limited number of them.
         if (!leaves && !BallType::isCherryBombType(code)) lasting += weight;
     }
-    return !anyIngredient || lasting > leastLastingShare * total;
+    return !anyIngredient || lasting > minLastingShare * total;
 }
 
-std::vector<LevelData::Chance> readChances(const Reader& read, const LevelData::Report& report) {
+std::vector<LevelData::Chance> readChances(const LevelReader& read, const LevelData::Report& report) {
     const auto mayFall = [](std::string_view key) {
-        return PieceCode::is(codeOf(key), PieceCode::PLACED) && !PieceCode::is(codeOf(key), PieceCode::STORAGE);
+        return PieceCode::is(codeOf(key), PieceCode::PLACEABLE) && !PieceCode::is(codeOf(key), PieceCode::STORAGE);
     };
     std::vector<LevelData::Chance> chances;
-    for (const auto& [code, weight] : read.entries("elementsChances", mayFall, isNumber))
+    for (const auto& [code, weight] : read.validEntries("elementsChances", mayFall, isNumber))
         chances.push_back({codeOf(code), weight.number()});
-    if (refillEnds(chances)) return chances;
+    if (willRefillEnd(chances)) return chances;
     report("elementsChances", "needs more pieces that are neither ingredients nor cherry bombs");
     chances.clear();
     for (int vegetable = BallType::PEPPER; vegetable <= BallType::MELON; ++vegetable) chances.push_back({vegetable, 1});
@@ -189,26 +189,26 @@ std::vector<int> readScoreTargets(const rt::Value& record, const LevelData::Repo
     return {100, 150, 200};
 }
 
-void readTutorial(const Reader& read, const rt::Value& record, LevelData& level) {
+void readTutorial(const LevelReader& read, const rt::Value& record, LevelData& level) {
     for (int step = 0; step < LevelData::TUTORIAL_STEPS; ++step) {
         const std::size_t i = std::size_t(step);
-        level.suggestCord_step[i] = read.map(fmt::format("suggestCord_step{}", step + 1).c_str(), isStepCode);
+        level.helperCellMaps[i] = read.map(fmt::format("suggestCord_step{}", step + 1).c_str(), isStepCode);
         const rt::Value text = record[std::string_view(fmt::format("helper_step{}_text", step + 1))];
-        if (text.isText()) level.helper_step_text[i] = text.text();
+        if (text.isText()) level.helperTexts[i] = text.text();
     }
     const auto isStep = [](std::string_view key) { return key.size() == 1 && key[0] >= '1' && key[0] <= '4'; };
     const auto areNames = [](const rt::Value& names) { return names.isRecord() || (names.isList() && names.empty()); };
-    for (const auto& [step, names] : read.entries("helper_elementsGUI", isStep, areNames))
+    for (const auto& [step, names] : read.validEntries("helper_elementsGUI", isStep, areNames))
         for (const auto& [key, name] : names.members())
             level.helper_elementsGUI[std::size_t(codeOf(step) - 1)].push_back(name.text());
     const auto isCorner = [](const rt::Value& corner) { return isNumber(corner) && corner.integer() <= lastCorner; };
-    for (const auto& [step, corner] : read.entries("helper_cat", isStep, isCorner))
+    for (const auto& [step, corner] : read.validEntries("helper_cat", isStep, isCorner))
         level.helper_cat[std::size_t(codeOf(step) - 1)] = corner.integer();
 }
 
 // Removes pieces from cells that cannot contain a piece. Also removes the pieces under baskets, cauldrons and pizzas, which cover
 // two by two cells.
-void clearPieces(const LevelData::Report& report, LevelData& level) {
+void removeMisplacedPieces(const LevelData::Report& report, LevelData& level) {
     if (!level.crysMap) return;
     const auto holdsPiece = [&level](int row, int column) {
         return row < fieldSize && column < fieldSize && level.groundMap[std::size_t(row)][std::size_t(column)] != 0 &&
@@ -232,42 +232,42 @@ void clearPieces(const LevelData::Report& report, LevelData& level) {
         }
 }
 
-void readStorages(const Reader& read, const LevelData::Report& report, LevelData& level) {
-    const auto holdsPizza = [&level](BubblePosition at) { return level.preset(at) == BallType::PIZZA; };
+void readStorages(const LevelReader& read, const LevelData::Report& report, LevelData& level) {
+    const auto holdsPizza = [&level](BubblePosition at) { return level.presetPiece(at) == BallType::PIZZA; };
     const auto holdsOther = [&](BubblePosition at) {
-        return PieceCode::is(level.preset(at), PieceCode::STORAGE) && !holdsPizza(at);
+        return PieceCode::is(level.presetPiece(at), PieceCode::STORAGE) && !holdsPizza(at);
     };
-    for (const auto& [at, value] : read.placed("baskets", columnFirst, isStorage, holdsOther)) {
+    for (const auto& [at, value] : read.placedObjects("baskets", cellFromColumnRow, isStorage, holdsOther)) {
         LevelData::Storage storage{at, {}, value["charges"].integer()};
         addNeeds(value, storage);
-        if (level.preset(at) == BallType::MINI_BASKET && storage.needs.size() > 1) {
+        if (level.presetPiece(at) == BallType::MINI_BASKET && storage.needs.size() > 1) {
             report("baskets", fmt::format("the mini basket \"{}{}\" can need only one kind of piece", at.x, at.y));
             storage.needs.resize(1);
         }
         level.baskets.push_back(std::move(storage));
     }
-    for (const auto& [at, value] : read.placed("pizza", columnFirst, isPizza, holdsPizza)) {
-        level.pizza.push_back({at, {}});
-        for (std::size_t sector = 0; sector < pizzaSectors; ++sector) addNeeds(sectorOf(value, sector), level.pizza.back());
+    for (const auto& [at, value] : read.placedObjects("pizza", cellFromColumnRow, isPizza, holdsPizza)) {
+        level.pizzas.push_back({at, {}});
+        for (std::size_t sector = 0; sector < pizzaSectors; ++sector) addNeeds(sectorOf(value, sector), level.pizzas.back());
     }
 }
 
-void readMechanics(const Reader& read, const rt::Value& record, const LevelData::Report& report, LevelData& level) {
+void readMechanics(const LevelReader& read, const rt::Value& record, const LevelData::Report& report, LevelData& level) {
     const auto holdsSpider = [&level](BubblePosition at) { return level.cellMap[at.y][at.x] == CellType::SPIDER; };
-    for (const auto& [at, value] : read.placed("spiders", rowFirst, isSpider, holdsSpider))
+    for (const auto& [at, value] : read.placedObjects("spiders", cellFromRowColumn, isSpider, holdsSpider))
         level.spiders.push_back({at, value[0].boolean(), value[1].integer(), value[2].integer()});
-    const auto holdsSnail = [&level](BubblePosition at) { return level.preset(at) == BallType::SNAIL; };
-    for (const auto& [at, value] : read.placed("snails", rowFirst, isAmount, holdsSnail))
+    const auto holdsSnail = [&level](BubblePosition at) { return level.presetPiece(at) == BallType::SNAIL; };
+    for (const auto& [at, value] : read.placedObjects("snails", cellFromRowColumn, isAmount, holdsSnail))
         level.snails.push_back({at, value.integer()});
-    const auto holdsBomb = [&level](BubblePosition at) { return BallType::isCherryBombType(level.preset(at)); };
-    for (const auto& [at, value] : read.placed("cherryBombs", rowFirst, isAmount, holdsBomb))
+    const auto holdsBomb = [&level](BubblePosition at) { return BallType::isCherryBombType(level.presetPiece(at)); };
+    for (const auto& [at, value] : read.placedObjects("cherryBombs", cellFromRowColumn, isAmount, holdsBomb))
         level.cherryBombs.push_back({at, value.integer()});
 
     const auto isIngredient = [](std::string_view key) { return PieceCode::is(codeOf(key), PieceCode::INGREDIENT); };
-    for (const auto& [key, value] : read.entries("ingredients", isIngredient, isSupply))
+    for (const auto& [key, value] : read.validEntries("ingredients", isIngredient, isSupply))
         level.ingredients.push_back(supplyOf(key, value));
     const auto isBug = [](std::string_view key) { return codeOf(key) == BallType::BUG_PEPPER; };
-    for (const auto& [key, value] : read.entries("spawnConfig", isBug, isSupply)) level.spawnConfig = supplyOf(key, value);
+    for (const auto& [key, value] : read.validEntries("spawnConfig", isBug, isSupply)) level.spawnConfig = supplyOf(key, value);
     if (record["spawnConfig"].isRecord() && !level.spawnConfig) report("spawnConfig", "needs the entry \"91\"");
 
     level.cherryBombsMax = read.integer("cherryBombsMax");
@@ -287,30 +287,30 @@ LevelData::TileMap LevelData::createTileMap(const rt::Value& rows) {
 }
 
 LevelData LevelData::read(const rt::Value& record, const Report& report) {
-    const Reader read(record, report);
+    const LevelReader read(record, report);
     LevelData level;
     level.level = read.integer("id");
     level.type = record["type"].text();
-    if (std::ranges::find(types, level.type) == std::end(types)) {
+    if (std::ranges::find(levelTypes, level.type) == std::end(levelTypes)) {
         report("type", fmt::format("unknown type \"{}\"", level.type));
-        level.type = types[0];
+        level.type = levelTypes[0];
     }
     level.maxMoves = read.integer("moveLimit");
     level.timeLimit = read.integer("timeLimit");
     level.scoreTargets = readScoreTargets(record, report);
-    level.tobrel = read.integer("tobrel");
+    level.hasHardLevelIcon = read.integer("tobrel");
 
     level.elementsChances = readChances(read, report);
     const auto isTarget = [](const std::string& key) { return RequiredItemVO(key).isKnown(); };
-    for (const auto& [key, count] : read.entries("questRequirements", isTarget, isAmount))
+    for (const auto& [key, count] : read.validEntries("questRequirements", isTarget, isAmount))
         level.questRequirements.emplace_back(key, count.integer());
 
     if (!record["groundMap"].exists()) report("groundMap", "is missing");
     level.groundMap = read.map("groundMap", isGround).value_or(createTileMap({}));
     level.cellMap = read.map("cellMap", isOverlay).value_or(createTileMap({}));
-    level.keyMap = read.map("keyMap", isKey);
-    level.crysMap = read.map("crysMap", isPreset);
-    clearPieces(report, level);
+    level.keyMap = read.map("keyMap", isKeyCellCode);
+    level.crysMap = read.map("crysMap", isPresetPieceCode);
+    removeMisplacedPieces(report, level);
     readTutorial(read, record, level);
     readStorages(read, report, level);
     readMechanics(read, record, report, level);
@@ -318,12 +318,12 @@ LevelData LevelData::read(const rt::Value& record, const Report& report) {
 }
 
 const LevelData::Storage* LevelData::storageAt(BubblePosition at) const {
-    for (const auto* storages : {&baskets, &pizza})
-        if (const auto found = std::ranges::find(*storages, at, &Storage::at); found != storages->end()) return &*found;
+    for (const auto* storages : {&baskets, &pizzas})
+        if (const auto found = std::ranges::find(*storages, at, &Storage::cell); found != storages->end()) return &*found;
     return nullptr;
 }
 
-int LevelData::required(int code) const {
+int LevelData::requiredCount(int code) const {
     const auto found = std::ranges::find(questRequirements, code, &RequiredItemVO::primeType);
     return found != questRequirements.end() ? found->target : 0;
 }

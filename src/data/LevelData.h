@@ -24,38 +24,38 @@ struct LevelData {
     };
     using Requirements = std::vector<RequiredItemVO>; // the targets of the level, in the order of the level file
 
-    // The following structs describe objects on the field. The member `at` is the object's cell. `read()` has checked that this
+    // The following structs describe objects on the field. The member `cell` is the object's cell. `read()` has checked that this
     // cell contains the object.
     struct Storage {
         struct Need {
             int type, count; // `type` is the type of a vegetable or of the butterfly
         };
-        BubblePosition at; // the upper left cell of the storage
+        BubblePosition cell; // the upper left cell of the storage
         // The required pieces. Mini basket: one kind. Pizza: one entry for each of the eight sectors. Other storages: up to three
         // kinds.
         std::vector<Need> needs;
-        int charges = 0; // number of potions that the cauldron brews; 0 for all other storages
+        int potionCount = 0; // for a cauldron; 0 for all other storages
     };
     struct Spider {
-        BubblePosition at;
+        BubblePosition cell;
         bool rotates;  // true if the spider turns each time before it throws webs
         int period;    // the spider throws webs every `period` moves; 0: never
         int direction; // direction at the start, in degrees clockwise from up; a multiple of 45
     };
     struct Snail {
-        BubblePosition at;
+        BubblePosition cell;
         int hitPoints;
     };
     struct CherryBomb {
-        BubblePosition at;
+        BubblePosition cell;
         int countdown; // number of moves until the cherry bomb explodes
     };
     // Tells how often new ingredients or bugs appear during the level.
     struct Supply {
         int type;
-        int period; // one more piece appears every `period` moves; 0: no piece appears at fixed intervals
-        int min;    // if fewer than `min` pieces of this type are on the field, the missing pieces appear
-        int cargo;  // if the piece is a flask or a box: number of cells that it changes when it opens
+        int period;           // one more piece appears every `period` moves; 0: no piece appears at fixed intervals
+        int minCount;         // if fewer pieces of this type are on the field, the missing pieces appear
+        int changedCellCount; // for a flask or a box: number of cells that it changes when it opens
     };
 
     using Report = std::function<void(const std::string& key, const std::string& problem)>;
@@ -64,14 +64,14 @@ struct LevelData {
     static TileMap createTileMap(const rt::Value& rows); // `rows` is a list of lists of codes; missing codes become 0
 
     // Returns the code of the piece that is in a cell when the level starts. 0: the level file does not specify a piece.
-    int preset(BubblePosition at) const { return crysMap ? (*crysMap)[at.y][at.x] : 0; }
+    int presetPiece(BubblePosition at) const { return crysMap ? (*crysMap)[at.y][at.x] : 0; }
     const Storage* storageAt(BubblePosition at) const; // returns the storage whose upper left cell is `at`; null: none
-    int required(int code) const; // returns how many pieces with this code the player must collect; 0 if they are not a target
+    int requiredCount(int code) const;                 // returns 0 if the pieces with this code are not a target
 
-    int level = 0;                 // number of the level
-    std::string type;              // "move", "time", "boss" or "ingrid" (the player must bring ingredients to the bottom)
-    int maxMoves = 0;              // number of moves that the player has
-    int timeLimit = 0;             // number of seconds that the player has
+    int level = 0;    // number of the level
+    std::string type; // "move", "time", "boss" or "ingrid" (the player must bring ingredients to the bottom)
+    int maxMoves = 0;
+    int timeLimit = 0;             // seconds
     std::vector<int> scoreTargets; // the scores that the player needs for one, two and three stars
     std::vector<Chance> elementsChances;
     Requirements questRequirements;
@@ -79,14 +79,14 @@ struct LevelData {
     std::optional<TileMap> keyMap, crysMap;
     // A level can begin with a lesson. These maps contain the cells that each step highlights. Without the first map, there is no
     // lesson.
-    std::array<std::optional<TileMap>, TUTORIAL_STEPS> suggestCord_step;
-    std::array<std::optional<std::string>, TUTORIAL_STEPS> helper_step_text;
+    std::array<std::optional<TileMap>, TUTORIAL_STEPS> helperCellMaps;
+    std::array<std::optional<std::string>, TUTORIAL_STEPS> helperTexts;
     // The names of the objects on the level's panel that each step highlights, such as the button of a booster.
     std::array<std::vector<std::string>, TUTORIAL_STEPS> helper_elementsGUI;
     // For each step of the lesson: number of the screen corner (1 to 4) in which a cook stands and explains the step. 0: the game
     // chooses the corner.
     std::array<int, TUTORIAL_STEPS> helper_cat{};
-    std::vector<Storage> baskets, pizza; // `baskets` also contains the cauldrons
+    std::vector<Storage> baskets, pizzas; // `baskets` also contains the cauldrons
     std::vector<Spider> spiders;
     std::vector<Snail> snails;
     std::vector<CherryBomb> cherryBombs;
@@ -97,7 +97,7 @@ struct LevelData {
     int throwSnowPeriod = 0;
     double throwSnowBalls = 0;
     int hasSandWorm = 0;
-    int tobrel = 0;
+    int hasHardLevelIcon = 0;
 };
 
 } // namespace hollyfen

@@ -16,17 +16,17 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int unlocksBeforeTable = 3;
+constexpr int defaultNeededHelperCount = 3;
 
 // How many friends must help to open a locked location. Key: number of the last level before the location; "0": all other
 // locations.
-rt::Value unlocks;
-int waitingTime = 0; // after this many seconds, the next location opens without the help of friends
-int ticksLeft = 0;   // seconds until the next location opens without the help of friends
+rt::Value neededHelperCounts;
+int openingDelay = 0;        // after this many seconds, the next location opens without the help of friends
+int secondsUntilOpening = 0; // seconds until the next location opens without the help of friends
 rt::TimerId lockTimer = 0;
 
-void lockTimerTick() {
-    if (--ticksLeft > 0) return;
+void onLockTimerTick() {
+    if (--secondsUntilOpening > 0) return;
     // Do not close windows during a level. Otherwise the window that offers more moves could close, and the player would lose the
     // level.
     if (!Shell::get().isPlaying()) Dialog::hideAll();
@@ -35,14 +35,14 @@ void lockTimerTick() {
 }
 
 template <class Test>
-const LocationList::Location* find(Test test) {
+const LocationList::Location* findLocation(Test test) {
     const auto& locations = LocationList::getInstance().locations();
     const auto found = std::ranges::find_if(locations, test);
     return found == locations.end() ? nullptr : &*found;
 }
 
-const LocationList::Location* byId(int id) {
-    return find([id](const LocationList::Location& location) { return location.id == id; });
+const LocationList::Location* locationById(int id) {
+    return findLocation([id](const LocationList::Location& location) { return location.id == id; });
 }
 
 } // namespace
@@ -59,7 +59,7 @@ void LocationList::initList(const rt::Value& records) {
             {record["id"].integer(), record["from"].integer(), record["to"].integer(), record["lock"].boolean()});
     std::ranges::sort(locations_, {}, &Location::id);
     std::erase_if(locations_, [](const Location& location) { return location.id > Main::MAX_LOC_AVAILABLE; });
-    if (!locations_.empty()) maxlevel = locations_.back().to;
+    if (!locations_.empty()) maxlevel = locations_.back().lastLevel;
 }
 
 int LocationList::maxLocation() {
@@ -67,28 +67,31 @@ int LocationList::maxLocation() {
     return locations.empty() ? 0 : locations.back().id;
 }
 
-int LocationList::firstLevelOfLocation(int id) { return byId(id) ? byId(id)->from : 0; }
+int LocationList::firstLevelOfLocation(int id) { return locationById(id) ? locationById(id)->firstLevel : 0; }
 
-int LocationList::lastLevelOfLocation(int id) { return byId(id) ? byId(id)->to : 0; }
+int LocationList::lastLevelOfLocation(int id) { return locationById(id) ? locationById(id)->lastLevel : 0; }
 
 int LocationList::locationEndingAt(int level) const {
-    const Location* location = find([level](const Location& each) { return each.to == level; });
+    const Location* location = findLocation([level](const Location& each) { return each.lastLevel == level; });
     return location ? location->id : 0;
 }
 
 int LocationList::levelOfLocation(int level) const {
-    const Location* location = find([level](const Location& each) { return each.from <= level && level <= each.to; });
+    const Location* location =
+        findLocation([level](const Location& each) { return each.firstLevel <= level && level <= each.lastLevel; });
     return location ? location->id : 0;
 }
 
-int LocationList::numLevelOfLocation(int id) const { return byId(id) ? byId(id)->to - byId(id)->from + 1 : 0; }
+int LocationList::numLevelOfLocation(int id) const {
+    return locationById(id) ? locationById(id)->lastLevel - locationById(id)->firstLevel + 1 : 0;
+}
 
-void LocationList::setUnLocksConfig(const rt::Value& table) { unlocks = table; }
+void LocationList::setUnLocksConfig(const rt::Value& table) { neededHelperCounts = table; }
 
 int LocationList::getUnLocksCount(int key) {
-    if (!unlocks.exists()) return unlocksBeforeTable;
-    const rt::Value count = unlocks[std::string_view(std::to_string(key))];
-    return count.exists() ? count.integer() : unlocks["0"].integer();
+    if (!neededHelperCounts.exists()) return defaultNeededHelperCount;
+    const rt::Value count = neededHelperCounts[std::string_view(std::to_string(key))];
+    return count.exists() ? count.integer() : neededHelperCounts["0"].integer();
 }
 
 void LocationList::initFriendsUnlock(const rt::Value& list) {
@@ -98,24 +101,24 @@ void LocationList::initFriendsUnlock(const rt::Value& list) {
 
 void LocationList::setOpenLocationTimer(int seconds) {
     stopLockTimer();
-    waitingTime = seconds;
+    openingDelay = seconds;
 }
 
 void LocationList::checkStartOpenLocationTimer() {
-    if (rt::timers().running(lockTimer) || waitingTime <= 0) return;
+    if (rt::timers().running(lockTimer) || openingDelay <= 0) return;
     const int level = Main::player.level();
     if (!getInstance().locationEndingAt(level) || !Userlevels::getLevelById(level).exists()) return;
-    ticksLeft = waitingTime;
-    lockTimer = rt::timers().every(1000, rt::forever(), &lockTimerTick);
+    secondsUntilOpening = openingDelay;
+    lockTimer = rt::timers().every(1000, rt::permanentOwner(), &onLockTimerTick);
 }
 
 void LocationList::stopLockTimer() {
     rt::timers().cancel(lockTimer);
-    waitingTime = 0;
-    ticksLeft = 0;
+    openingDelay = 0;
+    secondsUntilOpening = 0;
 }
 
-int LocationList::openLockTimer() { return rt::timers().running(lockTimer) ? ticksLeft : 0; }
+int LocationList::openLockTimer() { return rt::timers().running(lockTimer) ? secondsUntilOpening : 0; }
 
 void LocationList::checkEpisodeComplete(int level) {
     const int location = locationEndingAt(level);

@@ -11,8 +11,8 @@ namespace hollyfen {
 class LocationList {
 public:
     struct Location {
-        int id, from, to;
-        bool lock;
+        int id, firstLevel, lastLevel;
+        bool startsLocked;
     };
 
     static LocationList& getInstance();

@@ -18,21 +18,21 @@ namespace hollyfen {
 
 namespace {
 
-constexpr const char* localisedCounts = "locPrice";
-constexpr const char* sellOutPack = "100"; // the sale pack "sell_out" contains as much gold as the pack with this id
+constexpr const char* localisedCountsKey = "locPrice";
+constexpr const char* sellOutEquivalentPackId = "100"; // the sale pack "sell_out" contains as much gold as the pack with this id
 
 rt::Value bankPacks, firstPurchasePacks, dayOffers; // three lists of packs, which initList() fills
-int secondsLeft = 0;
+int offerSecondsLeft = 0;
 rt::TimerId offerTimer = 0;
 
 // Counts down the seconds until the end of the offer. Uses the wall clock, because timers are late if the device sleeps.
-void awaitOfferTick(const rt::Value& offer) {
-    offerTimer = rt::timers().after(1000, rt::forever(), [offer] {
+void scheduleOfferTick(const rt::Value& offer) {
+    offerTimer = rt::timers().after(1000, rt::permanentOwner(), [offer] {
         // Count down at least one second, so that the player never sees the same number twice.
-        secondsLeft = std::clamp(SeedPacksList::getActionTime(offer), 0, secondsLeft - 1);
-        if (secondsLeft > 0) awaitOfferTick(offer);
-        Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_TICK, secondsLeft);
-        if (secondsLeft > 0) return;
+        offerSecondsLeft = std::clamp(SeedPacksList::getActionTime(offer), 0, offerSecondsLeft - 1);
+        if (offerSecondsLeft > 0) scheduleOfferTick(offer);
+        Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_TICK, offerSecondsLeft);
+        if (offerSecondsLeft > 0) return;
         Log::i("onTick complete");
         Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent::COINS_ACTION_COMPLETE);
     });
@@ -65,18 +65,18 @@ void SeedPacksList::initList(const rt::Value& data) {
     dayOffers = rt::Value::list(offers);
     SeedsSaleDialog::need_to_show = false;
     checkAction();
-    if (const rt::Value counts = SharedManager::getSetting(SharedManager::KEY_COOKIES, localisedCounts); counts.exists())
+    if (const rt::Value counts = SharedManager::getSetting(SharedManager::KEY_COOKIES, localisedCountsKey); counts.exists())
         updateList(counts);
 }
 
 void SeedPacksList::updateList(const rt::Value& list) {
-    SharedManager::setSetting(SharedManager::KEY_COOKIES, localisedCounts, list);
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, localisedCountsKey, list);
     if (!bankPacks.exists()) return;
     for (const rt::Value& entry : list.items()) {
         const std::string id = entry["id"].text();
         for (rt::Value& pack : bankPacks.items())
             if (pack["id"].text() == id) pack.set("count", entry["count"]);
-        if (id == sellOutPack) Connection::ACTION_COINS_COUNT = entry["count"].integer();
+        if (id == sellOutEquivalentPackId) Connection::ACTION_COINS_COUNT = entry["count"].integer();
     }
 }
 
@@ -125,12 +125,12 @@ void SeedPacksList::updateActionTimer(const rt::Value& offer) {
     Log::i("updateActionTimer, the offer has an end date:", ends);
     removeTimer(); // the old timer may belong to an offer for a different player
     if (!ends) return;
-    secondsLeft = getActionTime(offer);
-    if (secondsLeft > 0) awaitOfferTick(offer);
+    offerSecondsLeft = getActionTime(offer);
+    if (offerSecondsLeft > 0) scheduleOfferTick(offer);
 }
 
 int SeedPacksList::getActionTime(const rt::Value& offer) {
-    return int(offer["offer_end_day"].number() * Timestamp::DAY - double(Main::player.registered()));
+    return int(offer["offer_end_day"].number() * Timestamp::DAY - double(Main::player.secondsSinceRegistration()));
 }
 
 void SeedPacksList::removeTimer() { rt::timers().cancel(offerTimer); }

@@ -77,7 +77,7 @@ int ShopListItems::getBoosterTimeById(std::string_view id, bool firstBuy) const 
     const Item item = getBoosterById(id);
     if (!item) return 0;
     const bool offered = firstBuy ? item->firstBuy().has_value() : item->isFirstBuyAndUseAndNotVipBeenUsed();
-    return offered ? item->firstBuy()->expires : item->expires();
+    return offered ? item->firstBuy()->expiresAfter : item->expires();
 }
 
 bool ShopListItems::isBoosterUnlocked(std::string_view id) const {

@@ -16,7 +16,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double oldest = 4294967295; // maximum age of an account, in seconds
+constexpr double maxAccountAge = 4294967295; // seconds
 
 // Converts a local date such as "2014-03-05 17:08:00" to Unix time. The time of day may be missing.
 std::optional<double> localTime(const std::string& text) {
@@ -51,7 +51,7 @@ std::vector<BaseData::Field> User::fields() {
         ruled("currentLevel", &User::setCurrentLevel),
         ruled("timeLeftForNewLife", &User::setTimeLeftForNewLife),
         ruled("coins", &User::setCoins),
-        ruled("action_seeds", &User::setActionSeeds),
+        ruled("action_seeds", &User::setHasBoughtOfferPack),
         integer("life", life),
         integer("max_life", max_life),
         integer("life_time", life_time),
@@ -69,7 +69,7 @@ std::vector<BaseData::Field> User::fields() {
         shared("mail_complete", Kind::List, mail_complete),
         shared("tweet_list", Kind::Record, tweet_list),
         shared("level_played", Kind::List, level_played),
-        {"register", Kind::Text, [this](const rt::Value& value) { setRegister(value); }},
+        {"register", Kind::Text, [this](const rt::Value& value) { readRegistration(value); }},
     };
 }
 
@@ -79,19 +79,21 @@ void User::updateFromObject(const rt::Value& source) {
 }
 
 // `value` is the date of the player's registration, or the number of seconds since then.
-void User::setRegister(const rt::Value& value) {
+void User::readRegistration(const rt::Value& value) {
     const std::string text = value.text();
     if (value.isText() && text.find('-') != std::string::npos) {
-        if (const auto moment = localTime(text)) setRegistered(rt::wallClock() - *moment);
+        if (const auto moment = localTime(text)) setSecondsSinceRegistration(rt::wallClock() - *moment);
     } else {
-        setRegistered(value.number());
+        setSecondsSinceRegistration(value.number());
     }
 }
 
-void User::setRegistered(double seconds) { registeredAt_ = std::floor(rt::wallClock()) - std::clamp(seconds, 0.0, oldest); }
+void User::setSecondsSinceRegistration(double seconds) {
+    registeredAt_ = std::floor(rt::wallClock()) - std::clamp(seconds, 0.0, maxAccountAge);
+}
 
-std::uint32_t User::registered() const {
-    return registeredAt_ ? std::uint32_t(std::clamp(std::floor(rt::wallClock()) - *registeredAt_, 0.0, oldest)) : 0;
+std::uint32_t User::secondsSinceRegistration() const {
+    return registeredAt_ ? std::uint32_t(std::clamp(std::floor(rt::wallClock()) - *registeredAt_, 0.0, maxAccountAge)) : 0;
 }
 
 void User::setLevel(int level) {
@@ -107,11 +109,11 @@ void User::setCoins(int coins) {
     coins_ = coins;
 }
 
-void User::setActionSeeds(int bought) {
-    if (actionSeeds_ != 1) actionSeeds_ = bought;
+void User::setHasBoughtOfferPack(int bought) {
+    if (hasBoughtOfferPack_ != 1) hasBoughtOfferPack_ = bought;
 }
 
-double User::dayAfterRegister() const { return double(registered()) / Timestamp::DAY; }
+double User::dayAfterRegister() const { return double(secondsSinceRegistration()) / Timestamp::DAY; }
 
 void User::addLevelToPlayed(int number) {
     if (number < 0) return;

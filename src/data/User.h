@@ -52,9 +52,9 @@ public:
     void setTimeLeftForNewLife(int seconds); // values above DEFAULT_LIFE_REFILL_TIME are reduced to this limit
     int coins() const { return coins_; }
     void setCoins(int coins);
-    int action_seeds() const { return actionSeeds_; }
+    int action_seeds() const { return hasBoughtOfferPack_; }
     // `bought`: 1 if the player has bought a special offer. Once the stored value is 1, it stays 1.
-    void setActionSeeds(int bought);
+    void setHasBoughtOfferPack(int bought);
 
     int life = 0;
     int max_life = 0;
@@ -75,10 +75,11 @@ public:
     rt::Value mail_complete; // the requests that the player has already answered, as a list of records {to_user_id}
     // Key: number of a level. Value: time in milliseconds when the player last posted about this level in the social network.
     rt::Value tweet_list = rt::Value::record();
-    rt::Value level_played = rt::Value::list(); // index: number of a level; value: how often the player has started the level
+    // Index: number of a level. Value: how often the player has started the level.
+    rt::Value level_played = rt::Value::list();
 
-    std::uint32_t registered() const; // returns the number of seconds since the player's registration
-    void setRegistered(double seconds);
+    std::uint32_t secondsSinceRegistration() const;
+    void setSecondsSinceRegistration(double seconds);
     double dayAfterRegister() const;
     void addLevelToPlayed(int number);
     bool isLevelPlayed(int number) const; // returns true if the player has started the level at least twice
@@ -86,21 +87,21 @@ public:
     bool canBuy(int price) const { return coins_ >= price; }
     bool canAddCoins(int amount) const { return coins_ + std::int64_t(amount) >= 0; }
     void addCoins(int amount);
-    bool canBuyActionCoinsPack() const { return actionSeeds_ == 0; }
+    bool canBuyActionCoinsPack() const { return hasBoughtOfferPack_ == 0; }
 
 protected:
     std::vector<Field> fields() override;
 
 private:
     static constexpr std::uint32_t unset = 0xFFFFFFFF;
-    void setRegister(const rt::Value& value);
+    void readRegistration(const rt::Value& value);
 
-    std::optional<double> registeredAt_; // time of the player's registration, see rt::wallClock()
+    std::optional<double> registeredAt_; // see rt::wallClock()
     int level_ = 0;
     std::uint32_t currentLevel_ = unset;
     int timeLeftForNewLife_ = DEFAULT_LIFE_REFILL_TIME;
     int coins_ = 0;
-    int actionSeeds_ = 0;
+    int hasBoughtOfferPack_ = 0;
 };
 
 } // namespace hollyfen

@@ -20,14 +20,14 @@ namespace {
 
 constexpr int countdownStep = 60; // seconds
 
-rt::Value owned = rt::Value::list();
-rt::TimerId countdown = 0;
+rt::Value ownedItems = rt::Value::list();
+rt::TimerId countdownTimer = 0;
 
-int number(std::string_view id) { return rt::Value(id).integer(); }
+int numericId(std::string_view id) { return rt::Value(id).integer(); }
 
 // Finds the player's item with this id. Returns an absent value if there is none.
-rt::Value entryOf(int id) {
-    for (const rt::Value& entry : owned.items())
+rt::Value findOwnedItem(int id) {
+    for (const rt::Value& entry : ownedItems.items())
         if (entry["booster_id"].integer(-1) == id) return entry;
     return {};
 }
@@ -38,7 +38,7 @@ struct TimeLeft {
 };
 
 // Converts a duration to the number and the unit that the player sees, for example 2 days.
-TimeLeft readable(int seconds) {
+TimeLeft readableTimeLeft(int seconds) {
     const auto rounded = [seconds](int unit) { return int(std::floor(double(seconds) / unit + 0.5)); };
     if (seconds <= Timestamp::HOUR) return {std::max(1, rounded(60)), &LangManager::getMinutes};
     if (seconds <= Timestamp::DAY) return {rounded(Timestamp::HOUR), &LangManager::getHour};
@@ -46,60 +46,60 @@ TimeLeft readable(int seconds) {
 }
 
 int secondsShown(std::string_view id) {
-    return number(id) == ShopListItems::BOOST_PLUS_1 ? 0 : entryOf(number(id))["days"].integer();
+    return numericId(id) == ShopListItems::BOOST_PLUS_1 ? 0 : findOwnedItem(numericId(id))["days"].integer();
 }
 
 } // namespace
 
 void UserBoosters::setList(const rt::Value& list) {
-    owned = list.isList() ? list : rt::Value::list();
-    Log::i("Set list :", rt::json::write(owned));
-    if (!rt::timers().running(countdown))
-        countdown = rt::timers().every(countdownStep * 1000, rt::forever(), &UserBoosters::countDown);
+    ownedItems = list.isList() ? list : rt::Value::list();
+    Log::i("Set list :", rt::json::write(ownedItems));
+    if (!rt::timers().running(countdownTimer))
+        countdownTimer = rt::timers().every(countdownStep * 1000, rt::permanentOwner(), &UserBoosters::countDown);
 }
 
-const rt::Value& UserBoosters::list() { return owned; }
+const rt::Value& UserBoosters::list() { return ownedItems; }
 
-bool UserBoosters::isUserHave(int id) { return entryOf(id).exists(); }
+bool UserBoosters::isUserHave(int id) { return findOwnedItem(id).exists(); }
 
 int UserBoosters::getCountById(int id) {
-    const rt::Value entry = entryOf(id);
+    const rt::Value entry = findOwnedItem(id);
     if (!entry.exists()) return -1;
     return entry[ShopListItems::isBoosterIsAmuletWithTime(id) ? "days" : "count"].integer();
 }
 
 bool UserBoosters::hasAmulet(std::string_view id) {
-    if (getCountById(number(id)) > 0) return true;
-    return number(id) == ShopListItems::AMULET_OF_LIFE && Main::player.max_life == SaveRecord::LIVES_WITH_AMULET;
+    if (getCountById(numericId(id)) > 0) return true;
+    return numericId(id) == ShopListItems::AMULET_OF_LIFE && Main::player.max_life == SaveRecord::MAX_LIVES_WITH_AMULET;
 }
 
 bool UserBoosters::hasSubscription() { return hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)); }
 
 int UserBoosters::getAmuletExpire(std::string_view id) {
-    for (const rt::Value& entry : owned.items())
-        if (entry["booster_id"].integer(-1) == number(id) && entry["days"].integer() != 0) return entry["days"].integer();
+    for (const rt::Value& entry : ownedItems.items())
+        if (entry["booster_id"].integer(-1) == numericId(id) && entry["days"].integer() != 0) return entry["days"].integer();
     return -1;
 }
 
 int UserBoosters::getAmuletTime(std::string_view id) {
     const int seconds = secondsShown(id);
-    return seconds != 0 ? readable(seconds).amount : -1;
+    return seconds != 0 ? readableTimeLeft(seconds).amount : -1;
 }
 
 std::string UserBoosters::getAmuletTimeDimensions(std::string_view id) {
     const int seconds = secondsShown(id);
     if (seconds == 0) return {};
-    const TimeLeft left = readable(seconds);
+    const TimeLeft left = readableTimeLeft(seconds);
     return left.unit(left.amount);
 }
 
 void UserBoosters::addBooster(int id, int amount, const rt::Value& record) {
-    rt::Value entry = entryOf(id);
+    rt::Value entry = findOwnedItem(id);
     if (!entry.exists()) {
         const int days =
             id == ShopListItems::BOOST_PLUS_1 ? -1 : ShopListItems::getInstance().getBoosterTimeById(std::to_string(id));
         entry = rt::Value::record({{"booster_id", id}, {"user_id", Main::player.network_id}, {"count", 0}, {"days", days}});
-        owned.push(entry);
+        ownedItems.push(entry);
     }
     for (const char* key : {"buyTime", "days", "expiresDefault"})
         if (record[std::string_view(key)].exists()) entry.set(key, record[std::string_view(key)]);
@@ -107,15 +107,15 @@ void UserBoosters::addBooster(int id, int amount, const rt::Value& record) {
 }
 
 void UserBoosters::useBooster(std::string_view id) {
-    for (rt::Value& entry : owned.items())
-        if (entry["booster_id"].integer(-1) == number(id) && entry["count"].integer() > 0)
+    for (rt::Value& entry : ownedItems.items())
+        if (entry["booster_id"].integer(-1) == numericId(id) && entry["count"].integer() > 0)
             entry.set("count", entry["count"].integer() - 1);
 }
 
 rt::Value UserBoosters::emptyTimersBoosters() {
     rt::Value timers = rt::Value::list();
     for (const auto& item : ShopListItems::getInstance().getListItems()) {
-        const int id = number(item->id);
+        const int id = numericId(item->id);
         if (id == ShopListItems::SEEDS || item->time == 0 || isUserHave(id)) continue;
         timers.push(rt::Value::record({{"id", item->id}, {"time", item->time}, {"start", Timestamp::time()}}));
     }
@@ -126,7 +126,7 @@ rt::Value UserBoosters::emptyTimersBoosters() {
 // not change.
 void UserBoosters::countDown() {
     bool ended = false;
-    for (rt::Value& entry : owned.items()) {
+    for (rt::Value& entry : ownedItems.items()) {
         const int left = entry["days"].integer();
         if (left <= 0) continue;
         entry.set("days", left - countdownStep);

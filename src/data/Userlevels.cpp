@@ -10,9 +10,9 @@ namespace hollyfen {
 
 namespace {
 
-rt::Value passed = rt::Value::list();
+rt::Value passedLevels = rt::Value::list();
 
-rt::Value newEntry(rt::Value& list, int number) {
+rt::Value addEntry(rt::Value& list, int number) {
     const rt::Value entry = rt::Value::record({{"level_id", number}});
     list.push(entry);
     return entry;
@@ -20,11 +20,11 @@ rt::Value newEntry(rt::Value& list, int number) {
 
 } // namespace
 
-void Userlevels::setLevels(const rt::Value& list) { passed = list.isList() ? list : rt::Value::list(); }
+void Userlevels::setLevels(const rt::Value& list) { passedLevels = list.isList() ? list : rt::Value::list(); }
 
-const rt::Value& Userlevels::list() { return passed; }
+const rt::Value& Userlevels::list() { return passedLevels; }
 
-rt::Value Userlevels::getLevelById(int number) { return getLevelById(number, passed); }
+rt::Value Userlevels::getLevelById(int number) { return getLevelById(number, passedLevels); }
 
 rt::Value Userlevels::getLevelById(int number, const rt::Value& list) {
     for (const rt::Value& entry : list.items())
@@ -32,7 +32,7 @@ rt::Value Userlevels::getLevelById(int number, const rt::Value& list) {
     return {};
 }
 
-int Userlevels::starsOn(int number) {
+int Userlevels::starsOfLevel(int number) {
     const int score = getLevelById(number)["score"].integer();
     if (score == 0) return 0;
     std::vector<int> targets;
@@ -43,18 +43,18 @@ int Userlevels::starsOn(int number) {
 
 void Userlevels::saveLevelRecord(int number, int score) {
     if (!getLevelById(number).exists() && number == Main::player.level() + 1) Main::player.setLevel(number);
-    saveLevelRecord(number, score, passed);
+    saveLevelRecord(number, score, passedLevels);
 }
 
 void Userlevels::saveLevelRecord(int number, int score, rt::Value list) {
     rt::Value entry = getLevelById(number, list);
-    if (!entry.exists()) entry = newEntry(list, number);
+    if (!entry.exists()) entry = addEntry(list, number);
     if (score > entry["score"].integer() || entry["score"].integer() == 0) entry.set("score", score);
 }
 
 void Userlevels::savePackRecord(int number, const rt::Value& data) {
     rt::Value entry = getLevelById(number);
-    if (!entry.exists()) entry = newEntry(passed, number);
+    if (!entry.exists()) entry = addEntry(passedLevels, number);
     entry.set("pack_data", rt::json::write(data));
 }
 
@@ -63,7 +63,7 @@ void Userlevels::saveLevelStats(int number, const rt::Value& statistics) {
     if (!save["levelsStats"].isList()) save.set("levelsStats", rt::Value::list());
     rt::Value levels = save["levelsStats"];
     rt::Value entry = getLevelById(number, levels);
-    if (!entry.exists()) entry = newEntry(levels, number);
+    if (!entry.exists()) entry = addEntry(levels, number);
     for (const auto& [name, value] : statistics.members())
         entry.set(name, entry[std::string_view(name)].number() + value.number());
     Connection::save(save);

@@ -20,7 +20,7 @@ public:
     // level.
     static rt::Value getLevelById(int number);
     static rt::Value getLevelById(int number, const rt::Value& list);
-    static int starsOn(int number); // returns the number of stars for the player's best score in the level
+    static int starsOfLevel(int number); // for the player's best score
 
     static void saveLevelRecord(int number, int score); // must be called when the player has won a level
     static void saveLevelRecord(int number, int score, rt::Value list);

@@ -10,36 +10,36 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int size = FieldMeasures::FIELD_SIZE;
-constexpr double cell = FieldMeasures::CELL_SIZE;
+constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
+constexpr double cellSize = FieldMeasures::CELL_SIZE;
 
 // Milliseconds until a cell flashes: waveDelay * (distance from column waveCentre) * (distance from row waveCentre).
 constexpr int waveCentre = 5, waveDelay = 7;
 constexpr double blinkAlphas[] = {0.4, 0.8, 0.4};
 constexpr int blinkInterval = 70; // milliseconds
 
-rt::Weak<BubbleBackground>& present() {
+rt::Weak<BubbleBackground>& currentBackground() {
     static rt::Weak<BubbleBackground> background;
     return background;
 }
 
 } // namespace
 
-BubbleBackground* BubbleBackground::instance() { return present().get(); }
-void BubbleBackground::created() { present() = this; }
+BubbleBackground* BubbleBackground::instance() { return currentBackground().get(); }
+void BubbleBackground::onCreated() { currentBackground() = this; }
 
 void BubbleBackground::doLightAnim2() {
-    for (int row = 0; row < size; ++row) {
-        for (int column = 0; column < size; ++column) {
+    for (int row = 0; row < fieldSize; ++row) {
+        for (int column = 0; column < fieldSize; ++column) {
             if (groundMap_[std::size_t(row)][std::size_t(column)] == CellGroundType::CLOSE) continue;
             const int delay = std::abs(waveDelay * (column - waveCentre) * (row - waveCentre));
-            rt::timers().after(delay, this, [this, column, row] { blink(column * cell, row * cell); });
+            rt::timers().after(delay, this, [this, column, row] { blinkSquareAt(column * cellSize, row * cellSize); });
         }
     }
 }
 
-void BubbleBackground::blink(double x, double y) {
-    rt::Quad* const square = add(rt::make<rt::Quad>(cell, cell)).get();
+void BubbleBackground::blinkSquareAt(double x, double y) {
+    rt::Quad* const square = add(rt::make<rt::Quad>(cellSize, cellSize)).get();
     square->setPosition(x, y);
     square->setAlpha(blinkAlphas[0]);
     for (std::size_t i = 1; i < std::size(blinkAlphas); ++i)

@@ -13,10 +13,10 @@ public:
     void doLightAnim2();                 // starts the wave of flashing squares
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
-    void blink(double x, double y);
+    void blinkSquareAt(double x, double y);
 
     LevelData::TileMap groundMap_;
 };

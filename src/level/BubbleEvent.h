@@ -45,13 +45,13 @@ public:
 class BubbleActionComplete : public rt::Event {
 public:
     BubbleActionComplete(rt::OwnerRef field, BubblePosition at, BallPtr obj, BubbleAction actionType, std::string debug = {})
-        : Event(BubbleEvent::BUBBLE_ACTION_COMPLETE), field(std::move(field)), at(at), obj(std::move(obj)),
-          actionType(actionType), debug(std::move(debug)) {}
+        : Event(BubbleEvent::BUBBLE_ACTION_COMPLETE), field(std::move(field)), pos(at), piece(std::move(obj)),
+          actionType(actionType), debugText(std::move(debug)) {}
     rt::OwnerRef field; // the piece's field; the animator ignores events from the field of a closed level
-    BubblePosition at;
-    BallPtr obj;
+    BubblePosition pos;
+    BallPtr piece;
     BubbleAction actionType;
-    std::string debug;
+    std::string debugText;
 };
 
 } // namespace hollyfen

@@ -34,45 +34,45 @@ namespace hollyfen {
 namespace {
 
 // Returns the pointer to the latest level, even if that level has been closed.
-std::shared_ptr<BubbleMain>& lastLevel() {
+std::shared_ptr<BubbleMain>& latestLevel() {
     // Never destroy this pointer, because other static objects may use the level while the program exits.
     static auto& level = *new std::shared_ptr<BubbleMain>;
     return level;
 }
 
 constexpr int tickSeconds = 1, slowTickSeconds = 2;
-constexpr int amuletOfTimePercent = 115, subscriptionSeconds = 10;
+constexpr int amuletOfTimePercent = 115, subscriptionBonusSeconds = 10;
 
-bool owns(int amulet) { return UserBoosters::hasAmulet(std::to_string(amulet)); }
+bool ownsAmulet(int amulet) { return UserBoosters::hasAmulet(std::to_string(amulet)); }
 
 struct MovesBonus {
     int amulet, moves;
-    const char* log;
+    const char* logText;
 };
 constexpr MovesBonus movesBonuses[] = {
     {ShopListItems::AMULET_OF_MOVEMENT, 5, "AM_MOVEMENT activated"},
     {ShopListItems::AMULET_OF_SAINT_PUMPKIN, 5, "AM_SAINT_PUMPKIN activated"},
 };
-constexpr int subscriptionMoves = 2;
+constexpr int subscriptionBonusMoves = 2;
 
 } // namespace
 
-BubbleMain::BubbleMain(rt::Value start) : start_(std::move(start)) {}
+BubbleMain::BubbleMain(rt::Value start) : startData_(std::move(start)) {}
 BubbleMain::~BubbleMain() = default;
-BubbleMain* BubbleMain::getInstance() { return lastLevel().get(); }
+BubbleMain* BubbleMain::getInstance() { return latestLevel().get(); }
 
-rt::Clock& BubbleMain::levelClock() { return lastLevel() && lastLevel()->clock_ ? *lastLevel()->clock_ : rt::clock(); }
+rt::Clock& BubbleMain::levelClock() { return latestLevel() && latestLevel()->clock_ ? *latestLevel()->clock_ : rt::clock(); }
 
-void BubbleMain::created() {
-    if (lastLevel()) lastLevel()->dispose();
-    lastLevel() = shared<BubbleMain>();
+void BubbleMain::onCreated() {
+    if (latestLevel()) latestLevel()->dispose();
+    latestLevel() = sharedPointer<BubbleMain>();
     LevelState::renew();
     clock_ = std::make_shared<rt::Clock>();
     rt::clock().add(std::static_pointer_cast<rt::Animatable>(clock_));
-    gdata = std::make_shared<Game>(start_);
+    gdata = std::make_shared<Game>(startData_);
     levelTargets().start(*gdata);
-    levelTargets().onMet = [this] { onTargetsMet(); };
-    if (levelOfTopFriends != gdata->level) friendMaxScoreOnCurrentLevel = friendBeforeTheTopCurrentLevel = nullptr;
+    levelTargets().onTargetsMet = [this] { onTargetsMet(); };
+    if (levelOfFriendScores != gdata->level) friendMaxScoreOnCurrentLevel = friendBeforeTheTopCurrentLevel = nullptr;
     try {
         Main::player.addLevelToPlayed(gdata->level);
     } catch (const std::exception& error) {
@@ -95,7 +95,7 @@ void BubbleMain::createLayers() {
     fieldBackground = add(rt::make<BubbleBackground>(gdata->groundMap));
     fieldBackground->setTouchable(false);
     field_ = rt::make<BubbleField>(*gdata);
-    field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onFinDoStep);
+    field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onStepsFinished);
     field_->dispatcher.on(BubbleEvent::NO_MOVES, this, &BubbleMain::onNoMoves);
     add(field_);
     setTouchable(false);
@@ -108,15 +108,15 @@ void BubbleMain::init() {
     applyAmulets();
     field_->dispatcher.on(BubbleEvent::DO_MOVE, this, &BubbleMain::onDoMove);
     BubbleAnimator::dispatcher().on(BubbleEvent::INGRIDIENT_FALL_COMPLETE, this, &BubbleMain::onIngredientFallComplete);
-    initLimits();
+    initMoveOrTimeLimit();
     gdata->initSandWorm();
     gdata->initSnowballMachine();
     gdata->initSpiderManager();
     gdata->initSnailsManager();
     // Discard quest progress that an earlier level has queued but not sent.
-    QuestManager::instance().dropQueues();
+    QuestManager::instance().clearQueues();
     awaitTutorial();
-    LeaveLevelDialog::hideAny();
+    LeaveLevelDialog::hideAnyOpen();
     BubbleAnimator::dispatcher().on(BubbleEvent::SWAMP_DESTROYED, this, &BubbleMain::onSwampDestroyed);
     SelectionCells::init();
     if (EasementData::enable && Main::player.level() == gdata->level) EasementManager::instanse().checkStartData(*gdata);
@@ -129,28 +129,28 @@ void BubbleMain::init() {
 
 void BubbleMain::applyAmulets() {
     if (gdata->type == Game::ON_TIME) {
-        if (owns(ShopListItems::AMULET_OF_TIME)) {
+        if (ownsAmulet(ShopListItems::AMULET_OF_TIME)) {
             gdata->timeLimit = (gdata->timeLimit * amuletOfTimePercent + 50) / 100;
             Log::i("AM_TIME activated");
         }
         if (UserBoosters::hasSubscription()) {
-            gdata->timeLimit += subscriptionSeconds;
+            gdata->timeLimit += subscriptionBonusSeconds;
             Log::i("VIP activated");
         }
         return;
     }
     for (const MovesBonus& bonus : movesBonuses) {
-        if (!owns(bonus.amulet)) continue;
+        if (!ownsAmulet(bonus.amulet)) continue;
         gdata->maxMoves += bonus.moves;
-        Log::i(bonus.log);
+        Log::i(bonus.logText);
     }
     if (UserBoosters::hasSubscription()) {
-        gdata->maxMoves += subscriptionMoves;
+        gdata->maxMoves += subscriptionBonusMoves;
         Log::i("VIP activated");
     }
 }
 
-void BubbleMain::initLimits() {
+void BubbleMain::initMoveOrTimeLimit() {
     if (gdata->type != Game::ON_TIME) return Display::dispEvent(GuiEvent::UPDATE_MOVES, gdata->maxMoves);
     const int period = gdata->hasAmulet(Game::BOOSTER_ID_FREEZE) ? slowTickSeconds : tickSeconds;
     timerCountdown_ = std::make_shared<rt::DelayedCall>(
@@ -182,7 +182,7 @@ void BubbleMain::onFirstStepAfterTutorial() {
 }
 
 void BubbleMain::useAmuletOfDestruction() {
-    if (owns(ShopListItems::AMULET_OF_DESTRUCTION)) field_->upgradeRandomVegetableToSuper();
+    if (ownsAmulet(ShopListItems::AMULET_OF_DESTRUCTION)) field_->upgradeRandomVegetableToSuper();
 }
 
 void BubbleMain::hideLoadingPanel() {
@@ -215,7 +215,7 @@ void BubbleMain::onDoMove() {
     if (SpawnBugManager* spawner = gdata->getSpawnManager()) spawner->updateTurn(gdata->moves);
 }
 
-void BubbleMain::onFinDoStep() {
+void BubbleMain::onStepsFinished() {
     field_->somethingGoingOn = false;
     Log::i("FinDoStep");
 }
@@ -269,8 +269,8 @@ void BubbleMain::destructor() {
     field_ = nullptr;
     LevelState::renew();
     gdata = nullptr;
-    dispatcher.offAll();
-    clock_->purge();
+    dispatcher.removeAllListeners();
+    clock_->removeAll();
     rt::clock().remove(*clock_);
     clock_ = nullptr;
 }

@@ -39,7 +39,7 @@ public:
     // chosen amulets, with their ids as keys.
     explicit BubbleMain(rt::Value start);
     ~BubbleMain() override;
-    // Returns the latest level; null: no level has started yet. After a level has been closed, its `gdata` and field() are null.
+    // Returns the latest level; null: none has started yet. After a level has been closed, its `gdata` and field() are null.
     static BubbleMain* getInstance();
     // Returns the clock of the running level, which stops when the level ends. Returns the global clock if no level is running.
     static rt::Clock& levelClock();
@@ -69,7 +69,7 @@ public:
     // The two friends with the highest scores on this level. Null until the scores have been loaded. A FriendData whose
     // `currentLevelScore` is 0 means "no friend".
     static inline std::shared_ptr<FriendData> friendMaxScoreOnCurrentLevel, friendBeforeTheTopCurrentLevel;
-    static inline int levelOfTopFriends = 0; // number of the level for which the two friends were chosen
+    static inline int levelOfFriendScores = 0; // number of the level for which the two friends were chosen
 
     // -- BubbleMain_time.cpp: countdown, pause, extra moves and time
     void startCountdown();
@@ -98,19 +98,19 @@ public:
     std::string getDump() const;
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     void createLayers();
     void destructor();
     void applyAmulets();
-    void initLimits();
+    void initMoveOrTimeLimit();
     void awaitTutorial();
     void stopAwaitingTutorial();
     void useAmuletOfDestruction();
     void hideLoadingPanel();
     void onDoMove();
-    void onFinDoStep();
+    void onStepsFinished();
     void onNoMoves() { endGame(END_GAME_NO_MOVES); }
     void onIngredientFallComplete(BubbleEvent& event);
     void onSwampDestroyed();
@@ -136,13 +136,13 @@ private:
     // Returns a callback that calls the given member function. The callback does nothing after this level has been disposed.
     std::function<void()> unlessDisposed(void (BubbleMain::*call)());
 
-    rt::Value start_;
+    rt::Value startData_;
     std::shared_ptr<BubbleField> field_;
     // The timer that calls tick(). Runs only while it is registered with the global clock. Null if the level is not timed.
     std::shared_ptr<rt::DelayedCall> timerCountdown_;
     std::shared_ptr<rt::Clock> clock_;
     int typeEndGame_ = -1;
-    rt::TimerId pendingCheck_ = 0;
+    rt::TimerId pendingCheckTimer_ = 0;
     bool paused_ = false;
     bool awaitsTutorial_ = false;
 };

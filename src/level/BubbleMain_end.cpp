@@ -18,13 +18,13 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int flightCheckPeriod = 200; // milliseconds
+constexpr int endGameCheckDelay = 200; // milliseconds
 // Timed levels after this level have no bonus round (MegaHarvest). When the targets of such a timed level are met, the player can
 // keep playing until the time is up.
 constexpr int lastTimedHarvestLevel = 10;
 constexpr int pointsPerMove = 5;
 
-int lossOf(const std::string& type) {
+int endCodeOfLoss(const std::string& type) {
     if (type == Game::ON_TIME) return BubbleMain::END_GAME_LOSE_TIME;
     return type == Game::ON_INGRID ? BubbleMain::END_GAME_INGRID : BubbleMain::END_GAME_LOSE_MOVE;
 }
@@ -37,10 +37,10 @@ bool BubbleMain::isOutOfMovesOrTime() const {
 
 void BubbleMain::checkEndGame(int code) {
     if (!field_) return;
-    rt::timers().cancel(pendingCheck_);
+    rt::timers().cancel(pendingCheckTimer_);
     if (field_->hasPendingWork()) {
         field_->lockField();
-        pendingCheck_ = rt::timers().after(flightCheckPeriod, field_.get(), [this, code] { checkEndGame(code); });
+        pendingCheckTimer_ = rt::timers().after(endGameCheckDelay, field_.get(), [this, code] { checkEndGame(code); });
         return;
     }
     if (field_->isGameFinished()) return;
@@ -66,7 +66,7 @@ bool BubbleMain::conditionForWinner() {
 
 bool BubbleMain::conditionForLoser() {
     if (isOutOfMovesOrTime() && !levelTargets().checkTargets())
-        endGame(field_->checkForPossibleMoves() ? lossOf(gdata->type) : END_GAME_NO_POSSIBLES);
+        endGame(field_->checkForPossibleMoves() ? endCodeOfLoss(gdata->type) : END_GAME_NO_POSSIBLES);
     else if (field_->hasExpiredCherryBomb())
         endGame(END_GAME_CHERRY_BOOM);
     else
@@ -144,7 +144,7 @@ void BubbleMain::convertTimeToScore() {
     gdata->setTimeLeft(std::max(0, gdata->timeLeft() - MegaHarvest::SECONDS_FOR_BOMB));
 }
 
-// Reports that the player has given up the level. Must be called before the level is removed from the screen.
+// Must be called before the level is removed from the screen.
 void BubbleMain::surrender() {
     if (!gdata) return;
     QuestManager::instance().sendQueueAfterWin(false);

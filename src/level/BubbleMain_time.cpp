@@ -30,21 +30,21 @@ namespace hollyfen {
 namespace {
 
 // When the player receives extra time, the countdown of each cherry bomb is extended by this number of turns.
-constexpr int cherryBombsPerAddedTime = 5;
+constexpr int cherryBombTurnsPerAddedTime = 5;
 
 struct Grant {
     int amount, cherryBombs;
 };
 
 // Reads the data of the event ADD_MOVES or ADD_TIME. BubbleEvent.h describes the format.
-Grant grantOf(const rt::Value& data, std::string_view key) {
+Grant readGrant(const rt::Value& data, std::string_view key) {
     if (data.has("CherryBombs")) return {data[key].integer(), data["CherryBombs"].integer()};
-    return {data.integer(), key == "Time" ? cherryBombsPerAddedTime : data.integer()};
+    return {data.integer(), key == "Time" ? cherryBombTurnsPerAddedTime : data.integer()};
 }
 
 // Runs `call` and logs its exceptions instead of passing them on, because the level must start even if the tutorial fails.
 template <class Call>
-void logged(const char* failure, Call&& call) {
+void runAndLogErrors(const char* failure, Call&& call) {
     try {
         call();
     } catch (const std::exception& error) {
@@ -77,7 +77,7 @@ void BubbleMain::startCountdown() {
 void BubbleMain::stopCountdown() { rt::clock().remove(timerCountdown_); }
 bool BubbleMain::isCountingDown() const { return timerCountdown_ && rt::clock().contains(*timerCountdown_); }
 
-// Ends the level when the time is up. Does nothing while a turn is running, because every turn calls checkEndGame() when it ends.
+// Does nothing while a turn is running, because every turn calls checkEndGame() when it ends.
 void BubbleMain::finishGameOnTime() {
     if (field_ && (field_->weCanMove() || field_->isCauldronJugActive)) checkEndGame();
 }
@@ -92,7 +92,7 @@ void BubbleMain::pause(bool on) {
     paused_ = on;
     if (!on) {
         resumeCountdown();
-        // A friend may have sent extra moves or extra time during the pause. checkJammed() offers this gift to the player.
+        // A friend may have sent extra moves or extra time during the pause.
         checkJammed();
     } else {
         stopCountdown();
@@ -131,14 +131,14 @@ void BubbleMain::addExtraTime(int seconds) {
 
 void BubbleMain::onAddMoves(rt::Event& event) {
     const bool stuck = gdata->movesLeft() == 0 || field_->hasExpiredCherryBomb();
-    const Grant grant = grantOf(event.data, "Moves");
+    const Grant grant = readGrant(event.data, "Moves");
     gdata->moves -= grant.amount;
     Display::dispEvent(GuiEvent::UPDATE_MOVES);
     continueLevel(grant.cherryBombs, stuck);
 }
 
 void BubbleMain::onAddTime(rt::Event& event) {
-    const Grant grant = grantOf(event.data, "Time");
+    const Grant grant = readGrant(event.data, "Time");
     gdata->setTimeLeft(gdata->timeLeft() + grant.amount);
     continueLevel(grant.cherryBombs, true);
     startCountdown();
@@ -153,7 +153,7 @@ void BubbleMain::continueLevel(int cherryBombs, bool reopen) {
 }
 
 void BubbleMain::checkJammed() {
-    logged("ERROR checkJammed", [this] {
+    runAndLogErrors("ERROR checkJammed", [this] {
         std::string& friendId = Main::player.haveHelpOnJammedLevel;
         if (!gdata || friendId.empty() || Main::player.level() != gdata->level) return;
         // If the level has ended or is paused, do not use the friend's help yet. The player gets the help when the level
@@ -168,7 +168,7 @@ void BubbleMain::checkJammed() {
 }
 
 void BubbleMain::checkHelper() {
-    logged("ERROR INIT HELPER", [this] {
+    runAndLogErrors("ERROR INIT HELPER", [this] {
         const int level = gdata->level;
         if (HelperHF::seeHelper()) {
             HelperHF::learnGame(*field_, *gdata);

@@ -54,47 +54,47 @@ namespace hollyfen {
 namespace {
 
 // Delay before the next screen is built behind the loading screen, in frames of 1/30 s.
-constexpr int screenPause = 30;
+constexpr int screenDelayFrames = 30;
 constexpr int lastLevelWithoutBeatenFriends = 10;
 
 // Data about the level that ended most recently.
 struct Ending {
-    std::shared_ptr<Game> gdata;
+    std::shared_ptr<Game> gameData;
     int code = -1, score = 0; // `code` is one of the constants BubbleMain::END_GAME_...
-    bool cherry = false;      // true if the countdown of a cherry bomb had reached 0
+    bool hasExpiredCherryBomb = false;
     // True if the level was lost and the next dialog offers another attempt. In this case, endGameCallBack() ignores the server's
     // response.
-    bool retry = false;
-    bool announced = false;                 // true if announceNews() has been called for this level
-    bool unanswered = false;                // true while the server must still respond to the report that surrender() has sent
-    bool waitedFor = false;                 // true while the player sees a spinner because the server has not responded yet
+    bool offersRetry = false;
+    bool unlocksAnnounced = false;
+    bool awaitsResponse = false;            // true while the server must still respond to surrender()
+    bool showsSpinner = false;              // true while the player waits for this response
     std::shared_ptr<FriendData> bestFriend; // the friend with the highest score on this level
-    std::string player;                     // the player who was logged in when surrender() was called
-    int oldLevel = 0;                       // the value of Main::player.level() when surrender() was called
+    std::string playerId;                   // the player who was logged in when surrender() was called
+    int oldPlayerLevel = 0;                 // the value of Main::player.level() when surrender() was called
 };
 Ending ending;
-rt::Owner flow; // owner of all event listeners in this file
+rt::Owner listenerOwner;
 
 QuestManager& quests() { return QuestManager::instance(); }
 bool isWon() { return ending.code == BubbleMain::END_GAME_WIN; }
-std::string whoPlays() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
+std::string currentPlayerId() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
 
 // -- A won level
 
 // Shows the dialogs about a new booster and a completed location. Must be called before the win is reported, because the report
 // raises the player's level.
-void announceNews() {
-    if (!isWon() || std::exchange(ending.announced, true)) return;
-    const int level = ending.gdata->level;
+void announceUnlocks() {
+    if (!isWon() || std::exchange(ending.unlocksAnnounced, true)) return;
+    const int level = ending.gameData->level;
     if (level != Main::player.level()) return;
     BoosterUnlockedDialog::checkBoosterOpen(level);
     LocationList::getInstance().checkEpisodeComplete(level);
 }
 
-void prepare(Dialog& results) {
-    results.on(Dialog::WAS_SHOWN, &flow, [&results] {
-        results.off(Dialog::WAS_SHOWN, &flow);
-        announceNews();
+void prepareResultsDialog(Dialog& results) {
+    results.on(Dialog::WAS_SHOWN, &listenerOwner, [&results] {
+        results.off(Dialog::WAS_SHOWN, &listenerOwner);
+        announceUnlocks();
         if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hideNow();
     });
 }
@@ -105,13 +105,13 @@ bool beatsFriend(const std::shared_ptr<FriendData>& best, int score) {
 }
 
 void showBeatDialog() {
-    if (beatsFriend(ending.bestFriend, ending.score)) BeatFriendOnLevelDialog::showBeat(ending.gdata);
+    if (beatsFriend(ending.bestFriend, ending.score)) BeatFriendOnLevelDialog::showBeat(ending.gameData);
 }
 
 // Returns the quest progress that the player has made in this level. This includes quests about special wins, such as a win
 // against a boss.
-rt::Value countsOfWin(const BubbleMain& level) {
-    rt::Value counts = quests().queued();
+rt::Value questProgressOfWin(const BubbleMain& level) {
+    rt::Value counts = quests().queuedProgress();
     const auto count = [&counts](const char* key, int item = -1) { counts.push(rt::Value::list({key, 1, item})); };
     if (level.gdata->type == Game::ON_BOSS) {
         const bool withoutHelp =
@@ -126,12 +126,12 @@ rt::Value countsOfWin(const BubbleMain& level) {
 }
 
 void unlockAchievement() {
-    const int location = LocationList::getInstance().levelOfLocation(ending.gdata->level);
+    const int location = LocationList::getInstance().levelOfLocation(ending.gameData->level);
     if (MobileNetworkingManager::gameService) MobileNetworkingManager::gameService->unlockAchievement(location);
 }
 
 void onShowEndGameComplete() {
-    announceNews(); // only has an effect if the player closed the results dialog while the dialog was still sliding in
+    announceUnlocks(); // only has an effect if the player closed the results dialog while the dialog was still sliding in
     WheelOfFortuneManager::instance().checkWinLevel();
     EndGameDialogManager::surrender();
 }
@@ -139,31 +139,31 @@ void onShowEndGameComplete() {
 void showBossResults() {
     GP::incrementQuestData(GP::WIN_BOSS_QUEST, 1);
     auto& results = BossLevelCompletedResultsDialog::getInstance();
-    prepare(results);
+    prepareResultsDialog(results);
     results.onComplete = &onShowEndGameComplete;
-    results.showAtEnd(ending.code, ending.gdata);
+    results.showAtEnd(ending.code, ending.gameData);
     unlockAchievement();
     showBeatDialog();
 }
 
 void showResults() {
-    prepare(LevelCompletedResultsDialog::getInstance());
-    LevelLoadingPanel::getInstance().on(LevelLoadingPanel::WAS_HIDEN, &flow, [] {
-        LevelLoadingPanel::getInstance().off(LevelLoadingPanel::WAS_HIDEN, &flow);
+    prepareResultsDialog(LevelCompletedResultsDialog::getInstance());
+    LevelLoadingPanel::getInstance().on(LevelLoadingPanel::WAS_HIDEN, &listenerOwner, [] {
+        LevelLoadingPanel::getInstance().off(LevelLoadingPanel::WAS_HIDEN, &listenerOwner);
         auto& results = LevelCompletedResultsDialog::getInstance();
         results.onComplete = &onShowEndGameComplete;
-        results.showAtEnd(ending.code, ending.gdata);
+        results.showAtEnd(ending.code, ending.gameData);
         showBeatDialog();
     });
 }
 
 void showWin() {
-    const int level = ending.gdata->level;
-    Display::switchScreen(Display::MAP_SCREEN, {.timeout = screenPause}); // also destroys the level
+    const int level = ending.gameData->level;
+    Display::switchScreen(Display::MAP_SCREEN, {.delay = screenDelayFrames}); // also destroys the level
     PellStatistics::trackMission(PellStatistics::MISSION_TYPE_WON, level);
     OrvoStatWrapper::trackMissionWon(level);
     PellStatistics::trackFirstLevels(level, 1);
-    if (ending.gdata->type == Game::ON_BOSS)
+    if (ending.gameData->type == Game::ON_BOSS)
         showBossResults();
     else
         showResults();
@@ -181,12 +181,12 @@ void reportFailure() {
 
 void onShowFailGameComplete() {
     reportFailure();
-    if (ending.gdata->type != Game::ON_BOSS && ending.retry) EndGameDialogManager::showRetryDialog();
+    if (ending.gameData->type != Game::ON_BOSS && ending.offersRetry) EndGameDialogManager::showRetryDialog();
 }
 
 void onLevelFailedLastChanceDialogClosed() {
-    ending.retry = true;
-    if (!ending.cherry || !BubbleField::getInstance()) return onShowFailGameComplete();
+    ending.offersRetry = true;
+    if (!ending.hasExpiredCherryBomb || !BubbleField::getInstance()) return onShowFailGameComplete();
     reportFailure();
     BubbleField::getInstance()->explodeExpiredCherryBombs(); // the retry dialog opens after the explosion
 }
@@ -200,28 +200,28 @@ void showBossLoss() {
     } else {
         auto& lastChance = BossLevelFailedLastChanceDialog::getInstance();
         lastChance.onHideComplete = &EndGameDialogManager::onBossLevelFailedLastChanceDialogClosed;
-        lastChance.showResults(ending.code, ending.gdata);
+        lastChance.showResults(ending.code, ending.gameData);
     }
 }
 
 void showLoss() {
     if (ending.code == BubbleMain::END_GAME_NO_POSSIBLES) {
         RateDialogManager::incFail();
-        BubbleLog::write("report {} {} {}", ending.gdata->level, ending.score, ending.code);
-        Connection::endGame(ending.gdata->level, ending.score, ending.code);
+        BubbleLog::write("report {} {} {}", ending.gameData->level, ending.score, ending.code);
+        Connection::endGame(ending.gameData->level, ending.score, ending.code);
         RetryLevelDialog::getInstance().noPossibleMoves = true;
         EndGameDialogManager::showRetryDialog();
     } else {
         auto& lastChance = LevelFailedLastChanceDialog::getInstance();
         lastChance.onHideComplete = &onLevelFailedLastChanceDialogClosed;
-        lastChance.showResults(ending.code, ending.gdata);
+        lastChance.showResults(ending.code, ending.gameData);
     }
 }
 
 void showNext() {
     if (isWon())
         showWin();
-    else if (ending.gdata->type == Game::ON_BOSS)
+    else if (ending.gameData->type == Game::ON_BOSS)
         showBossLoss();
     else
         showLoss();
@@ -232,19 +232,19 @@ void showNext() {
 void onLevelUp() {
     const int level = Main::player.level();
     const SocApiUsers& friends = FriendsManager::instance().appFriends();
-    if (const SocApiUserPtr behind = EndGameDialogManager::findFriendBehindYou(friends, ending.oldLevel)) {
+    if (const SocApiUserPtr behind = EndGameDialogManager::findFriendBehindYou(friends, ending.oldPlayerLevel)) {
         CompleteCheckers::onFriendOvertaken();
         if (level > lastLevelWithoutBeatenFriends && Display::isMap()) BeatFriendOnMapDialog::showBeat(behind);
     }
-    const int stars = Map::getStar(ending.score, ending.gdata->scoreTargets);
+    const int stars = Map::getStar(ending.score, ending.gameData->scoreTargets);
     if (PellSocApi::isFb()) {
-        PellSocApi::fbAction(FBAction::COMPLETE_A_LEVEL, rt::Value::record({{"id", ending.gdata->level}, {"stars", stars}}));
-        if (ending.oldLevel == GameConstants::UNLOCK_WHEEL_OF_FORTUNE_LEVEL)
+        PellSocApi::fbAction(FBAction::COMPLETE_A_LEVEL, rt::Value::record({{"id", ending.gameData->level}, {"stars", stars}}));
+        if (ending.oldPlayerLevel == GameConstants::UNLOCK_WHEEL_OF_FORTUNE_LEVEL)
             PellSocApi::fbAction(FBAction::UNLOCK_A_WHEEL_OF_FORTUNE, rt::Value::record());
     }
 }
 
-void offerWheel() {
+void offerWheelOfFortune() {
     if (!MainPanel::instance || MainPanel::instance->getWheelBtn()->visible() || !WheelOfFortuneManager::canShow()) return;
     MainPanel::instance->setBtnWheelVisible(true);
     WheelDialog::getInstance().addToShow();
@@ -260,37 +260,37 @@ int priorityOf(const SocApiUser& user) {
 
 } // namespace
 
-const std::shared_ptr<Game>& EndGameDialogManager::gdata() { return ending.gdata; }
+const std::shared_ptr<Game>& EndGameDialogManager::gdata() { return ending.gameData; }
 
 void EndGameDialogManager::saveWin() {
     const BubbleMain& level = *BubbleMain::getInstance();
     const Connection::SaveTransaction together;
     Connection::saveWin(level.gdata->level, level.gdata->score);
-    UnreportedWin::setQuests(quests().localStorage() ? countsOfWin(level) : rt::Value::list());
+    UnreportedWin::setQuestProgress(quests().localStorage() ? questProgressOfWin(level) : rt::Value::list());
 }
 
 void EndGameDialogManager::showMissedUnlocks() {
-    const int level = UnreportedWin::takeUnseenWin();
+    const int level = UnreportedWin::takeUnseenWinLevel();
     if (level == 0) return;
     BoosterUnlockedDialog::checkBoosterOpen(level);
     if (const int location = LocationList::getInstance().locationEndingAt(level))
         EpisodeCompletedDialog::showForLocation(location);
-    offerMapLesson(level);
+    showMapTutorialAfterFirstWin(level);
 }
 
-void EndGameDialogManager::offerMapLesson(int wonLevel) {
+void EndGameDialogManager::showMapTutorialAfterFirstWin(int wonLevel) {
     if (wonLevel == 1 && HelperHF::isNeedShowMapTotor()) HelperHF::onMapShowHelper();
 }
 
 void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry) {
     const auto& best = BubbleMain::friendMaxScoreOnCurrentLevel;
-    // The server may not have responded to the result of the previous level yet. Keep `player` and `oldLevel`, because
+    // The server may not have responded to the result of the previous level yet. Keep `playerId` and `oldPlayerLevel`, because
     // endGameCallBack() needs them when the response arrives.
-    ending = {.player = ending.player, .oldLevel = ending.oldLevel};
-    ending.gdata = std::move(gdata);
+    ending = {.playerId = ending.playerId, .oldPlayerLevel = ending.oldPlayerLevel};
+    ending.gameData = std::move(gdata);
     ending.code = code;
-    ending.score = ending.gdata->score;
-    ending.cherry = cherry;
+    ending.score = ending.gameData->score;
+    ending.hasExpiredCherryBomb = cherry;
     if (best) ending.bestFriend = std::make_shared<FriendData>(*best);
     if (isWon()) saveWin(); // save the win now, because it is reported to the server later
 }
@@ -298,7 +298,7 @@ void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code,
 void EndGameDialogManager::endGameDialogsMobile() {
     Display::dispEvent(GuiEvent::END_GAME, ending.code);
     // After a win, the quest progress is applied later, when the win is reported to the server.
-    if (isWon()) return LevelLoadingPanel::getInstance().show(&showNext, screenPause);
+    if (isWon()) return LevelLoadingPanel::getInstance().show(&showNext, screenDelayFrames);
     showNext();
     // Apply the quest progress that also counts in a lost level. Progress that requires a win stays queued, because extra moves
     // may still lead to a win.
@@ -306,59 +306,59 @@ void EndGameDialogManager::endGameDialogsMobile() {
 }
 
 void EndGameDialogManager::onBossLevelFailedLastChanceDialogClosed() {
-    if (!ending.gdata && BubbleMain::getInstance()) ending.gdata = BubbleMain::getInstance()->gdata;
-    ending.retry = true;
+    if (!ending.gameData && BubbleMain::getInstance()) ending.gameData = BubbleMain::getInstance()->gdata;
+    ending.offersRetry = true;
     BossLooseDialog& window = BossLooseDialog::getInstance();
-    window.game = ending.gdata;
+    window.game = ending.gameData;
     window.onComplete = &onShowFailGameComplete;
     window.show();
 }
 
 bool EndGameDialogManager::hasPendingResults() {
     const auto isDue = [](const Dialog* results) { return results && results->currentState() < Dialog::SHOWING; };
-    return isDue(LevelCompletedResultsDialog::existing()) || isDue(BossLevelCompletedResultsDialog::existing());
+    return isDue(LevelCompletedResultsDialog::existingInstance()) || isDue(BossLevelCompletedResultsDialog::existingInstance());
 }
 
 void EndGameDialogManager::showRetryDialog() {
-    if (ending.gdata->type == Game::ON_BOSS) {
+    if (ending.gameData->type == Game::ON_BOSS) {
         BossLooseDialog& window = BossLooseDialog::getInstance();
         window.onComplete = nullptr;
-        window.game = ending.gdata;
+        window.game = ending.gameData;
         window.show();
     } else {
         RetryLevelDialog& window = RetryLevelDialog::getInstance();
-        window.level = ending.gdata->level;
+        window.level = ending.gameData->level;
         window.show();
     }
 }
 
 void EndGameDialogManager::surrender() {
     Log::i("EndGameDialogManager.endGameHandler");
-    ending.player = whoPlays();
-    ending.oldLevel = Main::player.level();
+    ending.playerId = currentPlayerId();
+    ending.oldPlayerLevel = Main::player.level();
     if (PellSocApi::isFb())
         GameCounters::brag();
     else
         SoundManager::playSound(MSound::ZOOM_IN);
-    BubbleLog::write("report {} {} {}", ending.gdata->level, ending.score, ending.code);
+    BubbleLog::write("report {} {} {}", ending.gameData->level, ending.score, ending.code);
     // Do not wait for a response if the player is a guest or offline, because the result is then only saved on this device.
-    ending.unanswered = !PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false);
-    Connection::endGame(ending.gdata->level, ending.score, ending.code,
-                        ending.unanswered ? OwnedCall<>(&endGameCallBack) : nullptr);
+    ending.awaitsResponse = !PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false);
+    Connection::endGame(ending.gameData->level, ending.score, ending.code,
+                        ending.awaitsResponse ? OwnedCall<>(&endGameCallBack) : nullptr);
 }
 
-void EndGameDialogManager::waitForAnswer() {
-    ending.waitedFor = ending.unanswered;
-    if (ending.waitedFor) LevelLoadingPanel::getInstance().showWithoutCook();
+void EndGameDialogManager::showSpinnerUntilResponse() {
+    ending.showsSpinner = ending.awaitsResponse;
+    if (ending.showsSpinner) LevelLoadingPanel::getInstance().showWithoutCook();
 }
 
 void EndGameDialogManager::endGameCallBack() {
-    ending.unanswered = false;
-    if (std::exchange(ending.waitedFor, false)) LevelLoadingPanel::getInstance().hideWithoutCook();
+    ending.awaitsResponse = false;
+    if (std::exchange(ending.showsSpinner, false)) LevelLoadingPanel::getInstance().hideWithoutCook();
     // Another player may have logged in since surrender() sent the level's result to the server.
-    if (ending.retry || ending.player != whoPlays()) return;
-    if (ending.oldLevel < Main::player.level()) onLevelUp();
-    offerWheel();
+    if (ending.offersRetry || ending.playerId != currentPlayerId()) return;
+    if (ending.oldPlayerLevel < Main::player.level()) onLevelUp();
+    offerWheelOfFortune();
     StartCheckers::checkPlayerLvl();
     CompleteCheckers::checkPlayerLvl();
 }

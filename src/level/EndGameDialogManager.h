@@ -15,15 +15,15 @@ public:
     static void saveWin();
     static void setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry);
     static void endGameDialogsMobile();
-    static void surrender();     // reports to the server how the level has ended; also called after a win
-    static void waitForAnswer(); // shows a spinner until the server has responded to the report of surrender()
+    static void surrender();                // reports to the server how the level has ended; also called after a win
+    static void showSpinnerUntilResponse(); // until the server has responded to surrender()
     // Returns true if the results dialog of a won level must still appear and report the win. While this is true, do not open any
     // other dialog or level.
     static bool hasPendingResults();
     // Shows what the last win has unlocked, if the program was closed before the results appeared. Must be called while the map
     // is shown.
     static void showMissedUnlocks();
-    static void offerMapLesson(int wonLevel); // if `wonLevel` is 1, starts the tutorial about the map
+    static void showMapTutorialAfterFirstWin(int wonLevel); // if `wonLevel` is 1, starts the tutorial about the map
     static void showRetryDialog();
     static void onBossLevelFailedLastChanceDialogClosed();
     static void endGameCallBack();

@@ -34,7 +34,7 @@ bool hasGrowingMushroom(const rt::Value& cellMap) {
     return false;
 }
 
-void findMushrooms(const rt::Value& levels) {
+void findLevelsWithMushrooms(const rt::Value& levels) {
     const std::size_t count = std::size_t(std::max(0, LocationList::maxlevel)) + 1;
     Userlevels::mushrooms_level.assign(count, 0);
     for (std::size_t number = 1; number < count; ++number) {
@@ -51,7 +51,7 @@ rt::Value parseLevels() {
     } catch (const std::exception& error) {
         Log::e(error.what());
     }
-    findMushrooms(levels);
+    findLevelsWithMushrooms(levels);
     Log::i("Time parse level:", int((rt::wallClock() - start) * 1000));
     return levels;
 }
@@ -66,13 +66,13 @@ bool isEmpty(const std::vector<int>& row) {
 }
 
 // Returns the number of empty rows at the top minus the number of empty rows at the bottom. For columns, pass the transposed map.
-int emptyLines(const LevelData::TileMap& lines) {
+int emptyLineDifference(const LevelData::TileMap& lines) {
     const auto before = std::ranges::find_if_not(lines, isEmpty) - lines.begin();
     const auto behind = std::find_if_not(lines.rbegin(), lines.rend(), isEmpty) - lines.rbegin();
     return int(before - behind);
 }
 
-LevelData::TileMap turned(const LevelData::TileMap& map) {
+LevelData::TileMap transposed(const LevelData::TileMap& map) {
     LevelData::TileMap result = map;
     for (std::size_t row = 0; row < map.size(); ++row)
         for (std::size_t column = 0; column < map.size(); ++column) result[column][row] = map[row][column];
@@ -96,12 +96,12 @@ rt::Value Game::getLevelById(int number) {
 
 Game::Game(const rt::Value& start)
     : LevelData(readLevel(start["level"])), currentLevelObj(start["level"]), amulets_(start["amulets"]) {
-    empty_row = emptyLines(groundMap);
-    empty_col = emptyLines(turned(groundMap));
+    empty_row = emptyLineDifference(groundMap);
+    empty_col = emptyLineDifference(transposed(groundMap));
     for (const Chance& chance : elementsChances)
         if (BallType::isBaseType(chance.code)) enabledBaseTypes_.push_back(chance.code);
     if (hasIngredientGeneration()) ingredientsManager_ = std::make_shared<IngredientsManager>(ingredients, questRequirements);
-    if (spawnConfig) spawnManager_ = std::make_shared<SpawnBugManager>(*spawnConfig);
+    if (spawnConfig) spawnBugManager_ = std::make_shared<SpawnBugManager>(*spawnConfig);
 }
 
 Game::~Game() = default;
@@ -126,7 +126,7 @@ void Game::setAdditionalTime(int seconds) {
 bool Game::hasAmulet(int id) const { return amulets_[std::string_view(std::to_string(id))].boolean(); }
 
 void Game::updateElement(int primeType, int target, int count) {
-    const auto known = std::ranges::find(targets_, primeType, &Progress::idElement);
+    const auto known = std::ranges::find(targets_, primeType, &Progress::elementId);
     if (known != targets_.end())
         *known = {primeType, target, count};
     else
@@ -136,8 +136,8 @@ void Game::updateElement(int primeType, int target, int count) {
 int Game::getLvlCompletePercentForStat() const {
     long total = 0, reached = 0;
     for (const Progress& progress : targets_) {
-        total += progress.target;
-        reached += std::min(progress.count, progress.target);
+        total += progress.requiredCount;
+        reached += std::min(progress.collectedCount, progress.requiredCount);
     }
     return total > 0 ? int(100 * reached / total) : 0;
 }
@@ -149,20 +149,21 @@ int Game::getRandomBaseTypeFromEnabled() const {
 
 void Game::initSandWorm() {
     if (!hasSandWorm) return;
-    sandWorm_ = makePart<SandWorm>();
+    sandWorm_ = makeLevelPart<SandWorm>();
     sandWorm_->init();
 }
 
 void Game::initSnowballMachine() {
-    if (throwSnowPeriod > 0 && throwSnowBalls > 0) snowballMachine_ = makePart<SnowballMachine>(throwSnowPeriod, throwSnowBalls);
+    if (throwSnowPeriod > 0 && throwSnowBalls > 0)
+        snowballMachine_ = makeLevelPart<SnowballMachine>(throwSnowPeriod, throwSnowBalls);
 }
 
 void Game::initSpiderManager() {
-    if (!spiders.empty()) spiderManager_ = makePart<SpiderManager>(spiders);
+    if (!spiders.empty()) spiderManager_ = makeLevelPart<SpiderManager>(spiders);
 }
 
 void Game::initSnailsManager() {
-    if (hasSnails()) snailManager_ = makePart<SnailManager>(snails);
+    if (hasSnails()) snailManager_ = makeLevelPart<SnailManager>(snails);
 }
 
 void Game::killSandWorm() {

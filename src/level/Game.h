@@ -38,8 +38,8 @@ public:
     Game& operator=(const Game&) = delete;
 
     rt::Value currentLevelObj; // the record that describes the level
-    int empty_row = 0;         // number of empty rows at the top of the field, minus the number of empty rows at the bottom
-    int empty_col = 0;         // number of empty columns at the left of the field, minus the number of empty columns at the right
+    int empty_row = 0;         // empty rows at the top of the field, minus empty rows at the bottom
+    int empty_col = 0;         // empty columns at the left of the field, minus empty columns at the right
 
     int score = 0; // one point per percent of progress towards the targets, plus the points from the bonus round (MegaHarvest)
     int moves = 0;
@@ -62,7 +62,7 @@ public:
     void initSpiderManager();
     void initSnailsManager();
     IngredientsManager* getIngredientsManager() const { return ingredientsManager_.get(); }
-    SpawnBugManager* getSpawnManager() const { return spawnManager_.get(); }
+    SpawnBugManager* getSpawnManager() const { return spawnBugManager_.get(); }
     SandWorm* getSandWorm() const { return sandWorm_.get(); }
     SnowballMachine* getSnowballMachine() const { return snowballMachine_.get(); }
     SpiderManager* getSpidersManager() const { return spiderManager_.get(); }
@@ -73,7 +73,7 @@ public:
 
 private:
     struct Progress {
-        int idElement, target, count;
+        int elementId, requiredCount, collectedCount;
     };
 
     rt::Value amulets_;
@@ -81,7 +81,7 @@ private:
     std::vector<Progress> targets_;
     int timeLeft_ = 0;
     std::shared_ptr<IngredientsManager> ingredientsManager_;
-    std::shared_ptr<SpawnBugManager> spawnManager_;
+    std::shared_ptr<SpawnBugManager> spawnBugManager_;
     std::shared_ptr<SandWorm> sandWorm_;
     std::shared_ptr<SnowballMachine> snowballMachine_;
     std::shared_ptr<SpiderManager> spiderManager_;

@@ -8,24 +8,24 @@
 namespace hollyfen {
 namespace {
 
-constexpr int extentOfField = 585;    // width and height of a field of 8 by 8 cells, including its frame
-constexpr double panelSide = 650;     // GamePanel is designed for a screen whose short side has this length
-constexpr double tabletFit = 8.0 / 9; // `fitScale` of a 4:3 screen
-// Along the long side of the screen, the boosters begin at 11/12 (`farEdge` / `longSide`) of the length.
-constexpr double longSide = 960, farEdge = 880;
+constexpr int extentOfField = 585;         // width and height of a field of 8 by 8 cells, including its frame
+constexpr double designedShortSide = 650;  // GamePanel is designed for a screen whose short side has this length
+constexpr double tabletFitScale = 8.0 / 9; // `fitScale` of a 4:3 screen
+// Along the long side of the screen, the boosters begin at 11/12 (`designedBoosterStart` / `designedLongSide`) of the length.
+constexpr double designedLongSide = 960, designedBoosterStart = 880;
 
 // Calculates the field's position along the long side of the screen, in device pixels. Each intermediate result is truncated to
 // whole pixels.
-struct LongSide {
-    int screen;
+struct LongSideLayout {
+    int screenLength;
     double scoreSize; // size of the score panel along the long side of the screen, in interface units
-    int margin, nudge;
+    int margin, fieldShift;
 
-    int placeOf(int field, double score, double rootScale) const {
-        const int beyond = int(screen - farEdge * (screen / longSide) + margin);
+    int fieldPosition(int field, double score, double rootScale) const {
+        const int beyond = int(screenLength - designedBoosterStart * (screenLength / designedLongSide) + margin);
         const int before = int(score + scoreSize * rootScale);
-        const int free = screen - (beyond + before);
-        return int(before + (free - field) / 2.0 - nudge);
+        const int free = screenLength - (beyond + before);
+        return int(before + (free - field) / 2.0 - fieldShift);
     }
 };
 
@@ -34,23 +34,24 @@ struct LongSide {
 LevelLayout LevelLayout::of(const Screen& screen, const Level& level) {
     LevelLayout result;
     const int shortSide = screen.portrait ? screen.unitsWidth : screen.unitsHeight;
-    result.panelScale = shortSide / panelSide;
+    result.panelScale = shortSide / designedShortSide;
     result.scale = shortSide / (screen.portrait ? level.frameWidth : level.frameHeight);
     if (screen.fitScale < 1) {
         result.scale *= screen.fitScale;
         result.panelScale *= screen.fitScale;
     }
 
-    const int emptyAcross = screen.portrait ? level.emptyColumn : level.emptyRow,
-              emptyAlong = screen.portrait ? level.emptyRow : level.emptyColumn;
+    const int emptyAcross = screen.portrait ? level.emptyColumnDifference : level.emptyRowDifference,
+              emptyAlong = screen.portrait ? level.emptyRowDifference : level.emptyColumnDifference;
     const int extent = int((extentOfField + BubbleCell::CELL_SIZE * emptyAcross) * result.scale);
     const double across = (shortSide - extent + 20) / 2.0;
     const int field = int(BubbleCell::CELL_SIZE * (8 + emptyAlong) * screen.rootScale * result.scale);
     // On screens that are closer to a square than 4:3, the score panel is smaller. The field moves up, so that it does not cover
     // the boosters.
-    const double scoreHeight = 235 * std::min(1.0, screen.fitScale / tabletFit);
-    const LongSide side = screen.portrait ? LongSide{screen.height, scoreHeight, 15, 13} : LongSide{screen.width, 210, 10, 5};
-    const double along = side.placeOf(field, level.score, screen.rootScale) / screen.rootScale;
+    const double scoreHeight = 235 * std::min(1.0, screen.fitScale / tabletFitScale);
+    const LongSideLayout side =
+        screen.portrait ? LongSideLayout{screen.height, scoreHeight, 15, 13} : LongSideLayout{screen.width, 210, 10, 5};
+    const double along = side.fieldPosition(field, level.scorePosition, screen.rootScale) / screen.rootScale;
 
     result.x = (screen.portrait ? across : along) - BubbleMain::FIELD_X * result.scale;
     result.y = (screen.portrait ? along : across) - BubbleMain::FIELD_Y * result.scale;

@@ -18,9 +18,9 @@ struct LevelLayout {
     };
     struct Level {
         // Empty rows at the top minus empty rows at the bottom; empty columns at the left minus empty columns at the right.
-        int emptyRow, emptyColumn;
+        int emptyRowDifference, emptyColumnDifference;
         double frameWidth, frameHeight; // size of the field with its frame, before the level is scaled
-        double score;                   // x of the score panel on a landscape screen; y on a portrait screen
+        double scorePosition;           // x of the score panel on a landscape screen; y on a portrait screen
     };
     static LevelLayout of(const Screen& screen, const Level& level);
 };

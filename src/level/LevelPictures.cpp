@@ -10,16 +10,16 @@ namespace hollyfen {
 namespace {
 
 struct PictureCache : LevelPart {
-    struct Found {
+    struct CachedAtlas {
         std::map<std::string, rt::TexturePtr, std::less<>> stills;
         std::map<std::string, std::vector<rt::TexturePtr>, std::less<>> clips;
     };
-    std::map<std::string_view, Found> atlases;
+    std::map<std::string_view, CachedAtlas> atlases;
 };
 
 } // namespace
 
-const rt::TexturePtr& LevelPictures::one(std::string_view name) const {
+const rt::TexturePtr& LevelPictures::texture(std::string_view name) const {
     auto& stills = levelPart<PictureCache>().atlases[atlas_].stills;
     const auto known = stills.find(name);
     return known != stills.end() ? known->second : stills.emplace(name, textureOf(atlas_, name)).first->second;

@@ -11,7 +11,7 @@ namespace hollyfen {
 class LevelPictures {
 public:
     explicit constexpr LevelPictures(const char* atlas) : atlas_(atlas) {}
-    const rt::TexturePtr& one(std::string_view name) const;
+    const rt::TexturePtr& texture(std::string_view name) const;
     const std::vector<rt::TexturePtr>& frames(std::string_view prefix) const; // returns the textures of an animation
 
 private:

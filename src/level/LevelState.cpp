@@ -8,37 +8,37 @@ namespace hollyfen {
 namespace {
 
 // Never destroy the last LevelState. When the program exits, its textures would be destroyed after the renderer that they need.
-std::shared_ptr<LevelState>& state() {
+std::shared_ptr<LevelState>& currentState() {
     static auto& present = *new std::shared_ptr<LevelState>(std::make_shared<LevelState>());
     return present;
 }
 
 } // namespace
 
-void LevelPart::leave() {
+void LevelPart::endPart() {
     if (!alive()) return;
-    end();
-    offAll();
-    onLeave();
-    LevelState::present().release(*this);
+    stopCallbacks();
+    removeAllListeners();
+    onPartEnd();
+    LevelState::current().releasePart(*this);
 }
 
-LevelState& LevelState::present() { return *state(); }
+LevelState& LevelState::current() { return *currentState(); }
 
 void LevelState::renew() {
-    const std::shared_ptr<LevelState> old = state();
+    const std::shared_ptr<LevelState> old = currentState();
     old->dispatch(END);
     while (!old->parts_.empty()) { // end the newest part first, because it may use older parts
         const std::shared_ptr<LevelPart> part = old->parts_.back();
-        part->leave();
-        old->release(*part);
+        part->endPart();
+        old->releasePart(*part);
     }
-    rt::releaseLater(std::exchange(state(), std::make_shared<LevelState>()));
+    rt::releaseLater(std::exchange(currentState(), std::make_shared<LevelState>()));
 }
 
-void LevelState::hold(std::shared_ptr<LevelPart> part) { parts_.push_back(std::move(part)); }
+void LevelState::addPart(std::shared_ptr<LevelPart> part) { parts_.push_back(std::move(part)); }
 
-void LevelState::release(LevelPart& part) {
+void LevelState::releasePart(LevelPart& part) {
     const auto held = std::ranges::find(parts_, &part, &std::shared_ptr<LevelPart>::get);
     if (held == parts_.end()) return;
     rt::releaseLater(std::move(*held)); // do not destroy the part immediately, because one of its functions may still be running
@@ -50,10 +50,10 @@ std::size_t LevelState::newSlot() {
     return slots++;
 }
 
-void LevelState::setSingle(std::size_t slot, std::shared_ptr<LevelPart> part) {
-    singles_.resize(std::max(singles_.size(), slot + 1));
-    singles_[slot] = part;
-    hold(std::move(part));
+void LevelState::setSinglePart(std::size_t slot, std::shared_ptr<LevelPart> part) {
+    singleParts_.resize(std::max(singleParts_.size(), slot + 1));
+    singleParts_[slot] = part;
+    addPart(std::move(part));
 }
 
 } // namespace hollyfen

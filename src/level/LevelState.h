@@ -13,53 +13,53 @@ class LevelPart : public rt::Dispatcher {
 public:
     // Ends the timers, tweens and listeners of this object. LevelState calls this function when the level ends; you can also call
     // it earlier. A second call has no effect.
-    void leave();
+    void endPart();
 
 protected:
-    // Called by leave(). Override this function to undo changes that the object has made outside the level.
-    virtual void onLeave() {}
+    // Called by endPart(). Override this function to undo changes that the object has made outside the level.
+    virtual void onPartEnd() {}
 };
 
-// Owns all LevelPart objects of one level. Between two levels, an empty LevelState exists, so that present() always returns a
+// Owns all LevelPart objects of one level. Between two levels, an empty LevelState exists, so that current() always returns a
 // valid object.
 class LevelState : public rt::Dispatcher {
 public:
     // Sent when the level ends. Dialogs can listen to this event to close with the level.
     static constexpr const char* END = "levelEnd";
 
-    static LevelState& present();
+    static LevelState& current();
     static void renew(); // ends all LevelPart objects of the level, and creates a new, empty LevelState
 
-    void hold(std::shared_ptr<LevelPart> part);
+    void addPart(std::shared_ptr<LevelPart> part);
     template <class Part>
-    Part& the() { // see levelPart()
+    Part& singlePart() { // see levelPart()
         static const std::size_t slot = newSlot();
-        if (!single(slot)) setSingle(slot, std::make_shared<Part>());
-        return static_cast<Part&>(*single(slot));
+        if (!singlePartAt(slot)) setSinglePart(slot, std::make_shared<Part>());
+        return static_cast<Part&>(*singlePartAt(slot));
     }
 
 private:
     friend class LevelPart;
     static std::size_t newSlot();
-    LevelPart* single(std::size_t slot) const { return slot < singles_.size() ? singles_[slot].get() : nullptr; }
-    void setSingle(std::size_t slot, std::shared_ptr<LevelPart> part);
-    void release(LevelPart& part);
+    LevelPart* singlePartAt(std::size_t slot) const { return slot < singleParts_.size() ? singleParts_[slot].get() : nullptr; }
+    void setSinglePart(std::size_t slot, std::shared_ptr<LevelPart> part);
+    void releasePart(LevelPart& part);
 
-    std::vector<std::shared_ptr<LevelPart>> parts_, singles_;
+    std::vector<std::shared_ptr<LevelPart>> parts_, singleParts_;
 };
 
 // Returns the level's only object of the class `Part`. Do not store the reference, because the next level has another object.
 template <class Part>
 Part& levelPart() {
-    return LevelState::present().the<Part>();
+    return LevelState::current().singlePart<Part>();
 }
 
 // Creates a new object of the class `Part`, which ends with the level. Use this function if a level can have several such
 // objects.
 template <class Part, class... Args>
-std::shared_ptr<Part> makePart(Args&&... args) {
+std::shared_ptr<Part> makeLevelPart(Args&&... args) {
     auto part = std::make_shared<Part>(std::forward<Args>(args)...);
-    LevelState::present().hold(part);
+    LevelState::current().addPart(part);
     return part;
 }
 

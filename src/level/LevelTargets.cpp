@@ -28,7 +28,7 @@ namespace {
 struct QuestRule {
     int type;
     const char* event;
-    const char* common; // an additional event for flasks of any colour; null for all other pieces
+    const char* commonEvent; // an additional event for flasks of any colour; null for all other pieces
 };
 constexpr QuestRule collectRules[] = {
     {BallType::FLASK_GREEN, QuestEvent::COLLECT_FLASK_GREEN, QuestEvent::COLLECT_FLASK},
@@ -64,80 +64,80 @@ void trackItem(int type, int amount) {
 
 } // namespace
 
-int LevelTargets::countedAs(const BaseBall& piece) {
+int LevelTargets::countedTypeOf(const BaseBall& piece) {
     const PieceCode* const code = PieceCode::find(BallPrimeType::fromComplex(piece.type, piece.getSubType()).prime);
-    return code ? code->target : piece.type;
+    return code ? code->targetCode : piece.type;
 }
 
 void LevelTargets::start(Game& game) {
     game_ = &game;
     isBossMode_ = game.type == Game::ON_BOSS;
-    elements_ = game.questRequirements;
-    for (const RequiredItemVO& item : elements_) {
-        required_ += item.target;
+    requiredItems_ = game.questRequirements;
+    for (const RequiredItemVO& item : requiredItems_) {
+        requiredTotal_ += item.target;
         if (!item.ballPrimeType) continue;
         const auto& [prime, type, subtype] = *item.ballPrimeType;
         requiredTypes_.insert(subtype == BallSubtype::BUG_BALL ? prime : type);
-        if (BallType::isBaseType(prime)) plainVegetables_.push_back(type);
+        if (BallType::isBaseType(prime)) requiredVegetableTypes_.push_back(type);
     }
-    std::ranges::stable_sort(elements_, {}, &RequiredItemVO::primeType);
-    for (const RequiredItemVO& item : elements_) game.updateElement(item.primeType, item.target, 0);
+    std::ranges::stable_sort(requiredItems_, {}, &RequiredItemVO::primeType);
+    for (const RequiredItemVO& item : requiredItems_) game.updateElement(item.primeType, item.target, 0);
 }
 
 // -- Flying items
 
 void LevelTargets::flyToCounter(rt::DisplayObject& item, const std::string& key, std::function<void()> arrived, int delay) {
     registerFlyingToCounterElement(item);
-    const auto flight = makePart<CollectItemAnimation>(item.shared(), getCounterPosition(key));
+    const auto flight = makeLevelPart<CollectItemAnimation>(item.sharedPointer(), getCounterPosition(key));
     flight->on(CollectItemAnimation::COMPLETE, &item, std::move(arrived));
     flight->start(delay);
 }
 
 void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& object) {
-    const auto known = flying_.find(&object);
-    if (known != flying_.end() && known->second.alive())
+    const auto known = flyingItems_.find(&object);
+    if (known != flyingItems_.end() && known->second.alive())
         return Log::e("Reinclusion Flying To Counter Element:", describe(object));
-    flying_[&object] = object.ref();
-    arrived_.erase(&object);
+    flyingItems_[&object] = object.ref();
+    arrivedItems_.erase(&object);
     // If the item is removed from the stage before it arrives, treat it as arrived. Otherwise, the turn would wait forever.
     object.on(rt::DisplayObject::REMOVED_FROM_STAGE, this, [this, &object] {
         // An item that moves to another layer is also removed, but it is on the stage again when this timer runs.
         rt::timers().after(0, this, [this, lost = &object, life = object.ref()] {
-            const auto flight = flying_.find(lost);
-            if (flight != flying_.end() && flight->second == life && !(life.alive() && lost->onStage())) land(lost);
+            const auto flight = flyingItems_.find(lost);
+            if (flight != flyingItems_.end() && flight->second == life && !(life.alive() && lost->isOnStage())) markArrived(lost);
         });
     });
 }
 
 void LevelTargets::unregisterFlyingToCounterElement(rt::DisplayObject& object) {
-    if (flying_.contains(&object)) return land(&object);
-    const auto before = arrived_.find(&object);
-    const bool hasArrived = before != arrived_.end() && before->second == object.ref();
+    if (flyingItems_.contains(&object)) return markArrived(&object);
+    const auto before = arrivedItems_.find(&object);
+    const bool hasArrived = before != arrivedItems_.end() && before->second == object.ref();
     Log::w(hasArrived ? "repeated removal element:" : "removal unregistered element:", describe(object));
 }
 
-void LevelTargets::land(const rt::DisplayObject* object) {
-    arrived_[object] = flying_.at(object);
-    flying_.erase(object);
+void LevelTargets::markArrived(const rt::DisplayObject* object) {
+    arrivedItems_[object] = flyingItems_.at(object);
+    flyingItems_.erase(object);
 }
 
 // -- Queries
 
 bool LevelTargets::checkTargets() const {
-    return isBossMode_ ? counted_ >= required_ : std::ranges::all_of(elements_, &RequiredItemVO::isMet);
+    return isBossMode_ ? collectedTotal_ >= requiredTotal_ : std::ranges::all_of(requiredItems_, &RequiredItemVO::isMet);
 }
 
-int LevelTargets::missing(const std::string& key) const {
-    const auto item = std::ranges::find(elements_, key, &RequiredItemVO::key);
-    return isBossMode_ || item == elements_.end() ? 0 : std::max(0, item->target - item->count);
+int LevelTargets::missingCount(const std::string& key) const {
+    const auto item = std::ranges::find(requiredItems_, key, &RequiredItemVO::key);
+    return isBossMode_ || item == requiredItems_.end() ? 0 : std::max(0, item->target - item->count);
 }
 
 bool LevelTargets::checkKeyRequiredForQuest(const std::string& key) const {
-    return std::ranges::find(elements_, key, &RequiredItemVO::key) != elements_.end();
+    return std::ranges::find(requiredItems_, key, &RequiredItemVO::key) != requiredItems_.end();
 }
 
 bool LevelTargets::checkPrimitiveTypeRequiredForQuest(int type) const {
-    return std::ranges::find(plainVegetables_, type) != plainVegetables_.end();
+    return std::ranges::find(requiredVegetableTypes_, type) != requiredVegetableTypes_.end();
 }
 
 bool LevelTargets::checkElementForExtraValue(const BaseBall& piece) const {
@@ -146,24 +146,24 @@ bool LevelTargets::checkElementForExtraValue(const BaseBall& piece) const {
 
 bool LevelTargets::checkTypeForExtraValue(int type, int subtype) const {
     if (subtype == BallSubtype::CHERRY_BOMB || subtype == BallSubtype::BUG_BALL) return false;
-    return PieceCode::is(type, PieceCode::GAINS) && checkKeyRequiredForQuest(getQuestBallKey(type));
+    return PieceCode::is(type, PieceCode::GAINS_VALUE) && checkKeyRequiredForQuest(getQuestBallKey(type));
 }
 
 bool LevelTargets::hasAnyQuestVegetableIncomplete() const {
-    return std::ranges::any_of(elements_, [](const RequiredItemVO& item) {
+    return std::ranges::any_of(requiredItems_, [](const RequiredItemVO& item) {
         return item.ballPrimeType && BallType::isBaseType(item.ballPrimeType->type) && !item.isMet();
     });
 }
 
 bool LevelTargets::isQuestElementTypeComplete(int type) const {
-    return std::ranges::none_of(elements_, [type](const RequiredItemVO& item) {
+    return std::ranges::none_of(requiredItems_, [type](const RequiredItemVO& item) {
         return item.ballPrimeType && item.ballPrimeType->type == type && !item.isMet();
     });
 }
 
 int LevelTargets::getRandomTransformColorForGreenFlask() const {
-    if (plainVegetables_.empty()) return game_->getRandomBaseTypeFromEnabled();
-    return plainVegetables_[std::size_t(rt::gameplayRandom().below(int(plainVegetables_.size())))];
+    if (requiredVegetableTypes_.empty()) return game_->getRandomBaseTypeFromEnabled();
+    return requiredVegetableTypes_[std::size_t(rt::gameplayRandom().below(int(requiredVegetableTypes_.size())))];
 }
 
 // -- Counting
@@ -178,21 +178,21 @@ void LevelTargets::addCollectedItem(BaseBall& piece) {
     }
     if (!finale) trackSpecialPiece(piece);
 
-    const int type = countedAs(piece), amount = 1 + piece.extraValueTotal();
+    const int type = countedTypeOf(piece), amount = 1 + piece.extraValueTotal();
     const std::string key = getQuestBallKey(type);
     if (!checkKeyRequiredForQuest(key)) return;
     const auto* const box = dynamic_cast<const BoxBall*>(&piece);
-    if (!box || !box->wasActivated()) count(key, amount); // an open box has already been counted
+    if (!box || !box->wasActivated()) addCollectedCount(key, amount); // an open box has already been counted
     unregisterFlyingToCounterElement(piece);
-    trackPiece(piece, type, amount);
+    trackCollectedPiece(piece, type, amount);
     const auto rule = std::ranges::find(collectRules, type, &QuestRule::type);
     if (finale || rule == std::end(collectRules)) return;
     const int counted = type == BallType::MINI_BASKET ? 1 : amount;
     quests().queueTrackProgressWinLevel(rule->event, counted);
-    if (rule->common) quests().queueTrackProgressWinLevel(rule->common, counted);
+    if (rule->commonEvent) quests().queueTrackProgressWinLevel(rule->commonEvent, counted);
 }
 
-void LevelTargets::trackPiece(const BaseBall& piece, int type, int amount) {
+void LevelTargets::trackCollectedPiece(const BaseBall& piece, int type, int amount) {
     if (piece.isCherryBomb())
         quests().QueueTrackProgress(QuestEvent::ON_FIELD_CHERRY, amount);
     else
@@ -200,19 +200,19 @@ void LevelTargets::trackPiece(const BaseBall& piece, int type, int amount) {
 }
 
 void LevelTargets::addCollectedBug() {
-    count(getQuestBallKey(BallType::BUG_PEPPER), 1);
+    addCollectedCount(getQuestBallKey(BallType::BUG_PEPPER), 1);
     trackItem(BallType::BUG_PEPPER, 1);
 }
 
 void LevelTargets::addCollectedIngredient(BaseBall& piece) {
     Log::add("Add collected ingredient :", piece.toString());
-    count(getQuestBallKey(piece.type), 1);
+    addCollectedCount(getQuestBallKey(piece.type), 1);
     unregisterFlyingToCounterElement(piece);
     trackItem(piece.type, 1);
 }
 
 void LevelTargets::addCollectedFlower(rt::DisplayObject& view, int code) {
-    count(getQuestCellKey(code), 1);
+    addCollectedCount(getQuestCellKey(code), 1);
     unregisterFlyingToCounterElement(view);
     constexpr std::pair<int, const char*> won[] = {{CellTarget::FLOWER_RED, QuestEvent::COLLECT_RED_FLOWER},
                                                    {CellTarget::CLOUD, QuestEvent::COLLECT_CLOUD},
@@ -222,12 +222,12 @@ void LevelTargets::addCollectedFlower(rt::DisplayObject& view, int code) {
         if (kind == code) quests().queueTrackProgressWinLevel(event, 1);
 }
 
-void LevelTargets::addCollectedSwamp(rt::DisplayObject& view) { addCollectedCover(view, CellTarget::SWAMP); }
-void LevelTargets::addCollectedWeb(rt::DisplayObject& view) { addCollectedCover(view, CellTarget::WEB); }
+void LevelTargets::addCollectedSwamp(rt::DisplayObject& view) { addCollectedOverlay(view, CellTarget::SWAMP); }
+void LevelTargets::addCollectedWeb(rt::DisplayObject& view) { addCollectedOverlay(view, CellTarget::WEB); }
 
-void LevelTargets::addCollectedCover(rt::DisplayObject& view, int target) {
+void LevelTargets::addCollectedOverlay(rt::DisplayObject& view, int target) {
     if (isBossMode_) SoundManager::playSound(MSound::ZHELTOK_HIT);
-    count(getQuestCellKey(target), 1);
+    addCollectedCount(getQuestCellKey(target), 1);
     unregisterFlyingToCounterElement(view);
 }
 
@@ -235,32 +235,32 @@ void LevelTargets::addCollectedSuperItem(const BaseBall& piece) {
     if (piece.isFlask() || piece.isBox())
         if (IngredientsManager* const supply = game_->getIngredientsManager()) supply->addIngredientCollected(piece.type);
     if (const auto* const flask = dynamic_cast<const FlaskBall*>(&piece)) return addCollectedShivers(*flask);
-    count(getQuestBallKey(BallPrimeType::fromComplex(piece.type, piece.getSubType()).prime), 1);
+    addCollectedCount(getQuestBallKey(BallPrimeType::fromComplex(piece.type, piece.getSubType()).prime), 1);
 }
 
-void LevelTargets::addCollectedShivers(const FlaskBall& flask) { count(getQuestBallKey(flask.shiversType()), 1); }
+void LevelTargets::addCollectedShivers(const FlaskBall& flask) { addCollectedCount(getQuestBallKey(flask.shiversType()), 1); }
 
-void LevelTargets::count(const std::string& key, int amount) {
-    const auto item = std::ranges::find(elements_, key, &RequiredItemVO::key);
-    if (item == elements_.end()) return;
+void LevelTargets::addCollectedCount(const std::string& key, int amount) {
+    const auto item = std::ranges::find(requiredItems_, key, &RequiredItemVO::key);
+    if (item == requiredItems_.end()) return;
     if (isBossMode_) amount += Game::extraDamageToBoss;
     const bool wereMet = checkTargets();
     item->count += amount;
-    counted_ += amount;
+    collectedTotal_ += amount;
     updateScore();
     game_->updateElement(item->primeType, item->target, item->count);
     if (isBossMode_) BossHitManager::hitOnBoss(true);
     if (view_) view_->showCount(*item);
-    if (!wereMet && checkTargets() && onMet) onMet();
+    if (!wereMet && checkTargets() && onTargetsMet) onTargetsMet();
 }
 
 void LevelTargets::addingScore(int points) {
-    bonus_ += points;
+    bonusScore_ += points;
     updateScore();
 }
 
 void LevelTargets::updateScore() {
-    game_->score = int((required_ ? counted_ * 100.0 / required_ : 0) + bonus_);
+    game_->score = int((requiredTotal_ ? collectedTotal_ * 100.0 / requiredTotal_ : 0) + bonusScore_);
     Display::dispEvent(GuiEvent::UPDATE_SCORE);
 }
 

@@ -31,20 +31,20 @@ public:
     static std::string getQuestBallKey(int type) { return std::to_string(type); }
     static std::string getQuestCellKey(int code) { return "c" + std::to_string(code); }
     // Returns the code of the target for which the piece counts. For example, all kinds of bugs count for the same target.
-    static int countedAs(const BaseBall& piece);
+    static int countedTypeOf(const BaseBall& piece);
 
     void start(Game& game); // `game` must outlive the level
-    void showIn(View& view) { view_ = &view; }
-    std::function<void()> onMet; // called when all targets are met
+    void setView(View& view) { view_ = &view; }
+    std::function<void()> onTargetsMet;
 
     // Returns the targets in the order in which they are displayed.
-    const std::vector<RequiredItemVO>& elements() const { return elements_; }
+    const std::vector<RequiredItemVO>& requiredItems() const { return requiredItems_; }
     bool isBossMode() const { return isBossMode_; }
 
     bool checkTargets() const; // true if all targets are met
     // Returns how many items the player still has to collect for this target. Always 0 on boss levels, where only the total
     // number of collected items counts.
-    int missing(const std::string& key) const;
+    int missingCount(const std::string& key) const;
     bool checkKeyRequiredForQuest(const std::string& key) const;
     bool checkTypeRequiredForQuest(int type) const { return requiredTypes_.contains(type); }
     bool checkPrimitiveTypeRequiredForQuest(int type) const;
@@ -61,7 +61,7 @@ public:
     // functions below. `delay`: milliseconds.
     void flyToCounter(rt::DisplayObject& item, const std::string& key, std::function<void()> arrived, int delay = 0);
     rt::Point getCounterPosition(const std::string& key) const { return view_ ? view_->getCounterPosition(key) : rt::Point(); }
-    int countFlyElementsNow() const { return int(flying_.size()); }
+    int countFlyElementsNow() const { return int(flyingItems_.size()); }
     void registerFlyingToCounterElement(rt::DisplayObject& object);
     void unregisterFlyingToCounterElement(rt::DisplayObject& object);
 
@@ -78,25 +78,25 @@ public:
     void addCollectedShivers(const FlaskBall& flask);
     void addingScore(int points = 5); // adds `points` to Game::score
     // Adds a collected piece to the quest progress and the statistics, even if the piece is not a target of the level.
-    static void trackPiece(const BaseBall& piece, int type, int amount);
+    static void trackCollectedPiece(const BaseBall& piece, int type, int amount);
 
 private:
-    void land(const rt::DisplayObject* object);
-    void addCollectedCover(rt::DisplayObject& view, int target);
-    void count(const std::string& key, int amount);
+    void markArrived(const rt::DisplayObject* object);
+    void addCollectedOverlay(rt::DisplayObject& view, int target);
+    void addCollectedCount(const std::string& key, int amount);
     void updateScore();
 
     Game* game_ = nullptr; // null if no level is running
     rt::Weak<View> view_;
     bool isBossMode_ = false;
-    std::vector<RequiredItemVO> elements_;
+    std::vector<RequiredItemVO> requiredItems_;
     std::set<int> requiredTypes_;
-    std::vector<int> plainVegetables_; // types of the plain vegetables that are targets of the level
-    int required_ = 0, counted_ = 0;   // items to collect and items already collected, summed over all targets
-    double bonus_ = 0;                 // part of the score that was added by addingScore()
+    std::vector<int> requiredVegetableTypes_;    // types of the plain vegetables that are targets of the level
+    int requiredTotal_ = 0, collectedTotal_ = 0; // items to collect and items already collected, summed over all targets
+    double bonusScore_ = 0;                      // part of the score that was added by addingScore()
     // Items that are flying, and items that have arrived. The OwnerRef distinguishes an item from a later item at the same memory
     // address.
-    std::map<const rt::DisplayObject*, rt::OwnerRef> flying_, arrived_;
+    std::map<const rt::DisplayObject*, rt::OwnerRef> flyingItems_, arrivedItems_;
 };
 
 inline LevelTargets& levelTargets() { return levelPart<LevelTargets>(); }

@@ -14,7 +14,7 @@
 namespace hollyfen {
 
 Chip3d::Chip3d(const MapLevel& button, rt::Sprite& calls)
-    : level_(button.numberLevel()), gameType_(button.typeLevel()), calls_(calls) {
+    : level_(button.numberLevel()), gameType_(button.typeLevel()), helpCallLayer_(calls) {
     setName("chip_" + button.name());
     setPosition(button.x(), button.y());
 }
@@ -28,41 +28,41 @@ Chip3d& Chip3d::initAva(const SocApiUserPtr& user) {
 // would delay the photos that are visible.
 void Chip3d::update() {
     setVisible(true);
-    while (std::size_t(childCount()) < friends_.size()) showFriend(friends_[std::size_t(childCount())]);
+    while (std::size_t(childCount()) < friends_.size()) addFriendIcon(friends_[std::size_t(childCount())]);
 }
 
 void Chip3d::clean() { setVisible(false); }
 
-void Chip3d::showFriend(const SocApiUserPtr& user) {
+void Chip3d::addFriendIcon(const SocApiUserPtr& user) {
     const int before = childCount();
-    const auto avatar = rt::make<FriendMapIcon>(user, calls_);
+    const auto avatar = rt::make<FriendMapIcon>(user, helpCallLayer_);
     avatar->setScale(0.7);
     avatar->setPosition(28 - 20 * before, 28 + 20 * before);
     avatar->setAlpha(1 - 0.3 * before);
     addAt(avatar, 0);
-    if (!user->jammed || !PellSocApi::isFb()) return;
+    if (!user->isStuck || !PellSocApi::isFb()) return;
     avatar->setState(FriendMapIcon::JAMMED);
     avatar->on(FriendMapIcon::TRIGGERED, this, [this, &stuck = *avatar] {
         const auto setFree = [&stuck] { stuck.setState(FriendMapIcon::NOT_JAMMED); };
-        StuckManager::instance().unstuck(stuck.uid(), gameType_, stuck.callForHelp(), {this, setFree});
+        StuckManager::instance().unstuck(stuck.uid(), gameType_, stuck.helpCallParts(), {this, setFree});
     });
-    stuck_.push_back(avatar.get());
-    Dispatchers::network().on(NetworkEvent::UNJAMMED_FRIEND, this, &Chip3d::onUnjammed);
+    stuckFriends_.push_back(avatar.get());
+    Dispatchers::network().on(NetworkEvent::UNJAMMED_FRIEND, this, &Chip3d::onStuckFriendHelped);
 }
 
 // -- stuck friends
 
 // Called when the player has sent help to a stuck friend, either from the map or from a top list.
-void Chip3d::onUnjammed(rt::Event& event) {
-    const auto helped = std::ranges::find(stuck_, event.data["id"].text(), &FriendMapIcon::uid);
-    if (helped == stuck_.end()) return;
+void Chip3d::onStuckFriendHelped(rt::Event& event) {
+    const auto helped = std::ranges::find(stuckFriends_, event.data["id"].text(), &FriendMapIcon::uid);
+    if (helped == stuckFriends_.end()) return;
     (*helped)->setState(FriendMapIcon::NOT_JAMMED);
-    stuck_.erase(helped);
+    stuckFriends_.erase(helped);
 }
 
 void Chip3d::updateJammedFriends() {
     const SocApiUsers jammed = FriendsHelper::getJammedFriends(FriendsManager::instance().appFriends());
-    for (FriendMapIcon* const avatar : stuck_) {
+    for (FriendMapIcon* const avatar : stuckFriends_) {
         avatar->setState(FriendMapIcon::NOT_JAMMED);
         if (std::ranges::none_of(jammed, [avatar](const auto& user) { return user->network_id == avatar->uid(); })) continue;
         avatar->setState(FriendMapIcon::JAMMED);

@@ -19,20 +19,20 @@ public:
     Chip3d(const MapLevel& button, rt::Sprite& calls);
     int level_number() const { return level_; }
     Chip3d& initAva(const SocApiUserPtr& user); // adds a friend; does nothing if there are already MAX_FRIENDS_ON_CHIP
-    void update(); // shows the friends' pictures; must be called when the level comes near the screen
-    void clean();  // hides the friends' pictures; must be called when the level has moved away from the screen
+    void update();                              // shows the pictures; must be called when the level comes near the screen
+    void clean();                               // hides the pictures; must be called when the level moves away from the screen
     void updateJammedFriends();
 
 private:
-    void showFriend(const SocApiUserPtr& user);
-    void onUnjammed(rt::Event& event);
+    void addFriendIcon(const SocApiUserPtr& user);
+    void onStuckFriendHelped(rt::Event& event);
 
     int level_;
     std::string gameType_;
-    rt::Sprite& calls_;
+    rt::Sprite& helpCallLayer_;
     SocApiUsers friends_;
     // Pictures of the friends who are stuck. A picture is removed from this list when the player has helped the friend.
-    std::vector<FriendMapIcon*> stuck_;
+    std::vector<FriendMapIcon*> stuckFriends_;
 };
 
 } // namespace hollyfen

@@ -10,34 +10,35 @@
 namespace hollyfen {
 namespace {
 
-// The elements of the layout grow with the screen's longer side, but only until this side is `mostUpright` times (in portrait
-// orientation) or `widest` times (in landscape orientation) as long as the shorter side.
-constexpr double mostUpright = 21.0 / 9, widest = 2;
+// The elements of the layout grow with the screen's longer side, but only until this side is `maxPortraitRatio` times (in
+// portrait orientation) or `maxLandscapeRatio` times (in landscape orientation) as long as the shorter side.
+constexpr double maxPortraitRatio = 21.0 / 9, maxLandscapeRatio = 2;
 
 // Returns the length of the screen's longer side. For a very long screen, returns a smaller value, so that the layout's elements
 // do not overlap.
-double longerSide() {
-    return std::max(std::min<double>(Dim::W, widest * Dim::H), std::min<double>(Dim::H, mostUpright * Dim::W));
+double limitedLongerSide() {
+    return std::max(std::min<double>(Dim::W, maxLandscapeRatio * Dim::H), std::min<double>(Dim::H, maxPortraitRatio * Dim::W));
 }
 
 } // namespace
 
-double EdgeAnchors::scale() { return longerSide() / Dim::MOB_GUI_WIDTH / Root3d::instance->scaleX(); }
+double EdgeAnchors::layoutScale() { return limitedLongerSide() / Dim::MOB_GUI_WIDTH / Root3d::instance->scaleX(); }
 
-// Do not use scale() here. Its rounding errors could move a child by a whole unit, because apply() cuts off the decimals.
+// Do not use layoutScale() here. Its rounding errors could move a child by a whole unit, because placeChildren() cuts off the
+// decimals.
 rt::Rect EdgeAnchors::visibleArea() {
-    const double longer = longerSide();
+    const double longer = limitedLongerSide();
     return {0, 0, Dim::W * Dim::MOB_GUI_WIDTH / longer, Dim::H * Dim::MOB_GUI_WIDTH / longer};
 }
 
-void EdgeAnchors::record(const Container& layout, std::span<const Rule> rules) {
+void EdgeAnchors::recordPositions(const Container& layout, std::span<const Rule> rules) {
     for (const Rule& rule : rules) {
         rt::DisplayObject& child = layout.getChild(rule.child);
         places_.push_back({&child, rule.edges, child.position(), child.width()});
     }
 }
 
-void EdgeAnchors::apply() const {
+void EdgeAnchors::placeChildren() const {
     const rt::Rect screen = visibleArea();
     const double dx = std::trunc(Dim::MOB_GUI_WIDTH - screen.width), dy = std::trunc(Dim::MOB_GUI_HEIGHT - screen.height);
     for (const Place& place : places_)

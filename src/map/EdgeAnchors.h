@@ -19,13 +19,14 @@ public:
         Edges edges;
     };
 
-    static double scale();         // scale for a layout that is a direct child of the display root
+    static double layoutScale();   // scale for a layout that is a direct child of the display root
     static rt::Rect visibleArea(); // the part of the layout that is visible on the screen, in layout units
 
-    // Stores the current positions and widths of the children that `rules` names. Must be called before apply().
-    void record(const Container& layout, std::span<const Rule> rules);
-    void apply() const; // moves the children to their positions for the current screen size
-    // Returns the child's width at the time of record(). Unlike the current width, it does not change while a button is animated.
+    // Stores the current positions and widths of the children that `rules` names. Must be called before placeChildren().
+    void recordPositions(const Container& layout, std::span<const Rule> rules);
+    void placeChildren() const; // moves the children to their positions for the current screen size
+    // Returns the child's width at the time of recordPositions(). Unlike the current width, it does not change while a button is
+    // animated.
     double widthOf(const rt::DisplayObject& child) const;
 
 private:

@@ -15,31 +15,31 @@ public:
     static constexpr const char* TRIGGERED = "triggered"; // event: the player has tapped the picture or the speech bubble
 
     // `calls`: layer for the speech bubbles, in front of all friends' pictures
-    FriendMapIcon(SocApiUserPtr user, rt::Sprite& calls) : friend_(std::move(user)), calls_(calls) {}
+    FriendMapIcon(SocApiUserPtr user, rt::Sprite& calls) : friend_(std::move(user)), helpCallLayer_(calls) {}
     const std::string& uid() const { return friend_->network_id; }
     void setState(State state);
     // Returns the spider's web, the speech bubble and the bubble's text. These objects fade out when the friend gets help.
-    std::vector<rt::DisplayPtr> callForHelp() const;
+    std::vector<rt::DisplayPtr> helpCallParts() const;
     void dispose() override;
 
 protected:
-    void created() override;
+    void onCreated() override;
     std::string parseUIClass() const override { return "friend_map_icon"; }
 
 private:
-    void placeCall();
-    void showCall(bool on);
+    void placeHelpCall();
+    void showHelpCall(bool on);
     void onTouch(rt::TouchEvent& event);
 
     SocApiUserPtr friend_;
-    rt::Sprite& calls_;
+    rt::Sprite& helpCallLayer_;
     rt::SpritePtr call_;   // contains the speech bubble and its text
     State state_ = JAMMED; // the initial state is JAMMED, because the layout shows the friend in a spider's web
     rt::DisplayObject *web_ = nullptr, *bubble_ = nullptr;
-    rt::Point bubbleAt_;    // position of the speech bubble in the layout
-    double bubbleLeft_ = 0; // left edge of the speech bubble in the layout
+    rt::Point bubblePosition_; // in the layout
+    double bubbleLeft_ = 0;    // left edge of the speech bubble in the layout
     std::shared_ptr<rt::Text> helpTxt_;
-    rt::TimerId blink_ = 0;
+    rt::TimerId blinkTimer_ = 0;
     rt::Point pressedAt_; // point at which the current touch began, in stage pixels
 };
 

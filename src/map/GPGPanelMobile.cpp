@@ -17,13 +17,13 @@ void showQuests() { service().questsShow(); }
 } // namespace
 
 void GPGPanelMobile::addListenerFromBtn() {
-    onPress("btn_awards", [this] { open(showAwards); });
-    onPress("btn_gifts", [this] { open(showGifts); });
-    onPress("btn_quests", [this] { open(showQuests); });
+    onPress("btn_awards", [this] { openGameService(showAwards); });
+    onPress("btn_gifts", [this] { openGameService(showGifts); });
+    onPress("btn_quests", [this] { openGameService(showQuests); });
 }
 
 // Calls `screen`, which opens a screen of the device's game services. If necessary, signs the player in first.
-void GPGPanelMobile::open(void (*screen)()) {
+void GPGPanelMobile::openGameService(void (*screen)()) {
     if (MobileNetworkingManager::gameService && NetworkChecker::getInstance().networkAvailable()) {
         if (service().authenticated)
             screen();

@@ -14,7 +14,7 @@ protected:
     int boardWidth() const override { return 140; }
 
 private:
-    void open(void (*screen)());
+    void openGameService(void (*screen)());
 };
 
 } // namespace hollyfen

@@ -28,14 +28,14 @@ constexpr double recoveryTick = 1000; // milliseconds
 // Returns true while the panel must keep showing the old numbers of lives and gold:
 // - while the wheel of fortune turns, because the new numbers would reveal the prize
 // - while the spinner is shown, because the player's data may be incomplete during a login
-bool countersRest() { return WheelDialog::isRoll || LevelLoadingPanel::shownWithoutCook; }
+bool areCountersPaused() { return WheelDialog::isRoll || LevelLoadingPanel::shownWithoutCook; }
 
-bool holds(int item) { return UserBoosters::hasAmulet(std::to_string(item)); }
+bool ownsAmulet(int item) { return UserBoosters::hasAmulet(std::to_string(item)); }
 
 } // namespace
 
-void MainPanel::created() {
-    Container::created();
+void MainPanel::onCreated() {
+    Container::onCreated();
     instance = this;
     isShowingPopup = false;
     setName("mapPanel");
@@ -57,21 +57,22 @@ void MainPanel::destruct() {
     Container::destruct();
 }
 
-void MainPanel::followPlayer() {
-    Map::creditLives();
+void MainPanel::listenToPlayerUpdates() {
+    Map::updateLivesFromSave();
     Display::GLOBAL_DISPATCHER().on(GuiEvent::UI_UPDATE_USER, this, &MainPanel::onUserUpdated);
     // The list of boosters contains the amulet for endless lives, so the displayed number of lives depends on this list.
-    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER_BOOSTERS, this, &MainPanel::showCounters);
-    showCounters();
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER_BOOSTERS, this, &MainPanel::updateCounters);
+    updateCounters();
     updateButtons();
     startRecoveryLifeTimer();
 }
 
 void MainPanel::onUserUpdated() {
     startRecoveryLifeTimer();
-    showCounters();
+    updateCounters();
     updateButtons();
-    if (holds(ShopListItems::AMULET_OF_NEW_YEAR) && !std::exchange(newYearAmuletTold_, true)) Connection::updateNewYearAmulet();
+    if (ownsAmulet(ShopListItems::AMULET_OF_NEW_YEAR) && !std::exchange(newYearAmuletUpdateSent_, true))
+        Connection::updateNewYearAmulet();
 }
 
 rt::DisplayObject* MainPanel::getWheelBtn() const { return child("btnWheel"); }
@@ -84,10 +85,10 @@ void MainPanel::setBtnWheelVisible(bool on) {
 // -- lives and gold
 
 void MainPanel::startRecoveryLifeTimer() {
-    if (!recovery_) recovery_ = rt::timers().every(recoveryTick, this, [this] { updatePanels(); });
+    if (!recoveryTimer_) recoveryTimer_ = rt::timers().every(recoveryTick, this, [this] { updatePanels(); });
 }
 
-void MainPanel::stopRecoveryLifeTimer() { rt::timers().cancel(recovery_); }
+void MainPanel::stopRecoveryLifeTimer() { rt::timers().cancel(recoveryTimer_); }
 
 void MainPanel::updatePanels() {
     User& player = Main::player;
@@ -99,7 +100,7 @@ void MainPanel::updatePanels() {
     } else {
         player.setTimeLeftForNewLife(player.timeLeftForNewLife() - 1);
     }
-    showCounters();
+    updateCounters();
     updateButtons();
 }
 
@@ -108,7 +109,7 @@ void MainPanel::updatePanels() {
 void MainPanel::addLife() {
     User& player = Main::player;
     const int before = player.life;
-    Map::creditLives();
+    Map::updateLivesFromSave();
     if (player.life <= before) return;
     player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
     addMagicToLivesPanel();
@@ -119,23 +120,23 @@ void MainPanel::addLife() {
 }
 
 void MainPanel::addMagicToLivesPanel() {
-    rt::clock().tween(tfLives_, 0.2, rt::Ease::InBounce).scale(1.4).onComplete([this] {
-        rt::clock().tween(tfLives_, 0.1, rt::Ease::InBounce).scale(1);
+    rt::clock().tween(tfLives_, 0.2, rt::Ease::InBounce).scaleTo(1.4).onComplete([this] {
+        rt::clock().tween(tfLives_, 0.1, rt::Ease::InBounce).scaleTo(1);
     });
 }
 
-void MainPanel::showCounters() {
+void MainPanel::updateCounters() {
     User& player = Main::player;
     const bool endless = SaveRecord::hasEndlessLives(UserBoosters::list());
-    const bool melts = std::exchange(livesAreFrozen_, endless) && !endless;
+    const bool melts = std::exchange(livesAreEndless_, endless) && !endless;
     if (melts) { // the endless lives have just ended: read the real number of lives from the save
-        Map::creditLives();
+        Map::updateLivesFromSave();
         startRecoveryLifeTimer();
     }
     if (player.life > player.max_life) player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
     if (player.life > player.max_life || endless) player.life = player.max_life;
     const bool isNew = !livesAreFull_;
-    if (!isNew && countersRest()) return;
+    if (!isNew && areCountersPaused()) return;
 
     panelSeeds_->setTextOf("tfTime", std::to_string(player.coins()));
     const bool full = player.life == player.max_life;
@@ -146,12 +147,12 @@ void MainPanel::showCounters() {
     for (const char* const name : {"infinityLives", "infinityTime"}) {
         rt::DisplayObject& sign = panelLife_->getChild(name);
         sign.setVisible(endless);
-        if (melts) breakIce(sign.bounds().centre());
+        if (melts) showIceParticles(sign.bounds().centre());
     }
     if (std::exchange(livesAreFull_, full) != full) panelLife_->getChild<Button>("btnAdd").setDisabled(full);
 }
 
-void MainPanel::breakIce(rt::Point place) {
+void MainPanel::showIceParticles(rt::Point place) {
     for (const char* const preset : {ParticlesPreset::DESTRUCTION_ICE, ParticlesPreset::DESTRUCTION_SNOWBALL})
         ParticleManager::createParticles(*panelLife_, preset, place.x, place.y);
 }
@@ -159,11 +160,11 @@ void MainPanel::breakIce(rt::Point place) {
 // -- mail button and slide-out panels
 
 void MainPanel::updateButtons() {
-    showMail();
-    keepSlideOuts();
+    updateMailButton();
+    addMissingSlideOuts();
 }
 
-void MainPanel::showMail() {
+void MainPanel::updateMailButton() {
     const int letters = UserMail::hasMail();
     Button& mail = getChild<Button>("btnMail");
     mail.setVisible(letters > 0);
@@ -172,15 +173,15 @@ void MainPanel::showMail() {
     updateQuestButtons();
 }
 
-void MainPanel::replaceSlideOuts() {
+void MainPanel::recreateSlideOuts() {
     Main::settingsPanelInstance = nullptr;
     Main::gpgPanelInstance = nullptr;
-    keepSlideOuts();
+    addMissingSlideOuts();
 }
 
 // Adds the slide-out panels and the Facebook button if they are missing. Display::switchScreen() removes some of them, even if
 // the new screen is the map again.
-void MainPanel::keepSlideOuts() {
+void MainPanel::addMissingSlideOuts() {
     if (!Display::isMap()) return;
     if (!Main::settingsPanelInstance) Main::settingsPanelInstance = rt::make<SettingsPanelMobile>();
     if (!Main::gpgPanelInstance) Main::gpgPanelInstance = rt::make<GPGPanelMobile>();
@@ -189,7 +190,7 @@ void MainPanel::keepSlideOuts() {
     };
     putBelow(Main::settingsPanelInstance, "btnSettings");
     putBelow(Main::gpgPanelInstance, "btnGPlay");
-    putBelow(getChild("socNetworkPanel").shared(), "btnGPlay");
+    putBelow(getChild("socNetworkPanel").sharedPointer(), "btnGPlay");
 }
 
 } // namespace hollyfen

@@ -44,9 +44,9 @@ public:
     virtual void updateQuestButtons() = 0;
 
 protected:
-    void created() override;
-    void replaceSlideOuts();
-    void followPlayer();
+    void onCreated() override;
+    void recreateSlideOuts();
+    void listenToPlayerUpdates();
 
     Container *panelLife_ = nullptr, *panelSeeds_ = nullptr;
 
@@ -55,16 +55,16 @@ private:
         Button& button;
         void (MainPanel::*run)();
         // True: the button does not react while the loading screen is shown, or while a level's window is opening or open.
-        bool guarded;
+        bool blockedWhileLoading;
     };
 
     void onUserUpdated();
     void addLife();
-    void showCounters();
-    void breakIce(rt::Point place);
+    void updateCounters();
+    void showIceParticles(rt::Point place);
     void addMagicToLivesPanel();
-    void showMail();
-    void keepSlideOuts();
+    void updateMailButton();
+    void addMissingSlideOuts();
 
     std::vector<Action> actions();
     void setButtonsTouchable(bool on);
@@ -82,9 +82,9 @@ private:
     // True if no life is missing, so that the button for buying lives is disabled. Empty until the panel shows the lives for the
     // first time.
     std::optional<bool> livesAreFull_;
-    bool livesAreFrozen_ = false; // true while the panel shows endless lives
-    rt::TimerId recovery_ = 0;
-    bool newYearAmuletTold_ = false;
+    bool livesAreEndless_ = false; // true while the panel shows endless lives
+    rt::TimerId recoveryTimer_ = 0;
+    bool newYearAmuletUpdateSent_ = false;
 };
 
 } // namespace hollyfen

@@ -29,10 +29,10 @@ constexpr EdgeAnchors::Rule childAlign[] = {
     {"panelLife", EdgeAnchors::NONE},     {"panelSeeds", EdgeAnchors::NONE},
 };
 // The buttons above the shop button, from bottom to top.
-constexpr const char* aboveShop[] = {"btnWheel", "sale_btn", "mines_btn"};
+constexpr const char* buttonsAboveShop[] = {"btnWheel", "sale_btn", "mines_btn"};
 constexpr int columnGap = 25, mailGap = 50, questsGap = 40;
-constexpr double landscapeColumn = 0.8; // scale of the shop button and the buttons above it in landscape orientation
-constexpr double landscapeQuestsY = 100, questsSeconds = 0.3, threeQuestsHeight = 635;
+constexpr double landscapeColumnScale = 0.8; // scale of the shop button and the buttons above it in landscape orientation
+constexpr double landscapeQuestsY = 100, questsMoveSeconds = 0.3, threeQuestsHeight = 635;
 
 // Returns the height that the button has when it is not animated. The animation changes the button's bounds.
 double restingHeight(const Button& button) { return button.bg->height() * button.scaleY(); }
@@ -42,11 +42,11 @@ double restingHeight(const Button& button) { return button.bg->height() * button
 MainPanelMobile::MainPanelMobile() = default;
 MainPanelMobile::~MainPanelMobile() = default;
 
-void MainPanelMobile::created() {
-    MainPanel::created();
-    socNetworkPanel = getChild("socNetworkPanel").shared<SocNetworkPanelMobile>();
+void MainPanelMobile::onCreated() {
+    MainPanel::onCreated();
+    socNetworkPanel = getChild("socNetworkPanel").sharedPointer<SocNetworkPanelMobile>();
     shopScale_ = getChild("btnShop").scaleX();
-    replaceSlideOuts();
+    recreateSlideOuts();
     getChild("btnGPlay").setVisible(rt::device().gameServices->supported());
 
     Dispatchers::network().on(NetworkEvent::AUTH_OK, this, &MainPanelMobile::notifyQuestProfileChange);
@@ -58,20 +58,20 @@ void MainPanelMobile::created() {
     setTextOf("mines_btn", LangManager::get("title_cherry_boom_1"));
     setTextOf("sale_btn", LangManager::get("seeds_sale_btn_text"));
     setBtnMinesweeperVisible(MinerManager::enabled());
-    followPlayer();
+    listenToPlayerUpdates();
 
-    anchors_.record(*this, childAlign);
+    anchors_.recordPositions(*this, childAlign);
     setBtnWheelVisible(WheelOfFortuneManager::canShow());
     updateSocNetworkPanel();
     onResize();
     addListenerFromBtn();
-    watchOffers();
+    listenToSaleUpdates();
     hasInited = true;
 }
 
 void MainPanelMobile::destruct() {
     if (instance == this) hasInited = false;
-    leaveQuests();
+    closeQuestList();
     saleBadge_.reset();
     MainPanel::destruct();
 }
@@ -88,8 +88,8 @@ void MainPanelMobile::unfreeze() {
 // -- layout
 
 void MainPanelMobile::onResize() {
-    setScale(EdgeAnchors::scale());
-    anchors_.apply();
+    setScale(EdgeAnchors::layoutScale());
+    anchors_.placeChildren();
     placeTopRow();
     const rt::DisplayObject& settings = getChild("btnSettings");
     if (Display::isMap()) Main::settingsPanelInstance->placeBehind(settings, anchors_.widthOf(settings));
@@ -132,11 +132,11 @@ void MainPanelMobile::updateActionButtons() {
     getChild("sale_btn")
         .setVisible(SeedPacksList::needActionPack() && SeedPacksList::delayBeforeShow() &&
                     InAppPurchaseManger::gotProductsFromStore);
-    const double scale = shopScale_ * (Dim::isPortrait() ? 1 : landscapeColumn);
+    const double scale = shopScale_ * (Dim::isPortrait() ? 1 : landscapeColumnScale);
     rt::DisplayObject& shop = getChild("btnShop");
     shop.setScale(scale);
     double y = shop.y();
-    for (const char* const name : aboveShop) {
+    for (const char* const name : buttonsAboveShop) {
         Button& button = getChild<Button>(name);
         button.setX(shop.x());
         if (!button.visible()) continue;
@@ -146,7 +146,7 @@ void MainPanelMobile::updateActionButtons() {
     }
 }
 
-rt::Point MainPanelMobile::questsPlace() const {
+rt::Point MainPanelMobile::questsPosition() const {
     const Button& mail = getChild<Button>("btnMail");
     const double top = Dim::isPortrait() ? panelSeeds_->height() : landscapeQuestsY;
     return {std::trunc(EdgeAnchors::visibleArea().width),
@@ -155,14 +155,14 @@ rt::Point MainPanelMobile::questsPlace() const {
 
 void MainPanelMobile::updateQuestButtons() {
     if (!questsHolder_) return;
-    const rt::Point place = questsPlace();
+    const rt::Point place = questsPosition();
     rt::clock().removeTweens(questsHolder_.get());
     // If the screen is not high enough, shrink the list of quests, so that three quests fit above the settings button.
     questsHolder_->setScale(std::min(1.0, (getChild("btnSettings").y() - place.y) / threeQuestsHeight));
     if (HelperHF::hasInstance()) // the tutorial points at the quests, so move them without animation
         questsHolder_->setPosition(place.x, place.y);
     else
-        rt::clock().tween(questsHolder_.get(), questsSeconds).moveTo(place.x, place.y);
+        rt::clock().tween(questsHolder_.get(), questsMoveSeconds).moveTo(place.x, place.y);
 }
 
 } // namespace hollyfen

@@ -40,26 +40,26 @@ public:
     void notifyQuestProfileChange();
 
 protected:
-    void created() override;
+    void onCreated() override;
     std::string parseUIClass() const override { return "MapPanelMobileMock"; }
 
 private:
     void placeTopRow();
-    rt::Point questsPlace() const;
+    rt::Point questsPosition() const;
 
-    void watchOffers();
+    void listenToSaleUpdates();
     void onProductsLoaded();
-    void checkSale();
+    void showSaleDialogIfNeeded();
     void updateShopLabel();
     void showFirstQuests();
     void showQuests();
     void removeQuests();
-    void leaveQuests();
+    void closeQuestList();
 
     EdgeAnchors anchors_;
     double shopScale_ = 1; // scale that the layout defines for the shop button
     std::unique_ptr<SaleBadge> saleBadge_;
-    rt::TimerId questsRefresh_ = 0;
+    rt::TimerId questsReloadTimer_ = 0;
     rt::SpritePtr questsHolder_;
     std::shared_ptr<QuestsListView> questsList_;
 };

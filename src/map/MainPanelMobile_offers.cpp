@@ -23,12 +23,12 @@
 namespace hollyfen {
 namespace {
 
-constexpr double pollSeconds = 5, untilUpload = 1; // seconds
-constexpr double labelSeconds = 2;
-constexpr double questsWait = 2000; // milliseconds
+constexpr double pollSeconds = 5, secondsUntilUpload = 1;
+constexpr double labelFadeSeconds = 2;
+constexpr double questsReloadDelay = 2000; // milliseconds
 
 // These two variables are not members of the panel, because they must keep their values when the panel is destroyed.
-bool shopLabelHasCome = false;
+bool isShopLabelShown = false;
 std::weak_ptr<rt::DelayedCall> nextPoll;
 
 // Checks the internet connection every five seconds until it is available. Then requests the current sales from the server, even
@@ -37,12 +37,12 @@ void pollNetwork() {
     rt::clock().remove(nextPoll.lock());
     NetworkChecker::getInstance().checkNetwork([](bool online) {
         if (!online) {
-            nextPoll = rt::clock().after(pollSeconds, rt::forever(), pollNetwork);
+            nextPoll = rt::clock().after(pollSeconds, rt::permanentOwner(), pollNetwork);
             return;
         }
         Connection::getStock();
         if (SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED).boolean()) return;
-        rt::clock().after(untilUpload, rt::forever(), [] { Connection::sendSaveToMobServer(); });
+        rt::clock().after(secondsUntilUpload, rt::permanentOwner(), [] { Connection::sendSaveToMobServer(); });
     });
 }
 
@@ -60,13 +60,13 @@ std::shared_ptr<QuestMobileLocalStorage> renewQuestStorage() {
 
 // -- sales
 
-void MainPanelMobile::watchOffers() {
-    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_STOCK, this, &MainPanelMobile::updateActionLabels);
+void MainPanelMobile::listenToSaleUpdates() {
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_SALES, this, &MainPanelMobile::updateActionLabels);
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &MainPanelMobile::updateActionButtons);
     if (!NetworkChecker::getInstance().networkAvailable(false)) pollNetwork();
     SeedPacksList::checkAction();
     if (InAppPurchaseManger::gotProductsFromStore)
-        checkSale();
+        showSaleDialogIfNeeded();
     else
         Connection::GLOBAL_DISPATCHER().on(NetworkEvent::APP_PRODUCTS_LOADED, this, &MainPanelMobile::onProductsLoaded);
 }
@@ -74,10 +74,10 @@ void MainPanelMobile::watchOffers() {
 void MainPanelMobile::onProductsLoaded() {
     Connection::GLOBAL_DISPATCHER().off(NetworkEvent::APP_PRODUCTS_LOADED, this);
     updateActionButtons();
-    checkSale();
+    showSaleDialogIfNeeded();
 }
 
-void MainPanelMobile::checkSale() {
+void MainPanelMobile::showSaleDialogIfNeeded() {
     if (!getChild("sale_btn").visible()) return;
     if (SeedsSaleDialog::need_to_show && SeedPacksList::needActionPack())
         StartWindowsManager::instance().add_to_show("SeedsSaleDialog");
@@ -97,30 +97,30 @@ void MainPanelMobile::updateShopLabel() {
         label.setTextOf("txt_sale", LangManager::get("action"));
         label.setPosition(80, -1);
     }
-    if (std::exchange(shopLabelHasCome, onSale) == onSale) return label.setVisible(onSale);
+    if (std::exchange(isShopLabelShown, onSale) == onSale) return label.setVisible(onSale);
     rt::clock().removeTweens(&label);
     label.setVisible(true);
     if (onSale) label.setAlpha(0);
-    rt::clock().tween(&label, labelSeconds, rt::Ease::OutQuad).fadeTo(onSale ? 1 : 0).onComplete([&label] {
-        label.setVisible(shopLabelHasCome);
+    rt::clock().tween(&label, labelFadeSeconds, rt::Ease::OutQuad).fadeTo(onSale ? 1 : 0).onComplete([&label] {
+        label.setVisible(isShopLabelShown);
     });
 }
 
 // -- quests
 
 void MainPanelMobile::notifyQuestProfileChange() {
-    if (!questsRefresh_) {
-        questsRefresh_ = rt::timers().after(questsWait, this, [this] { notifyQuestProfileChange(); });
+    if (!questsReloadTimer_) {
+        questsReloadTimer_ = rt::timers().after(questsReloadDelay, this, [this] { notifyQuestProfileChange(); });
         return;
     }
-    rt::timers().cancel(questsRefresh_);
+    rt::timers().cancel(questsReloadTimer_);
     removeQuests();
     showQuests();
 }
 
 // Shows the list of quests if the player reaches the first level with quests while the map is open.
 void MainPanelMobile::showFirstQuests() {
-    if (questsList_ || questsRefresh_ || !hasQuests()) return;
+    if (questsList_ || questsReloadTimer_ || !hasQuests()) return;
     notifyQuestProfileChange();
 }
 
@@ -137,7 +137,7 @@ void MainPanelMobile::showQuests() {
     addAt(questsHolder_, hasSlideOuts ? indexOf(*Main::gpgPanelInstance) : indexOf(getChild("btnGPlay")));
     if (!Display::isMap()) return;
     // Place the list without an animation. Otherwise, updateQuestButtons() would move the list in from the upper left corner.
-    const rt::Point place = questsPlace();
+    const rt::Point place = questsPosition();
     questsHolder_->setPosition(place.x, place.y);
     updateQuestButtons();
 }
@@ -149,9 +149,9 @@ void MainPanelMobile::removeQuests() {
 
 // Called when the player leaves the map. If a level begins before the quests have loaded, loads the quests now, so that the level
 // counts towards the quests.
-void MainPanelMobile::leaveQuests() {
-    const bool awaited = questsRefresh_ != 0;
-    rt::timers().cancel(questsRefresh_);
+void MainPanelMobile::closeQuestList() {
+    const bool awaited = questsReloadTimer_ != 0;
+    rt::timers().cancel(questsReloadTimer_);
     removeQuests();
     if (!awaited || !(Display::isGame() || Display::isMinesweeperGame())) return;
     if (const auto storage = renewQuestStorage()) storage->dispatch(QuestMobileLocalStorage::CHANGE);

@@ -22,7 +22,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr int untilShop = 5; // delay in units of 1/30 s until the shop opens, so that the spinner appears first
+constexpr int shopOpeningDelay = 5; // in units of 1/30 s; lets the spinner appear first
 
 void showWheel(const rt::Value& answer) {
     if (const rt::Value prizes = answer["wheel_prizes"]; prizes.exists()) WheelOfFortuneManager::instance().setData(prizes);
@@ -50,7 +50,7 @@ void MainPanel::addListenerFromBtn() {
     removeListenerFromBtn();
     for (const Action& action : actions())
         action.button.on(Button::TRIGGERED, this, [this, action] {
-            if (!action.guarded || (!LevelLoadingPanel::onScreen && !Map::IS_LEVEL_INFO_SHOWN)) (this->*action.run)();
+            if (!action.blockedWhileLoading || (!LevelLoadingPanel::onScreen && !Map::IS_LEVEL_INFO_SHOWN)) (this->*action.run)();
         });
 }
 
@@ -73,7 +73,7 @@ void MainPanel::onShop() {
     isShowingPopup = true;
     if (PellSocApi::isNO()) Connection::emulateBoostersTimersChecking();
     LevelLoadingPanel::getInstance().showWithoutCook();
-    TimeoutUtil::timeout(this, untilShop, [] {
+    TimeoutUtil::timeout(this, shopOpeningDelay, [] {
         isShowingPopup = false;
         ShopDialog::getInstance().show();
     });
@@ -98,7 +98,7 @@ void MainPanel::onMinesweeper() {
 void MainPanel::onMail() { MailDialog::getInstance().show(); }
 
 void MainPanel::onSettings() {
-    keepSlideOuts();
+    addMissingSlideOuts();
     Main::settingsPanelInstance->toggle();
 }
 

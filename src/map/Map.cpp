@@ -23,7 +23,7 @@ namespace hollyfen {
 namespace {
 
 // From this location on, the positions of the level buttons are in the layout's child "levels_mob" instead of "levels".
-constexpr int firstWithMobilePlaces = 3;
+constexpr int firstLocationWithMobilePlaces = 3;
 constexpr int pulseRings = 3;
 constexpr double pulseSeconds = 2.4;
 // Updates per second of the rings around the player's level. The rings are blurred, so more updates would make no difference.
@@ -40,7 +40,7 @@ const rt::LayoutChild* childOf(const rt::Layout* layout, std::string_view name) 
 }
 
 // Returns the position of a level's button in the layout of its location. `place`: the level's number in the location, from 1
-std::optional<rt::Point> placeIn(const rt::Layout* location, std::string_view group, int place) {
+std::optional<rt::Point> levelPositionIn(const rt::Layout* location, std::string_view group, int place) {
     const rt::LayoutChild* const places = childOf(location, group);
     const rt::LayoutChild* const spot = childOf(places ? places->layout.get() : nullptr, "l" + std::to_string(place));
     return spot ? std::optional(rt::Point{spot->x, spot->y}) : std::nullopt;
@@ -82,7 +82,7 @@ void Map::init() {
         onFriendsLoaded();
     else
         initAvatars();
-    target_ = position();
+    scrollTarget_ = position();
     initClouds();
     on(TOUCH, this, &Map::onTouch);
     Log::add("[Map] size:", width(), "x", height());
@@ -106,14 +106,14 @@ void Map::buildLayers() {
     lvlNums = layer(*mapLvls_, "lvlNums", false);
     lvlStars = layer(*mapLvls_, "lvlStars", false);
     mapChips_ = layer(*this, "mapChips", true);
-    mapCalls_ = layer(*this, "mapCalls", true);
+    mapHelpCalls_ = layer(*this, "mapCalls", true);
 }
 
 // If a touch hits no button, returns the map itself, not the picture of a location. Such a picture could be replaced during the
 // touch.
 rt::DisplayObject* Map::hitTest(rt::Point local) {
     rt::DisplayObject* const hit = Sprite::hitTest(local);
-    return hit || !hittable() ? hit : this;
+    return hit || !canBeHit() ? hit : this;
 }
 
 void Map::buildButtons() {
@@ -121,11 +121,11 @@ void Map::buildButtons() {
         const rt::LayoutPtr layout = layoutOf(location);
         for (int place = 1; place <= LocationList::getInstance().numLevelOfLocation(location); ++place) {
             std::optional<rt::Point> spot;
-            if (location >= firstWithMobilePlaces) {
-                spot = placeIn(layout.get(), "levels_mob", place);
+            if (location >= firstLocationWithMobilePlaces) {
+                spot = levelPositionIn(layout.get(), "levels_mob", place);
                 if (!spot) Log::e(fmt::format("not_found: levels_{}_mob, use default config level {}", place, levels_.size()));
             }
-            if (!spot) spot = placeIn(layout.get(), "levels", place);
+            if (!spot) spot = levelPositionIn(layout.get(), "levels", place);
             if (!spot) Log::e("[Map] the layout of location", location, "has no position for level button", place);
 
             const rt::Point at = spot.value_or(rt::Point());
@@ -166,7 +166,7 @@ void Map::redrawTextures() {
 }
 
 void Map::unloadData() {
-    visibleLocation_.reset();
+    topVisibleLocation_.reset();
     releaseLocations();
     MapAnimatorHF::removeAnimationExceptLocation(0, 0); // removes the decorations of all locations
     if (const auto clouds = std::exchange(clouds_, nullptr)) clouds->dispose();
@@ -178,8 +178,8 @@ void Map::unloadData() {
     off(TOUCH, this);
     off(FRAME, this);
     drag_.reset();
-    if (walk_) endWalk();
-    opening_.reset();
+    if (walkOwner_) endWalk();
+    levelOpeningOwner_.reset();
     walkTarget_ = nullptr;
     IS_LEVEL_INFO_SHOWN = false;
     Root3dAsset::unloadMapBitmapFont();
@@ -189,9 +189,9 @@ void Map::dispose() {
     if (disposed()) return;
     // Sprite::dispose() does not find all level buttons, because buttons far from the screen have been removed from the layers.
     for (const auto& button : levels_) button->dispose();
-    walk_.reset();
+    walkOwner_.reset();
     MapAnimatorHF::removeAnimationExceptLocation(0, 0); // removes the decorations of all locations
-    animationClock().purge();
+    animationClock().removeAll();
     hasInited = IS_LEVEL_INFO_SHOWN = playerAvaIsMoving = locked_ = false;
     Sprite::dispose();
 }
@@ -199,11 +199,11 @@ void Map::dispose() {
 // -- progress
 
 void Map::updateMap(bool now) {
-    if (!onStage()) return; // the map is updated anyway when the player enters it
+    if (!isOnStage()) return; // the map is updated anyway when the player enters it
     const int level = Main::player.level();
-    Log::add("[Map] updateMap :: now:", now, "level before:", seenLevel_, "level:", level);
-    placeClouds(MapClouds::sight);
-    if (level == seenLevel_) {
+    Log::add("[Map] updateMap :: now:", now, "level before:", previousPlayerLevel_, "level:", level);
+    placeClouds(MapClouds::scrollLimit);
+    if (level == previousPlayerLevel_) {
         Log::add("[Map] updateMap :: FAIL");
         mapOpen(true);
         return setNewStatusLevels(now);
@@ -211,12 +211,13 @@ void Map::updateMap(bool now) {
     mapOpen(now);
     setNewStatusLevels(now);
     const LocationList& locations = LocationList::getInstance();
-    if (locations.levelOfLocation(seenLevel_) != locations.levelOfLocation(level)) {
+    if (locations.levelOfLocation(previousPlayerLevel_) != locations.levelOfLocation(level)) {
         MapAnimatorHF::deleteAllAnimation();
-        cull(); // creates the deleted decorations again; otherwise, they would be missing until the player scrolls
+        updateVisibleLocations(); // creates the deleted decorations again; otherwise, they would be missing until the player
+                                  // scrolls
     }
     if (MainPanel::instance) MainPanel::instance->setBtnWheelVisible(WheelOfFortuneManager::canShow());
-    seenLevel_ = level;
+    previousPlayerLevel_ = level;
 }
 
 void Map::setNewStatusLevels(bool now) {
@@ -244,15 +245,15 @@ MapLevel* Map::getMapLevelByID(int level) const {
 
 rt::DisplayObject* Map::returnImageLevels(int level) const { return getMapLevelByID(level); }
 
-std::shared_ptr<rt::FrameClip> Map::makeShine() {
+std::shared_ptr<rt::FrameClip> Map::createShine() {
     return rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_MAP, "location_shine"), shineRate);
 }
 
 void Map::addlvlShineToCurrentLevel(MapLevel* button) {
     if (!button) return;
-    if (!currentShine_) currentShine_ = makeShine();
+    if (!currentLevelShine_) currentLevelShine_ = createShine();
     if (!button->shine) button->update();
-    if (button->shine) button->showShine(currentShine_, 0.6);
+    if (button->shine) button->showShine(currentLevelShine_, 0.6);
 }
 
 // -- pausing while a window is open

@@ -86,7 +86,7 @@ public:
     bool isCovered() const; // true if a window is open or queued, or if the loading screen or the spinner is shown
     // Reads the player's number of lives from the save. If the save contains a win that was not reported to the server yet, adds
     // the life that the player gets for this win.
-    static void creditLives();
+    static void updateLivesFromSave();
 
     // -- Map_people.cpp: the player's marker and the friends
 
@@ -97,14 +97,14 @@ public:
     // `showAfterWalk`: true to open the level's window when the marker has walked to the next level
     void initAvatars(bool showAfterWalk = true);
     void onFriendsLoaded();
-    void buildChips(); // creates all friends' pictures again, each at the friend's current level
+    void buildFriendChips(); // creates all friends' pictures again, each at the friend's current level
     // Loads the player's picture. `fromStore`: true to use only the picture that is stored on this device.
     void loadMe(bool fromStore = false);
     void mapOpen(bool now = false); // moves the marker to the player's level; `now`: true to do so without an animation
     bool isCurrentLevelEnabled(int level = 0) const;
 
 protected:
-    void created() override { setName("map"); }
+    void onCreated() override { setName("map"); }
 
 private:
     struct Bounds {
@@ -118,20 +118,20 @@ private:
     void buildLayers();
     void buildButtons();
     void initLevelPulseContainer();
-    static std::shared_ptr<rt::FrameClip> makeShine();
+    static std::shared_ptr<rt::FrameClip> createShine();
     bool isActive(int level) const { return level >= minActiveLevel_ && level <= maxActiveLevel_; }
     void setFrozen(bool on);
     void updateTouchable() { setTouchable(!frozen_ && !playerAvaIsMoving); }
 
-    void glide();
+    void glideToTarget();
     int locationAtTop() const;
-    void cull();
+    void updateVisibleLocations();
     void showLocation(int location);
     void releaseLocations();
     void initClouds();
     void placeClouds(double sight);
-    void goToLevel(int level, bool now);
-    void checkSizeTextField();
+    void scrollToLevel(int level, bool now);
+    void hideUnreadableNumbers();
     void onTouch(rt::TouchEvent& event);
     void countDragFrame() { drag_->frames = std::min(drag_->frames + 1, MIN_DRAGSTATE_FRAMES); }
     void endDrag();
@@ -143,10 +143,10 @@ private:
     void showTouchShine(MapLevel& button);
     void fadeTouchShine(const MapLevel& button);
     void startCurrentLevel();
-    void awaitLastWindow();
+    void startLevelAfterLastWindow();
 
     void onMarkerTouch(rt::TouchEvent& event);
-    void updateChips();
+    void updateFriendChips();
     void updateJammedFriends();
     void meGo(MapLevel& button, bool now);
     void tweenPlayerAvatar();
@@ -155,27 +155,27 @@ private:
 
     static inline bool locked_ = false;
     bool frozen_ = false;
-    int seenLevel_ = 0; // the player's level when updateMap() was last called
+    int previousPlayerLevel_ = 0; // the player's level when updateMap() was last called
 
-    rt::SpritePtr mapBG_, mapLvls_, levelPulseContainer_, mapChips_, mapCalls_;
+    rt::SpritePtr mapBG_, mapLvls_, levelPulseContainer_, mapChips_, mapHelpCalls_;
     std::vector<std::shared_ptr<MapLevel>> levels_; // index 0 is level 1
     std::shared_ptr<MapClouds> clouds_;
     // The beams of light on the button of the player's level and on the button that the player touches.
-    std::shared_ptr<rt::FrameClip> currentShine_, touchShine_;
+    std::shared_ptr<rt::FrameClip> currentLevelShine_, touchShine_;
     bool touchShineFades_ = false;
 
-    rt::Point target_;
+    rt::Point scrollTarget_;
     Bounds bounds_;
-    std::optional<int> visibleLocation_; // number of the location at the screen's upper edge; empty: no pictures are loaded
+    std::optional<int> topVisibleLocation_; // number of the location at the screen's upper edge; empty: no pictures are loaded
     int minActiveLevel_ = 1, maxActiveLevel_ = 0;
     std::optional<Drag> drag_;
 
     std::shared_ptr<MapMarker> marker_;
-    std::vector<std::shared_ptr<Chip3d>> chips_;
+    std::vector<std::shared_ptr<Chip3d>> friendChips_;
     MapLevel* walkTarget_ = nullptr;
-    std::optional<rt::Owner> walk_; // owns the timers and callbacks of the marker's current walk
-    bool opensAfterWalk_ = true;
-    std::optional<rt::Owner> opening_; // owns the timer that opens the next level when all windows have been closed
+    std::optional<rt::Owner> walkOwner_; // owns the timers and callbacks of the marker's current walk
+    bool opensLevelAfterWalk_ = true;
+    std::optional<rt::Owner> levelOpeningOwner_; // owns the timer that opens the next level when all windows have been closed
 };
 
 } // namespace hollyfen

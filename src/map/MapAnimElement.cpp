@@ -21,11 +21,11 @@ using Named = std::pair<std::string_view, T>;
 constexpr Named<rt::Blend> blends[] = {{"normal", rt::Blend::Normal},     {"none", rt::Blend::None},
                                        {"add", rt::Blend::Add},           {"screen", rt::Blend::Screen},
                                        {"multiply", rt::Blend::Multiply}, {"erase", rt::Blend::Erase}};
-constexpr Named<double> across[] = {{"center", 0.5}, {"left", 0}, {"right", 1}};
-constexpr Named<double> down[] = {{"center", 0.5}, {"top", 0}, {"bottom", 1}};
+constexpr Named<double> horizontalAligns[] = {{"center", 0.5}, {"left", 0}, {"right", 1}};
+constexpr Named<double> verticalAligns[] = {{"center", 0.5}, {"top", 0}, {"bottom", 1}};
 
 template <class T, std::size_t N>
-T chosen(const Named<T> (&table)[N], const rt::Value& given) {
+T valueNamed(const Named<T> (&table)[N], const rt::Value& given) {
     const std::string name = given.text();
     for (const auto& [known, value] : table)
         if (known == name) return value;
@@ -45,9 +45,9 @@ std::optional<MapAnimElement> MapAnimElement::of(const rt::LayoutChild& child) {
     element.position = {child.x, child.y};
     element.textureName = given["textureName"].text();
     element.atlasName = given["atlasName"].text(Root3dAsset::ATLAS_MAP);
-    element.blendMod = chosen(blends, given["blendMod"]);
-    element.hAlign = chosen(across, given["hAlign"]);
-    element.vAlign = chosen(down, given["vAlign"]);
+    element.blendMod = valueNamed(blends, given["blendMod"]);
+    element.hAlign = valueNamed(horizontalAligns, given["hAlign"]);
+    element.vAlign = valueNamed(verticalAligns, given["vAlign"]);
     element.startScaleX = given["startScaleX"].number(1);
     element.startScaleY = given["startScaleY"].number(1);
     element.startAlpha = given["startAlpha"].number(1);
@@ -66,7 +66,7 @@ std::optional<MapAnimElement> MapAnimElement::of(const rt::LayoutChild& child) {
     return element;
 }
 
-void MapAnimElement::dress(rt::Picture& picture) const {
+void MapAnimElement::applyLook(rt::Picture& picture) const {
     const rt::Rect own = picture.localBounds();
     picture.setBlend(blendMod);
     picture.setPivot(own.width * hAlign, own.height * vAlign);
@@ -77,14 +77,14 @@ void MapAnimElement::dress(rt::Picture& picture) const {
 
 void MapAnimElement::animate(rt::Picture& picture, rt::Clock& clock) const {
     const auto endless = [&](const Swing& swing) -> rt::Tween& {
-        return clock.tween(&picture, swing.seconds, tweenTransitions).repeat(0).reverse();
+        return clock.tween(&picture, swing.seconds, tweenTransitions).repeat(0).alternateDirection();
     };
-    if (tweenAlpha) endless(*tweenAlpha).alpha(tweenAlpha->value).delay(tweenDelay);
-    if (tweenX) endless(*tweenX).x(picture.x() + tweenX->value);
-    if (tweenY) endless(*tweenY).y(picture.y() + tweenY->value);
+    if (tweenAlpha) endless(*tweenAlpha).alphaTo(tweenAlpha->value).delay(tweenDelay);
+    if (tweenX) endless(*tweenX).moveXTo(picture.x() + tweenX->value);
+    if (tweenY) endless(*tweenY).moveYTo(picture.y() + tweenY->value);
     // The scale must not become negative, because the picture would then be upside down.
     if (tweenScaleY)
-        endless(*tweenScaleY).scaleY(tweenScaleY->value).onUpdate([&picture] {
+        endless(*tweenScaleY).scaleYTo(tweenScaleY->value).onUpdate([&picture] {
             picture.setScaleY(std::max(0.0, picture.scaleY()));
         });
 }

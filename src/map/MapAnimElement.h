@@ -26,7 +26,7 @@ struct MapAnimElement {
     // MapAnimElement.
     static std::optional<MapAnimElement> of(const rt::LayoutChild& child);
 
-    void dress(rt::Picture& picture) const; // sets the picture's blend mode, pivot, scale and alpha
+    void applyLook(rt::Picture& picture) const; // sets the picture's blend mode, pivot, scale and alpha
     void animate(rt::Picture& picture, rt::Clock& clock) const;
 
     rt::Point position;

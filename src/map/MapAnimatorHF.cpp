@@ -43,15 +43,15 @@ void removeAnimationFromtLocation(int location) {
     if (const rt::SpritePtr layer = std::exchange(layerOf(location), nullptr)) layer->dispose();
 }
 
-rt::PicturePtr place(rt::Sprite& layer, const std::string& name, rt::TexturePtr texture, rt::Point at) {
+rt::PicturePtr addPicture(rt::Sprite& layer, const std::string& name, rt::TexturePtr texture, rt::Point at) {
     const auto picture = layer.add(rt::make<rt::Picture>(std::move(texture)));
     picture->setName(name);
     picture->setPosition(at.x, at.y);
     return picture;
 }
 
-rt::PicturePtr place(rt::Sprite& layer, const std::string& name, rt::Point at) {
-    return place(layer, name, textureOf(Root3dAsset::ATLAS_MAP, name), at);
+rt::PicturePtr addPicture(rt::Sprite& layer, const std::string& name, rt::Point at) {
+    return addPicture(layer, name, textureOf(Root3dAsset::ATLAS_MAP, name), at);
 }
 
 void createAnimationBoss(rt::Sprite& layer, const rt::Layout& layout) {
@@ -60,21 +60,21 @@ void createAnimationBoss(rt::Sprite& layer, const rt::Layout& layout) {
     if (anchor == children.end()) return Log::e(layout.classPath() + " has no position for the boss");
     const rt::Point foot = rt::Point{anchor->x, anchor->y} + pivotYInMap;
 
-    const auto shadow = place(layer, "shadow", foot);
+    const auto shadow = addPicture(layer, "shadow", foot);
     shadow->setPivot(shadow->width() / 2, shadow->height() / 2 + shadowDrop);
     shadow->setScale(shadowScale);
-    const auto figure = place(layer, "boss", foot);
+    const auto figure = addPicture(layer, "boss", foot);
     figure->setPivot(figure->width() / 2, figure->height());
     bossImage = figure;
 }
 
 // Draws a row of dots from `start` to `finish`. The first dot is exactly at `start`, but there is no dot at `finish`.
-void connect(rt::Sprite& layer, rt::Point start, rt::Point finish) {
+void drawDottedLine(rt::Sprite& layer, rt::Point start, rt::Point finish) {
     const rt::Point way = finish - start;
     const double steps = std::hypot(way.x, way.y) / MapAnimatorHF::LENGHT_CAT_STEP;
     const int dots = steps < 1 ? 0 : int(std::lround(steps));
     for (int i = 0; i < dots; ++i) {
-        const auto dot = place(layer, "waypoint", start + way * (double(i) / dots));
+        const auto dot = addPicture(layer, "waypoint", start + way * (double(i) / dots));
         dot->setScale(dotScale);
         // The dot appears slightly too far to the lower right, because width() includes the
         // scale, but setPivot() does not. This is intended.
@@ -94,7 +94,7 @@ void createLevelConnectors(rt::Sprite& layer, int location) {
     for (int level = first + 1; level <= last; ++level) {
         const MapLevel* const to = map.getMapLevelByID(level);
         if (!to) return;
-        connect(layer, from->position() + toMiddle, to->position() + toMiddle);
+        drawDottedLine(layer, from->position() + toMiddle, to->position() + toMiddle);
         from = to;
     }
 }
@@ -110,8 +110,8 @@ void cteateAnimElement(rt::Sprite& layer, const MapAnimElement& element) {
     const rt::AtlasPtr atlas = Root3dAsset::getAtlas(element.atlasName);
     const rt::TexturePtr texture = atlas ? atlas->find(element.textureName) : nullptr;
     if (!texture) return;
-    const auto picture = place(layer, element.textureName, texture, element.position + pivotYInMap);
-    element.dress(*picture);
+    const auto picture = addPicture(layer, element.textureName, texture, element.position + pivotYInMap);
+    element.applyLook(*picture);
     element.animate(*picture, Map::animationClock());
 }
 

@@ -13,13 +13,13 @@ namespace {
 
 constexpr double overhang = 40;              // how far the clouds extend beyond a location's picture on each side
 constexpr double sway = 20, swaySeconds = 5; // distance and duration of the clouds' movement in one direction
-constexpr double step = 0.25;                // smallest movement of the clouds in pixels, see setX()
+constexpr double smallestMovement = 0.25;    // in pixels, see setX()
 
 } // namespace
 
 MapClouds::MapClouds() : Picture(textureOf(Root3dAsset::TEXTURE_CLOUDS, Root3dAsset::TEXTURE_CLOUDS)) {}
 
-void MapClouds::created() {
+void MapClouds::onCreated() {
     constexpr rt::Rect size = Map::mapSize;
     setName("clouds");
     setTouchable(false);
@@ -32,15 +32,15 @@ void MapClouds::created() {
 // screen, and smaller steps would be invisible.
 void MapClouds::setX(double x) {
     const double middle = Dim::W_S / 2.0, pixels = Root3d::instance ? Root3d::instance->scaleX() : 1;
-    Picture::setX(middle + std::trunc((x - middle) * pixels / step) * step / pixels);
+    Picture::setX(middle + std::trunc((x - middle) * pixels / smallestMovement) * smallestMovement / pixels);
 }
 
 void MapClouds::centre() {
     setX(Dim::W_S / 2.0);
     Map::animationClock().removeTweens(this);
-    Map::animationClock().tween(this, swaySeconds, rt::Ease::InOutQuad).x(x() - sway).repeat(0).reverse();
+    Map::animationClock().tween(this, swaySeconds, rt::Ease::InOutQuad).moveXTo(x() - sway).repeat(0).alternateDirection();
 }
 
-bool MapClouds::hasStrayed() const { return std::abs(x() - Dim::W_S / 2.0) > sway + step; }
+bool MapClouds::needsCentring() const { return std::abs(x() - Dim::W_S / 2.0) > sway + smallestMovement; }
 
 } // namespace hollyfen

@@ -8,17 +8,17 @@ namespace hollyfen {
 class MapClouds : public rt::Picture {
 public:
     // These distances start at the upper edge of the location that the player has reached. They are in map units.
-    static constexpr double rise = 350 * 760.0 / 900;  // distance to the upper edge of the clouds
-    static constexpr double sight = 200 * 760.0 / 900; // how far the player can scroll up beyond the location
-    static constexpr double farSight = 280;            // like `sight`, but used directly after a zoom or a screen resize
+    static constexpr double upperEdgeDistance = 350 * 760.0 / 900; // distance to the upper edge of the clouds
+    static constexpr double scrollLimit = 200 * 760.0 / 900;       // how far the player can scroll up beyond the location
+    static constexpr double scrollLimitAfterResize = 280; // like `scrollLimit`, but used directly after a zoom or a screen resize
 
     MapClouds();
     void setX(double x) override;
-    void centre();           // moves the clouds to the middle of the screen and restarts their animation
-    bool hasStrayed() const; // true if the clouds must be centred again, because the screen size has changed
+    void centre();              // moves the clouds to the middle of the screen and restarts their animation
+    bool needsCentring() const; // true if the clouds must be centred again, because the screen size has changed
 
 protected:
-    void created() override;
+    void onCreated() override;
 };
 
 } // namespace hollyfen

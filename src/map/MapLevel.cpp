@@ -20,10 +20,10 @@ struct Icons {
     std::string_view kind;
     const char *current, *passed, *locked;
 };
-constexpr std::string_view ownKind = "tobrel";
+constexpr std::string_view hardLevelKind = "tobrel";
 constexpr Icons icons[] = {
     {Game::ON_BOSS, "boss_unlock", "boss_select", "boss_lock"},
-    {ownKind, "tobrel_unlock", "tobrel_select", "tobrel_lock"},
+    {hardLevelKind, "tobrel_unlock", "tobrel_select", "tobrel_lock"},
     {Game::ON_TIME, "timel_unlock", "time_select", "time_lock"},
     {Game::ON_INGRID, "ingred_unlock", "ingred_select", "ingred_lock"},
     {Game::ON_QUEST, "normal_unlock", "normal_select", "normal_lock"},
@@ -35,13 +35,13 @@ struct Star {
     double size;
 };
 constexpr Star starRow[] = {{{0, 3}, 0.5}, {{20, -1}, 0.65}, {{45, 1}, 0.9}};
-constexpr int allStars = int(std::size(starRow));
+constexpr int maxStars = int(std::size(starRow));
 constexpr double starScale = 27.0 / 46, starTilt = TweenHelper::deg2rad(15);
 
 rt::PicturePtr pictureOf(const char* name) { return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MAP, name)); }
 
 template <class Part>
-void release(std::shared_ptr<Part>& part) {
+void disposePart(std::shared_ptr<Part>& part) {
     if (const auto leaving = std::exchange(part, nullptr)) leaving->dispose();
 }
 
@@ -52,17 +52,21 @@ void popIn(rt::Picture& star, double delay) {
     star.setAlpha(0);
     star.setY(star.y() + 30);
     star.setScale(0.1 * starScale);
-    rt::clock().tween(&star, 1, rt::Ease::OutBounce).delay(delay).alpha(1).y(0).scale(1.5 * starScale).onComplete([&star, rest] {
-        rt::clock().tween(&star, 2, rt::Ease::OutBack).scale(rest);
-    });
+    rt::clock()
+        .tween(&star, 1, rt::Ease::OutBounce)
+        .delay(delay)
+        .alphaTo(1)
+        .moveYTo(0)
+        .scaleTo(1.5 * starScale)
+        .onComplete([&star, rest] { rt::clock().tween(&star, 2, rt::Ease::OutBack).scaleTo(rest); });
 }
 
 } // namespace
 
-void MapLevel::created() {
+void MapLevel::onCreated() {
     const rt::Value record = Game::getLevelById(level_);
     type_ = record["type"].text();
-    tobrel_ = record["tobrel"].integer() == 1;
+    hasHardLevelIcon_ = record["tobrel"].integer() == 1;
     setName(std::to_string(level_));
     updateTextures();
     setScale(mobileScale);
@@ -86,7 +90,7 @@ void MapLevel::update(bool instant) {
     }
     showIcon();
     setTouchable(true);
-    map_.lvlBacks->add(shared());
+    map_.lvlBacks->add(sharedPointer());
     updateTextures();
     on(TOUCH, this, &MapLevel::onTouch);
     setAlpha(enabled ? 1 : 0.6);
@@ -101,10 +105,10 @@ void MapLevel::clean() {
     setTouchable(false);
     removeFromParent();
     if (shine) shine->removeChildren(); // remove the beam of light without disposing it, because the map owns it
-    release(shine);
-    release(number_);
-    release(icon_);
-    release(helpMarker_);
+    disposePart(shine);
+    disposePart(number_);
+    disposePart(icon_);
+    disposePart(helpMarker_);
     stars_->removeChildren(true);
 }
 
@@ -120,13 +124,13 @@ void MapLevel::showShine(const std::shared_ptr<rt::FrameClip>& beam, double fade
 // -- icon and number
 
 const char* MapLevel::iconName() const {
-    const auto set = std::ranges::find(icons, tobrel_ && type_ != Game::ON_BOSS ? ownKind : type_, &Icons::kind);
+    const auto set = std::ranges::find(icons, hasHardLevelIcon_ && type_ != Game::ON_BOSS ? hardLevelKind : type_, &Icons::kind);
     if (set == std::end(icons)) return "normal_select";
     return isCurrent() ? set->current : enabled ? set->passed : set->locked;
 }
 
 void MapLevel::showIcon() {
-    release(icon_);
+    disposePart(icon_);
     icon_ = pictureOf(iconName());
     icon_->setName(fmt::format("{}_{}", iconName(), level_));
     icon_->setScale(mobileScale);
@@ -140,7 +144,7 @@ void MapLevel::placeIcon() {
 
 void MapLevel::showNumber() {
     Root3dAsset::loadMapBitmapFont();
-    release(number_);
+    disposePart(number_);
     number_ = rt::make<rt::BitmapText>(width() - 23, 25, name(), enabled ? Root3dAsset::MAP_FONT : Root3dAsset::MAP_WITE_FONT,
                                        numberSize);
     number_->setPosition(x() + 15, y() + 30);
@@ -151,11 +155,11 @@ void MapLevel::showNumber() {
 
 int MapLevel::countStars() const {
     CompleteCheckers::checkStarsContract();
-    return level_ <= Main::player.level() && !isCurrent() ? Userlevels::starsOn(level_) : 0;
+    return level_ <= Main::player.level() && !isCurrent() ? Userlevels::starsOfLevel(level_) : 0;
 }
 
 void MapLevel::showStars(int count, bool instant) {
-    stars_->setPosition(std::round(x() + 13 + (width() - 54) / 2 + 10 * (allStars - count)), y() - 3);
+    stars_->setPosition(std::round(x() + 13 + (width() - 54) / 2 + 10 * (maxStars - count)), y() - 3);
     if (count > 0 && enabled)
         map_.lvlStars->addAt(stars_, 0);
     else
@@ -189,11 +193,11 @@ void MapLevel::showHelpMarker() {
 void MapLevel::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
     if (event.began() && enabled) {
-        pressedAt_ = touch.global;
+        pressedAt_ = touch.globalPosition;
         return placeIcon();
     }
     if (!pressedAt_ || touch.phase == rt::TouchPhase::Hover) return;
-    const bool givenUp = touch.cancelled || (touch.global - *pressedAt_).length() > Container::SCROLL_THRESHOLD;
+    const bool givenUp = touch.cancelled || (touch.globalPosition - *pressedAt_).length() > Container::SCROLL_THRESHOLD;
     if (!givenUp && !event.ended()) return;
     pressedAt_.reset();
     placeIcon();

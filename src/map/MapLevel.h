@@ -39,7 +39,7 @@ public:
     void showShine(const std::shared_ptr<rt::FrameClip>& beam, double fadeSeconds);
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     const char* iconName() const;
@@ -55,7 +55,7 @@ private:
     int level_;
     std::string type_;
     // True if the button shows the icon for hard levels instead of the icon for the level's type. Boss levels ignore this flag.
-    bool tobrel_ = false;
+    bool hasHardLevelIcon_ = false;
 
     rt::PicturePtr icon_, helpMarker_;
     std::shared_ptr<rt::BitmapText> number_;

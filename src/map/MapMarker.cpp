@@ -5,7 +5,7 @@
 #include "map/Map.h"
 #include "map/MapLevel.h"
 #include "map/SkelMapUser.h"
-#include "runtime/display/Holder.h"
+#include "runtime/display/MinSizeSprite.h"
 #include "server/Connection.h"
 #include "social/MobileAvaLoader.h"
 #include "toolkit/Root3d.h"
@@ -16,34 +16,34 @@
 namespace hollyfen {
 namespace {
 
-constexpr const char* ME = "me"; // name of the player's picture in Root3dAsset::textures
+constexpr const char* PLAYER_PICTURE = "me"; // name of the player's picture in Root3dAsset::textures
 constexpr int photoPixels = 50;
 constexpr double photoSide = 60, stickerSide = 32;
 constexpr rt::Rect touchArea{-45, -45, 90, 115}; // covers the player's picture and the pointer below the picture
 constexpr double idleSeconds = 3;                // time without a touch after which the marker hops
 constexpr int hops = 3;
 
-rt::Bitmap squareOf(const rt::Bitmap& photo) {
+rt::Bitmap cropToSquare(const rt::Bitmap& photo) {
     const double scale = double(photoPixels) / std::max(1, std::min(photo.width(), photo.height()));
     rt::Bitmap square(photoPixels, photoPixels);
     square.draw(photo, {scale, 0, 0, scale, 0, 0});
     return square;
 }
 
-rt::TexturePtr keep(const MobileAvaLoader::Picture& picture) {
+rt::TexturePtr storePhoto(const MobileAvaLoader::Picture& picture) {
     const rt::Bitmap* const photo = std::get_if<rt::Bitmap>(&picture);
     if (!photo) return std::get<rt::TexturePtr>(picture);
     Connection::savePhoto(*photo);
-    const rt::TexturePtr texture = rt::Texture::fromBitmap(squareOf(*photo));
+    const rt::TexturePtr texture = rt::Texture::fromBitmap(cropToSquare(*photo));
     texture->onRestore([](const rt::Texture& lost) {
-        if (const auto stored = Connection::getPhoto()) lost.upload(squareOf(*stored));
+        if (const auto stored = Connection::getPhoto()) lost.upload(cropToSquare(*stored));
     });
     return texture;
 }
 
 } // namespace
 
-void MapMarker::created() {
+void MapMarker::onCreated() {
     setName("marker");
     setScale(0.7);
     Root3d::instance->on(TOUCH, this, &MapMarker::onRootTouch);
@@ -55,16 +55,16 @@ void MapMarker::created() {
 
 void MapMarker::loadMe(bool fromStore) {
     const auto loaded = [this](const MobileAvaLoader::Picture& picture) {
-        Root3dAsset::textures[ME] = keep(picture);
+        Root3dAsset::textures[PLAYER_PICTURE] = storePhoto(picture);
         showPicture();
     };
     // Show the stored picture until the download has finished.
-    if (fromStore || !Root3dAsset::textures[ME]) MobileAvaLoader::loadFromSO(loaded);
+    if (fromStore || !Root3dAsset::textures[PLAYER_PICTURE]) MobileAvaLoader::loadFromSO(loaded);
     if (!fromStore) MobileAvaLoader::loadAva(this, loaded);
 }
 
 void MapMarker::showPicture() {
-    const auto me = Root3dAsset::textures.find(ME);
+    const auto me = Root3dAsset::textures.find(PLAYER_PICTURE);
     if (me == Root3dAsset::textures.end() || !me->second) return;
     avatar_ = rt::make<rt::Sprite>();
     const auto photo = avatar_->add(rt::make<rt::Picture>(me->second));
@@ -76,7 +76,7 @@ void MapMarker::showPicture() {
     frame->setScale(0.8 * MapLevel::mobileScale);
 
     removeChildren(true);
-    add(rt::make<rt::Holder>(touchArea.width, touchArea.height))->setPosition(touchArea.x, touchArea.y);
+    add(rt::make<rt::MinSizeSprite>(touchArea.width, touchArea.height))->setPosition(touchArea.x, touchArea.y);
     figure_ = add(rt::make<SkelMapUser>());
     figure_->swap(SkelMapUser::AVATAR, avatar_);
     figure_->playState(SkelObject::PAUSE);
@@ -100,11 +100,12 @@ void MapMarker::updateVipSticker() {
 // -- hopping
 
 void MapMarker::createTimer() {
-    if (figure_ && !(idle_ && rt::clock().contains(*idle_))) idle_ = rt::clock().after(idleSeconds, this, [this] { onIdle(); });
+    if (figure_ && !(idleTimer_ && rt::clock().contains(*idleTimer_)))
+        idleTimer_ = rt::clock().after(idleSeconds, this, [this] { onIdle(); });
 }
 
 void MapMarker::destroyTimer() {
-    rt::clock().remove(std::exchange(idle_, nullptr));
+    rt::clock().remove(std::exchange(idleTimer_, nullptr));
     createTimer();
 }
 

@@ -18,7 +18,7 @@ public:
     void destroyTimer(); // in spite of its name, restarts the timer that makes the marker hop
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     void updateVipSticker();
@@ -29,7 +29,7 @@ private:
     std::shared_ptr<SkelMapUser> figure_;
     rt::SpritePtr avatar_;
     rt::Weak<rt::DisplayObject> vipSticker_;
-    std::shared_ptr<rt::DelayedCall> idle_;
+    std::shared_ptr<rt::DelayedCall> idleTimer_;
 };
 
 } // namespace hollyfen

@@ -14,25 +14,25 @@ namespace {
 constexpr double centimetresPerInch = 2.54;
 // The best zoom for a screen with a width of 1 cm. For other screens, this value is divided by the screen's width in centimetres.
 constexpr double zoomOfOneCentimetre = 0.9 * 9.5 * 1.1;
-constexpr double reach = 0.5; // difference between the best zoom and the smallest or largest zoom
+constexpr double halfZoomRange = 0.5; // difference between the best zoom and the smallest or largest zoom
 
 } // namespace
 
 MapZoom::MapZoom() : container_(rt::make<rt::Sprite>()) {}
 
-void MapZoom::findBounds() {
+void MapZoom::calculateZoomLimits() {
     const int centimetres = std::max(1, int(std::min(Dim::W, Dim::H) / Dim::DPI * centimetresPerInch));
     const double best = std::max(1.0, zoomOfOneCentimetre / centimetres);
-    Dim::minMapScale = std::max(1.0, best - reach);
-    Dim::maxMapScale = Dim::minMapScale + 2 * reach;
-    Dim::mapScale = first();
+    Dim::minMapScale = std::max(1.0, best - halfZoomRange);
+    Dim::maxMapScale = Dim::minMapScale + 2 * halfZoomRange;
+    Dim::mapScale = initialZoom();
 }
 
-double MapZoom::first() { return Dim::minMapScale + (Dim::maxMapScale - Dim::minMapScale) / 4; }
+double MapZoom::initialZoom() { return Dim::minMapScale + (Dim::maxMapScale - Dim::minMapScale) / 4; }
 
 void MapZoom::prepare() {
     Display::isZoom = false; // the flag is still true if the player has left the map while pinching
-    if (Dim::mapScale == 0) findBounds();
+    if (Dim::mapScale == 0) calculateZoomLimits();
     if (container_->disposed()) container_ = rt::make<rt::Sprite>();
     container_->on(rt::PinchEvent::PINCH, this, &MapZoom::onPinch);
     container_->setScale(Dim::mapScale);
@@ -42,11 +42,11 @@ void MapZoom::onPinch(rt::PinchEvent& event) {
     const bool begins = !std::exchange(Display::isZoom, !event.ended);
     if (event.ended) return;
     Map& map = Map::getInstance();
-    if (begins) held_ = map.toLocal(event.centre);
-    Dim::mapScale = std::clamp(Dim::mapScale * event.factor, Dim::minMapScale, Dim::maxMapScale);
+    if (begins) pinchedPoint_ = map.toLocal(event.centre);
+    Dim::mapScale = std::clamp(Dim::mapScale * event.scaleFactor, Dim::minMapScale, Dim::maxMapScale);
     container_->setScale(Dim::mapScale);
 
-    const rt::Point place = container_->toLocal(event.centre) - held_;
+    const rt::Point place = container_->toLocal(event.centre) - pinchedPoint_;
     map.updateMapBounds(); // the bounds depend on the zoom, and mapGo() needs the new bounds
     map.mapGo(place.y, place.x, true);
     map.updateMapBounds();

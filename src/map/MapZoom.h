@@ -16,14 +16,14 @@ public:
     // Must be called before the map is shown. The first call calculates the limits of the zoom from the physical size of the
     // screen.
     void prepare();
-    static double first(); // returns the zoom that is used until the player zooms for the first time
+    static double initialZoom(); // used until the player zooms for the first time
 
 private:
-    static void findBounds();
+    static void calculateZoomLimits();
     void onPinch(rt::PinchEvent& event);
 
     rt::SpritePtr container_; // contains the map; it is scaled, but never moves
-    rt::Point held_;          // the point of the map that was between the two fingers when the pinch began, in map units
+    rt::Point pinchedPoint_;  // the point of the map that was between the two fingers when the pinch began, in map units
 };
 
 } // namespace hollyfen

@@ -29,13 +29,13 @@ namespace hollyfen {
 namespace {
 
 constexpr double touchShineSeconds = 0.4;
-constexpr double glance = 100; // milliseconds between two checks for open windows
+constexpr double windowCheckInterval = 100; // milliseconds
 // The next level's window opens when this many checks in a row have found no open window. With fewer checks, this window could
 // open in the short pause between two other windows.
-constexpr int calmGlances = 7;
+constexpr int checksWithoutWindow = 7;
 
 // Loads the level's background while the player waits for the server's response.
-void preload(int level) {
+void preloadBackground(int level) {
     const int location = LocationList::getInstance().levelOfLocation(level);
     if (Root3dAsset::mapBlurIndex != location) {
         Root3dAsset::unloadRes_BLUR();
@@ -62,7 +62,7 @@ void Map::onLevelTriggeredHandler(rt::Event& event) {
     if (isDragged()) return;
     if (!Display::isMap())
         return Log::add("[Map] onLevelTriggeredHandler :: RETURN, Display.getInstance().screen != Display.MAP_SCREEN");
-    const auto& button = static_cast<MapLevel&>(*event.current);
+    const auto& button = static_cast<MapLevel&>(*event.currentTarget);
     Main::player.setCurrentLevel(button.numberLevel());
     showLevelInfo(button.name());
     SoundManager::playSound(MSound::CLICK);
@@ -70,7 +70,7 @@ void Map::onLevelTriggeredHandler(rt::Event& event) {
 }
 
 void Map::onLevelTouch(rt::TouchEvent& event) {
-    auto& button = static_cast<MapLevel&>(*event.current);
+    auto& button = static_cast<MapLevel&>(*event.currentTarget);
     if (!locked_ && !isDragged() && button.enabled && (event.began() || event.moved()))
         showTouchShine(button);
     else
@@ -78,7 +78,7 @@ void Map::onLevelTouch(rt::TouchEvent& event) {
 }
 
 void Map::showTouchShine(MapLevel& button) {
-    if (!touchShine_) touchShine_ = makeShine();
+    if (!touchShine_) touchShine_ = createShine();
     if (!button.shine || button.shine->childCount() > 0) return;
     touchShineFades_ = false;
     button.showShine(touchShine_, touchShineSeconds);
@@ -98,12 +98,12 @@ void Map::fadeTouchShine(const MapLevel& button) {
 
 void Map::showLevelInfo(const std::string& level, bool force) {
     if ((locked_ && !force) || !Display::isMap()) return;
-    getInstance().opening_.reset(); // a level is being opened, so do not open the next level automatically
+    getInstance().levelOpeningOwner_.reset(); // a level is being opened, so do not open the next level automatically
     if (Main::player.life < 1) return NoMoreLivesDialog::getInstance().showAndStart(level, NoMoreLivesDialog::MAP_LEVEL);
     if (IS_LEVEL_INFO_SHOWN || MainPanelMobile::isShowingPopup) return;
     IS_LEVEL_INFO_SHOWN = true;
     LevelLoadingPanel::getInstance().showWithoutCook(true);
-    preload(rt::Value(level).integer());
+    preloadBackground(rt::Value(level).integer());
     Connection::loadLevelTopResults(level);
     KontagentApiWrapperMobile::instance().trackEvent("levelopen/" + level);
 }
@@ -115,11 +115,12 @@ void Map::startLevelInfo(const std::string& level) {
 
 // Opens the level to which the player's marker has walked. If a window covers the map, waits until the window has closed.
 void Map::startCurrentLevel() {
-    opening_.reset();
+    levelOpeningOwner_.reset();
     if (StartWindowsManager::instance().isPopupActive()) return;
     marker_->destroyTimer();
     if (HelperHF::onScreen || WheelDialog::isOnScreen() || MinerDialog::isOpenOrOpening()) return;
-    if (isCovered()) return awaitLastWindow(); // if the level's window opened now, it would cover or close the open window
+    if (isCovered())
+        return startLevelAfterLastWindow(); // if the level's window opened now, it would cover or close the open window
     const int level = Main::player.level();
     if (!Userlevels::getLevelById(level).exists()) showLevelInfo(std::to_string(level));
 }
@@ -130,16 +131,16 @@ bool Map::isCovered() const {
            LevelLoadingPanel::onScreen;
 }
 
-void Map::awaitLastWindow() {
-    rt::timers().every(glance, &opening_.emplace(), [this, calm = 0]() mutable {
+void Map::startLevelAfterLastWindow() {
+    rt::timers().every(windowCheckInterval, &levelOpeningOwner_.emplace(), [this, calm = 0]() mutable {
         calm = isCovered() ? 0 : calm + 1;
-        if (calm == calmGlances) startCurrentLevel();
+        if (calm == checksWithoutWindow) startCurrentLevel();
     });
 }
 
-void Map::creditLives() {
+void Map::updateLivesFromSave() {
     const rt::Value save = Connection::load(), user = save["user"];
-    const int most = user["max_life"].integer(), life = user["life"].integer() + save.has(UnreportedWin::RECORD);
+    const int most = user["max_life"].integer(), life = user["life"].integer() + save.has(UnreportedWin::RECORD_KEY);
     // With endless lives, the player has the maximum number of lives, even if no life was left when the endless lives began.
     const bool endless = SaveRecord::hasEndlessLives(save["user_boosters"]);
     Main::player.life = endless ? most : std::min(most, life);

@@ -24,8 +24,8 @@ namespace {
 constexpr double pictureScale = Dim::SOC_W / Map::mapSize.height;
 // Width of the strip on the left and right of each location's picture, where there are no levels.
 constexpr int sideMargin = (Map::calcWidthMap - Dim::SOC_W) / 2;
-constexpr int levelShownAsBoss = 7;   // in spite of its name, mapGoToCurrentBoss() always scrolls to this level
-constexpr double smallestNumber = 11; // height in pixels below which the number on a level button is unreadable
+constexpr int levelShownAsBoss = 7;
+constexpr double minNumberHeight = 11; // height in pixels below which the number on a level button is unreadable
 
 std::string pictureName(int location) { return Root3dAsset::TEXTURE_MAP_ + std::to_string(location); }
 
@@ -40,30 +40,30 @@ double glideStep(double left) {
 // -- scrolling
 
 void Map::mapGo(double y, double x, bool now, bool keepTarget) {
-    on(FRAME, this, &Map::glide);
+    on(FRAME, this, &Map::glideToTarget);
     if (!keepTarget) {
-        target_.y = std::max(bounds_.top, std::min(y, bounds_.bottom));
-        target_.x = std::max(bounds_.left, std::min(x, bounds_.right));
+        scrollTarget_.y = std::max(bounds_.top, std::min(y, bounds_.bottom));
+        scrollTarget_.x = std::max(bounds_.left, std::min(x, bounds_.right));
     }
-    if (now) setPosition(target_.x, target_.y);
-    if (now || visibleLocation_ != locationAtTop()) cull();
+    if (now) setPosition(scrollTarget_.x, scrollTarget_.y);
+    if (now || topVisibleLocation_ != locationAtTop()) updateVisibleLocations();
 }
 
-void Map::glide() {
-    const rt::Point left = target_ - position();
-    if (left == rt::Point()) return off(FRAME, this, &Map::glide);
+void Map::glideToTarget() {
+    const rt::Point left = scrollTarget_ - position();
+    if (left == rt::Point()) return off(FRAME, this, &Map::glideToTarget);
     setPosition(x() + glideStep(left.x), y() + glideStep(left.y));
-    if (visibleLocation_ != locationAtTop()) mapGo(y(), x(), false, true);
+    if (topVisibleLocation_ != locationAtTop()) mapGo(y(), x(), false, true);
 }
 
 void Map::mapGoToCurrentLevel(bool now) {
-    if (Main::player.currentLevel() <= LVLNUM()) goToLevel(Main::player.currentLevel(), now);
+    if (Main::player.currentLevel() <= LVLNUM()) scrollToLevel(Main::player.currentLevel(), now);
 }
 
-void Map::mapGoToCurrentBoss(bool now) { goToLevel(levelShownAsBoss, now); }
+void Map::mapGoToCurrentBoss(bool now) { scrollToLevel(levelShownAsBoss, now); }
 
 // Scrolls until the lower right corner of the level's button is in the middle of the screen.
-void Map::goToLevel(int level, bool now) {
+void Map::scrollToLevel(int level, bool now) {
     Log::add("[Map] getLevelPosition :: name:", level);
     const MapLevel* const button = getMapLevelByID(level);
     if (!button) return;
@@ -83,10 +83,10 @@ void Map::onTouch(rt::TouchEvent& event) {
         on(FRAME, this, &Map::countDragFrame);
     } else if (event.moved() && leads) {
         const rt::Point way = touch.movementIn(*Root3d::instance);
-        mapGo(target_.y + way.y, target_.x + way.x);
+        mapGo(scrollTarget_.y + way.y, scrollTarget_.x + way.x);
     }
     marker_->destroyTimer();
-    opening_.reset(); // the player is looking at the map, so do not open the next level automatically
+    levelOpeningOwner_.reset(); // the player is looking at the map, so do not open the next level automatically
 }
 
 void Map::endDrag() {
@@ -98,10 +98,10 @@ void Map::endDrag() {
 
 int Map::locationAtTop() const { return int(std::ceil(y() / Dim::SOC_W)); }
 
-void Map::cull() {
+void Map::updateVisibleLocations() {
     const int visible = locationAtTop();
-    visibleLocation_ = visible;
-    placeClouds(MapClouds::sight);
+    topVisibleLocation_ = visible;
+    placeClouds(MapClouds::scrollLimit);
     const int count = int(std::ceil(std::max(Dim::H_S, Dim::W_S) / (Dim::SOC_W * Dim::mapScale))) + 1;
     const int top = std::max(2, visible), bottom = std::max(1, top - count);
 
@@ -126,7 +126,8 @@ void Map::showLocation(int location) {
 
     const auto picture = holder->add(rt::make<rt::Picture>(textureOf(name, name)));
     picture->setScaleX(pictureScale);
-    picture->setScaleY((Dim::SOC_W + 1) / mapSize.height); // one unit larger than necessary, to cover the gap to the next picture
+    // One unit larger than necessary, to cover the gap to the next picture.
+    picture->setScaleY((Dim::SOC_W + 1) / mapSize.height);
     picture->setBlend(rt::Blend::None);
 
     if (const rt::SpritePtr decorations = MapAnimatorHF::returnAnimationToLocation(location)) {
@@ -146,7 +147,7 @@ void Map::releaseLocations() {
 }
 
 void Map::updateMapElements() {
-    if (!onStage()) return;
+    if (!isOnStage()) return;
     for (const auto& button : levels_) {
         const bool active = isActive(button->numberLevel());
         if (!active) {
@@ -157,7 +158,7 @@ void Map::updateMapElements() {
         }
         listenTo(*button, active);
     }
-    updateChips();
+    updateFriendChips();
 }
 
 // -- bounds and clouds
@@ -175,27 +176,28 @@ void Map::placeClouds(double sight) {
     const double edge = Dim::SOC_W * LocationList::getInstance().levelOfLocation(Main::player.level());
     bounds_.bottom = std::max(edge + sight, bounds_.top);
     if (!clouds_) initClouds();
-    // Use the constant MapClouds::sight, not the parameter `sight`. Otherwise, the clouds would jump when the player zooms.
-    clouds_->setY(-std::max(edge + MapClouds::sight, bounds_.top) + MapClouds::sight - MapClouds::rise);
+    // Use the constant MapClouds::scrollLimit, not the parameter `sight`. Otherwise, the clouds would jump when the player
+    // zooms.
+    clouds_->setY(-std::max(edge + MapClouds::scrollLimit, bounds_.top) + MapClouds::scrollLimit - MapClouds::upperEdgeDistance);
 }
 
 void Map::updateMapBounds() {
     bounds_.top = Dim::screen.height / Dim::mapScale;
     bounds_.right = Dim::W_S >= calcWidthMap ? 0 : sideMargin;
     bounds_.left = bounds_.right - calcWidthMap + Dim::W_S / Dim::mapScale;
-    placeClouds(MapClouds::farSight);
-    if (clouds_->hasStrayed()) clouds_->centre();
-    checkSizeTextField();
+    placeClouds(MapClouds::scrollLimitAfterResize);
+    if (clouds_->needsCentring()) clouds_->centre();
+    hideUnreadableNumbers();
 }
 
 // Hides the numbers on the level buttons if the player has zoomed out so far that the numbers cannot be read.
-void Map::checkSizeTextField() {
+void Map::hideUnreadableNumbers() {
     const double pixels = MapLevel::numberSize * Dim::mapScale * Dim::W / Dim::W_S;
-    lvlNums->setVisible(pixels >= smallestNumber || Dim::mapScale >= MapZoom::first());
+    lvlNums->setVisible(pixels >= minNumberHeight || Dim::mapScale >= MapZoom::initialZoom());
 }
 
 void Map::onResize(bool now) {
-    if (!onStage()) return; // the previous screen is still shown, although Display::isMap() is already true
+    if (!isOnStage()) return; // the previous screen is still shown, although Display::isMap() is already true
     Log::add("onResize MAP");
     const auto centre = [](rt::Sprite& layer, double width) {
         layer.setPivot(width / 2, 0);

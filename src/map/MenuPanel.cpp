@@ -26,8 +26,8 @@ namespace hollyfen {
 namespace {
 
 constexpr const char* titleLayout = "MenuTitleFirstHalloweenInt";
-constexpr int untilLoginRefreshes = 60; // delay in units of 1/30 s until the login button is updated
-constexpr double touchReturns = 6000;   // milliseconds
+constexpr int loginRefreshDelay = 60;       // in units of 1/30 s
+constexpr double touchReenableDelay = 6000; // milliseconds
 
 constexpr EdgeAnchors::Rule childAlign[] = {
     {"btnPlay", EdgeAnchors::BOTTOM}, {"btnSettings", EdgeAnchors::CORNER}, {"socNetworkPanel", EdgeAnchors::BOTTOM}};
@@ -39,12 +39,12 @@ rt::Sprite& MenuPanel::parseContainer() {
     return *controls_;
 }
 
-void MenuPanel::created() {
-    Container::created();
+void MenuPanel::onCreated() {
+    Container::onCreated();
     btnPlay = &getChild<Button>("btnPlay");
     btnSettings = &getChild<Button>("btnSettings");
     socNetworkButton = &getChild<Button>("btnLogin");
-    socNetworkPanel = getChild<SocNetworkPanelMobile>("socNetworkPanel").shared<SocNetworkPanelMobile>();
+    socNetworkPanel = getChild<SocNetworkPanelMobile>("socNetworkPanel").sharedPointer<SocNetworkPanelMobile>();
     titleFirst_ = add(rt::make<rt::Picture>(UIParser::parse(titleLayout)->texture));
     titleFirst_->setTouchable(false);
     socNetworkPanel->setVisible(true);
@@ -59,12 +59,12 @@ void MenuPanel::destruct() {
 }
 
 void MenuPanel::onFirstAddedToStage() {
-    if (std::exchange(arrived_, true)) return;
-    createSettings();
+    if (std::exchange(hasBeenOnStage_, true)) return;
+    createSettingsPanel();
     onLangReady();
-    anchors_.record(*this, childAlign);
+    anchors_.recordPositions(*this, childAlign);
     socNetworkPanel->setVisible(true);
-    TimeoutUtil::timeout(this, untilLoginRefreshes, [this] { socNetworkPanel->updateBtnsFrames(); });
+    TimeoutUtil::timeout(this, loginRefreshDelay, [this] { socNetworkPanel->updateBtnsFrames(); });
     bgLandscape_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_LANDSCAPE, Root3dAsset::MENU_LANDSCAPE));
     bgPortrait_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_PORTRAIT, Root3dAsset::MENU_PORTRAIT));
     addAt(bgLandscape_, 0);
@@ -72,10 +72,10 @@ void MenuPanel::onFirstAddedToStage() {
     onResize();
     addListenerFromBtn();
     // Another part of the game may have disabled touches by mistake. Enable them after some seconds, even if the menu is closed.
-    rt::timers().after(touchReturns, rt::forever(), [] { Root3d::instance->setTouchable(true); });
+    rt::timers().after(touchReenableDelay, rt::permanentOwner(), [] { Root3d::instance->setTouchable(true); });
 }
 
-void MenuPanel::createSettings() {
+void MenuPanel::createSettingsPanel() {
     Main::settingsPanelInstance = rt::make<SettingsPanelMobile>();
     const std::shared_ptr<SettingsPanelMobile> settings = Main::settingsPanelInstance;
     controls_->addAt(settings, controls_->indexOf(*btnSettings));
@@ -111,14 +111,14 @@ void MenuPanel::onSettings() { Main::settingsPanelInstance->toggle(); }
 // -- layout
 
 void MenuPanel::onResize() {
-    if (!arrived_) return;
+    if (!hasBeenOnStage_) return;
     placeControls();
     LevelLoadingPanel::placePictures(*bgLandscape_, *bgPortrait_, *titleFirst_);
 }
 
 void MenuPanel::placeControls() {
-    controls_->setScale(EdgeAnchors::scale());
-    anchors_.apply();
+    controls_->setScale(EdgeAnchors::layoutScale());
+    anchors_.placeChildren();
     const double width = EdgeAnchors::visibleArea().width, settings = anchors_.widthOf(*btnSettings);
     if (Dim::isPortrait()) {
         // The play button is in the middle. Centre the login button in the space to its left, and the settings button in the

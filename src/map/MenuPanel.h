@@ -25,13 +25,13 @@ public:
     void removeListenerFromBtn();
 
 protected:
-    void created() override;
+    void onCreated() override;
     std::string parseUIClass() const override { return "MenuPanel"; }
     rt::Sprite& parseContainer() override;
 
 private:
     void onFirstAddedToStage();
-    void createSettings();
+    void createSettingsPanel();
     void placeControls();
     void onPlay();
     void onSettings();
@@ -40,7 +40,7 @@ private:
     rt::SpritePtr controls_; // contains the buttons; its scale adapts them to the screen size
     rt::PicturePtr titleFirst_, bgLandscape_, bgPortrait_;
     EdgeAnchors anchors_;
-    bool arrived_ = false;
+    bool hasBeenOnStage_ = false;
 };
 
 } // namespace hollyfen

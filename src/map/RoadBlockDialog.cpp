@@ -18,12 +18,12 @@
 namespace hollyfen {
 namespace {
 
-constexpr double pale = 0.5; // alpha of an option that is not available to the player
+constexpr double unavailableAlpha = 0.5; // for an option that is not available to the player
 
 } // namespace
 
 void RoadBlockDialog::initAndShow(const rt::Value& unlocks) {
-    helps_ = int(unlocks.items().size());
+    helperCount_ = int(unlocks.items().size());
     show();
 }
 
@@ -31,44 +31,44 @@ std::string RoadBlockDialog::parseUIClass() const {
     return Login::isPossible() ? byOrientation("RoadBlockDialogMobilePort", "RoadBlockDialogMobile") : "RoadBlockDialogGuest";
 }
 
-void RoadBlockDialog::fill() {
+void RoadBlockDialog::fillLayout() {
     setTextOf("header", LangManager::get("obstacle"));
     setTextOf("desc_text", LangManager::get("ask_or_buy_level"));
     setTextOf("wait_text", LangManager::get("wait_open_location"));
-    offerPurchase();
-    if (hasChild("ask_button")) offerFriends(); // the button is missing if the player cannot log in to a social network
+    showPurchaseOption();
+    if (hasChild("ask_button")) showAskFriendsOption(); // the button is missing if the player cannot log in to a social network
     startCountdown();
 }
 
-void RoadBlockDialog::offerFriends() {
+void RoadBlockDialog::showAskFriendsOption() {
     setTextOf("or_text_1", LangManager::get("or_text"));
     setTextOf("or_text_2", LangManager::get("or_text"));
     setTextOf("desc_text_invite", LangManager::get("desc_text_invite"));
-    getChild("desc_text_invite").setAlpha(InviteFriendsDialog::canShow() ? 1 : pale);
-    RoadBlockFriendItem::fill(getChild<rt::Sprite>("friends_holder"), *this);
+    getChild("desc_text_invite").setAlpha(InviteFriendsDialog::canShow() ? 1 : unavailableAlpha);
+    RoadBlockFriendItem::addTo(getChild<rt::Sprite>("friends_holder"), *this);
 
-    const std::string count = fmt::format("{}/{}", helps_, LocationList::getUnLocksCount(Main::player.level()));
+    const std::string count = fmt::format("{}/{}", helperCount_, LocationList::getUnLocksCount(Main::player.level()));
     setTextOf("desc_text_spam_friend", LangManager::getText("desc_text_spam_friend", count));
     Button& ask = onPress("ask_button", LangManager::get("ask_button"), [this] {
         hide();
         SendOpenLocationRequestDialog::getInstance().show();
     });
     if (FriendsManager::instance().appFriends().empty()) {
-        ask.setAlpha(pale);
+        ask.setAlpha(unavailableAlpha);
         ask.setTouchable(false);
     }
     rt::make<SocNetworkButtonMobile>()->init(*this, &ask);
 }
 
-void RoadBlockDialog::offerPurchase() {
+void RoadBlockDialog::showPurchaseOption() {
     const ShopListItems::Item opening = ShopListItems::getInstance().getBoosterById(ShopListItems::LOCATION);
     setTextOf("desc_text_buy", LangManager::get("desc_text_buy"));
     if (!opening) return getChild("buy_button").setVisible(false);
-    followPrice(*this, "buy_button", opening);
+    keepPriceUpdated(*this, "buy_button", opening);
     onPress("buy_button", LangManager::get("button_buy"), [opening] {
         PurchaseProofPopUp::instance().proof(*opening, [] {
             Map::getInstance().updateMap();
-            hideIfAny();
+            hideIfOpen();
         });
     });
 }
@@ -77,16 +77,16 @@ void RoadBlockDialog::startCountdown() {
     stopLockTimer();
     secondsLeft_ = LocationList::openLockTimer() - 1;
     getChild("wait_text").setVisible(secondsLeft_ >= 0);
-    showTime();
+    showTimeLeft();
     if (secondsLeft_ <= 0) return;
     const auto tick = [this] {
         --secondsLeft_;
-        showTime();
+        showTimeLeft();
     };
-    countdown_ = rt::timers().every(1000, this, tick, secondsLeft_);
+    countdownTimer_ = rt::timers().every(1000, this, tick, secondsLeft_);
 }
 
-void RoadBlockDialog::showTime() {
+void RoadBlockDialog::showTimeLeft() {
     setTextOf("time_text", secondsLeft_ < 0 ? "" : LangManager::getSimpleDateString(secondsLeft_));
 }
 

@@ -10,21 +10,21 @@ class RoadBlockDialog : public SingleDialog<RoadBlockDialog> {
 public:
     // `unlocks` contains a record {level_id, who_unlock_user_id} for each friend who has helped to open the location.
     void initAndShow(const rt::Value& unlocks);
-    void stopLockTimer() { rt::timers().cancel(countdown_); }
+    void stopLockTimer() { rt::timers().cancel(countdownTimer_); }
 
 protected:
     std::string parseUIClass() const override;
-    void fill() override;
+    void fillLayout() override;
 
 private:
-    void offerFriends();
-    void offerPurchase();
+    void showAskFriendsOption();
+    void showPurchaseOption();
     void startCountdown();
-    void showTime();
+    void showTimeLeft();
 
-    int helps_ = 0;
+    int helperCount_ = 0;
     int secondsLeft_ = 0;
-    rt::TimerId countdown_ = 0;
+    rt::TimerId countdownTimer_ = 0;
 };
 
 } // namespace hollyfen

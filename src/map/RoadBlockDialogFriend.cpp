@@ -10,7 +10,7 @@
 
 namespace hollyfen {
 
-void RoadBlockDialogFriend::fill() {
+void RoadBlockDialogFriend::fillLayout() {
     setTextOf("header", LangManager::get("obstacle_open"));
     setTextOf("title_text", LangManager::get("open_roadblock_title"));
     setTextOf("description_text", LangManager::get("open_roadblock_description"));
@@ -23,8 +23,8 @@ void RoadBlockDialogFriend::showFriend() {
         if (unlock["level_id"].integer() != Main::player.level() - 1) continue;
         const FriendsManager::Hash& known = FriendsManager::instance().allFriendsHash();
         const auto helper = known.find(unlock["who_unlock_user_id"].text());
-        return RoadBlockFriendItem::fill(getChild<rt::Sprite>("friends_holder"), *this,
-                                         helper == known.end() ? nullptr : helper->second);
+        return RoadBlockFriendItem::addTo(getChild<rt::Sprite>("friends_holder"), *this,
+                                          helper == known.end() ? nullptr : helper->second);
     }
 }
 

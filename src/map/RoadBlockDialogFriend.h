@@ -12,7 +12,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "ui.clips::RoadBlockDialogFriend"; }
-    void fill() override;
+    void fillLayout() override;
 
 private:
     void showFriend();

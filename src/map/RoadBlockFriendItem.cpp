@@ -7,7 +7,7 @@
 
 namespace hollyfen {
 
-void RoadBlockFriendItem::fill(rt::Sprite& holder, Dialog& window, const SocApiUserPtr& user) {
+void RoadBlockFriendItem::addTo(rt::Sprite& holder, Dialog& window, const SocApiUserPtr& user) {
     const auto slot = rt::make<RoadBlockFriendItem>();
     slot->setWidth(holder.width());
     slot->setHeight(holder.height());

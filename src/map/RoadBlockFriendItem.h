@@ -11,7 +11,7 @@ class Dialog;
 class RoadBlockFriendItem : public Container {
 public:
     // Adds a RoadBlockFriendItem to `holder` and makes it as large as `holder`. `user`: the friend to show; null: none.
-    static void fill(rt::Sprite& holder, Dialog& window, const SocApiUserPtr& user = {});
+    static void addTo(rt::Sprite& holder, Dialog& window, const SocApiUserPtr& user = {});
     // Must be called only once. `window` is the window that contains this object.
     void setData(Dialog& window, const SocApiUserPtr& user = {});
 

@@ -16,18 +16,18 @@ namespace hollyfen {
 namespace {
 
 constexpr double slideSeconds = 1;
-constexpr double tick = 0.2; // seconds between two updates; with 1 second, the countdown would sometimes skip a number
+constexpr double updateInterval = 0.2; // seconds; with 1 second, the countdown would sometimes skip a number
 constexpr rt::Point sparklePlace{24, 28};
 
 } // namespace
 
 SaleBadge::SaleBadge(Container& goldPanel, std::function<void()> onGone)
-    : panel_(goldPanel), badge_(goldPanel.getChild<Container>("coins_saleBadge")), restingY_(badge_.y()),
+    : goldPanel_(goldPanel), badge_(goldPanel.getChild<Container>("coins_saleBadge")), restingY_(badge_.y()),
       titleWidth_(badge_.getChild<rt::Text>("tfSaleTitle").boxWidth()), onGone_(std::move(onGone)) {
-    panel_.setIndexOf(badge_, 0);
+    goldPanel_.setIndexOf(badge_, 0);
     badge_.setVisible(false);
     // Use the game clock and not a timer: a timer would also create sparkles while the game is in the background.
-    rt::clock().every(tick, this, [this] {
+    rt::clock().every(updateInterval, this, [this] {
         update();
         sparkle();
     });
@@ -36,24 +36,24 @@ SaleBadge::SaleBadge(Container& goldPanel, std::function<void()> onGone)
 // Adds the sparkles to the panel, not to the badge. Otherwise, the sparkles would make the badge higher and move the list of
 // quests.
 void SaleBadge::sparkle() {
-    if (!hasComeOut_ || rt::visualRandom().below(2) == 0) return;
+    if (!hasAppeared_ || rt::visualRandom().below(2) == 0) return;
     const rt::Point at = badge_.position() + sparklePlace;
-    ParticleManager::createParticles(panel_, ParticlesPreset::SEEDS_SALE_DUST, at.x, at.y);
+    ParticleManager::createParticles(goldPanel_, ParticlesPreset::SEEDS_SALE_DUST, at.x, at.y);
 }
 
 double SaleBadge::shownHeight() const { return badge_.visible() ? badge_.height() : 0; }
 
 void SaleBadge::update() {
     const double left = BuySeedsPopupMobile::secondsLeft();
-    const bool isOn = left > 0, wasOn = std::exchange(hasComeOut_, isOn);
-    showTime(left);
+    const bool isOn = left > 0, wasOn = std::exchange(hasAppeared_, isOn);
+    showTimeLeft(left);
     if (isOn) badge_.setVisible(true);
-    if (isOn && !wasOn) comeOut();
-    if (!isOn && wasOn && badge_.visible()) goBack();
+    if (isOn && !wasOn) slideIntoView();
+    if (!isOn && wasOn && badge_.visible()) slideOutOfView();
 }
 
 // Shows how long the sale still lasts. If the sale has no time limit, the title gets the full width of the badge.
-void SaleBadge::showTime(double left) {
+void SaleBadge::showTimeLeft(double left) {
     auto &title = badge_.getChild<rt::Text>("tfSaleTitle"), &time = badge_.getChild<rt::Text>("tfSaleTime");
     const bool ends = std::isfinite(left);
     title.setText(LangManager::get("action"));
@@ -61,15 +61,15 @@ void SaleBadge::showTime(double left) {
     time.setText(ends ? GameUtils::convertSecondsToTime(std::int64_t(left), false, true, true, true) : "");
 }
 
-void SaleBadge::comeOut() {
+void SaleBadge::slideIntoView() {
     rt::clock().removeTweens(&badge_);
-    badge_.setY(panel_.y()); // at first, the badge is hidden behind the panel's background
-    rt::clock().tween(&badge_, slideSeconds, rt::Ease::OutBack).y(restingY_);
+    badge_.setY(goldPanel_.y()); // at first, the badge is hidden behind the panel's background
+    rt::clock().tween(&badge_, slideSeconds, rt::Ease::OutBack).moveYTo(restingY_);
 }
 
-void SaleBadge::goBack() {
+void SaleBadge::slideOutOfView() {
     rt::clock().removeTweens(&badge_);
-    rt::clock().tween(&badge_, slideSeconds, rt::Ease::InBack).y(panel_.y()).onComplete(this, [this] {
+    rt::clock().tween(&badge_, slideSeconds, rt::Ease::InBack).moveYTo(goldPanel_.y()).onComplete(this, [this] {
         badge_.setVisible(false);
         badge_.setY(restingY_);
         onGone_();

@@ -20,16 +20,16 @@ public:
     double shownHeight() const;
 
 private:
-    void showTime(double left);
-    void comeOut();
-    void goBack();
+    void showTimeLeft(double left);
+    void slideIntoView();
+    void slideOutOfView();
     void sparkle();
 
     // True if the badge has already appeared during the current sale. Static, so that the badge does not slide into view again
     // when the player returns to the map.
-    static inline bool hasComeOut_ = false;
+    static inline bool hasAppeared_ = false;
 
-    Container &panel_, &badge_;
+    Container &goldPanel_, &badge_;
     const double restingY_, titleWidth_;
     std::function<void()> onGone_;
 };

@@ -19,8 +19,8 @@
 namespace hollyfen {
 namespace {
 
-constexpr const char* ON = "1";
-constexpr const char* OFF = "2";
+constexpr const char* FRAME_ON = "1";
+constexpr const char* FRAME_OFF = "2";
 
 } // namespace
 
@@ -40,20 +40,20 @@ void SettingsPanelMobile::onFirstAddedToStage() {
     btnLang_ = child<Button>("btnLang");
     btnNotif_ = child<Button>("btnNotif");
     btnExit_ = child<Button>("btnExit");
-    showSwitches();
-    showReport();
+    updateSoundButtons();
+    updateReportButton();
     if (btnLang_ && btnExit_) btnExit_->setVisible(false);
     SlideOut::onFirstAddedToStage();
 }
 
 void SettingsPanelMobile::resetState() {
     SlideOut::resetState();
-    syncLang();
+    updateLangButton();
 }
 
 void SettingsPanelMobile::show() {
     // If the URL for problem reports has arrived from the server, add the button for sending a report.
-    if (cfg_->cls != parseUIClass()) {
+    if (cfg_->classPath != parseUIClass()) {
         rebuild();
         onFirstAddedToStage();
     }
@@ -68,32 +68,32 @@ void SettingsPanelMobile::addListenerFromBtn() {
     };
     listen(btnMusic_, &SettingsPanelMobile::onMusic);
     listen(btnSound_, &SettingsPanelMobile::onSound);
-    listen(btnMail_, &SettingsPanelMobile::onMail);
+    listen(btnMail_, &SettingsPanelMobile::onSendReport);
     listen(btnLang_, &SettingsPanelMobile::onLang);
     listen(btnExit_, &SettingsPanelMobile::onExit);
     if (btnNotif_) btnNotif_->on(Button::TRIGGERED, this, [] { PushSettingDialogMobile::getInstance().show(); });
 }
 
-void SettingsPanelMobile::showSwitches() {
-    btnMusic_->setFrame(SoundManager::isMusicEnabled() ? ON : OFF);
-    btnSound_->setFrame(SoundManager::isSoundEnabled() ? ON : OFF);
+void SettingsPanelMobile::updateSoundButtons() {
+    btnMusic_->setFrame(SoundManager::isMusicEnabled() ? FRAME_ON : FRAME_OFF);
+    btnSound_->setFrame(SoundManager::isSoundEnabled() ? FRAME_ON : FRAME_OFF);
 }
 
-void SettingsPanelMobile::showReport() {
+void SettingsPanelMobile::updateReportButton() {
     if (btnMail_) btnMail_->setAlpha(LogLoader::workDone() ? 1 : 0.5);
 }
 
 void SettingsPanelMobile::onMusic() {
     SoundManager::turnMusicOnOff();
-    showSwitches();
+    updateSoundButtons();
 }
 
 void SettingsPanelMobile::onSound() {
     SoundManager::turnSoundOnOff();
-    showSwitches();
+    updateSoundButtons();
 }
 
-void SettingsPanelMobile::onMail() {
+void SettingsPanelMobile::onSendReport() {
     if (!LogLoader::workDone()) return;
     const auto send = [](bool online) {
         if (!online) return;
@@ -111,11 +111,11 @@ void SettingsPanelMobile::onLang() {
 }
 
 void SettingsPanelMobile::onLangReady() {
-    syncLang();
+    updateLangButton();
     LevelLoadingPanel::getInstance().hideWithoutCook();
 }
 
-void SettingsPanelMobile::syncLang() {
+void SettingsPanelMobile::updateLangButton() {
     if (btnLang_) btnLang_->setFrame(LangManager::currentUIFrame());
 }
 

@@ -9,7 +9,7 @@ namespace hollyfen {
 class SettingsPanelMobile : public SlideOut {
 public:
     void show() override;
-    void showReport(); // makes the report button half transparent while a report is being sent
+    void updateReportButton(); // makes the report button half transparent while a report is being sent
     void resetState() override;
     void addListenerFromBtn() override;
 
@@ -21,12 +21,12 @@ protected:
 private:
     void onMusic();
     void onSound();
-    void onMail();
+    void onSendReport();
     void onLang();
     void onLangReady();
     void onExit();
-    void showSwitches();
-    void syncLang();
+    void updateSoundButtons();
+    void updateLangButton();
 
     Button *btnMusic_ = nullptr, *btnSound_ = nullptr;
     // These buttons exist only on some screens; on the other screens, the pointers are null.

@@ -10,8 +10,8 @@ namespace hollyfen {
 namespace {
 
 constexpr double slideSeconds = 0.2;
-constexpr int foot = 115;   // height of the panel's lowest part, which stays hidden behind the round button
-constexpr int window = 110; // lower edge of the visible area (y coordinate); the panel slides up from below this edge
+constexpr int hiddenHeight = 115;  // height of the panel's lowest part, which stays hidden behind the round button
+constexpr int visibleBottom = 110; // lower edge of the visible area (y coordinate); the panel slides up from below this edge
 // Visible space around the panel. The buttons need this space, because a released button becomes larger for a moment.
 constexpr int margin = 50;
 
@@ -22,15 +22,15 @@ rt::Sprite& SlideOut::parseContainer() {
     return *board_;
 }
 
-void SlideOut::created() {
-    Container::created();
+void SlideOut::onCreated() {
+    Container::onCreated();
     on(ADDED_TO_STAGE, this, &SlideOut::onFirstAddedToStage);
 }
 
 void SlideOut::onFirstAddedToStage() {
     off(ADDED_TO_STAGE, this);
     const double width = board_->width(), height = board_->height();
-    setClip(rt::Rect{-margin, -height - margin, width + 2 * margin, height + margin + window});
+    setClip(rt::Rect{-margin, -height - margin, width + 2 * margin, height + margin + visibleBottom});
     rt::stage().on(TOUCH, this, &SlideOut::onStageTouch);
     resetState();
 }
@@ -38,14 +38,14 @@ void SlideOut::onFirstAddedToStage() {
 void SlideOut::resetState() {
     rt::clock().removeTweens(board_.get());
     board_->setY(0);
-    panelShown = busy = false;
+    panelShown = isSliding = false;
     setVisible(false);
     removeListenerFromBtn();
     addListenerFromBtn();
 }
 
 void SlideOut::placeBehind(const rt::DisplayObject& button, double buttonWidth, double scale) {
-    const double rise = board_->height() - foot;
+    const double rise = board_->height() - hiddenHeight;
     if (rise > 0 && button.y() > 0) scale = std::min(scale, button.y() / rise);
     setScale(scale);
     setPosition(button.x() + (buttonWidth - boardWidth() * scale) / 2, button.y() + 5 * scale);
@@ -58,10 +58,10 @@ void SlideOut::removeListenerFromBtn() {
 // -- sliding
 
 void SlideOut::slideTo(double y, std::function<void()> atEnd) {
-    busy = true;
+    isSliding = true;
     rt::clock().removeTweens(board_.get());
-    rt::clock().tween(board_.get(), slideSeconds).y(y).onComplete(this, [this, atEnd = std::move(atEnd)] {
-        busy = false;
+    rt::clock().tween(board_.get(), slideSeconds).moveYTo(y).onComplete(this, [this, atEnd = std::move(atEnd)] {
+        isSliding = false;
         atEnd();
     });
 }
@@ -69,7 +69,7 @@ void SlideOut::slideTo(double y, std::function<void()> atEnd) {
 void SlideOut::show() {
     setTouchable(true);
     setVisible(true);
-    slideTo(foot - board_->height(), [this] { panelShown = true; });
+    slideTo(hiddenHeight - board_->height(), [this] { panelShown = true; });
 }
 
 void SlideOut::hide() {

@@ -11,7 +11,7 @@ namespace hollyfen {
 class SlideOut : public Container {
 public:
     bool panelShown = false; // true while the panel is fully open
-    bool busy = false;       // true while the panel is opening or closing
+    bool isSliding = false;
 
     virtual void show();
     void hide();
@@ -23,7 +23,7 @@ public:
     void removeListenerFromBtn();
 
 protected:
-    void created() override;
+    void onCreated() override;
     rt::Sprite& parseContainer() override;
     virtual int boardWidth() const = 0;
     virtual void onFirstAddedToStage();

@@ -21,14 +21,14 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int gamesPerDay = 5;
+constexpr int freeGamesPerDay = 5;
 constexpr int tickInterval = 1000, profileTimeout = 3000; // milliseconds
 
 struct Number {
     std::string_view section, key;
     int* value;
 };
-constexpr Number numbers[] = {
+constexpr Number serverNumbers[] = {
     {"statistic", "end_time", &MinerManager::timeLeft},
     {"statistic", "free_games_time", &MinerManager::timeBeforeNextGame},
     {"statistic", "stars", &MinerManager::totalStars},
@@ -41,13 +41,13 @@ constexpr Number numbers[] = {
     {"config", "cost_game", &MinerManager::costGame},
 };
 
-SocApiUser player() { return PellSocApi::socApiUser() ? *PellSocApi::socApiUser() : SocApiUser(); }
+SocApiUser playerProfile() { return PellSocApi::socApiUser() ? *PellSocApi::socApiUser() : SocApiUser(); }
 
 // Returns true if this entry of the top list belongs to the player. In this case, writes the player's name to the entry, and
 // copies the player's rank and number of stars to MinerManager.
-bool adoptOwn(rt::Value& entry) {
+bool updateIfOwnEntry(rt::Value& entry) {
     if (entry["name"].text() != "{me}") return false;
-    entry.set("name", player().first_name);
+    entry.set("name", playerProfile().first_name);
     entry.set("me", true);
     MinerManager::place = entry["place"].integer();
     MinerManager::totalStars = entry["stars"].integer();
@@ -67,7 +67,7 @@ void MinerManager::setEnabled(bool on) {
         panel->setBtnMinesweeperVisible(on);
 }
 
-void MinerManager::forget() {
+void MinerManager::clearPlayerData() {
     freeGames = freeAttempts = totalStars = 0;
     place = lastPlace;
     topList = rt::Value::list();
@@ -106,43 +106,43 @@ SocApiUsers MinerManager::friendsToAsk() {
 // -- the server's responses
 
 void MinerManager::setData(const rt::Value& minerData) {
-    applyNews(minerData);
+    applyServerData(minerData);
     if (minerData["reward"].isRecord()) {
         MinerTopListWinner::setPrize(minerData["reward"]);
         MinerTopListWinner::instance().show();
     }
-    if (minerData["names"].isList()) takeSmallTop(minerData["names"]);
-    if (minerData["top"].isList()) takeBigTop(minerData["top"]);
+    if (minerData["names"].isList()) setSmallTop(minerData["names"]);
+    if (minerData["top"].isList()) setBigTop(minerData["top"]);
 }
 
 void MinerManager::up(const rt::Value& data) {
-    applyNews(data);
+    applyServerData(data);
     Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::MINESWEEPER_ACTION_UPDATE));
 }
 
-void MinerManager::applyNews(const rt::Value& data) {
-    for (const Number& number : numbers) *number.value = data[number.section][number.key].integer(*number.value);
+void MinerManager::applyServerData(const rt::Value& data) {
+    for (const Number& number : serverNumbers) *number.value = data[number.section][number.key].integer(*number.value);
     if (const rt::Value on = data["config"]["enabled"]; on.exists()) setEnabled(on.isText() ? !on.text().empty() : on.boolean());
-    if (!countdown_) countdown_ = rt::timers().every(tickInterval, this, [this] { tick(); });
+    if (!countdownTimer_) countdownTimer_ = rt::timers().every(tickInterval, this, [this] { tick(); });
 }
 
-void MinerManager::takeSmallTop(const rt::Value& list) {
+void MinerManager::setSmallTop(const rt::Value& list) {
     miner_type = SMALL_TOP;
     topList = list;
     for (rt::Value& entry : topList.items()) {
-        adoptOwn(entry);
+        updateIfOwnEntry(entry);
         if (PellSocApi::isFb()) entry.set("name", Translit::convertFromRu(entry["name"].text()));
     }
 }
 
-void MinerManager::takeBigTop(const rt::Value& list) {
+void MinerManager::setBigTop(const rt::Value& list) {
     miner_type = BIG_TOP;
     topList = list;
     std::vector<std::string> unknown;
     for (rt::Value& entry : topList.items()) {
-        if (adoptOwn(entry)) {
-            entry.set("photo", player().photo);
-            profiles_[PellSocApi::network_user_id()] = {player().first_name, player().photo};
+        if (updateIfOwnEntry(entry)) {
+            entry.set("photo", playerProfile().photo);
+            profiles_[PellSocApi::network_user_id()] = {playerProfile().first_name, playerProfile().photo};
         }
         if (const auto known = profiles_.find(entry["id"].text()); known != profiles_.end()) {
             entry.set("name", known->second.name);
@@ -152,19 +152,19 @@ void MinerManager::takeBigTop(const rt::Value& list) {
         }
     }
     if (unknown.empty()) return;
-    rt::timers().cancel(profileWait_);
-    // Start this timer before calling getProfiles(). If the player is a guest, getProfiles() calls onProfiles() immediately, and
-    // onProfiles() cancels the timer.
-    profileWait_ = rt::timers().after(profileTimeout, this, [] {});
-    PellSocApi::getProfiles(unknown, {this, [this](const SocApiUsers& users) { onProfiles(users); }});
+    rt::timers().cancel(profileTimer_);
+    // Start this timer before calling getProfiles(). If the player is a guest, getProfiles() calls onProfilesLoaded()
+    // immediately, and onProfilesLoaded() cancels the timer.
+    profileTimer_ = rt::timers().after(profileTimeout, this, [] {});
+    PellSocApi::getProfiles(unknown, {this, [this](const SocApiUsers& users) { onProfilesLoaded(users); }});
 }
 
-void MinerManager::onProfiles(const SocApiUsers& users) {
+void MinerManager::onProfilesLoaded(const SocApiUsers& users) {
     for (const SocApiUserPtr& user : users) {
         MinesweeperTopCash::addToCashUserData(user);
         profiles_[user->network_id] = {user->first_name, user->photo};
     }
-    rt::timers().cancel(profileWait_);
+    rt::timers().cancel(profileTimer_);
     Connection::GLOBAL_DISPATCHER().dispatch(TopEventMinesweeper::FIRST_TOP_LOADING_COMPLETE);
 }
 
@@ -182,10 +182,10 @@ void MinerManager::tick() {
     }
     if (timeLeft == 0) {
         if (MinerDialog::hasInstance()) MinerDialog::instance().close();
-        MinerRules::closeWithRound();
+        MinerRules::closeAtTournamentEnd();
     }
     if (timeBeforeNextGame > 0) return;
-    freeGames += gamesPerDay;
+    freeGames += freeGamesPerDay;
     timeBeforeNextGame = TIME_TO_NEXT_GAME;
     Log::w("_timerNextGame <= 0. getLastDataFromServer");
     Connection::upMinerData();

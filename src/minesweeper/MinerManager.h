@@ -38,7 +38,7 @@ public:
 
     static bool enabled() { return enabled_; }
     static void setEnabled(bool on); // also shows or hides the mini-game's button on the map
-    static void forget();            // resets the player's free games, stars and place, and empties the top list
+    static void clearPlayerData();   // resets the player's free games, stars and place, and empties the top list
     static void addStars(int count); // adds newly won stars to `totalStars` and to the player's entry in the top list
     static bool onStartGame();       // uses up one free game; returns false if the player has no free game
     static bool canAskForHelp() { return !friendsToAsk().empty(); }
@@ -47,22 +47,22 @@ public:
     void setData(const rt::Value& minerData);
     void up(const rt::Value& data);
     // True while the players' names and photos for the top list are loading, but for 3 seconds at most.
-    bool waitCallBackAPI() const { return rt::timers().running(profileWait_); }
+    bool waitCallBackAPI() const { return rt::timers().running(profileTimer_); }
 
 private:
     struct Profile {
         std::string name, photo;
     };
 
-    void applyNews(const rt::Value& data);
-    void takeSmallTop(const rt::Value& list);
-    void takeBigTop(const rt::Value& list);
-    void onProfiles(const SocApiUsers& users);
+    void applyServerData(const rt::Value& data);
+    void setSmallTop(const rt::Value& list);
+    void setBigTop(const rt::Value& list);
+    void onProfilesLoaded(const SocApiUsers& users);
     void tick();
 
     static inline bool enabled_ = false;
     std::map<std::string, Profile> profiles_; // key: the player's id in the social network
-    rt::TimerId countdown_ = 0, profileWait_ = 0;
+    rt::TimerId countdownTimer_ = 0, profileTimer_ = 0;
 };
 
 } // namespace hollyfen

@@ -20,42 +20,42 @@ namespace hollyfen {
 
 namespace {
 // Colours of the cherry picture beside the number of remaining mines. The index is the difficulty.
-constexpr BombCherry::Colour counterColours[] = {BombCherry::GREEN, BombCherry::YELLOW, BombCherry::RED};
+constexpr BombCherry::Colour cherryColours[] = {BombCherry::GREEN, BombCherry::YELLOW, BombCherry::RED};
 constexpr double disabledAlpha = 0.6, starScatter = 20;
 } // namespace
 
-void MinesweeperGamePanel::created() {
-    Container::created();
+void MinesweeperGamePanel::onCreated() {
+    Container::onCreated();
     starLayer_ = add(rt::make<rt::Sprite>());
     starLayer_->setTouchable(false);
-    createSettings();
+    createSettingsPanel();
     showScore(0);
-    createTips();
+    createHintPanel();
     onPress("rules_btn", &MinerRules::showInGame).setTextOf("rules_txt", LangManager::get("btn_rool_game_cherry"));
     boosterLayer_ = add(rt::make<rt::Sprite>());
     boosterLayer_->setTouchable(false);
     createBoosters();
-    createGold();
+    createGoldDisplay();
     currentInstanse = this;
 }
 
-void MinesweeperGamePanel::createSettings() {
-    Main::settingsPanelInstance = settings_ = rt::make<SettingsPanelMobile>();
-    const Button& button = onPress("btnSettings", [this] { settings_->toggle(); });
-    addAt(settings_, indexOf(button));
+void MinesweeperGamePanel::createSettingsPanel() {
+    Main::settingsPanelInstance = settingsPanel_ = rt::make<SettingsPanelMobile>();
+    const Button& button = onPress("btnSettings", [this] { settingsPanel_->toggle(); });
+    addAt(settingsPanel_, indexOf(button));
 }
 
-void MinesweeperGamePanel::createTips() {
+void MinesweeperGamePanel::createHintPanel() {
     const int difficulty = MinesweeperManager::getComplexity();
-    defaultTipsBounds_ = tips().bounds();
-    tips().setTextOf("hint_title", LangManager::get("btn_hint"));
-    tips().setTextOf("cherry_counter", std::to_string(MinesweeperManager::getCountBomb(difficulty)));
-    tips().getChild<ButtonWithPrice>("btn_accept").setPrice(std::to_string(MinerManager::costTip));
-    tips().onPress("btn_accept", [this] { onBuyHint(); });
-    UIParser::fitIn(rt::make<BombCherry>(counterColours[difficulty]), tips().getChild<rt::Sprite>("cherry_holder"));
+    defaultHintPanelBounds_ = hintPanel().bounds();
+    hintPanel().setTextOf("hint_title", LangManager::get("btn_hint"));
+    hintPanel().setTextOf("cherry_counter", std::to_string(MinesweeperManager::getCountBomb(difficulty)));
+    hintPanel().getChild<ButtonWithPrice>("btn_accept").setPrice(std::to_string(MinerManager::costTip));
+    hintPanel().onPress("btn_accept", [this] { onBuyHint(); });
+    UIParser::fitIn(rt::make<BombCherry>(cherryColours[difficulty]), hintPanel().getChild<rt::Sprite>("cherry_holder"));
 }
 
-void MinesweeperGamePanel::createGold() {
+void MinesweeperGamePanel::createGoldDisplay() {
     Container& gold = getChild<Container>("panelSeeds");
     goldScale_ = gold.scaleX();
     // Remove the sale badge completely. If it were only invisible, it would still make the bounds of the gold display larger.
@@ -67,7 +67,7 @@ void MinesweeperGamePanel::createGold() {
 
 void MinesweeperGamePanel::destruct() {
     if (currentInstanse == this) currentInstanse = nullptr;
-    if (Main::settingsPanelInstance.get() == settings_.get()) Main::settingsPanelInstance = nullptr;
+    if (Main::settingsPanelInstance.get() == settingsPanel_.get()) Main::settingsPanelInstance = nullptr;
     boosterButtons_.clear();
     selectedButton_ = nullptr;
     Container::destruct();
@@ -86,7 +86,7 @@ void MinesweeperGamePanel::setFinalScore(int score) { showScore(score); }
 void MinesweeperGamePanel::updateScore(int score, int minesLeft) {
     if (score == 0) showScore(0);
     scoreCap_ = score;
-    tips().setTextOf("cherry_counter", std::to_string(minesLeft));
+    hintPanel().setTextOf("cherry_counter", std::to_string(minesLeft));
     setHintEnabled(minesLeft > 0 && isFree());
 }
 
@@ -106,7 +106,7 @@ void MinesweeperGamePanel::setButtonsEnabled(bool on) {
 }
 
 void MinesweeperGamePanel::setHintEnabled(bool on) {
-    rt::DisplayObject& button = tips().getChild("btn_accept");
+    rt::DisplayObject& button = hintPanel().getChild("btn_accept");
     button.setTouchable(on);
     button.setAlpha(on ? 1 : disabledAlpha);
 }
@@ -121,7 +121,7 @@ void MinesweeperGamePanel::onBuyHint() {
         Main::player.setCoins(saved);
         showGold();
     }
-    if (!mayHint_()) return;
+    if (!canShowHint_()) return;
     if (Main::player.coins() == 0 || !Main::player.canBuy(MinerManager::costTip)) return BuySeedsPopup::instance().show();
     if (!MinesweeperManager::isValidToPlay()) return;
     setHintEnabled(false);

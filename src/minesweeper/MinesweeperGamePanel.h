@@ -16,7 +16,7 @@ public:
     static constexpr int BOOSTER_BUTTON_WIDTH = 120;
     static inline MinesweeperGamePanel* currentInstanse = nullptr; // null while the mini-game is not open
 
-    explicit MinesweeperGamePanel(std::function<bool()> mayHint) : mayHint_(std::move(mayHint)) {}
+    explicit MinesweeperGamePanel(std::function<bool()> mayHint) : canShowHint_(std::move(mayHint)) {}
     void destruct() override;
 
     // Shows the number of remaining mines immediately. The displayed score rises later, when the flying stars reach the bucket
@@ -46,13 +46,13 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "GamePanelMines"; }
-    void created() override;
+    void onCreated() override;
 
 private:
-    Container& tips() const { return getChild<Container>("panel_tips"); }
-    void createSettings();
-    void createTips();
-    void createGold();
+    Container& hintPanel() const { return getChild<Container>("panel_tips"); }
+    void createSettingsPanel();
+    void createHintPanel();
+    void createGoldDisplay();
     void showGold();
     void showScore(int score);
     bool isFree() const; // true if no booster is selected and the field is not locked
@@ -62,22 +62,22 @@ private:
     void onStarArrived();
 
     void createBoosters();
-    void showTarget(std::optional<rt::Point> posOnField);
-    void onBoosterAcceptBtn();
+    void setBoosterTarget(std::optional<rt::Point> posOnField);
+    void onBoosterAcceptButton();
 
-    void layOutUpright();
-    void layOutWide();
-    void placeSettings();
+    void layOutPortrait();
+    void layOutLandscape();
+    void placeSettingsPanel();
     void placeBoosters();
 
-    std::function<bool()> mayHint_;
-    rt::Rect fieldBounds_, defaultTipsBounds_;
+    std::function<bool()> canShowHint_;
+    rt::Rect fieldBounds_, defaultHintPanelBounds_;
     double goldScale_ = 1; // scale of the gold display in the layout file
     rt::SpritePtr starLayer_, boosterLayer_;
-    std::shared_ptr<SettingsPanelMobile> settings_;
+    std::shared_ptr<SettingsPanelMobile> settingsPanel_;
     std::vector<BoosterButton*> boosterButtons_;
     BoosterButton* selectedButton_ = nullptr;
-    std::optional<rt::Point> target_;
+    std::optional<rt::Point> boosterTarget_;
     int starsInFlight_ = 0, starsArrived_ = 0, scoreCap_ = 0;
 };
 

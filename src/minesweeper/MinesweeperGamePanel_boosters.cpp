@@ -23,7 +23,7 @@ bool isLocked(const Booster& booster) { return Main::player.level() < booster.ne
 void MinesweeperGamePanel::createBoosters() {
     rt::Sprite& bar = getChild<rt::Sprite>("panelBoosters");
     for (const ShopListItems::Item& booster : ShopListItems::getInstance().getListGameBooster()) {
-        if (!MinesweeperBoosterManager::hasEffect(*booster)) continue;
+        if (!MinesweeperBoosterManager::isSupported(*booster)) continue;
         BoosterButton* const button = boosterButtons_.emplace_back(bar.add(rt::make<BoosterButton>(booster)).get());
         button->setScale(buttonScale);
         if (!button->hasPicture() || isLocked(*booster)) continue;
@@ -35,7 +35,7 @@ void MinesweeperGamePanel::createBoosters() {
         });
     }
     setIndexOf(bar, 0);
-    for (const char* name : acceptButtons) onPress(name, [this] { onBoosterAcceptBtn(); });
+    for (const char* name : acceptButtons) onPress(name, [this] { onBoosterAcceptButton(); });
     for (const char* name : {"boosterDeclineBtnPortr", "boosterDeclineBtnLands"})
         onPress(name, &MinesweeperBoosterManager::deactivateManualBooster);
     Dispatchers::network().on(NetworkEvent::UPDATE_USER, this, &MinesweeperGamePanel::updateBoosters);
@@ -46,7 +46,7 @@ void MinesweeperGamePanel::createBoosters() {
 void MinesweeperGamePanel::updateBoosters() {
     for (BoosterButton* const button : boosterButtons_) {
         const bool locked = isLocked(*button->booster());
-        button->setArmed(button == selectedButton_);
+        button->setSelected(button == selectedButton_);
         button->setFilter(nullptr); // removes the grey colour of locked boosters, because the padlock already marks them
         button->getChild("iconAdd").setVisible(!locked && UserBoosters::getCountById(button->booster()->number()) < 1);
         button->getChild("icon").setVisible(!locked);
@@ -64,19 +64,19 @@ void MinesweeperGamePanel::setBoosterButtonSelected(std::string_view name, bool 
     // This call has no effect while a booster is being used. After the booster's effect, SapperEvent::UNLOCK_BUTTONS enables the
     // buttons.
     enableButtons();
-    showTarget(std::nullopt);
+    setBoosterTarget(std::nullopt);
     placeBoosters();
 }
 
-void MinesweeperGamePanel::selectBoosterTarget(rt::Point posOnField) { showTarget(posOnField); }
+void MinesweeperGamePanel::selectBoosterTarget(rt::Point posOnField) { setBoosterTarget(posOnField); }
 
-void MinesweeperGamePanel::showTarget(std::optional<rt::Point> posOnField) {
-    target_ = posOnField;
-    for (const char* name : acceptButtons) getChild(name).setAlpha(target_ ? 1 : alphaWithoutTarget);
+void MinesweeperGamePanel::setBoosterTarget(std::optional<rt::Point> posOnField) {
+    boosterTarget_ = posOnField;
+    for (const char* name : acceptButtons) getChild(name).setAlpha(boosterTarget_ ? 1 : alphaWithoutTarget);
 }
 
-void MinesweeperGamePanel::onBoosterAcceptBtn() {
-    if (target_) MinesweeperBoosterManager::tryUseBooster(*target_);
+void MinesweeperGamePanel::onBoosterAcceptButton() {
+    if (boosterTarget_) MinesweeperBoosterManager::tryUseBooster(*boosterTarget_);
 }
 
 } // namespace hollyfen

@@ -10,24 +10,24 @@ namespace hollyfen {
 namespace {
 
 constexpr double barScale = 1.3, barInset = 1.1 * MinesweeperGamePanel::BOOSTER_BUTTON_WIDTH;
-constexpr double edge = 8;       // distance between the controls and the edges of the screen
-constexpr double fieldToBar = 5; // minimum distance between the field and the booster bar
+constexpr double screenEdgeMargin = 8;
+constexpr double minGapToBar = 5; // minimum distance between the field and the booster bar
 // The field leaves at least this share of the screen's long side free. The score, the hint and similar controls share this space.
 // With less space, they would be too small to read.
-constexpr double leastForParts = 0.17;
+constexpr double minShareForControls = 0.17;
 
 double margin() { return 50 * Dim::scale(); }
 
 // Moves the object so that one point of its bounds lies at `place`. `share` selects this point: {0, 0} is the top left corner,
 // {1, 1} the bottom right corner. Returns the object's new bounds.
-rt::Rect put(rt::DisplayObject& object, rt::Point share, rt::Point place) {
+rt::Rect placeAt(rt::DisplayObject& object, rt::Point share, rt::Point place) {
     const rt::Rect bounds = object.bounds();
     object.setPosition(object.x() + place.x - bounds.x - share.x * bounds.width,
                        object.y() + place.y - bounds.y - share.y * bounds.height);
     return object.bounds();
 }
 
-rt::DisplayObject& scaled(rt::DisplayObject& object, double scale) {
+rt::DisplayObject& rescale(rt::DisplayObject& object, double scale) {
     object.setScale(scale);
     return object;
 }
@@ -39,59 +39,60 @@ constexpr rt::Point middle{0.5, 0.5}, top{0.5, 0}, topLeft{0, 0}, left{0, 0.5}, 
 } // namespace
 
 rt::Rect MinesweeperGamePanel::roomForField() {
-    const double width = Dim::W_S, height = Dim::H_S, start = leastForParts * std::max(width, height);
-    const double length = std::max(width, height) - start - barInset - fieldToBar;
+    const double width = Dim::W_S, height = Dim::H_S, start = minShareForControls * std::max(width, height);
+    const double length = std::max(width, height) - start - barInset - minGapToBar;
     return Dim::isPortrait() ? rt::Rect{0, start, width, length} : rt::Rect{start, 0, length, height};
 }
 
 void MinesweeperGamePanel::resize() {
-    placeSettings();
-    Dim::isPortrait() ? layOutUpright() : layOutWide();
+    placeSettingsPanel();
+    Dim::isPortrait() ? layOutPortrait() : layOutLandscape();
     placeBoosters();
     MinesweeperBoosterManager::updateBoosterCursorPosition();
 }
 
-void MinesweeperGamePanel::placeSettings() {
+void MinesweeperGamePanel::placeSettingsPanel() {
     const rt::DisplayObject& button = getChild("btnSettings");
-    const rt::Rect place = put(scaled(getChild("btnSettings"), Dim::guiScale), {1.1, 1.1}, {double(Dim::W_S), double(Dim::H_S)});
-    settings_->placeBehind(button, place.width, Dim::guiScale);
+    const rt::Rect place =
+        placeAt(rescale(getChild("btnSettings"), Dim::guiScale), {1.1, 1.1}, {double(Dim::W_S), double(Dim::H_S)});
+    settingsPanel_->placeBehind(button, place.width, Dim::guiScale);
 }
 
 // Places the controls in a row above the field.
-void MinesweeperGamePanel::layOutUpright() {
+void MinesweeperGamePanel::layOutPortrait() {
     const double strip = fieldBounds_.top();
-    const double scale = 0.9 * std::min(strip / defaultTipsBounds_.height, Dim::W_S / 3.0 / defaultTipsBounds_.width);
-    const rt::Rect hint = put(scaled(tips(), scale), middle, {Dim::W_S / 2.0, strip / 2});
-    put(scaled(getChild("start_bucket"), scale), right, {hint.left() - margin(), strip / 2});
-    rt::DisplayObject& seeds = scaled(getChild("panelSeeds"), goldScale_ * 0.6 * scale * Dim::scale());
-    shrink(seeds, (Dim::W_S - edge - hint.right() - margin()) / seeds.width());
-    rt::DisplayObject& rules = scaled(getChild("rules_btn"), 0.7 * scale);
-    const double gap = std::min(margin(), (strip - edge - seeds.height() - rules.height()) / 2);
-    const rt::Rect gold = put(seeds, topLeft, {hint.right() + margin(), std::max(gap, hint.top())});
-    put(rules, top, {gold.centre().x, gold.bottom() + gap});
+    const double scale = 0.9 * std::min(strip / defaultHintPanelBounds_.height, Dim::W_S / 3.0 / defaultHintPanelBounds_.width);
+    const rt::Rect hint = placeAt(rescale(hintPanel(), scale), middle, {Dim::W_S / 2.0, strip / 2});
+    placeAt(rescale(getChild("start_bucket"), scale), right, {hint.left() - margin(), strip / 2});
+    rt::DisplayObject& seeds = rescale(getChild("panelSeeds"), goldScale_ * 0.6 * scale * Dim::scale());
+    shrink(seeds, (Dim::W_S - screenEdgeMargin - hint.right() - margin()) / seeds.width());
+    rt::DisplayObject& rules = rescale(getChild("rules_btn"), 0.7 * scale);
+    const double gap = std::min(margin(), (strip - screenEdgeMargin - seeds.height() - rules.height()) / 2);
+    const rt::Rect gold = placeAt(seeds, topLeft, {hint.right() + margin(), std::max(gap, hint.top())});
+    placeAt(rules, top, {gold.centre().x, gold.bottom() + gap});
 }
 
 // Places the controls in a column to the left of the field.
-void MinesweeperGamePanel::layOutWide() {
+void MinesweeperGamePanel::layOutLandscape() {
     const double strip = fieldBounds_.left(), third = Dim::H_S / 3.0;
     const double scale =
-        std::min(strip / defaultTipsBounds_.width, third / defaultTipsBounds_.height) * (third > strip ? 0.8 : 1);
+        std::min(strip / defaultHintPanelBounds_.width, third / defaultHintPanelBounds_.height) * (third > strip ? 0.8 : 1);
     struct Part {
         const char* name;
-        double share, marginsAbove;
+        double relativeScale, marginsAbove;
     };
     const Part parts[] = {
         {"panelSeeds", goldScale_ * 0.4, 1}, {"start_bucket", 1, 0.5}, {"panel_tips", 1, 1}, {"rules_btn", 0.8, 1}};
     double height = margin();
     for (const Part& part : parts) {
-        rt::DisplayObject& object = scaled(getChild(part.name), part.share * scale);
+        rt::DisplayObject& object = rescale(getChild(part.name), part.relativeScale * scale);
         shrink(object, strip / object.width());
         height += part.marginsAbove * margin() + object.height();
     }
     const double fit = std::min(1.0, Dim::H_S / height);
     for (double y = 0; const Part& part : parts) {
         shrink(getChild(part.name), fit);
-        y = put(getChild(part.name), top, {strip / 2, y + fit * part.marginsAbove * margin()}).bottom();
+        y = placeAt(getChild(part.name), top, {strip / 2, y + fit * part.marginsAbove * margin()}).bottom();
     }
 }
 
@@ -103,14 +104,14 @@ void MinesweeperGamePanel::placeBoosters() {
         const int along = BOOSTER_BUTTON_WIDTH * i++;
         button->setPosition(upright ? along : 0, upright ? 0 : along);
     }
-    rt::DisplayObject& bar = scaled(getChild("panelBoosters"), barScale);
+    rt::DisplayObject& bar = rescale(getChild("panelBoosters"), barScale);
     if (upright) {
-        put(bar, top, {Dim::W_S / 2.0, Dim::H_S - barInset});
+        placeAt(bar, top, {Dim::W_S / 2.0, Dim::H_S - barInset});
     } else {
         // If the screen is not tall enough, the bar shrinks and moves up, so that it does not cover the settings button.
-        const double lowest = getChild("btnSettings").y() - edge;
-        shrink(bar, (lowest - edge) / bar.height());
-        put(bar, left, {Dim::W_S - barInset, std::min(Dim::H_S / 2.0, lowest - bar.height() / 2)});
+        const double lowest = getChild("btnSettings").y() - screenEdgeMargin;
+        shrink(bar, (lowest - screenEdgeMargin) / bar.height());
+        placeAt(bar, left, {Dim::W_S - barInset, std::min(Dim::H_S / 2.0, lowest - bar.height() / 2)});
     }
 
     getChild("btnSettings").setVisible(!selectedButton_);
@@ -122,11 +123,11 @@ void MinesweeperGamePanel::placeBoosters() {
 
     const rt::Point centre = upright ? rt::Point{Dim::W_S / 2.0, (fieldBounds_.bottom() + Dim::H_S) / 2}
                                      : rt::Point{(fieldBounds_.right() + Dim::W_S) / 2, Dim::H_S / 2.0};
-    put(getChild("boosterDeclineBtnPortr"), {1.5, 0.5}, centre);
-    put(getChild("boosterAcceptBtnPortr"), {-0.5, 0.5}, centre);
-    put(getChild("boosterDeclineBtnLands"), {0.5, 2}, centre);
-    put(getChild("boosterAcceptBtnLands"), {0.5, -1}, centre);
-    put(*selectedButton_, middle, convert(centre, bar));
+    placeAt(getChild("boosterDeclineBtnPortr"), {1.5, 0.5}, centre);
+    placeAt(getChild("boosterAcceptBtnPortr"), {-0.5, 0.5}, centre);
+    placeAt(getChild("boosterDeclineBtnLands"), {0.5, 2}, centre);
+    placeAt(getChild("boosterAcceptBtnLands"), {0.5, -1}, centre);
+    placeAt(*selectedButton_, middle, convertPoint(centre, bar));
 }
 
 } // namespace hollyfen

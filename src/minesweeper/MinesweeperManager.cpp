@@ -21,8 +21,8 @@ using Manager = MinesweeperManager;
 
 struct Difficulty {
     int mines;
-    const int* stars;
-    int costBomb;
+    const int* winScore;
+    int bombScore;
     const char* titleKey;
 };
 constexpr Difficulty difficulties[] = {
@@ -31,7 +31,7 @@ constexpr Difficulty difficulties[] = {
     {Manager::COUNT_DIFFICULTY_HARD, &Manager::starsDifficultyHard, Manager::COST_BOMB_HARD, "text_comp_hard"_text},
 };
 
-const Difficulty& rowOf(int difficulty) {
+const Difficulty& difficultyData(int difficulty) {
     return difficulties[std::size_t(difficulty) < std::size(difficulties) ? difficulty : 0];
 }
 
@@ -50,10 +50,10 @@ void createGame() {
 
 } // namespace
 
-int MinesweeperManager::getCountBomb(int difficulty) { return rowOf(difficulty).mines; }
-int MinesweeperManager::getCountStars(int difficulty) { return *rowOf(difficulty).stars; }
-int MinesweeperManager::getCostBomb() { return rowOf(complexity_).costBomb; }
-const char* MinesweeperManager::getTitleKey(int difficulty) { return rowOf(difficulty).titleKey; }
+int MinesweeperManager::getCountBomb(int difficulty) { return difficultyData(difficulty).mines; }
+int MinesweeperManager::getCountStars(int difficulty) { return *difficultyData(difficulty).winScore; }
+int MinesweeperManager::getCostBomb() { return difficultyData(difficulty_).bombScore; }
+const char* MinesweeperManager::getTitleKey(int difficulty) { return difficultyData(difficulty).titleKey; }
 
 bool MinesweeperManager::isValidToPlay() { return NetworkChecker::getInstance().networkAvailable(); }
 
@@ -65,9 +65,9 @@ void MinesweeperManager::prepareToGame() {
 }
 
 void MinesweeperManager::startGame(int difficulty) {
-    complexity_ = difficulty;
+    difficulty_ = difficulty;
     // This event destroys a LevelInfoDialog that is about to open. Otherwise, this dialog would close the loading screen.
-    Shell::get().application().dispatch(Shell::SCREEN_CLOSED);
+    Shell::get().applicationDispatcher().dispatch(Shell::SCREEN_CLOSED);
     LevelLoadingPanel::getInstance().show([] { Display::switchScreen(Display::GAME_MINESWEEPER, {.callback = &createGame}); },
                                           framesBeforeEntering);
 }

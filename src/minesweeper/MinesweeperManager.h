@@ -23,7 +23,7 @@ public:
     static inline int starsDifficultyEasy = 2600, starsDifficultyMedium = 3100, starsDifficultyHard = 3800;
     static inline bool debug = false; // true: show a red mark on cells with mines, for testing
 
-    static int getComplexity() { return complexity_; } // returns the difficulty of the current or last game
+    static int getComplexity() { return difficulty_; } // returns the difficulty of the current or last game
     static int getCountBomb(int difficulty);
     static int getCountStars(int difficulty);
     static int getCostBomb();
@@ -43,7 +43,7 @@ public:
     static rt::Point gameFieldCenterPoint() { return fieldBounds().centre(); }
 
 private:
-    static inline int complexity_ = DIFFICULTY_EASY;
+    static inline int difficulty_ = DIFFICULTY_EASY;
 };
 
 } // namespace hollyfen

@@ -36,14 +36,14 @@ namespace {
 using Manager = MinesweeperManager;
 
 constexpr double fieldSide = Manager::FIELD_SIZE * Manager::DEFAULT_SIZE_CELL;
-constexpr double shareOfShortSide = 5.0 / 6, uprightDrop = 30;
+constexpr double fieldShareOfShortSide = 5.0 / 6, portraitOffsetY = 30;
 constexpr double fadeSeconds = 0.6, secondsBehindLoadingScreen = 0.5;
 constexpr int framesBeforeTearDown = 30;
-constexpr rt::Color plainGround = 0x7cb342;
+constexpr rt::Color backdropColour = 0x7cb342;
 
-std::string backdropName() { return BubbleFieldMask::backdropOf(Main::player.level()); }
+std::string backdropName() { return BubbleFieldMask::backdropNameOf(Main::player.level()); }
 
-void afterGame(bool won) {
+void onReturnedToMap(bool won) {
     const bool staysOnMap = std::exchange(MinerManager::isGoToMap, false);
     if (!Display::isMap()) return;
     staysOnMap ? Display::unfreezeAll() : MinesweeperDialogManager::showMain(won);
@@ -52,7 +52,7 @@ void afterGame(bool won) {
 void returnToMap(bool won) {
     const auto arrived = [won] {
         LevelLoadingPanel::getInstance().hide();
-        rt::clock().after(secondsBehindLoadingScreen, rt::forever(), [won] { afterGame(won); });
+        rt::clock().after(secondsBehindLoadingScreen, rt::permanentOwner(), [won] { onReturnedToMap(won); });
     };
     Display::switchScreen(Display::MAP_SCREEN, {.callback = arrived});
 }
@@ -64,29 +64,29 @@ MinesweeperScreen::~MinesweeperScreen() = default;
 
 // -- construction
 
-void MinesweeperScreen::created() {
+void MinesweeperScreen::onCreated() {
     setName("minesweeper");
     createBackdrop();
-    game_ = add(rt::make<rt::Sprite>());
-    field_ = game_->add(rt::make<rt::Sprite>());
-    fieldBackground_ = field_->add(MinesweeperBG::create(Manager::FIELD_SIZE, Manager::DEFAULT_SIZE_CELL));
-    cells_ = field_->add(rt::make<rt::Sprite>());
-    cells_->setPosition(Manager::FIELD_X, Manager::FIELD_Y);
-    engine_ = std::make_unique<MinerField>(*cells_, Manager::getCountBomb(Manager::getComplexity()), Manager::FIELD_SIZE);
-    panel_ = game_->add(rt::make<MinesweeperGamePanel>([this] { return engine_->tryToShowHint(); }));
+    gameLayer_ = add(rt::make<rt::Sprite>());
+    fieldLayer_ = gameLayer_->add(rt::make<rt::Sprite>());
+    fieldBackground_ = fieldLayer_->add(MinesweeperBG::create(Manager::FIELD_SIZE, Manager::DEFAULT_SIZE_CELL));
+    cellLayer_ = fieldLayer_->add(rt::make<rt::Sprite>());
+    cellLayer_->setPosition(Manager::FIELD_X, Manager::FIELD_Y);
+    engine_ = std::make_unique<MinerField>(*cellLayer_, Manager::getCountBomb(Manager::getComplexity()), Manager::FIELD_SIZE);
+    panel_ = gameLayer_->add(rt::make<MinesweeperGamePanel>([this] { return engine_->tryToShowHint(); }));
 }
 
 void MinesweeperScreen::createBackdrop() {
     if (const rt::TexturePtr texture = textureOf(backdropName(), backdropName()))
         backdrop_ = add(rt::make<rt::Picture>(texture));
     else
-        backdrop_ = add(rt::make<rt::Quad>(1, 1, plainGround));
+        backdrop_ = add(rt::make<rt::Quad>(1, 1, backdropColour));
     backdrop_->setBlend(rt::Blend::None);
     PivotPoint::center(*backdrop_);
 }
 
 void MinesweeperScreen::start() {
-    listen();
+    addListeners();
     onResize();
     engine_->start();
     SoundManager::playMusic(MSound::THEME_MIMESWEEPER);
@@ -94,7 +94,7 @@ void MinesweeperScreen::start() {
     rt::clock().after(secondsBehindLoadingScreen, this, [] { LevelLoadingPanel::getInstance().hide(); });
 }
 
-void MinesweeperScreen::listen() {
+void MinesweeperScreen::addListeners() {
     engine_->on(SapperEvent::FIRST_EXPLOSION, this, &MinesweeperScreen::onFirstExplosion);
     engine_->on(SapperEvent::EXPLOSION, this, &MinesweeperScreen::onExplosion);
     engine_->on(SapperEvent::WIN, this, &MinesweeperScreen::onWin);
@@ -105,8 +105,8 @@ void MinesweeperScreen::listen() {
     panel_->on(SapperEvent::SHOW_HINT, this, [this] {
         if (state_ == State::Playing) engine_->showHint();
     });
-    panel_->on(SapperEvent::COLLECTED_ALL_STAR, this, &MinesweeperScreen::endWhenStarsAreIn);
-    cells_->on(TOUCH, this, &MinesweeperScreen::onElementTouch);
+    panel_->on(SapperEvent::COLLECTED_ALL_STAR, this, &MinesweeperScreen::endGameIfStarsCollected);
+    cellLayer_->on(TOUCH, this, &MinesweeperScreen::onElementTouch);
     DimensionManager::dispatcher().on(DimensionManager::RESIZE, this, &MinesweeperScreen::onResize);
 }
 
@@ -115,27 +115,27 @@ void MinesweeperScreen::onResize() {
     const rt::Rect picture = backdrop_->localBounds();
     backdrop_->setScale(std::max(Dim::screen.width / picture.width, Dim::screen.height / picture.height));
     backdrop_->setPosition(Dim::screen.width / 2, Dim::screen.height / 2);
-    layFieldOut();
+    layOutField();
     panel_->resize();
 }
 
 // Places the mine field in the middle of the screen, or as close to the middle as the controls around the field allow.
-void MinesweeperScreen::layFieldOut() {
+void MinesweeperScreen::layOutField() {
     const rt::Rect bed = fieldBackground_->bounds(), room = MinesweeperGamePanel::roomForField();
-    const double scale =
-        std::min({shareOfShortSide * std::min(Dim::W_S, Dim::H_S) / fieldSide, room.width / bed.width, room.height / bed.height});
+    const double scale = std::min(
+        {fieldShareOfShortSide * std::min(Dim::W_S, Dim::H_S) / fieldSide, room.width / bed.width, room.height / bed.height});
     // The mine field is 5 units to the left of the middle, because this calculation uses BubbleMain::FIELD_X (185), although the
     // cells start at MinesweeperManager::FIELD_X (180).
     const double x = Dim::W_S / 2.0 - (BubbleMain::FIELD_X + fieldSide / 2) * scale,
                  y = Dim::H_S / 2.0 - (BubbleMain::FIELD_Y + fieldSide / 2) * scale +
-                     (Dim::isPortrait() ? uprightDrop / Dim::scale() : 0);
-    field_->setScale(scale);
-    field_->setPosition(std::max(room.left() - bed.left() * scale, std::min(x, room.right() - bed.right() * scale)),
-                        std::max(room.top() - bed.top() * scale, std::min(y, room.bottom() - bed.bottom() * scale)));
+                     (Dim::isPortrait() ? portraitOffsetY / Dim::scale() : 0);
+    fieldLayer_->setScale(scale);
+    fieldLayer_->setPosition(std::max(room.left() - bed.left() * scale, std::min(x, room.right() - bed.right() * scale)),
+                             std::max(room.top() - bed.top() * scale, std::min(y, room.bottom() - bed.bottom() * scale)));
     panel_->setFieldBounds(fieldBounds());
 }
 
-rt::Rect MinesweeperScreen::fieldBounds() const { return fieldBackground_->boundsIn(*game_); }
+rt::Rect MinesweeperScreen::fieldBounds() const { return fieldBackground_->boundsIn(*gameLayer_); }
 
 // -- playing
 
@@ -181,7 +181,7 @@ void MinesweeperScreen::onExplosion() {
     if (state_ != State::Playing) return;
     state_ = State::Lost;
     SoundManager::playMusic(MSound::MUSIC_LOSE, false);
-    endWhenStarsAreIn();
+    endGameIfStarsCollected();
 }
 
 void MinesweeperScreen::onWin() {
@@ -194,10 +194,10 @@ void MinesweeperScreen::onWin() {
     MinesweeperBoosterManager::deactivateManualBooster();
     MinesweeperBoosterManager::lockBoosters = true;
     panel_->disableButtons();
-    endWhenStarsAreIn();
+    endGameIfStarsCollected();
 }
 
-void MinesweeperScreen::endWhenStarsAreIn() {
+void MinesweeperScreen::endGameIfStarsCollected() {
     if (!panel_->collectedAllStas()) return;
     const OwnedCall<> leave{this, [this] { hideGame(); }};
     if (state_ == State::Won) {
@@ -235,9 +235,9 @@ void MinesweeperScreen::hideGame() {
     if (isLeaving()) return;
     const bool won = std::exchange(state_, State::Leaving) == State::Won;
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
-    game_->setTouchable(false);
-    rt::clock().tween(game_.get(), fadeSeconds).alpha(0);
-    const auto tearDown = [self = shared<MinesweeperScreen>(), won] {
+    gameLayer_->setTouchable(false);
+    rt::clock().tween(gameLayer_.get(), fadeSeconds).alphaTo(0);
+    const auto tearDown = [self = sharedPointer<MinesweeperScreen>(), won] {
         self->destroyGame();
         returnToMap(won);
     };
@@ -247,7 +247,7 @@ void MinesweeperScreen::hideGame() {
 void MinesweeperScreen::destroyGame() {
     Log::add("MinesweeperManager.destroyGame");
     MinesweeperBoosterManager::destructor();
-    MinesweeperDialogManager::dropGameDialogs();
+    MinesweeperDialogManager::destroyGameDialogs();
     dispose();
     engine_ = nullptr;
     Root3dAsset::unloadRes_BOOSTERS();

@@ -23,7 +23,7 @@ public:
     void closeGame();
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     enum class State {
@@ -35,9 +35,9 @@ private:
     };
 
     void createBackdrop();
-    void listen();
+    void addListeners();
     void onResize();
-    void layFieldOut();
+    void layOutField();
     void onElementTouch(rt::TouchEvent& event);
 
     void onFirstExplosion();
@@ -45,15 +45,15 @@ private:
     void looseGame();
     void onExplosion();
     void onWin();
-    void endWhenStarsAreIn();
+    void endGameIfStarsCollected();
     void playAgain();
     void restartGame();
     void hideGame();
     void destroyGame();
 
     rt::DisplayPtr backdrop_, fieldBackground_;
-    // `game_` contains `field_` and `panel_`; `field_` contains `fieldBackground_` and `cells_`.
-    rt::SpritePtr game_, field_, cells_;
+    // `gameLayer_` contains `fieldLayer_` and `panel_`; `fieldLayer_` contains `fieldBackground_` and `cellLayer_`.
+    rt::SpritePtr gameLayer_, fieldLayer_, cellLayer_;
     std::unique_ptr<MinerField> engine_;
     std::shared_ptr<MinesweeperGamePanel> panel_;
     State state_ = State::Playing;

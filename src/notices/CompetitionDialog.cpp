@@ -9,24 +9,24 @@
 
 namespace hollyfen {
 namespace {
-constexpr const char* lastShown = "_time";
+constexpr const char* lastShownKey = "_time";
 }
 
 bool CompetitionDialog::isNew(const rt::Value& invitation) {
     const std::string time = invitation["time"].text();
     return !time.empty() && !invitation["text"].text().empty() &&
-           time != SharedManager::getSetting(SharedManager::KEY_COMPETITION, lastShown).text();
+           time != SharedManager::getSetting(SharedManager::KEY_COMPETITION, lastShownKey).text();
 }
 
 void CompetitionDialog::setParam(const rt::Value& invitation) {
     if (!isNew(invitation)) return;
-    latest_ = invitation;
+    latestInvitation_ = invitation;
     StartWindowsManager::instance().add_to_show("CompetitionDialog");
 }
 
 void CompetitionDialog::show() { isNew(invitation_) && !PellSocApi::APP_GROUP_URL.empty() ? SingleDialog::show() : destruct(); }
 
-void CompetitionDialog::fill() {
+void CompetitionDialog::fillLayout() {
     setTextOf("header", LangManager::get("competition_title"));
     setTextOf("desc_text", invitation_["text"].text());
     onPress("btnJoin", LangManager::get("competition_button"), [this] {
@@ -38,7 +38,7 @@ void CompetitionDialog::fill() {
 
 void CompetitionDialog::onShow() {
     SingleDialog::onShow();
-    SharedManager::setSetting(SharedManager::KEY_COMPETITION, lastShown, invitation_["time"]);
+    SharedManager::setSetting(SharedManager::KEY_COMPETITION, lastShownKey, invitation_["time"]);
 }
 
 } // namespace hollyfen

@@ -8,7 +8,7 @@ namespace hollyfen {
 // invitation is shown only once.
 class CompetitionDialog : public SingleDialog<CompetitionDialog> {
 public:
-    // Queues the window if the invitation has not been shown yet. `invitation`: a record with `text` and `time`
+    // Queues the window if the invitation has not been shown yet. `invitation`: a record with `text` and `time`.
     static void setParam(const rt::Value& invitation);
     // Shows the window only if the invitation is new, and if the address of the game's group on the social network is known.
     // Otherwise disposes the window.
@@ -16,13 +16,13 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "CompetitionDialog"; }
-    void fill() override;
+    void fillLayout() override;
     void onShow() override;
 
 private:
     static bool isNew(const rt::Value& invitation);
-    static inline rt::Value latest_;
-    const rt::Value invitation_ = latest_;
+    static inline rt::Value latestInvitation_;
+    const rt::Value invitation_ = latestInvitation_;
 };
 
 } // namespace hollyfen

@@ -9,7 +9,7 @@ namespace hollyfen {
 
 void PopupFbConnection::show() { HelperHF::hasInstance() ? destruct() : SingleDialog::show(); }
 
-void PopupFbConnection::fill() {
+void PopupFbConnection::fillLayout() {
     setTextOf("header", LangManager::get("accept_friendlist_1"));
     setTextOf("friends_text", LangManager::get("play_friend_fb_mob"));
     setTextOf("lives_text", LangManager::get("free_life_fb_mob"));
@@ -17,7 +17,7 @@ void PopupFbConnection::fill() {
     onPress("btnLogin", LangManager::get("login_in_fb_mob"), [this] {
         if (closed()) return;
         hide();
-        holdsSpinner_ = true;
+        isShowingSpinner_ = true;
         LevelLoadingPanel::getInstance().showSuperImmortalSpinner();
     });
 }
@@ -28,13 +28,13 @@ void PopupFbConnection::onShowCompleteHandler() {
 }
 
 void PopupFbConnection::onHideCompleteHandler() {
-    const bool logsIn = std::exchange(holdsSpinner_, false);
+    const bool logsIn = std::exchange(isShowingSpinner_, false);
     SingleDialog::onHideCompleteHandler();
-    if (logsIn) Login::withFacebook(Login::Check::Anew);
+    if (logsIn) Login::logInToFacebook(Login::NetworkCheck::CheckAgain);
 }
 
 void PopupFbConnection::destruct() {
-    if (std::exchange(holdsSpinner_, false)) LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
+    if (std::exchange(isShowingSpinner_, false)) LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
     SingleDialog::destruct();
 }
 

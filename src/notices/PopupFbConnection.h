@@ -12,7 +12,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "PopupFbConnection"; }
-    void fill() override;
+    void fillLayout() override;
     // After a lost boss level, the connect button opens this window, and the game also changes to the map. This change must not
     // close the window.
     bool closesWithScreen() const override { return false; }
@@ -21,7 +21,7 @@ protected:
 
 private:
     // True while the loading spinner is shown for this window: from the tap on the login button until the login starts.
-    bool holdsSpinner_ = false;
+    bool isShowingSpinner_ = false;
 };
 
 } // namespace hollyfen

@@ -8,24 +8,24 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::string_view kinds[] = {"lives", "wheel", "quests", "purchases", "all"};
-constexpr double overruledAlpha = 0.45;
+constexpr std::string_view notificationKinds[] = {"lives", "wheel", "quests", "purchases", "all"};
+constexpr double overruledRowAlpha = 0.45;
 
 // Returns the key under which the setting of a row is stored. The setting is true if the row's notifications are switched off.
 // CorvidCoreMobile reads the same settings.
-std::string settingOf(std::size_t row) { return "checkBox_" + std::to_string(row); }
+std::string settingKey(std::size_t row) { return "checkBox_" + std::to_string(row); }
 
 } // namespace
 
-void PushSettingDialogMobile::created() {
-    SingleDialog::created();
-    for (const std::string_view kind : kinds)
+void PushSettingDialogMobile::onCreated() {
+    SingleDialog::onCreated();
+    for (const std::string_view kind : notificationKinds)
         if (kind != "quests" || Connection::IS_QUESTS_ENABLE)
             switches_.push_back(
-                {std::string(kind), !SharedManager::getSetting(SharedManager::KEY_PUSH, settingOf(switches_.size())).boolean()});
+                {std::string(kind), !SharedManager::getSetting(SharedManager::KEY_PUSH, settingKey(switches_.size())).boolean()});
 }
 
-void PushSettingDialogMobile::fill() {
+void PushSettingDialogMobile::fillLayout() {
     setTextOf("header", LangManager::get("push_title"));
     setTextOf("desc_text", LangManager::get("push_desc"));
     onPress("btnOk", LangManager::get("button_ok"), [this] { hide(); });
@@ -37,27 +37,28 @@ void PushSettingDialogMobile::fill() {
         row->setName(kind);
         children[kind] = row;
         row->setPosition(room.x, room.y + step * double(i) + (step - row->height()) / 2);
-        for (const std::string_view picture : kinds) row->getChild("icon_" + std::string(picture)).setVisible(picture == kind);
+        for (const std::string_view picture : notificationKinds)
+            row->getChild("icon_" + std::string(picture)).setVisible(picture == kind);
         onPress(kind, LangManager::get("push_" + kind), [this, i] {
-            switches_[i].on = !switches_[i].on;
-            showSwitches();
+            switches_[i].isOn = !switches_[i].isOn;
+            updateSwitchRows();
         });
     }
-    showSwitches();
+    updateSwitchRows();
 }
 
-void PushSettingDialogMobile::showSwitches() {
+void PushSettingDialogMobile::updateSwitchRows() {
     const Switch& all = switches_.back();
     for (const Switch& each : switches_) {
         auto& row = getChild<CheckRow>(each.kind);
-        row.setTicked(each.on);
-        row.setAlpha(all.on || &each == &all ? 1 : overruledAlpha);
+        row.setTicked(each.isOn);
+        row.setAlpha(all.isOn || &each == &all ? 1 : overruledRowAlpha);
     }
 }
 
 void PushSettingDialogMobile::hide() {
     for (std::size_t i = 0; i < switches_.size(); ++i)
-        SharedManager::setSetting(SharedManager::KEY_PUSH, settingOf(i), !switches_[i].on);
+        SharedManager::setSetting(SharedManager::KEY_PUSH, settingKey(i), !switches_[i].isOn);
     SharedManager::flushData();
     SingleDialog::hide();
 }

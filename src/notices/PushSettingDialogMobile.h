@@ -12,15 +12,15 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "PushSettingDialogMobile"; }
-    void created() override;
-    void fill() override;
+    void onCreated() override;
+    void fillLayout() override;
 
 private:
     struct Switch {
         std::string kind; // the kind of notification, for example "lives"; also the name of the row that shows this switch
-        bool on;
+        bool isOn;
     };
-    void showSwitches();
+    void updateSwitchRows();
 
     std::vector<Switch> switches_; // one switch for each row; the last switch is for all notifications together
 };

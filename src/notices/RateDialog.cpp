@@ -12,18 +12,18 @@
 
 namespace hollyfen {
 
-void RateDialog::fill() {
+void RateDialog::fillLayout() {
     const auto mayAct = [this] { return !closed() && NetworkChecker::getInstance().networkAvailable(); };
     setTextOf("header", LangManager::get("rate_title"));
     setTextOf("desc_text", LangManager::get("rate_desc"));
     onPress("btnRate", LangManager::get("rate_button"), [this, mayAct] {
         if (!mayAct()) return;
-        RateDialogManager::neverAgain();
+        RateDialogManager::neverAskAgain();
         rt::device().systemServices->openLink(Connection::STORE_LINK);
         hide();
     });
     Button& never = onPress("btnNever", LangManager::get("rate_never"), [this] {
-        RateDialogManager::neverAgain();
+        RateDialogManager::neverAskAgain();
         hide();
     });
     Button& write = onPress("btnWrite", LangManager::get("rate_write"), [this, mayAct] {
@@ -43,7 +43,7 @@ bool RateDialog::canShowOnScreen() const {
 }
 
 void RateDialog::onCloseTriggeredHandler() {
-    RateDialogManager::putOff();
+    RateDialogManager::askAgainLater();
     SingleDialog::onCloseTriggeredHandler();
 }
 

@@ -13,7 +13,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "RateDialog"; }
-    void fill() override;
+    void fillLayout() override;
     // If a level begins while this window is still waiting to appear, do not discard the window. RateDialogManager calls show()
     // only once per run.
     bool closesWithScreen() const override { return false; }

@@ -11,15 +11,15 @@ public:
     static void firstLaunch();
     static void incVictory();
     static void incFail();
-    static void onWheelWin() { isWheelWin_ = true; }
+    static void onWheelWin() { hasWonOnWheel_ = true; }
     static void checkOptions(); // called after each win; asks for a rating if this is a good moment
 
-    static void putOff();     // the game does not ask again until the player has reached ten more levels
-    static void neverAgain(); // the game never asks again
+    static void askAgainLater(); // the game does not ask again until the player has reached ten more levels
+    static void neverAskAgain();
 
 private:
-    static bool isEligible();
-    static inline bool wasShown_ = false, isWheelWin_ = false;
+    static bool canAskForRating();
+    static inline bool wasDialogShown_ = false, hasWonOnWheel_ = false;
 };
 
 } // namespace hollyfen

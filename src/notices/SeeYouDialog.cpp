@@ -11,7 +11,7 @@ void SeeYouDialog::show() {
     Dialog::show();
 }
 
-void SeeYouDialog::fill() {
+void SeeYouDialog::fillLayout() {
     setTextOf("pause", LangManager::get("see_you"));
     onPress("closebtn", LangManager::get("button_quit"), [] { Main::instance->close(); });
 }

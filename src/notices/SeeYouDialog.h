@@ -11,7 +11,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "SeeYouDialogMobile"; }
-    void fill() override;
+    void fillLayout() override;
 };
 
 } // namespace hollyfen

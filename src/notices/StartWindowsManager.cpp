@@ -19,32 +19,31 @@ struct StartWindowsManager::Window {
     // Opens the window. Null: other code opens the window. This class then only counts the window, and stores when the window was
     // shown.
     void (*show)() = nullptr;
-    bool (*isThere)() = nullptr; // returns true while the window exists
-    int DELAY_SHOW = 0;          // after the window was shown, it is not shown again for this number of seconds
-    // `counts`: true if the window counts towards the maximum number of windows per run. `waitsForMap`: true if the window can
-    // only open on the map.
-    bool counts = true, waitsForMap = false;
+    bool (*exists)() = nullptr;
+    int DELAY_SHOW = 0; // after the window was shown, it is not shown again for this number of seconds
+    // `countsTowardsLimit`: see `MAX_WINDOWS_PER_RUN`. `waitsForMap`: true if the window can only open on the map.
+    bool countsTowardsLimit = true, waitsForMap = false;
 };
 
 namespace {
 
 using Window = StartWindowsManager::Window;
-constexpr double retryTime = 250; // milliseconds
+constexpr double retryDelay = 250; // milliseconds
 
 template <class T>
-bool isThere() {
-    return T::existing() != nullptr;
+bool exists() {
+    return T::existingInstance() != nullptr;
 }
 
 constexpr Window windows[] = {
     {.name = "WheelDialog",
      .show = [] { WheelDialog::getInstance().showNow(); },
-     .isThere = isThere<WheelDialog>,
-     .counts = false}, // does not count towards `LIMIT`, because the player opens this window
-    {.name = "SeedsSaleDialog", .show = [] { SeedsSaleDialog::getInstance().show(); }, .isThere = isThere<SeedsSaleDialog>},
+     .exists = exists<WheelDialog>,
+     .countsTowardsLimit = false}, // because the player opens this window
+    {.name = "SeedsSaleDialog", .show = [] { SeedsSaleDialog::getInstance().show(); }, .exists = exists<SeedsSaleDialog>},
     {.name = "CompetitionDialog",
      .show = [] { CompetitionDialog::getInstance().show(); },
-     .isThere = isThere<CompetitionDialog>,
+     .exists = exists<CompetitionDialog>,
      .waitsForMap = true},
     {.name = "ActionDialog", .DELAY_SHOW = Timestamp::DAY},
 };
@@ -68,7 +67,7 @@ bool StartWindowsManager::isQueued(std::string_view name) const {
 }
 
 bool StartWindowsManager::isPopupActive() const {
-    return !queue_.empty() && (head_ != Head::Opened || queue_.front()->isThere());
+    return !queue_.empty() && (frontState_ != FrontState::Opened || queue_.front()->exists());
 }
 
 void StartWindowsManager::add_to_show(std::string_view name) {
@@ -78,32 +77,32 @@ void StartWindowsManager::add_to_show(std::string_view name) {
     if (window == std::end(windows)) return Log::e("[StartWindowsManager] add_to_show :: no such window:", name);
     if (isQueued(name) || !isDue(*window)) return;
     queue_.push_back(window);
-    if (queue_.size() == 1) showHead();
+    if (queue_.size() == 1) showFrontWindow();
 }
 
 void StartWindowsManager::close_window(std::string_view name) {
-    if (head_ == Head::Opening || !isQueued(name)) return;
-    dropHead();
-    showHead();
+    if (frontState_ == FrontState::Opening || !isQueued(name)) return;
+    removeFrontWindow();
+    showFrontWindow();
 }
 
 void StartWindowsManager::clearQueueWindows() {
-    while (!queue_.empty()) dropHead();
+    while (!queue_.empty()) removeFrontWindow();
 }
 
-void StartWindowsManager::dropHead() {
+void StartWindowsManager::removeFrontWindow() {
     if (!queue_.empty()) queue_.pop_front();
-    head_ = Head::Waiting;
-    rt::timers().cancel(std::exchange(retry_, 0));
+    frontState_ = FrontState::Waiting;
+    rt::timers().cancel(std::exchange(retryTimer_, 0));
 }
 
-void StartWindowsManager::showHead() {
-    for (; !queue_.empty(); dropHead()) {
+void StartWindowsManager::showFrontWindow() {
+    for (; !queue_.empty(); removeFrontWindow()) {
         const Window& window = *queue_.front();
-        if (window.counts && shown_ >= LIMIT) continue;
+        if (window.countsTowardsLimit && shownCount_ >= MAX_WINDOWS_PER_RUN) continue;
         if (HelperHF::onScreen || (window.waitsForMap && !Display::isMap())) {
-            if (HelperHF::onScreen && !retry_) Log::i("Tutorial is active, skip to show " + std::string(window.name));
-            retry_ = rt::timers().after(retryTime, rt::forever(), [this] { showHead(); });
+            if (HelperHF::onScreen && !retryTimer_) Log::i("Tutorial is active, skip to show " + std::string(window.name));
+            retryTimer_ = rt::timers().after(retryDelay, rt::permanentOwner(), [this] { showFrontWindow(); });
             return;
         }
         if (open(window) && window.show) return;
@@ -112,12 +111,12 @@ void StartWindowsManager::showHead() {
 
 bool StartWindowsManager::open(const Window& window) {
     if (window.show) {
-        head_ = Head::Opening;
-        rt::guarded("a start window", window.show);
-        if (!window.isThere()) return false;
-        head_ = Head::Opened;
+        frontState_ = FrontState::Opening;
+        rt::runGuarded("a start window", window.show);
+        if (!window.exists()) return false;
+        frontState_ = FrontState::Opened;
     }
-    if (window.counts) ++shown_;
+    if (window.countsTowardsLimit) ++shownCount_;
     SharedManager::setSetting(window.name, "hasShown", 1);
     SharedManager::setSetting(window.name, "last_date", rt::Value::Date{now()});
     return true;

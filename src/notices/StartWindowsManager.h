@@ -7,11 +7,10 @@
 
 namespace hollyfen {
 
-// A queue for windows that the game opens by itself, such as special offers.
-// One window is open at a time, and at most `LIMIT` windows are shown per run.
+// A queue for windows that the game opens by itself, such as special offers. Only one of these windows is open at a time.
 class StartWindowsManager {
 public:
-    static constexpr int LIMIT = 3; // maximum number of windows that open per run of the game
+    static constexpr int MAX_WINDOWS_PER_RUN = 3;
     static StartWindowsManager& instance();
 
     void add_to_show(std::string_view name);  // `name`: the name of the window's class
@@ -24,15 +23,15 @@ public:
 private:
     StartWindowsManager() = default;
     bool isQueued(std::string_view name) const;
-    void showHead();
+    void showFrontWindow();
     bool open(const Window& window); // returns false if the window has not opened, for example because an offer has ended
-    void dropHead();
+    void removeFrontWindow();
 
-    enum class Head { Waiting, Opening, Opened };
+    enum class FrontState { Waiting, Opening, Opened };
     std::deque<const Window*> queue_;
-    Head head_ = Head::Waiting;
-    int shown_ = 0;
-    rt::TimerId retry_ = 0;
+    FrontState frontState_ = FrontState::Waiting;
+    int shownCount_ = 0;
+    rt::TimerId retryTimer_ = 0;
 };
 
 } // namespace hollyfen

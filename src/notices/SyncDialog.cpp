@@ -12,32 +12,32 @@ namespace hollyfen {
 void SyncDialog::checkRewriteFromServer() {
     if (!rewriteFromServer.exists() || hasInstance()) return;
     SyncDialog& dialog = getInstance();
-    dialog.here_ = Connection::load();
-    dialog.compare();
-    dialog.selectMaxDevice(dialog.copies_[0].level, dialog.copies_[1].level);
-    Connection::GLOBAL_DISPATCHER().on(BodyEvent::SAVE_PROGRESS, &dialog, &SyncDialog::compare);
+    dialog.localSave_ = Connection::load();
+    dialog.compareSaves();
+    dialog.selectMaxDevice(dialog.deviceInfos_[0].level, dialog.deviceInfos_[1].level);
+    Connection::GLOBAL_DISPATCHER().on(BodyEvent::SAVE_PROGRESS, &dialog, &SyncDialog::compareSaves);
     dialog.show();
 }
 
 // Shows the level, the boosters and the gold of the save on this device and of the server's save.
-void SyncDialog::compare() {
-    if (settled_) return;
+void SyncDialog::compareSaves() {
+    if (hasChosen_) return;
     const rt::Value there = rewriteFromServer["save"];
     // The player chooses between the save on this device and the server's save. Add this device's latest changes, such as bought
     // gold, to the server's save too. The player then keeps the gold, whichever save they choose.
-    if (compared_) compared_.reconcile(there, here_);
-    compared_ = KnownSave(here_);
+    if (comparedSave_) comparedSave_.addLocalChangesTo(there, localSave_);
+    comparedSave_ = KnownSave(localSave_);
     const auto level = [](const rt::Value& save) { return save["user"]["level"].integer(); };
     const auto boosters = [](const rt::Value& save) { return Connection::countBoosters(save["user_boosters"]); };
     const auto gold = [](const rt::Value& save) { return save["user"]["coins"].integer(); };
-    initDeviceInfo1(level(here_), boosters(here_), gold(here_), MobileNetworkingManager::device_is_tablet);
+    initDeviceInfo1(level(localSave_), boosters(localSave_), gold(localSave_), MobileNetworkingManager::device_is_tablet);
     initDeviceInfo2(level(there), boosters(there), gold(there), rewriteFromServer["device_is_tablet"].text());
-    if (currentState() != CREATED) showCopies();
+    if (currentState() != CREATED) showDeviceInfos();
 }
 
 void SyncDialog::dropConflict() {
     rewriteFromServer = {};
-    if (hasInstance()) existing()->destruct();
+    if (hasInstance()) existingInstance()->destruct();
 }
 
 void SyncDialog::show() {
@@ -46,7 +46,7 @@ void SyncDialog::show() {
 }
 
 void SyncDialog::hide() {
-    if (settled_) Dialog::hide();
+    if (hasChosen_) Dialog::hide();
 }
 
 void SyncDialog::destruct() {
@@ -54,42 +54,42 @@ void SyncDialog::destruct() {
     SingleDialog::destruct();
 }
 
-Container& SyncDialog::card(std::size_t index) const { return getChild<Container>(index == 0 ? "device1" : "device2"); }
+Container& SyncDialog::deviceCard(std::size_t index) const { return getChild<Container>(index == 0 ? "device1" : "device2"); }
 
-void SyncDialog::fill() {
+void SyncDialog::fillLayout() {
     setTextOf("header", LangManager::get("sync_title"));
     setTextOf("desc_text", LangManager::get("sync_desc"));
     onPress("btnSelect", LangManager::get("sync_select"), [this] { onSelect(); });
-    for (std::size_t i = 0; i < copies_.size(); ++i) card(i).on(Button::TRIGGERED, this, [this, i] { select(i); });
-    showCopies();
-    select(selected_);
+    for (std::size_t i = 0; i < deviceInfos_.size(); ++i) deviceCard(i).on(Button::TRIGGERED, this, [this, i] { select(i); });
+    showDeviceInfos();
+    select(selectedIndex_);
 }
 
-void SyncDialog::showCopies() {
-    for (std::size_t i = 0; i < copies_.size(); ++i) {
-        const Copy& copy = copies_[i];
-        Container& shown = card(i);
+void SyncDialog::showDeviceInfos() {
+    for (std::size_t i = 0; i < deviceInfos_.size(); ++i) {
+        const DeviceInfo& copy = deviceInfos_[i];
+        Container& shown = deviceCard(i);
         shown.setTextOf("title", i == 0 ? LangManager::get("sync_this_device") : LangManager::get("sync_other_device"));
         shown.setTextOf("level", LangManager::getText("sync_level", copy.level));
         shown.setTextOf("boosters", std::to_string(copy.boosters));
         shown.setTextOf("gold", std::to_string(copy.gold));
-        shown.getChild("tablet").setVisible(copy.tablet);
-        shown.getChild("phone").setVisible(!copy.tablet);
+        shown.getChild("tablet").setVisible(copy.isTablet);
+        shown.getChild("phone").setVisible(!copy.isTablet);
     }
 }
 
 void SyncDialog::select(std::size_t index) {
-    selected_ = index;
-    for (std::size_t i = 0; i < copies_.size(); ++i)
-        for (const char* const mark : {"glow", "tick"}) card(i).getChild(mark).setVisible(i == index);
+    selectedIndex_ = index;
+    for (std::size_t i = 0; i < deviceInfos_.size(); ++i)
+        for (const char* const mark : {"glow", "tick"}) deviceCard(i).getChild(mark).setVisible(i == index);
 }
 
 void SyncDialog::onSelect() {
-    if (std::exchange(settled_, true)) return;
+    if (std::exchange(hasChosen_, true)) return;
     rewriteFromServer = {};
     hide();
     const Connection::SaveTransaction together;
-    if (const auto action = selected_ == 0 ? onDevice1Callback : onDevice2Callback) action();
+    if (const auto action = selectedIndex_ == 0 ? onDevice1Callback : onDevice2Callback) action();
     SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED, true);
     Connection::SaveTransaction::write();
 }

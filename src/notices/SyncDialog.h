@@ -22,12 +22,12 @@ public:
     static void dropConflict();           // closes the window without a choice; called when the player logs in or out
 
     void initDeviceInfo1(int level, int boosters, int gold, const std::string& tablet) {
-        copies_[0] = {level, boosters, gold, tablet == "1"};
+        deviceInfos_[0] = {level, boosters, gold, tablet == "1"};
     }
     void initDeviceInfo2(int level, int boosters, int gold, const std::string& tablet) {
-        copies_[1] = {level, boosters, gold, tablet == "1"};
+        deviceInfos_[1] = {level, boosters, gold, tablet == "1"};
     }
-    void selectMaxDevice(int level1, int level2) { selected_ = level1 > level2 ? 0 : 1; }
+    void selectMaxDevice(int level1, int level2) { selectedIndex_ = level1 > level2 ? 0 : 1; }
 
     void show() override;
     void hide() override;
@@ -35,25 +35,25 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "SyncDialog"; }
-    void fill() override;
+    void fillLayout() override;
     void onCloseTriggeredHandler() override {}
 
 private:
-    struct Copy {
+    struct DeviceInfo {
         int level = 0, boosters = 0, gold = 0;
-        bool tablet = false;
+        bool isTablet = false;
     };
-    Container& card(std::size_t index) const;
-    void compare();
-    void showCopies();
+    Container& deviceCard(std::size_t index) const;
+    void compareSaves();
+    void showDeviceInfos();
     void select(std::size_t index);
     void onSelect();
 
-    std::array<Copy, 2> copies_;
-    rt::Value here_; // the current save on this device
-    KnownSave compared_;
-    std::size_t selected_ = 1;
-    bool settled_ = false;
+    std::array<DeviceInfo, 2> deviceInfos_;
+    rt::Value localSave_;
+    KnownSave comparedSave_;
+    std::size_t selectedIndex_ = 1;
+    bool hasChosen_ = false;
 };
 
 } // namespace hollyfen

@@ -18,7 +18,7 @@ void UrgentUpdateDialog::showDialog() {
     if (currentState() == CREATED) show();
 }
 
-void UrgentUpdateDialog::fill() {
+void UrgentUpdateDialog::fillLayout() {
     setTextOf("header", LangManager::get("urgent_update_title"));
     setTextOf("desc_text", LangManager::get("urgent_update_desc"));
     if (Connection::STORE_LINK.empty())
@@ -31,10 +31,10 @@ void UrgentUpdateDialog::fill() {
 // Moves this window to the front, with a dark cover behind it. The usual cover, `Dialog::shade`, must stay too, because removing
 // it would resume the level's countdown.
 void UrgentUpdateDialog::onShow() {
-    const auto holder = Root3d::instance->front().add(rt::make<rt::Sprite>());
+    const auto holder = Root3d::instance->frontLayer().add(rt::make<rt::Sprite>());
     cover_ = holder->add(rt::make<rt::Quad>(1, 1, 0x000000)).get();
     cover_->setAlpha(SHADE_ALPHA / 2);
-    holder->add(shared<>());
+    holder->add(sharedPointer<>());
     fitCover();
     BasePopUp::onShow();
 }

@@ -15,7 +15,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "UrgentUpdateDialog"; }
-    void fill() override;
+    void fillLayout() override;
     bool closesWithScreen() const override { return false; }
     void onShow() override;
     void onResize() override;

@@ -18,34 +18,34 @@
 namespace hollyfen {
 namespace {
 
-constexpr int lastLevelOfStars = 210;
+constexpr int lastLevelWithCountedStars = 210;
 
 QuestManager& quests() { return QuestManager::instance(); }
 
-bool isAskedFor(std::string_view key) {
+bool isNeededByActiveQuest(std::string_view key) {
     return std::ranges::any_of(quests().active_quests(), [key](const auto& quest) {
         return QuestItem::getConditionByType(key, quest->complete_conditions);
     });
 }
 
-int starredMushroomLevels() {
+int starredMushroomLevelCount() {
     int count = 0;
     for (int level = 1; level <= Main::player.level(); ++level) {
         const std::vector<int>& mushrooms = Userlevels::mushrooms_level;
-        count += Userlevels::starsOn(level) > 0 && std::size_t(level) < mushrooms.size() && mushrooms[std::size_t(level)];
+        count += Userlevels::starsOfLevel(level) > 0 && std::size_t(level) < mushrooms.size() && mushrooms[std::size_t(level)];
     }
     return count;
 }
 
 // Returns the current progress of a condition that depends on the player's stars on certain levels. For all other conditions,
 // returns std::nullopt.
-std::optional<int> starValueOf(const QuestConditionItem& condition) {
-    if (condition.type == QuestEvent::MUSHROOMS_MAX_STARS) return starredMushroomLevels();
+std::optional<int> starProgressOf(const QuestConditionItem& condition) {
+    if (condition.type == QuestEvent::MUSHROOMS_MAX_STARS) return starredMushroomLevelCount();
     const bool everyStar = condition.type == QuestEvent::COLLECT_STARS;
     if (!everyStar && condition.type != QuestEvent::MAX_STARS_CONTRACT) return {};
     int value = 0;
     for (const std::string& level : condition.levels_required) {
-        const int stars = Userlevels::starsOn(rt::Value(level).integer());
+        const int stars = Userlevels::starsOfLevel(rt::Value(level).integer());
         value += everyStar ? stars : std::min(stars, 1);
     }
     return value;
@@ -54,9 +54,9 @@ std::optional<int> starValueOf(const QuestConditionItem& condition) {
 } // namespace
 
 void CompleteCheckers::checkAll() {
-    if (std::ranges::count(quests().active_quests(), QuestEvent::IN_GROUP, &QuestItem::firstKey) > 0) checkInGrop();
+    if (std::ranges::count(quests().active_quests(), QuestEvent::IN_GROUP, &QuestItem::firstConditionType) > 0) checkInGrop();
     checkPlayerLvl();
-    if (isAskedFor(QuestEvent::STARS)) checkPlayerStars();
+    if (isNeededByActiveQuest(QuestEvent::STARS)) checkPlayerStars();
     checkPlayerSeeds();
     checkStarsContract();
     checkPlayersBehind();
@@ -70,9 +70,9 @@ void CompleteCheckers::checkPlayerLvl() {
 
 void CompleteCheckers::checkPlayerStars() {
     int total = 0;
-    for (int level = 1; level <= std::min(Main::player.level(), lastLevelOfStars); ++level) {
+    for (int level = 1; level <= std::min(Main::player.level(), lastLevelWithCountedStars); ++level) {
         if (!Userlevels::getLevelById(level).exists()) Log::e("CompleteChecker.checkPlayerStars level:", level);
-        total += Userlevels::starsOn(level);
+        total += Userlevels::starsOfLevel(level);
     }
     quests().trackProgress(QuestEvent::STARS, total);
 }
@@ -83,7 +83,7 @@ void CompleteCheckers::checkStarsContract() {
     for (const auto& quest : quests().active_quests()) {
         if (quest->state() != QuestItem::STATE_ACTIVE) continue;
         for (const auto& condition : QuestItem::Conditions(quest->complete_conditions))
-            if (const auto value = starValueOf(*condition); value && *value > condition->have())
+            if (const auto value = starProgressOf(*condition); value && *value > condition->have())
                 quests().trackProgressOf(*quest, *condition, *value);
     }
 }

@@ -9,9 +9,9 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::string_view mark = ".1";
+constexpr std::string_view countedLevelMark = ".1";
 
-std::vector<std::string> entriesOf(const std::string& list) {
+std::vector<std::string> splitAtCommas(const std::string& list) {
     std::vector<std::string> entries;
     std::istringstream stream(list);
     for (std::string entry; std::getline(stream, entry, ',');) entries.push_back(entry);
@@ -27,7 +27,7 @@ std::shared_ptr<QuestConditionItem> QuestConditionItem::factory(const rt::Value&
     return condition;
 }
 
-int QuestConditionItem::tracked(int trackType, int have, int value) {
+int QuestConditionItem::newProgress(int trackType, int have, int value) {
     if (trackType != ACCUMULATIVE) return value;
     using Limits = std::numeric_limits<int>;
     return int(std::clamp<std::int64_t>(std::int64_t(have) + value, Limits::min(), Limits::max()));
@@ -40,27 +40,27 @@ void QuestConditionItem::setData(const rt::Value& record) {
     track_type = record["track_type"].integer(track_type);
     type = record["type"].text(type);
     description = record["description"].text(description);
-    if (record.has("levels_required")) levels_required = entriesOf(record["levels_required"].text());
-    setHave(record["have"].integer(have_)); // must be last, because the listeners of CHANGE read the other members
+    if (record.has("levels_required")) levels_required = splitAtCommas(record["levels_required"].text());
+    setProgress(record["have"].integer(progress_)); // must be last, because the listeners of CHANGE read the other members
 }
 
-void QuestConditionItem::setHave(int have) {
-    if (std::exchange(have_, have) != have) dispatch(CHANGE);
+void QuestConditionItem::setProgress(int have) {
+    if (std::exchange(progress_, have) != have) dispatch(CHANGE);
 }
 
-bool QuestConditionItem::ready() const { return type == QuestEvent::LEVEL_IS ? have_ == need : have_ >= need; }
+bool QuestConditionItem::ready() const { return type == QuestEvent::LEVEL_IS ? progress_ == need : progress_ >= need; }
 
-bool QuestConditionItem::markLevel(int level) {
+bool QuestConditionItem::markLevelAsCounted(int level) {
     const auto open = std::ranges::find_if(levels_required, [level](const std::string& entry) {
-        return !entry.ends_with(mark) && rt::Value(entry).integer(-1) == level;
+        return !entry.ends_with(countedLevelMark) && rt::Value(entry).integer(-1) == level;
     });
     if (open == levels_required.end()) return false;
-    *open += mark;
+    *open += countedLevelMark;
     return true;
 }
 
 void QuestConditionItem::destroy() {
-    need = have_ = track_type = -1;
+    need = progress_ = track_type = -1;
     levels_required.clear();
     type.clear();
     description.clear();

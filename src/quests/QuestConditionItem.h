@@ -8,18 +8,18 @@
 
 namespace hollyfen {
 
-// A condition for starting or completing a quest. It is met when the player's progress `have` reaches `need`.
+// A condition for starting or completing a quest. It is met when the player's `have` reaches `need`.
 class QuestConditionItem : public rt::Dispatcher {
 public:
     static constexpr const char* CHANGE = "change"; // event: `have` has changed
-    // Values of `track_type`. ACCUMULATIVE: each reported value is added to `have`. INSTANTANEOUS: each reported value replaces
-    // `have`.
+    // Values of `track_type`. ACCUMULATIVE: each reported value is added to `have`. INSTANTANEOUS: each reported value
+    // replaces `have`.
     static constexpr int ACCUMULATIVE = 0, INSTANTANEOUS = 1;
 
     // Creates a condition from its stored data. Returns null if this data is not a record.
     static std::shared_ptr<QuestConditionItem> factory(const rt::Value& record);
     // Returns the progress after `value` was reported. `have` is the progress before the report.
-    static int tracked(int trackType, int have, int value);
+    static int newProgress(int trackType, int have, int value);
 
     int id = -1, item_id = -1, need = -1, track_type = -1;
     std::string type;        // the event or value that the condition counts; one of the constants in QuestEvent
@@ -31,17 +31,17 @@ public:
     // Reads the condition from its stored data. If a value is missing in the record, the member keeps its old value, except for
     // `id`, which becomes 0.
     void setData(const rt::Value& record);
-    int have() const { return have_; }
-    void setHave(int have);
-    void track(int value) { setHave(tracked(track_type, have_, value)); }
+    int have() const { return progress_; }
+    void setProgress(int have);
+    void updateProgress(int value) { setProgress(newProgress(track_type, progress_, value)); }
     bool ready() const;
-    bool counts(std::string_view key, int itemId) const { return type == key && item_id == itemId; }
+    bool countsEvent(std::string_view key, int itemId) const { return type == key && item_id == itemId; }
     // Marks a level in `levels_required` as counted. Returns false if the level is not in the list or was already counted.
-    bool markLevel(int level);
+    bool markLevelAsCounted(int level);
     void destroy();
 
 private:
-    int have_ = -1;
+    int progress_ = -1;
 };
 
 } // namespace hollyfen

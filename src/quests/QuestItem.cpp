@@ -10,7 +10,7 @@
 namespace hollyfen {
 namespace {
 
-bool allReady(const QuestItem::Conditions& list) { return std::ranges::all_of(list, &QuestConditionItem::ready); }
+bool areAllMet(const QuestItem::Conditions& list) { return std::ranges::all_of(list, &QuestConditionItem::ready); }
 
 } // namespace
 
@@ -40,11 +40,11 @@ void QuestItem::setData(const rt::Value& record) {
     // Set the state before the conditions. Otherwise, if all conditions are met, checkComplete() would set the state to
     // STATE_DONE, although the record may contain a later state.
     if (record.has("state")) setState(record["state"].integer(state_));
-    merge(record["start_conditions"], start_conditions);
-    merge(record["complete_conditions"], complete_conditions);
+    mergeConditions(record["start_conditions"], start_conditions);
+    mergeConditions(record["complete_conditions"], complete_conditions);
 }
 
-void QuestItem::merge(const rt::Value& records, Conditions& list) {
+void QuestItem::mergeConditions(const rt::Value& records, Conditions& list) {
     for (const rt::Value& record : rt::Value::Items(records.items())) {
         if (quest_id < 0) return; // a listener has destroyed this quest
         const auto known = std::ranges::find(list, record["id"].integer(), &QuestConditionItem::id);
@@ -66,7 +66,7 @@ void QuestItem::setState(int state) {
     if (QuestDialog::hasInstance()) QuestDialog::instance().updateQuestStatus(id, state);
 }
 
-std::string QuestItem::firstKey() const { return complete_conditions.empty() ? "" : complete_conditions.front()->type; }
+std::string QuestItem::firstConditionType() const { return complete_conditions.empty() ? "" : complete_conditions.front()->type; }
 
 void QuestItem::waitForStart() {
     for (const auto& condition : start_conditions) condition->on(QuestConditionItem::CHANGE, this, &QuestItem::checkStart);
@@ -78,11 +78,11 @@ void QuestItem::waitForComplete() {
 }
 
 void QuestItem::checkStart() {
-    if (allReady(start_conditions)) setState(STATE_NEW);
+    if (areAllMet(start_conditions)) setState(STATE_NEW);
 }
 
 void QuestItem::checkComplete() {
-    if (state_ != STATE_ACTIVE || quest_id < 0 || !allReady(complete_conditions)) return;
+    if (state_ != STATE_ACTIVE || quest_id < 0 || !areAllMet(complete_conditions)) return;
     release();
     Log::i("[Quest]", quest_id, "is done");
     setState(STATE_DONE);

@@ -43,17 +43,17 @@ public:
     // Does nothing if `state` is lower than the current state. The listeners of QUEST_STATE_CHANGE can change the state again or
     // destroy this quest.
     void setState(int state);
-    std::string firstKey() const; // returns the type of the first condition for completing the quest; empty: none
+    std::string firstConditionType() const; // returns the type of the first condition for completing the quest; empty: none
 
     void waitForStart();
     void waitForComplete();
     void checkComplete();
     void release(); // removes this quest's listeners from its conditions
-    void destroy(); // sets `quest_id` to -1, dispatches QUEST_DESTROY, calls release(), and deletes the conditions
+    void destroy(); // sets `quest_id` to -1, dispatches QUEST_DESTROY and deletes the conditions
 
 private:
     void checkStart();
-    void merge(const rt::Value& records, Conditions& list);
+    void mergeConditions(const rt::Value& records, Conditions& list);
 
     int state_ = -1;
 };

@@ -20,7 +20,7 @@ using Storage = QuestMobileLocalStorage;
 
 // Maximum number of rounds in runCheckers(). Two rounds are usually enough, but a wrongly configured condition could cause an
 // endless loop.
-constexpr int mostCheckerRounds = 4;
+constexpr int maxCheckRounds = 4;
 
 void changeGold(int amount) {
     if (PellSocApi::isNO())
@@ -48,7 +48,7 @@ void QuestManager::checkQuestsForLocalPush() {
     isQuestDone |= quests.hasQuestState(QuestItem::STATE_DONE) || quests.hasQuestState(QuestItem::STATE_REWARD);
 }
 
-bool QuestManager::isEnabled(const char* call) {
+bool QuestManager::areQuestsEnabled(const char* call) {
     if (!Connection::IS_QUESTS_ENABLE) Log::add(std::string(call) + "() Quests disable!");
     return Connection::IS_QUESTS_ENABLE;
 }
@@ -88,30 +88,30 @@ void QuestManager::destructLocalStorage() {
     if (!localStorage_) return;
     localStorage_->off(Storage::CHANGE, this);
     rt::releaseLater(std::exchange(localStorage_, nullptr));
-    dropQuests();
+    destroyQuests();
 }
 
 void QuestManager::init() {
     Log::i("[Quest] init", PellSocApi::network());
-    reload();
+    reloadQuests();
     initInActiveQuests();
-    countWon();
+    applyWonProgress();
 }
 
 void QuestManager::onStorageChange(const rt::Event& event) {
-    if (!event.data[std::string_view(Storage::ANOTHER_SAVE)].boolean()) return reload();
+    if (!event.data[std::string_view(Storage::ANOTHER_SAVE)].boolean()) return reloadQuests();
     // The data now comes from another save. Do not reuse the old quest objects, because the state of a QuestItem cannot go back.
-    dropQuests();
+    destroyQuests();
     init();
 }
 
-void QuestManager::dropQuests() {
+void QuestManager::destroyQuests() {
     justDeletedQuestId_ = -1;
     inActiveQuests_.clear();
     for (const auto& quest : std::exchange(activeQuests_, {})) quest->destroy();
 }
 
-void QuestManager::reload() {
+void QuestManager::reloadQuests() {
     Quests kept;
     rt::Value::Items records;
     for (const rt::Value stored = localStorage_->activeQuests(); const rt::Value& record : stored.items()) {
@@ -119,7 +119,7 @@ void QuestManager::reload() {
         if (isPassed(id) || id == justDeletedQuestId_) continue;
         auto quest = activeQuest(id);
         if (!quest) {
-            quest = watch(record);
+            quest = createWatchedQuest(record);
             quest->waitForComplete();
         }
         kept.push_back(quest);
@@ -141,18 +141,18 @@ void QuestManager::reload() {
 void QuestManager::runCheckers() {
     checkAgain_ = true;
     if (std::exchange(checking_, true)) return;
-    for (int round = 0; round < mostCheckerRounds && std::exchange(checkAgain_, false); ++round)
-        rt::guarded("checking the quests", &CompleteCheckers::checkAll);
+    for (int round = 0; round < maxCheckRounds && std::exchange(checkAgain_, false); ++round)
+        rt::runGuarded("checking the quests", &CompleteCheckers::checkAll);
     checking_ = false;
 }
 
 void QuestManager::initInActiveQuests() {
-    if (!isEnabled("initInActiveQuests") || !localStorage_) return;
+    if (!areQuestsEnabled("initInActiveQuests") || !localStorage_) return;
     inActiveQuests_.clear();
     for (const auto& [key, record] : localStorage_->questConfig().members()) {
         const int id = record["quest_id"].integer(-1);
         if (id < 0 || id > LAST_QUEST_ID || isPassed(id) || activeQuest(id) || id == justDeletedQuestId_) continue;
-        const auto quest = inActiveQuests_.emplace_back(watch(record));
+        const auto quest = inActiveQuests_.emplace_back(createWatchedQuest(record));
         quest->setState(QuestItem::STATE_INACTIVE);
         quest->waitForStart();
     }
@@ -162,7 +162,7 @@ void QuestManager::initInActiveQuests() {
 
 // -- state changes of a quest
 
-std::shared_ptr<QuestItem> QuestManager::watch(const rt::Value& record) {
+std::shared_ptr<QuestItem> QuestManager::createWatchedQuest(const rt::Value& record) {
     const auto quest = QuestItem::factory(record);
     quest->on(QuestEvent::QUEST_STATE_CHANGE, this, [this, &quest = *quest] { onStateChange(quest); });
     return quest;
@@ -173,7 +173,7 @@ void QuestManager::onStateChange(QuestItem& quest) {
     if (quest.quest_id < 0) return;
     if (state == QuestItem::STATE_NEW) return start(quest.shared_from_this());
     if (state == QuestItem::STATE_COMPLETE) return complete(quest.shared_from_this());
-    if (std::ranges::count(QuestItem::updateStateList, state) > 0) sendState(Storage::UPDATE, quest);
+    if (std::ranges::count(QuestItem::updateStateList, state) > 0) sendQuestState(Storage::UPDATE, quest);
     if (state == QuestItem::STATE_ACTIVE) runCheckers();
 }
 
@@ -182,19 +182,19 @@ void QuestManager::start(const std::shared_ptr<QuestItem>& quest) {
     if (std::erase(inActiveQuests_, quest) == 0 || isPassed(quest->quest_id) || activeQuest(quest->quest_id)) return;
     activeQuests_.push_back(quest);
     quest->waitForComplete();
-    sendState(Storage::START, *quest);
+    sendQuestState(Storage::START, *quest);
 }
 
 void QuestManager::complete(const std::shared_ptr<QuestItem>& quest) {
     const int id = justDeletedQuestId_ = quest->quest_id;
     std::erase(activeQuests_, quest);
-    sendState(Storage::COMPLETE, *quest);
+    sendQuestState(Storage::COMPLETE, *quest);
     quest->off(QuestEvent::QUEST_STATE_CHANGE, this);
     quest->destroy();
     trackStart(QuestEvent::QUEST_COMPLETE, 1, id);
 }
 
-void QuestManager::sendState(const char* action, const QuestItem& quest) {
+void QuestManager::sendQuestState(const char* action, const QuestItem& quest) {
     send(rt::Value::record({{"a", action}, {"id", quest.quest_id}, {"st", quest.state()}}));
 }
 

@@ -65,29 +65,29 @@ public:
     // The second queue is for progress that counts only if the player wins the level.
     void queueTrackProgressWinLevel(std::string_view key, int value);
     void sendQueueAfterWin(bool apply = false); // empties the second queue; reports its progress only if `apply` is true
-    rt::Value queued() const;                   // returns the contents of both queues as a list of [key, sum, item id]
-    void dropQueues();
-    // Name of the member of the save that stores the quest progress from a won level. The progress has the format of queued(). It
-    // stays in the save until countWon() reports it to the quests.
-    static constexpr const char* WON = "quest_counts";
-    void countWon(); // reports the progress that is stored under WON, and removes it from the save
+    rt::Value queuedProgress() const;           // returns the contents of both queues as a list of [key, sum, item id]
+    void clearQueues();
+    // Name of the member of the save that stores the quest progress from a won level. The progress has the format of
+    // queuedProgress(). It stays in the save until applyWonProgress() reports it to the quests.
+    static constexpr const char* WON_PROGRESS_KEY = "quest_counts";
+    void applyWonProgress(); // reports the progress that is stored under WON_PROGRESS_KEY, and removes it from the save
 
 private:
     using Queue = std::map<std::pair<std::string, int>, int>; // maps event key and item id to the sum of the reported values
 
     QuestManager() = default;
-    static bool isEnabled(const char* call);
+    static bool areQuestsEnabled(const char* call);
     void init();
     void initInActiveQuests();
     void onStorageChange(const rt::Event& event);
-    void reload();
+    void reloadQuests();
     void runCheckers();
-    void dropQuests();
-    std::shared_ptr<QuestItem> watch(const rt::Value& record);
+    void destroyQuests();
+    std::shared_ptr<QuestItem> createWatchedQuest(const rt::Value& record);
     void onStateChange(QuestItem& quest);
     void start(const std::shared_ptr<QuestItem>& quest);
     void complete(const std::shared_ptr<QuestItem>& quest);
-    void sendState(const char* action, const QuestItem& quest);
+    void sendQuestState(const char* action, const QuestItem& quest);
     void send(const rt::Value& message);
     void applyQueue(const Queue& queue);
 

@@ -27,48 +27,48 @@ rt::Value progressMessage(const QuestItem& quest, const QuestConditionItem& cond
 } // namespace
 
 void QuestManager::trackStart(std::string_view key, int value, int itemId) {
-    if (!isEnabled("trackStart")) return;
+    if (!areQuestsEnabled("trackStart")) return;
     for (const auto& quest : Quests(inActiveQuests_))
         for (const auto& condition : QuestItem::Conditions(quest->start_conditions))
-            if (condition->counts(key, itemId)) condition->track(value);
+            if (condition->countsEvent(key, itemId)) condition->updateProgress(value);
 }
 
 void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
-    if (!isEnabled("trackProgress")) return;
+    if (!areQuestsEnabled("trackProgress")) return;
     const Connection::SaveTransaction together;
     bool changed = false;
     for (const auto& quest : active_quests()) {
         if (quest->state() != QuestItem::STATE_ACTIVE) continue;
         for (const auto& condition : QuestItem::Conditions(quest->complete_conditions)) {
-            if (!condition->counts(key, itemId)) continue;
+            if (!condition->countsEvent(key, itemId)) continue;
             changed |= condition->track_type == QuestConditionItem::ACCUMULATIVE || condition->have() != value;
-            condition->track(value);
+            condition->updateProgress(value);
         }
     }
-    // Store the progress in the save. If track() has finished a quest, all quests were reloaded from the save, which did not
-    // contain the new progress yet. This message makes QuestManager reload them again.
+    // Store the progress in the save. If updateProgress() has finished a quest, all quests were reloaded from the save, which did
+    // not contain the new progress yet. This message makes QuestManager reload them again.
     if (changed) send(progressMessage(key, value, itemId));
 }
 
 void QuestManager::trackProgressOf(const QuestItem& quest, QuestConditionItem& condition, int value) {
-    if (!isEnabled("trackProgress") || quest.state() != QuestItem::STATE_ACTIVE) return;
+    if (!areQuestsEnabled("trackProgress") || quest.state() != QuestItem::STATE_ACTIVE) return;
     const Connection::SaveTransaction together;
     const rt::Value message = progressMessage(quest, condition, value);
-    condition.track(value);
+    condition.updateProgress(value);
     send(message);
 }
 
 void QuestManager::trackProgressOnLevel(std::string_view key, int level) {
-    if (!isEnabled("trackProgressOnLevel")) return;
+    if (!areQuestsEnabled("trackProgressOnLevel")) return;
     const Connection::SaveTransaction together;
     for (const auto& quest : active_quests()) {
         for (const auto& condition : QuestItem::Conditions(quest->complete_conditions)) {
             // If `levels_required` contains a level twice, one win on this level counts twice.
             for (std::size_t left = condition->type == key ? condition->levels_required.size() : 0; left > 0; --left) {
-                if (quest->state() != QuestItem::STATE_ACTIVE || !condition->markLevel(level)) break;
+                if (quest->state() != QuestItem::STATE_ACTIVE || !condition->markLevelAsCounted(level)) break;
                 rt::Value message = progressMessage(*quest, *condition, 1);
                 message.set("l", fmt::format("{}", fmt::join(condition->levels_required, ",")));
-                condition->setHave(QuestConditionItem::tracked(QuestConditionItem::ACCUMULATIVE, condition->have(), 1));
+                condition->setProgress(QuestConditionItem::newProgress(QuestConditionItem::ACCUMULATIVE, condition->have(), 1));
                 send(message);
             }
         }
@@ -76,19 +76,19 @@ void QuestManager::trackProgressOnLevel(std::string_view key, int level) {
 }
 
 void QuestManager::QueueTrackProgress(std::string_view key, int value, int itemId) {
-    if (isEnabled("QueueTrackProgress")) dataToSend_[{std::string(key), std::max(itemId, -1)}] += value;
+    if (areQuestsEnabled("QueueTrackProgress")) dataToSend_[{std::string(key), std::max(itemId, -1)}] += value;
 }
 
 void QuestManager::SendQueue() {
-    if (isEnabled("SendQueue")) applyQueue(std::exchange(dataToSend_, {}));
+    if (areQuestsEnabled("SendQueue")) applyQueue(std::exchange(dataToSend_, {}));
 }
 
 void QuestManager::queueTrackProgressWinLevel(std::string_view key, int value) {
-    if (isEnabled("queueTrackProgressWinLevel")) dataToSendWinLevel_[{std::string(key), -1}] += value;
+    if (areQuestsEnabled("queueTrackProgressWinLevel")) dataToSendWinLevel_[{std::string(key), -1}] += value;
 }
 
 void QuestManager::sendQueueAfterWin(bool apply) {
-    if (!isEnabled("sendQueueAfterWin")) return;
+    if (!areQuestsEnabled("sendQueueAfterWin")) return;
     const Queue queue = std::exchange(dataToSendWinLevel_, {});
     if (apply) applyQueue(queue);
 }
@@ -100,24 +100,24 @@ void QuestManager::applyQueue(const Queue& queue) {
                                                 : trackProgress(what.first, sum, what.second);
 }
 
-rt::Value QuestManager::queued() const {
+rt::Value QuestManager::queuedProgress() const {
     rt::Value counts = rt::Value::list();
     for (const Queue& queue : {dataToSend_, dataToSendWinLevel_})
         for (const auto& [what, sum] : queue) counts.push(rt::Value::list({what.first, sum, what.second}));
     return counts;
 }
 
-void QuestManager::dropQueues() {
+void QuestManager::clearQueues() {
     dataToSend_.clear();
     dataToSendWinLevel_.clear();
 }
 
-void QuestManager::countWon() {
+void QuestManager::applyWonProgress() {
     if (!localStorage_) return;
     const Connection::SaveTransaction together;
     rt::Value save = Connection::load();
-    const rt::Value counts = save[std::string_view(WON)];
-    if (!save.remove(WON)) return;
+    const rt::Value counts = save[std::string_view(WON_PROGRESS_KEY)];
+    if (!save.remove(WON_PROGRESS_KEY)) return;
     Connection::save(save);
     Queue queue;
     for (const rt::Value& count : counts.items()) queue[{count[0].text(), count[2].integer(-1)}] += count[1].integer();

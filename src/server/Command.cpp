@@ -16,122 +16,123 @@
 namespace hollyfen {
 namespace {
 
-constexpr int mostQuestions = 3;
-int silentAnswers = 0; // number of answers in a row without the player's data
+constexpr int maxAnswersWithoutPlayer = 3;
+int answersWithoutPlayer = 0; // number of answers in a row without the player's data
 
 } // namespace
 
-Connection::Command::Command(std::string command, const rt::Value& parameters, Outcome outcome)
-    : name(std::move(command)), parameters_(parameters.copy()), outcome_(std::move(outcome)), network_(PellSocApi::network()) {}
+Connection::Command::Command(std::string command, const rt::Value& parameters, CommandOptions outcome)
+    : name(std::move(command)), parameters_(parameters.copy()), options_(std::move(outcome)), network_(PellSocApi::network()) {}
 
 void Connection::Command::checkAccount() const {
     if (network_ != PellSocApi::network()) throw std::runtime_error("the player has switched to another account");
 }
 
-rt::HttpRequest Connection::Command::write() {
+rt::HttpRequest Connection::Command::buildRequest() {
     checkAccount();
     const rt::Value save = load();
     // Do not send this save if another player has logged in since the save was opened.
-    const std::string owner = ownerOf(), player = getUserID();
+    const std::string owner = saveOwnerId(), player = getUserID();
     if (!isGuest() && !owner.empty() && !player.empty() && player != "0" && player != owner)
         throw std::runtime_error("the save belongs to another player");
-    if (TemporarySave::is(save) && name != COMMAND_AUTH)
+    if (TemporarySave::isTemporary(save) && name != COMMAND_AUTH)
         throw std::runtime_error("the server has not sent the data of this account yet");
     step_ = nextStep(save["lostNetOnSoc"].boolean());
-    keptBefore_ = KnownSave::readFrom(save);
-    known_ = knownToServer(save);
-    if (isGuest() && !known_) throw std::runtime_error("it is unknown what the server's copy of this guest's save contains");
+    knownSaveBefore_ = KnownSave::readFrom(save);
+    knownSave_ = knownToServer(save);
+    if (isGuest() && !knownSave_) throw std::runtime_error("it is unknown what the server's copy of this guest's save contains");
     // The command may change the guest's data on the server. So from now on, it is uncertain which data the server has.
-    if (isGuest()) guestAtServer() = {};
-    // Until the server answers, it is unknown whether the server still has its old data (`keptBefore_`) or already the uploaded
-    // data (`known_`). So store both in the save.
-    if (step_ == Step::SendSave || isGuest()) keptBefore_.combinedWith(known_).writeTo(save);
+    if (isGuest()) guestSaveOnServer() = {};
+    // Until the server answers, it is unknown whether the server still has its old data (`knownSaveBefore_`) or already the
+    // uploaded data (`knownSave_`). So store both in the save.
+    if (step_ == Step::SendSave || isGuest()) knownSaveBefore_.combinedWith(knownSave_).writeTo(save);
     SaveTransaction::write();
-    localAnswersBefore_ = localAnswers;
+    localChangeCountBefore_ = localChangeCount;
 
     const std::string command = step_ == Step::Execute ? name : COMMAND_UP;
     const rt::Value record = commandRecord(command, step_ == Step::Execute ? parameters_ : rt::Value(),
-                                           step_ == Step::SendSave ? known_ : KnownSave());
+                                           step_ == Step::SendSave ? knownSave_ : KnownSave());
     Log::i("[Connection] sendCommand ::", command, command == name ? "" : "before " + name, network_, record["user_id"].text());
     // Replace non-ASCII characters by escape sequences, because `Base64::Encode` keeps only one byte of each character.
-    const std::string json = rt::json::write(record, {.ascii = true});
-    return ServerLoader::createRequest(endpoint(),
+    const std::string json = rt::json::write(record, {.asciiOnly = true});
+    return ServerLoader::createRequest(commandServerUrl(),
                                        {{"data", VersionGame::SECURE ? Base64::Encode(json) : json}, {"command", command}});
 }
 
 Connection::Command::Step Connection::Command::nextStep(bool isUnheard) const {
     if (isGuest() || name == COMMAND_AUTH) return Step::Execute;
-    if (step_ == Step::None && (isUnheard || isGuestOffered())) return Step::Ask;
+    if (step_ == Step::None && (isUnheard || isGuestProgressOffered())) return Step::Ask;
     // Quests must reach the server before the save, see `uploadQuestsIfNeeded`.
     const bool goesFirst = name == COMMAND_QUEST_SAVE;
     return step_ == Step::Ask && isUnheard && !goesFirst ? Step::SendSave : Step::Execute;
 }
 
 KnownSave Connection::Command::knownToServer(const rt::Value& save) const {
-    // For a guest, `keptBefore_` is set only if the answer to an earlier command was lost. The game must then ask the server for
-    // the guest's data with the command "up", before it can send other commands.
-    if (isGuest()) return keptBefore_ && name == COMMAND_UP ? keptBefore_ : guestAtServer();
+    // For a guest, `knownSaveBefore_` is set only if the answer to an earlier command was lost. The game must then ask the server
+    // for the guest's data with the command "up", before it can send other commands.
+    if (isGuest()) return knownSaveBefore_ && name == COMMAND_UP ? knownSaveBefore_ : guestSaveOnServer();
     const bool hearsAll = step_ == Step::SendSave || !save["lostNetOnSoc"].boolean();
-    return hearsAll ? KnownSave(save, unreportedUses[network_]) : keptBefore_;
+    return hearsAll ? KnownSave(save, unreportedBoosterUses[network_]) : knownSaveBefore_;
 }
 
-bool Connection::Command::read(const std::string& body, int status) {
+bool Connection::Command::handleAnswer(const std::string& body, int status) {
     checkAccount();
     const std::string text = VersionGame::SECURE ? Base64::Decode(body) : body;
-    if (text == "error" && (step_ == Step::Execute || name == COMMAND_UP)) return refuse(), true;
-    const rt::Value news = ServerLoader::heard(rt::json::parse(text).value_or(rt::Value()), status);
+    if (text == "error" && (step_ == Step::Execute || name == COMMAND_UP)) return onRefused(), true;
+    const rt::Value news = ServerLoader::checkedAnswer(rt::json::parse(text).value_or(rt::Value()), status);
     if (!news.isRecord()) throw std::runtime_error("not a valid response from the game server");
     Log::i("[Connection] answer ::", name, Log::optimize(news));
-    if (outcome_.onlyFriends) {
-        outcome_.answered(
+    if (options_.onlyFriendsData) {
+        options_.onAnswer(
             SaveRecord::selectMembers(news, {"instance", "friends_level", "vip_friends", "collected_friends", "friends_jammed"}));
         return true;
     }
 
     const SaveTransaction together;
-    const bool tellsPlayer = take(news), isUnheard = load()["lostNetOnSoc"].boolean(), isRefused = news["error"].exists();
+    const bool tellsPlayer = addLocalChangesTo(news), isUnheard = load()["lostNetOnSoc"].boolean(),
+               isRefused = news["error"].exists();
     // The steps `Ask` and `SendSave` already send the command "up". So if `name` is "up", the step `Execute` is not needed after
     // these steps.
     const bool isUpDone = name == COMMAND_UP && (step_ == Step::SendSave || !isUnheard);
-    if (step_ == Step::Execute || isUpDone || isBlocking(news)) {
-        if (isRefused) restoreKnownState();
-        end([this, &news] { outcome_.answered ? outcome_.answered(news) : void(parseResponse(news)); });
+    if (step_ == Step::Execute || isUpDone || hasBlockingError(news)) {
+        if (isRefused) restoreKnownSave();
+        endWithCallback([this, &news] { options_.onAnswer ? options_.onAnswer(news) : void(parseResponse(news)); });
         return true;
     }
     parseResponse(news);
-    if (step_ == Step::Ask && !tellsPlayer && isUnheard && (isRefused || !countSilentAnswer()))
+    if (step_ == Step::Ask && !tellsPlayer && isUnheard && (isRefused || !countAnswerWithoutPlayer()))
         throw std::runtime_error("the response does not contain the data of this account");
     return false;
 }
 
 // `news` is the server's answer. Adds to this answer the changes that were made on this device and that the server does not know
 // yet. Returns true if the server has sent the player's data.
-bool Connection::Command::take(rt::Value news) {
+bool Connection::Command::addLocalChangesTo(rt::Value news) {
     rt::Value save = load();
-    const bool isInterim = TemporarySave::is(save);
-    if (isInterim) known_ = TemporarySave::end(save, news);
-    // Do not pass a temporary save to `check`. For a new account, an empty list of levels in the server's answer is correct. But
-    // `check` would remove this list if the player has already won levels with the temporary save.
-    const bool isSound = SaveRecord::check(news, isInterim ? rt::Value() : save);
+    const bool isInterim = TemporarySave::isTemporary(save);
+    if (isInterim) knownSave_ = TemporarySave::makePermanent(save, news);
+    // Do not pass a temporary save to `removeInvalidMembers`. For a new account, an empty list of levels in the server's answer
+    // is correct. But `removeInvalidMembers` would remove this list if the player has already won levels with the temporary save.
+    const bool isSound = SaveRecord::removeInvalidMembers(news, isInterim ? rt::Value() : save);
     const bool tellsPlayer = news["user"].has("coins") && news["user"].has("level") && !news["error"].exists();
     // If the answer is more similar to the server's old data than to the uploaded save, the server has not accepted the upload.
-    const bool hasTaken = step_ == Step::SendSave && tellsPlayer && !keptBefore_.fitsBetter(news, known_);
-    if (!isInterim) known_ = knownBefore(news, hasTaken);
-    if (tellsPlayer) silentAnswers = 0;
+    const bool hasTaken = step_ == Step::SendSave && tellsPlayer && !knownSaveBefore_.isCloserTo(news, knownSave_);
+    if (!isInterim) knownSave_ = knownBeforeCommand(news, hasTaken);
+    if (tellsPlayer) answersWithoutPlayer = 0;
 
-    const KnownSave told = known_.after(news);
+    const KnownSave told = knownSave_.updatedWith(news);
     const int level = news["user"]["level"].integer(); // the account's level, without the progress made on this device
-    (step_ == Step::Execute ? known_.afterTaking(0, outcome_.booster) : known_).reconcile(news, save);
-    const bool tellsAccount = tellsPlayer && known_ && (name == COMMAND_AUTH || step_ == Step::Ask);
-    const bool isGuestBrought = tellsAccount && mergeGuest(news, level);
+    (step_ == Step::Execute ? knownSave_.afterTaking(0, options_.boosterId) : knownSave_).addLocalChangesTo(news, save);
+    const bool tellsAccount = tellsPlayer && knownSave_ && (name == COMMAND_AUTH || step_ == Step::Ask);
+    const bool isGuestBrought = tellsAccount && mergeGuestProgress(news, level);
 
     // Check whether the save contains changes that the server does not know.
-    const KnownSave next = KnownSave(save, unreportedUses[network_]).after(news);
+    const KnownSave next = KnownSave(save, unreportedBoosterUses[network_]).updatedWith(news);
     const bool holdsMore = isGuestBrought || !told.matches(next.record());
-    const bool hasHeardAll = tellsPlayer && (!holdsMore || (hasTaken && isSound && localAnswersBefore_ == localAnswers));
+    const bool hasHeardAll = tellsPlayer && (!holdsMore || (hasTaken && isSound && localChangeCountBefore_ == localChangeCount));
     if (isGuestBrought) save.set("lostNetOnSoc", true);
     if (isGuest()) {
-        if (tellsPlayer || (!keptBefore_ && !news["error"].exists())) KnownSave::removeFrom(save);
+        if (tellsPlayer || (!knownSaveBefore_ && !news["error"].exists())) KnownSave::removeFrom(save);
     } else if (hasHeardAll) {
         save.set("lostNetOnSoc", false);
         KnownSave::removeFrom(save);
@@ -143,39 +144,40 @@ bool Connection::Command::take(rt::Value news) {
 }
 
 // Returns the player's data as it was on the server immediately before the command. Empty: this data is unknown.
-KnownSave Connection::Command::knownBefore(const rt::Value& news, bool hasTaken) const {
-    // For a guest, `known_` is the data that the save server should have. If the server's answer contains less progress, the
+KnownSave Connection::Command::knownBeforeCommand(const rt::Value& news, bool hasTaken) const {
+    // For a guest, `knownSave_` is the data that the save server should have. If the server's answer contains less progress, the
     // server has applied the command to older data. The game does not know this older data, so return an empty object.
-    if (isGuest()) return known_.isAheadOf(news, outcome_.price) ? KnownSave() : known_;
-    if (step_ == Step::SendSave && !hasTaken) return news["error"].exists() ? keptBefore_ : keptBefore_.combinedWith(known_);
+    if (isGuest()) return knownSave_.isAheadOf(news, options_.price) ? KnownSave() : knownSave_;
+    if (step_ == Step::SendSave && !hasTaken)
+        return news["error"].exists() ? knownSaveBefore_ : knownSaveBefore_.combinedWith(knownSave_);
     const rt::Value save = load();
-    if (known_ || !save["lostNetOnSoc"].boolean()) return known_;
+    if (knownSave_ || !save["lostNetOnSoc"].boolean()) return knownSave_;
     // Saves from older versions of the game do not contain a copy of the account's data on the game server. So assume that the
     // server had the lowest possible amounts of gold, lives and boosters. Everything above these amounts counts as won on this
     // device, and is added to the account. So if the assumption is wrong, the player gets too much rather than too little.
-    return KnownSave(save).after(news).combinedWith(KnownSave(save)).least();
+    return KnownSave(save).updatedWith(news).combinedWith(KnownSave(save)).withLowestAmounts();
 }
 
-bool Connection::Command::countSilentAnswer() { return ++silentAnswers >= mostQuestions; }
+bool Connection::Command::countAnswerWithoutPlayer() { return ++answersWithoutPlayer >= maxAnswersWithoutPlayer; }
 
 // Must be called if the server has certainly not carried out the request. Resets the save's member `known_to_server` to the value
 // before the request.
-void Connection::Command::restoreKnownState() {
-    if (step_ == Step::SendSave || (step_ == Step::Execute && isGuest())) keptBefore_.writeTo(load(network_));
-    step_ = Step::None; // tells `end` and `fail` that the server has not carried out the request
+void Connection::Command::restoreKnownSave() {
+    if (step_ == Step::SendSave || (step_ == Step::Execute && isGuest())) knownSaveBefore_.writeTo(load(network_));
+    step_ = Step::None; // tells `endWithCallback` and `onFailed` that the server has not carried out the request
 }
 
-void Connection::Command::refuse() {
+void Connection::Command::onRefused() {
     const SaveTransaction together;
-    restoreKnownState();
+    restoreKnownSave();
     Log::e("[Connection] the server answered with an error ::", name);
-    rt::guarded("refused command", [this] { end(outcome_.refused ? outcome_.refused : outcome_.failed); });
+    rt::runGuarded("refused command", [this] { endWithCallback(options_.onRefused ? options_.onRefused : options_.onFailed); });
 }
 
-void Connection::Command::fail() {
+void Connection::Command::onFailed() {
     const SaveTransaction together;
-    if (ServerLoader::getInstance().isUnsent()) restoreKnownState();
-    end(outcome_.failed);
+    if (ServerLoader::getInstance().isRequestUnsent()) restoreKnownSave();
+    endWithCallback(options_.onFailed);
     // The server may have carried out the command, so the next command must first ask for the server's data. This is not needed
     // after a login, because a login changes nothing on the server.
     if (step_ != Step::None && !isGuest() && name != COMMAND_AUTH) checkSocNetLost(network_);
@@ -187,14 +189,14 @@ void Connection::Command::fail() {
 // The game then does not know whether the server has carried out the command, too. So this function stores two possible versions
 // of the server's data in the save: with the command's result and without it. For a guest, the function does this only if the
 // answer to an earlier command was also lost.
-void Connection::Command::end(const std::function<void()>& call) {
-    const int answersBefore = localAnswers;
+void Connection::Command::endWithCallback(const std::function<void()>& call) {
+    const int answersBefore = localChangeCount;
     const rt::Value before = SaveRecord::selectMembers(load(network_), {"user", "user_boosters", "levels"}).copy();
     if (call) call();
     const rt::Value save = load(network_);
     const KnownSave kept = KnownSave::readFrom(save);
-    if (step_ != Step::Execute || !kept || localAnswers == answersBefore) return;
-    if (isGuest() && !keptBefore_) {
+    if (step_ != Step::Execute || !kept || localChangeCount == answersBefore) return;
+    if (isGuest() && !knownSaveBefore_) {
         // There is no usable answer, but the command's callback has added the command's result to the save on this device. So the
         // next upload may simply replace the guest's save on the server, without asking for the server's data first.
         KnownSave::removeFrom(save);
@@ -203,7 +205,7 @@ void Connection::Command::end(const std::function<void()>& call) {
         // and booster, and repeat the changes that the command's callback has made in the save. If these changes already include
         // the price, do not subtract the price twice.
         const bool hasPaid = save["user"]["coins"].integer() < before["user"]["coins"].integer();
-        const KnownSave taken = known_.afterTaking(hasPaid ? 0 : outcome_.price, outcome_.booster);
+        const KnownSave taken = knownSave_.afterTaking(hasPaid ? 0 : options_.price, options_.boosterId);
         // The game does not know whether the server has carried out the command. So store both possible versions of the server's
         // data: before the command (`kept`) and after the command.
         kept.combinedWith(taken.afterChange(before, save)).writeTo(save);

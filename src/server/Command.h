@@ -10,7 +10,7 @@
 
 namespace hollyfen {
 
-// A command that was passed to `Connection::sendCommand`. Its request is written only when all earlier commands have ended,
+// A command that was passed to `Connection::sendCommand`. Its request is created only when all earlier commands have ended,
 // because their answers can change the save.
 //
 // Before it sends a command, the game may have to merge the save on this device with the account's data on the game server. So a
@@ -21,19 +21,19 @@ namespace hollyfen {
 //   lostNetOnSoc      True if the save possibly contains changes that the server does not know. Guests do not use this member.
 //   known_to_server   The player's data that the server has, as far as the game knows. See `KnownSave::readFrom`.
 struct Connection::Command {
-    explicit Command(std::string command, const rt::Value& parameters = {}, Outcome outcome = {});
-    rt::HttpRequest write();
-    // Handles the answer to a request. Returns true if the command has ended. Otherwise `write` must be called for the next
-    // request.
-    bool read(const std::string& body, int status);
-    void fail(); // must be called if there is no usable answer
+    explicit Command(std::string command, const rt::Value& parameters = {}, CommandOptions outcome = {});
+    rt::HttpRequest buildRequest();
+    // Handles the answer to a request. Returns true if the command has ended. Otherwise `buildRequest` must be called for the
+    // next request.
+    bool handleAnswer(const std::string& body, int status);
+    void onFailed(); // must be called if there is no usable answer
     // Must be called if the game has asked for the player's data, but the server's answer does not contain this data. Returns
     // true if this has happened at least three times in a row. The game must then stop asking, and upload the save.
-    static bool countSilentAnswer();
-    bool mustEnd() const { return bool(outcome_.failed); }
+    static bool countAnswerWithoutPlayer();
+    bool hasFailureHandler() const { return bool(options_.onFailed); }
     // Must be called as soon as the connection for the request is open, because the server may receive the request from then on.
-    void sent() const {
-        if (step_ == Step::Execute && outcome_.sent) outcome_.sent();
+    void onSent() const {
+        if (step_ == Step::Execute && options_.onSent) options_.onSent();
     }
 
     const std::string name;
@@ -52,24 +52,24 @@ private:
     void checkAccount() const;
     Step nextStep(bool isUnheard) const;
     KnownSave knownToServer(const rt::Value& save) const;
-    bool take(rt::Value news);
-    KnownSave knownBefore(const rt::Value& news, bool hasTaken) const;
-    void restoreKnownState();
-    void refuse();
-    void end(const std::function<void()>& call);
+    bool addLocalChangesTo(rt::Value news);
+    KnownSave knownBeforeCommand(const rt::Value& news, bool hasTaken) const;
+    void restoreKnownSave();
+    void onRefused();
+    void endWithCallback(const std::function<void()>& call);
 
     const rt::Value parameters_;
-    const Outcome outcome_;
+    const CommandOptions options_;
     const std::string network_;
     Step step_ = Step::None;
     // The player's data that the game expects the server to have before the server carries out the command. If the last request
     // uploads the save, this data is the uploaded save. Empty: the server's data is unknown.
-    KnownSave known_;
+    KnownSave knownSave_;
     // The copy of the server's data that the save contained (as `known_to_server`) just before the last request was created.
-    KnownSave keptBefore_;
-    // The value of `localAnswers` when the last request was created. If `localAnswers` has increased since then, the game has
-    // changed a save without asking the server.
-    int localAnswersBefore_ = 0;
+    KnownSave knownSaveBefore_;
+    // The value of `localChangeCount` when the last request was created. If `localChangeCount` has increased since then, the game
+    // has changed a save without asking the server.
+    int localChangeCountBefore_ = 0;
 };
 
 } // namespace hollyfen

@@ -18,31 +18,31 @@ namespace hollyfen {
 
 rt::Dispatcher& Connection::GLOBAL_DISPATCHER() { return Dispatchers::network(); }
 
-void Connection::sendCommand(const std::string& command, const rt::Value& parameters, Outcome outcome) {
+void Connection::sendCommand(const std::string& command, const rt::Value& parameters, CommandOptions outcome) {
     // Another account's save must not be sent with the id of the current account.
     if (!PellSocApi::isNO()) leaveForeignSave();
     if (command != COMMAND_AUTH && command != COMMAND_END_MINER_GAME) sendMinerReports();
-    if (PellSocApi::isNO()) uploadGuestIfOutdated();
-    authAgain();
+    if (PellSocApi::isNO()) uploadGuestSaveIfOutdated();
+    retryFailedAuth();
     if (command != COMMAND_AUTH && command != COMMAND_QUEST_SAVE) uploadQuestsIfNeeded();
     const auto way = std::make_shared<Command>(command, parameters, std::move(outcome));
-    // If the queue is cancelled, the command must call its `failed` callback. Otherwise a purchase or a win could be lost.
-    const auto onCancel = way->mustEnd() ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget;
+    // If the queue is cancelled, the command must call its `onFailed` callback. Otherwise a purchase or a win could be lost.
+    const auto onCancel = way->hasFailureHandler() ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget;
     ServerLoader::getInstance().append(
-        endpoint(), [way] { return way->write(); },
+        commandServerUrl(), [way] { return way->buildRequest(); },
         [way](const std::string& body, int status) {
-            if (!way->read(body, status)) ServerLoader::getInstance().repeat();
+            if (!way->handleAnswer(body, status)) ServerLoader::getInstance().repeatRequest();
         },
-        [way] { way->fail(); }, onCancel, [way] { way->sent(); });
+        [way] { way->onFailed(); }, onCancel, [way] { way->onSent(); });
 }
 
 bool Connection::isOnline() { return NetworkChecker::getInstance().networkAvailable(false); }
 
-void Connection::probeNetwork(std::function<void(bool reachable)> then) {
+void Connection::checkNetwork(std::function<void(bool reachable)> then) {
     const auto answered = [then = std::move(then), network = PellSocApi::network()](bool available) {
         then(available && network == PellSocApi::network() && !PellSocApi::isNO());
     };
-    NetworkChecker::getInstance().checkNetwork({rt::forever(), answered}, false, true);
+    NetworkChecker::getInstance().checkNetwork({rt::permanentOwner(), answered}, false, true);
 }
 
 rt::Value Connection::commandRecord(const std::string& command, const rt::Value& parameters, const KnownSave& carried) {
@@ -87,7 +87,7 @@ void Connection::setIDs(rt::Value record) {
 
 std::string Connection::getUserID() { return PellSocApi::isNO() || PellSocApi::isApiNO() ? "0" : PellSocApi::network_user_id(); }
 
-const std::string& Connection::endpoint() {
+const std::string& Connection::commandServerUrl() {
     if (PellSocApi::isOK()) return SOCIAL_BACKEND_OK;
     if (PellSocApi::isMM()) return SOCIAL_BACKEND_MM;
     if (PellSocApi::isVK()) return SOCIAL_BACKEND_VK;

@@ -36,7 +36,7 @@ public:
     // all changes are written to disk in one step.
     class SaveTransaction {
     public:
-        SaveTransaction() { ++open_; }
+        SaveTransaction() { ++openCount_; }
         SaveTransaction(const SaveTransaction&) = delete;
         ~SaveTransaction();
         // Writes the changes of all saves to disk. If a SaveTransaction object exists, the changes are written when the last
@@ -44,8 +44,8 @@ public:
         static void write();
 
     private:
-        static inline int open_ = 0;
-        static inline bool waiting_ = false;
+        static inline int openCount_ = 0;
+        static inline bool isWriteWaiting_ = false;
     };
 
     static rt::Dispatcher& GLOBAL_DISPATCHER(); // dispatches NetworkEvent and BodyEvent
@@ -67,10 +67,10 @@ public:
     static void replaceSave(const rt::Value& record, const std::string& network = {});
     // Returns the id of the account to which the save belongs. For a guest, this is the account with which the player has signed
     // in to the device's game services. Returns an empty text if the save has no owner yet.
-    static std::string ownerOf(const std::string& network = {});
+    static std::string saveOwnerId(const std::string& network = {});
     // Returns the save (not a copy) of the account `owner`, even if another account is logged in. Returns an absent value if the
     // device has no such save.
-    static rt::Value saveOf(const std::string& network, const std::string& owner);
+    static rt::Value saveOfAccount(const std::string& network, const std::string& owner);
     // Opens the save of the account that is logged in. If the current save has no owner yet, this account becomes its owner. Does
     // nothing for a guest.
     static void openOwnSave();
@@ -117,15 +117,15 @@ public:
     // -- Connection_auth.cpp
 
     // Applies a level win and gold changes that the server did not confirm before the game was closed.
-    static void finishLastRun();
+    static void applyUnconfirmedChanges();
     // Logs the player in to the game server, and dispatches AUTH_OK even if the login fails. If `quietly` is true, only a
     // successful login dispatches AUTH_OK.
     static void auth(bool quietly = false);
     // Calls `auth(true)` if the last login has failed and the game server has never sent the account's data to this device.
-    static void authAgain();
+    static void retryFailedAuth();
     // Asks the game server which levels the player's friends have reached. Does nothing if the game already knows all these
     // levels.
-    static void askAboutFriends();
+    static void loadFriendLevels();
     static void emulateBoostersTimersChecking(); // updates the remaining time of all amulets
     static inline bool AuthSocReady = false;     // true once a login has ended in this run, successful or not
 
@@ -135,7 +135,7 @@ public:
     static void initFromJSONs();
     static void getUrlsFromJson(const rt::Value& set);
     // Reads only the server addresses in `set`. The game needs these addresses before `initFromJSONs` is called.
-    static void readAddresses(const rt::Value& set);
+    static void readUrls(const rt::Value& set);
     // Returns the address of the small file that the game requests to check the internet connection.
     static std::string pingUrl(const rt::Value& set);
     static constexpr const char* IS_QUESTS = "is_quests";
@@ -180,8 +180,8 @@ public:
     // Adds `count` to the player's gold, and reports the change to the game server if the player is not a guest. `count` can be
     // negative.
     static void sendSeeds(int count, OwnedCall<> callback = {}, const std::string& social = {});
-    // Like `sendSeeds`, but without a command to the game server. A negative `amount` takes gold from the player. If the player
-    // has too little gold, returns false and changes nothing.
+    // Like `sendSeeds`, but without a command to the game server. A negative `amount` takes gold from the player. If the
+    // player has too little gold, returns false and changes nothing.
     static bool addCoins(int amount);
     // Opens the window that sells gold. If `answer` is given, passes `answer` to `parseResponse` first.
     static void getSeedPackCallback(const rt::Value& answer = {});
@@ -194,9 +194,9 @@ public:
     static void buyCoinsPack(const rt::Value& pack, OwnedCall<> callback = {}, OwnedCall<> failed = {});
     // Like `buyCoinsPack`, but for a pack in a sale. `pack` must contain the members `price` and `pack_name`.
     static void buySaleActionPack(const rt::Value& pack, OwnedCall<> callback = {}, OwnedCall<> failed = {});
-    static bool canCredit(const std::string& itemName);
+    static bool canCreditProduct(const std::string& itemName);
     // Returns the amount of gold that the player currently gets for this product, including the bonus of a sale.
-    static int goldOf(const std::string& itemName);
+    static int goldOfProduct(const std::string& itemName);
     // Adds the product of a paid order to the save of the buyer (`network` and `owner`), even if another account is logged in.
     // Returns false if the product or this save does not exist.
     static bool onOrderSeedsComplete(const rt::Value& order, bool upload = false, const std::string& network = {},
@@ -281,9 +281,9 @@ public:
     //
     // Each upload of the guest's save makes the same check. But do not rely on the next upload: that upload may be part of a
     // purchase, and it is then too late to open a different save.
-    static void bindGuest();
+    static void bindGuestToGameService();
     // Returns true while the save server must still decide whether the current account gets the guest's progress.
-    static bool isGuestOffered();
+    static bool isGuestProgressOffered();
     static void getStock();
     // True if the dialog about sales must not open, because the game is still starting or because the dialog was already shown in
     // this run.
@@ -310,79 +310,80 @@ private:
     struct Upload;
     using Handler = std::function<void(const rt::Value& answer)>;
 
-    // The callbacks of a command, and the gold and the booster that the command costs. One of `answered`, `refused` and `failed`
-    // is called at the end. If `answered` throws an exception, `failed` is called too.
-    struct Outcome {
-        // Gets the server's answer, and may change it. If `answered` is not set, `parseResponse` gets the answer.
-        Handler answered;
-        // Called if the server has answered with the single word "error". If `refused` is not set, `failed` is called instead.
-        std::function<void()> refused;
-        std::function<void()> failed; // called if there is no usable answer
+    // The callbacks of a command, and the gold and the booster that the command costs. One of `onAnswer`, `onRefused` and
+    // `onFailed` is called at the end. If `onAnswer` throws an exception, `onFailed` is called too.
+    struct CommandOptions {
+        // Gets the server's answer, and may change it. If `onAnswer` is not set, `parseResponse` gets the answer.
+        Handler onAnswer;
+        // Called if the server has answered with the single word "error". If `onRefused` is not set, `onFailed` is called
+        // instead.
+        std::function<void()> onRefused;
+        std::function<void()> onFailed; // called if there is no usable answer
         // Called as soon as the connection for the request is open. From then on, the server may carry out the command.
-        std::function<void()> sent;
+        std::function<void()> onSent;
         int price; // gold that the server takes for the command
         // Id of the booster that the server removes for this command; 0: none. The game has already removed this booster from the
         // save.
-        int booster;
-        // True: `answered` gets only the data about friends. The rest of the answer is ignored, because it could disturb a
+        int boosterId;
+        // True: `onAnswer` gets only the data about friends. The rest of the answer is ignored, because it could disturb a
         // running level.
-        bool onlyFriends;
+        bool onlyFriendsData;
     };
-    static void sendCommand(const std::string& command, const rt::Value& parameters = {}, Outcome outcome = {});
+    static void sendCommand(const std::string& command, const rt::Value& parameters = {}, CommandOptions outcome = {});
     static bool isOnline(); // returns the result of the last regular connection check
     // Checks the internet connection. `reachable` is also false if the player is a guest, or has switched to another social
     // network during the check.
-    static void probeNetwork(std::function<void(bool reachable)> then);
+    static void checkNetwork(std::function<void(bool reachable)> then);
     static rt::Value commandRecord(const std::string& command, const rt::Value& parameters, const KnownSave& carried);
     static void sign(rt::Value record);
-    static const std::string& endpoint();
+    static const std::string& commandServerUrl();
     static std::string joined(const Ids& ids); // returns the ids separated by commas, as the game server expects them
     // Must be called before the game changes `save` without asking the server. If `save` belongs to an account and not to a
     // guest, this function makes sure that `save` contains a copy of the game server's data. The game later compares `save` with
     // this copy to find the changes that the server does not know.
     static void recordServerState(rt::Value save, const std::string& network);
-    static void changeOwner(const std::string& owner, const std::string& network = {});
+    static void changeSaveOwner(const std::string& owner, const std::string& network = {});
 
     // Applies an answer that must contain all members listed in `changed`. If one of these members is missing, ignores all of
     // them and returns false. The caller must then change the save in the same way as the server would have done.
-    static bool parsePlayer(rt::Value answer, const std::vector<const char*>& changed);
+    static bool applyResponseIfComplete(rt::Value answer, const std::vector<const char*>& changed);
     // Applies the answer to a login. If the answer lacks some of the player's data, uses the data in the save instead. Otherwise
     // the previous account's data would stay in memory.
-    static rt::Value parseLogin(rt::Value answer);
-    static bool isOutdated(const rt::Value& answer) { return answer["error"] == rt::Value("invalid_game_version"); }
+    static rt::Value applyLoginResponse(rt::Value answer);
+    static bool isGameOutdated(const rt::Value& answer) { return answer["error"] == rt::Value("invalid_game_version"); }
     // Returns true if the answer contains an error whose dialog blocks the game.
-    static bool isBlocking(const rt::Value& answer) { return isOutdated(answer) || answer["error"].isRecord(); }
+    static bool hasBlockingError(const rt::Value& answer) { return isGameOutdated(answer) || answer["error"].isRecord(); }
     // If the server demands a newer version of the game, shows a dialog that says so and returns true.
     static bool checkUrgentDialog(const rt::Value& answer);
     static void mergeIntoSave(rt::Value answer);
-    static void applyState(const rt::Value& answer);
-    static void applyEvents(const rt::Value& answer);
+    static void applyPlayerData(const rt::Value& answer);
+    static void applyRemainingData(const rt::Value& answer);
     static QuestMobileLocalStorage& questStorage(); // creates the storage if there is none
     static void applyQuests(const rt::Value& value);
-    static void storeTop(const rt::Value& level);
+    static void storeTopScores(const rt::Value& level);
     static void openLevelInfo(const rt::Value& level);
     static void trackQuests();
 
     // The next four functions are used instead of a server's answer, for example if the player is offline or a guest. They change
     // the player's save in the same way as the server would. The player has one save for each social network, and `network`
     // selects the save.
-    static void changeLocally(const std::string& network, const std::function<void(rt::Value save)>& change);
-    static void answerLocally(const std::string& network, const rt::Value& answer);
-    static void startLocally(const std::string& network, const Ids& chosen);
-    static void endLocally(const std::string& network, int id, std::optional<int> score); // `score` is empty after a loss
-    static void forgetWin(const std::string& network, int id);
+    static void changeSaveLocally(const std::string& network, const std::function<void(rt::Value save)>& change);
+    static void applyLocalAnswer(const std::string& network, const rt::Value& answer);
+    static void startLevelLocally(const std::string& network, const Ids& chosen);
+    static void endLevelLocally(const std::string& network, int id, std::optional<int> score); // `score` is empty after a loss
+    static void removeUnreportedWin(const std::string& network, int id);
     // Adds a level win to the player's progress if the game was closed before it could do this.
-    static void finishAwaitedWin();
+    static void applyUnreportedWin();
     // Unlocks the next level for a guest who has already won the highest unlocked level. This is needed after an update that adds
     // levels, because the next level did not exist before.
-    static void passWonLevel();
+    static void unlockLevelAfterUpdate();
 
     static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCall<> callback,
                             OwnedCall<> failed);
     static void buyLocally(const Purchase& purchase, OwnedCall<> callback);
     static void changeGold(const std::string& network, int amount);
-    static void awaitGold(const std::string& network, int amount);
-    static void finishAwaitedGold(); // applies the gold changes that the server did not confirm during the previous run
+    static void addUnconfirmedGold(const std::string& network, int amount);
+    static void applyUnconfirmedGold(); // applies the gold changes that the server did not confirm during the previous run
     // Calls `change`, which adds a win or a gold change from the previous run of the game to the save. The game server may
     // already know this change. So this function also stores two possible versions of the server's data: with and without the
     // change. The server's next answer shows which version is right. For a guest, the function stores these versions only if the
@@ -390,30 +391,30 @@ private:
     static void applyUncertainChange(const std::function<void()>& change);
 
     // Shows a spinner until `done` or `failed` is called. Until then, the player cannot buy, choose or close anything.
-    static void holdScreen(OwnedCall<>& done, OwnedCall<>& failed);
+    static void blockScreenUntil(OwnedCall<>& done, OwnedCall<>& failed);
     // Returns the error handler for a command that costs gold. The returned handler calls `failed`. If the server has taken the
     // gold without answering, the player gets the gold back when the game sends the next command.
-    static std::function<void()> onGoldCommandFailed(OwnedCall<> failed);
+    static std::function<void()> goldCommandFailureHandler(OwnedCall<> failed);
     static void sendMinerReports();
     static void uploadQuestsIfNeeded(); // sends the quests if the server does not know their latest state
 
     // Uploads the guest's save after the game has changed it without asking the server. `network` says which save was changed:
     // "no" for the guest's save, otherwise the code of a social network. Does nothing if a different save was changed, or if the
     // player is no longer a guest.
-    static void uploadGuest(const std::string& network);
+    static void uploadGuestSave(const std::string& network);
     // Must be called before the game sends a command to the server for a guest. Uploads the guest's save if the save server's
     // copy may be outdated.
-    static void uploadGuestIfOutdated();
+    static void uploadGuestSaveIfOutdated();
     // Returns the guest's data that is stored on the save server. Returns an empty object if the game does not know this data.
-    static KnownSave& guestAtServer();
+    static KnownSave& guestSaveOnServer();
 
     // Returns true if the device's clock is probably wrong, because it is more than 30 days behind a time that it has shown
     // earlier. `save` contains this earlier time.
     static bool isClockWrong(const rt::Value& save);
-    static void takeQuestsOfGuest(const rt::Value& answer);
+    static void mergeGuestQuests(const rt::Value& answer);
     // Adds the guest's progress to `account`, the account's data as sent by the game server. `level` is the level that the
     // account has reached. If the guest has not reached a higher level, returns false and does not change `account`.
-    static bool mergeGuest(rt::Value account, int level);
+    static bool mergeGuestProgress(rt::Value account, int level);
     static void authLocally(const std::string& network, bool quietly = false);
     static void updateBoostersTimers();
     static void saveBoostersTimers();
@@ -423,9 +424,9 @@ private:
     static inline int instance_key = 0;
     // Counts how often the game has changed a save without asking a server. The class `Command` uses this number to find out
     // whether the game has changed a save while a command was running.
-    static inline int localAnswers = 0;
+    static inline int localChangeCount = 0;
     // Key: code of a social network. Value: ids of the boosters whose use the server has not confirmed yet.
-    static inline std::map<std::string, std::vector<int>> unreportedUses;
+    static inline std::map<std::string, std::vector<int>> unreportedBoosterUses;
 
     // Each of these callbacks waits for a certain kind of answer from the server. `parseResponse` calls the callback when it
     // applies such an answer.

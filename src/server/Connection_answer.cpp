@@ -46,7 +46,7 @@ namespace {
 enum class Kind { Any, Number, Text, List, Record };
 
 // A member of a server's answer, and the function that applies this member.
-struct News {
+struct AnswerMember {
     std::string_view key;
     Kind kind;
     void (*apply)(const rt::Value& value);
@@ -67,15 +67,15 @@ bool isOfKind(const rt::Value& value, Kind kind) {
 }
 
 // Applies each member of the server's answer separately, so that an error in one member does not affect the other members.
-void apply(std::span<const News> news, const rt::Value& answer) {
-    for (const News& each : news) {
+void applyMembers(std::span<const AnswerMember> news, const rt::Value& answer) {
+    for (const AnswerMember& each : news) {
         if (!answer.has(each.key)) continue;
         const rt::Value value = answer[each.key];
         if (!isOfKind(value, each.kind)) {
             Log::w("[Connection] parseResponse :: ignored an invalid value:", each.key);
             continue;
         }
-        rt::guarded("part of the game server's answer", [&] { each.apply(value); });
+        rt::runGuarded("part of the game server's answer", [&] { each.apply(value); });
     }
 }
 
@@ -85,7 +85,7 @@ void keepHigher(rt::Value counts, const rt::Value& others) {
 }
 
 template <class... Args>
-void callOnce(OwnedCall<Args...>& slot, std::type_identity_t<Args>... args) {
+void callAndClear(OwnedCall<Args...>& slot, std::type_identity_t<Args>... args) {
     std::exchange(slot, {})(args...);
 }
 
@@ -94,29 +94,29 @@ void callOnce(OwnedCall<Args...>& slot, std::type_identity_t<Args>... args) {
 rt::Value Connection::parseResponse(rt::Value answer) {
     if (!answer.isRecord() || checkUrgentDialog(answer)) return {};
     const SaveTransaction together;
-    SaveRecord::check(answer, load());
+    SaveRecord::removeInvalidMembers(answer, load());
     // Set the game's clock to the server's time first, because the number of refilled lives depends on this clock.
     if (answer.has("timestamp")) Timestamp::setTime(std::uint32_t(answer["timestamp"].longInteger()));
     mergeIntoSave(answer);
-    applyState(answer);
-    applyEvents(answer);
-    if (answer["buy_status"] == rt::Value("ok")) callOnce(callback_);
+    applyPlayerData(answer);
+    applyRemainingData(answer);
+    if (answer["buy_status"] == rt::Value("ok")) callAndClear(callback_);
     updateBoostersTimers();
     saveBoostersTimers();
-    callOnce(openNYGiftCall_);
+    callAndClear(openNYGiftCall_);
     LocationList::checkStartOpenLocationTimer();
     if (IS_QUESTS_ENABLE) trackQuests();
     return answer;
 }
 
 bool Connection::checkUrgentDialog(const rt::Value& answer) {
-    if (!isOutdated(answer)) return false;
+    if (!isGameOutdated(answer)) return false;
     LevelLoadingPanel::getInstance().hideWithoutCook(true); // the loading panel would cover the dialog's button
     UrgentUpdateDialog::getInstance().showDialog();
     return true;
 }
 
-bool Connection::parsePlayer(rt::Value answer, const std::vector<const char*>& changed) {
+bool Connection::applyResponseIfComplete(rt::Value answer, const std::vector<const char*>& changed) {
     const rt::Value user = answer["user"];
     const bool complete = std::ranges::all_of(
         changed, [&](std::string_view member) { return member == "user_boosters" ? answer.has(member) : user.has(member); });
@@ -129,7 +129,7 @@ bool Connection::parsePlayer(rt::Value answer, const std::vector<const char*>& c
     return false;
 }
 
-rt::Value Connection::parseLogin(rt::Value answer) {
+rt::Value Connection::applyLoginResponse(rt::Value answer) {
     rt::Value user = load()["user"].copy();
     for (const auto& [name, value] : answer["user"].members()) user.set(name, value);
     answer.set("user", user);
@@ -166,8 +166,8 @@ void Connection::mergeIntoSave(rt::Value answer) {
 }
 
 // Updates the game with the data about the player and the friends from the server's answer.
-void Connection::applyState(const rt::Value& answer) {
-    static constexpr News news[] = {
+void Connection::applyPlayerData(const rt::Value& answer) {
+    static constexpr AnswerMember news[] = {
         {"instance", Kind::Number, [](const rt::Value& value) { instance_key = value.integer(); }},
         {"error", Kind::Record,
          [](const rt::Value& value) {
@@ -194,7 +194,7 @@ void Connection::applyState(const rt::Value& answer) {
         {"gifts", Kind::Any,
          [](const rt::Value& value) {
              GiftManager::instance().setData(value);
-             callOnce(openGiftCall_);
+             callAndClear(openGiftCall_);
          }},
         {"friends_level", Kind::List, [](const rt::Value& value) { FriendsHelper::setLevelDataForAppFriendsBy(value); }},
         {"vip_friends", Kind::List, [](const rt::Value& value) { FriendsHelper::setVipForAppFriendsBy(value); }},
@@ -216,24 +216,24 @@ void Connection::applyState(const rt::Value& answer) {
         {"v_help", Kind::Any,
          [](const rt::Value& value) {
              UserVirality::setData(value);
-             callOnce(useViralHelpCall_, true);
+             callAndClear(useViralHelpCall_, true);
          }},
-        {"curr_top", Kind::Record, [](const rt::Value& value) { storeTop(value); }},
-        {"next_top", Kind::Record, [](const rt::Value& value) { storeTop(value); }},
+        {"curr_top", Kind::Record, [](const rt::Value& value) { storeTopScores(value); }},
+        {"next_top", Kind::Record, [](const rt::Value& value) { storeTopScores(value); }},
         {"miner_data", Kind::Any,
          [](const rt::Value& value) {
              MinerManager::instance().setData(value);
-             callOnce(topMinerCallback_);
+             callAndClear(topMinerCallback_);
              MinerManager::instance().isStarting = false;
          }},
     };
-    apply(news, answer);
+    applyMembers(news, answer);
 }
 
-// Applies the parts of the server's answer that open a dialog or need the player's new data. Must be called after `applyState`,
-// which applies the player's new data.
-void Connection::applyEvents(const rt::Value& answer) {
-    static constexpr News news[] = {
+// Applies the parts of the server's answer that open a dialog or need the player's new data. Must be called after
+// `applyPlayerData`.
+void Connection::applyRemainingData(const rt::Value& answer) {
+    static constexpr AnswerMember news[] = {
         {"quest_data", Kind::Any, [](const rt::Value& value) { applyQuests(value); }},
         {"wheel_prizes", Kind::Any, [](const rt::Value& value) { WheelOfFortuneManager::instance().setData(value); }},
         {"stock", Kind::List, [](const rt::Value& value) { Actions::setActions(value); }},
@@ -244,17 +244,17 @@ void Connection::applyEvents(const rt::Value& answer) {
         {"new_game", Kind::Any, [](const rt::Value& value) { openLevelInfo(value); }},
         {"new_hardcore_game", Kind::Record,
          [](const rt::Value& value) {
-             storeTop(value);
+             storeTopScores(value);
              levelData = value;
-             rt::timers().after(500, rt::forever(), [] { LevelLoadingPanel::getInstance().hide(); });
+             rt::timers().after(500, rt::permanentOwner(), [] { LevelLoadingPanel::getInstance().hide(); });
          }},
         {"miner_up", Kind::Any, [](const rt::Value& value) { MinerManager::instance().up(value); }},
     };
-    apply(news, answer);
+    applyMembers(news, answer);
 }
 
 // Stores the friends' results of a level. If there are no results, the server sends false instead of a list as `top`.
-void Connection::storeTop(const rt::Value& level) {
+void Connection::storeTopScores(const rt::Value& level) {
     if (Main::instance)
         Main::instance->setTopScoresByLevel(level["id"].integer(), level["top"].isList() ? level["top"] : rt::Value());
 }
@@ -265,7 +265,7 @@ void Connection::openLevelInfo(const rt::Value& level) {
         Map::IS_LEVEL_INFO_SHOWN = false; // this flag is normally cleared by the dialog, but no dialog will open
         return;
     }
-    storeTop(level);
+    storeTopScores(level);
     levelData = level;
     if (Game::getLevelById(level["id"].integer())["type"].text() == Game::ON_BOSS)
         return BossIntroDialog::instance().startNewGame(level);

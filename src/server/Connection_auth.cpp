@@ -27,24 +27,24 @@ namespace hollyfen {
 namespace {
 
 // If the device's clock is set back by more than this number of seconds, the game assumes that the player is cheating.
-constexpr int correction = 60;
-// However, if the clock is set back by more than `longestTrick`, the game assumes that the clock is wrong by accident. If the
-// clock is still behind after `trustedAfter`, the game accepts the new time.
-constexpr int longestTrick = 30 * Timestamp::DAY, trustedAfter = 7 * Timestamp::DAY;
+constexpr int toleratedClockRollback = 60;
+// However, if the clock is set back by more than `maxCheatRollback`, the game assumes that the clock is wrong by accident. If the
+// clock is still behind after `trustClockAfter`, the game accepts the new time.
+constexpr int maxCheatRollback = 30 * Timestamp::DAY, trustClockAfter = 7 * Timestamp::DAY;
 // A time before the first release of the game, in seconds since 1970. A clock that shows an earlier time is wrong.
-constexpr std::int64_t firstRelease = 1'500'000'000;
+constexpr std::int64_t firstReleaseTime = 1'500'000'000;
 
-// Members of the save. `lastTime`: the device's time at the last check. `behindSince`: the device's time when the game first
-// noticed that the clock was reset.
-constexpr std::string_view lastTime = "lastRegisteredDeviceTime", behindSince = "clock_behind_since";
+// Members of the save. `lastDeviceTimeKey`: the device's time at the last check. `clockBehindSinceKey`: the device's time when
+// the game first noticed that the clock was reset.
+constexpr std::string_view lastDeviceTimeKey = "lastRegisteredDeviceTime", clockBehindSinceKey = "clock_behind_since";
 
 // -- amulets, which expire by the device's clock
 
-bool runsOut(const rt::Value& entry) {
+bool isRunningAmulet(const rt::Value& entry) {
     return ShopListItems::isBoosterIsAmuletWithTime(entry["booster_id"].integer()) && entry["count"].integer() != 0;
 }
 
-void expire(rt::Value entry) {
+void clearIfExpired(rt::Value entry) {
     if (!entry["days"].exists() || entry["days"].integer() > 0) return;
     Log::i("boosterExpired", entry["booster_id"].text());
     if (entry.has("first_vip")) entry.set("first_vip", 0);
@@ -76,10 +76,10 @@ rt::Value loginParameters() {
 
 } // namespace
 
-void Connection::finishLastRun() {
-    finishAwaitedWin();
-    passWonLevel();
-    finishAwaitedGold();
+void Connection::applyUnconfirmedChanges() {
+    applyUnreportedWin();
+    unlockLevelAfterUpdate();
+    applyUnconfirmedGold();
 }
 
 void Connection::applyUncertainChange(const std::function<void()>& change) {
@@ -89,17 +89,17 @@ void Connection::applyUncertainChange(const std::function<void()>& change) {
     if (const KnownSave kept = KnownSave::readFrom(save)) kept.combinedWith(kept.afterChange(before, save)).writeTo(save);
 }
 
-void Connection::authAgain() {
-    const bool hasFailed = TemporarySave::loginEndedOn == PellSocApi::network() && TemporarySave::is(load());
+void Connection::retryFailedAuth() {
+    const bool hasFailed = TemporarySave::networkOfEndedLogin == PellSocApi::network() && TemporarySave::isTemporary(load());
     if (hasFailed && isOnline() && getUserID() != "0") auth(true);
 }
 
 void Connection::auth(bool quietly) {
-    const std::string network = PellSocApi::network(), lastLogin = std::exchange(TemporarySave::loginEndedOn, {});
+    const std::string network = PellSocApi::network(), lastLogin = std::exchange(TemporarySave::networkOfEndedLogin, {});
     openOwnSave();
-    finishLastRun();
+    applyUnconfirmedChanges();
     const rt::Value save = load();
-    const bool interim = TemporarySave::is(save), repeated = interim && lastLogin == network;
+    const bool interim = TemporarySave::isTemporary(save), repeated = interim && lastLogin == network;
     IS_QUESTS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_QUESTS).boolean();
     IS_PACKS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_PACKS).boolean();
     const bool isLocal = PellSocApi::isNO() || PellSocApi::isApiNO() || !isOnline();
@@ -118,8 +118,8 @@ void Connection::auth(bool quietly) {
         if (quietly && answer["error"].isRecord()) return authLocally(network, quietly);
         UserBoosters::setList(load()["user_boosters"]); // start with the saved boosters, because the answer may contain none
         const bool isFurther = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-        if (isFurther) takeQuestsOfGuest(answer);
-        if (!parseLogin(answer).exists()) return authLocally(network, quietly);
+        if (isFurther) mergeGuestQuests(answer);
+        if (!applyLoginResponse(answer).exists()) return authLocally(network, quietly);
         GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
         rt::Value user = load()["user"];
@@ -127,49 +127,50 @@ void Connection::auth(bool quietly) {
         Connection::save(rt::Value::record({{"user", user}}));
         AuthSocReady = true;
         if (isFurther) moveMapToNewLevel();
-        if (!TemporarySave::is(load()) && load()["lostNetOnSoc"].boolean())
+        if (!TemporarySave::isTemporary(load()) && load()["lostNetOnSoc"].boolean())
             up(); // uploads the progress that was made on this device
-        TemporarySave::loginEndedOn = network;
+        TemporarySave::networkOfEndedLogin = network;
     };
     sendCommand(COMMAND_AUTH, loginParameters(),
-                {.answered = answered, .failed = [network, quietly] { authLocally(network, quietly); }});
+                {.onAnswer = answered, .onFailed = [network, quietly] { authLocally(network, quietly); }});
 }
 
-void Connection::askAboutFriends() {
+void Connection::loadFriendLevels() {
     const auto isUnknown = [](const SocApiUserPtr& user) { return user->level < 0; };
     if (std::ranges::none_of(FriendsManager::instance().appFriends(), isUnknown)) return;
     const auto answered = [](const rt::Value& news) {
         parseResponse(news);
-        if (Map::hasInited) Map::getInstance().buildChips();
+        if (Map::hasInited) Map::getInstance().buildFriendChips();
     };
-    sendCommand(COMMAND_AUTH, loginParameters(), {.answered = answered, .onlyFriends = true});
+    sendCommand(COMMAND_AUTH, loginParameters(), {.onAnswer = answered, .onlyFriendsData = true});
 }
 
 // If the account has received the guest's progress, also adds the guest's quests to the account.
-void Connection::takeQuestsOfGuest(const rt::Value& answer) {
+void Connection::mergeGuestQuests(const rt::Value& answer) {
     const rt::Value guest = load(PellSocApi::NO), user = guest["user"];
     const bool isHe = user["uid"].text() == getUserID() && user["level"].integer() == answer["user"]["level"].integer();
     if (!IS_QUESTS_ENABLE || !isHe || answer["quest_data"].exists() || !guest["questsData"].isRecord()) return;
-    questStorage().syncFromSave(load(), guest["questsData"]); // merges the quests, because the account may have quests of its own
-    load().set(QuestMobileLocalStorage::UNSENT, true);
+    questStorage().syncFromSave(load(),
+                                guest["questsData"]); // merges the quests, because the account may have quests of its own
+    load().set(QuestMobileLocalStorage::UNSENT_CHANGES_KEY, true);
 }
 
 void Connection::authLocally(const std::string& network, bool quietly) {
     if (network != PellSocApi::network())
         return Log::w("auth:: EMULATE is not actual anymore! have been logged to another network", network,
                       PellSocApi::network());
-    answerLocally(network, load());
+    applyLocalAnswer(network, load());
     AuthSocReady = true;
     if (!quietly) GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
-    if (!quietly && isOnline() && TemporarySave::is(load())) NetworkChecker::showNoAccount();
-    // AUTH_OK is dispatched even if the login has failed, and its listeners may send commands. So set `loginEndedOn` only after
-    // AUTH_OK. Otherwise `sendCommand` would immediately repeat the failed login.
-    TemporarySave::loginEndedOn = network;
+    if (!quietly && isOnline() && TemporarySave::isTemporary(load())) NetworkChecker::showAccountNotLoaded();
+    // AUTH_OK is dispatched even if the login has failed, and its listeners may send commands. So set `networkOfEndedLogin` only
+    // after AUTH_OK. Otherwise `sendCommand` would immediately repeat the failed login.
+    TemporarySave::networkOfEndedLogin = network;
 }
 
 bool Connection::isClockWrong(const rt::Value& save) {
-    const std::int64_t last = std::max(save[lastTime].longInteger(), firstRelease);
-    return double(last) - rt::wallClock() > longestTrick;
+    const std::int64_t last = std::max(save[lastDeviceTimeKey].longInteger(), firstReleaseTime);
+    return double(last) - rt::wallClock() > maxCheatRollback;
 }
 
 void Connection::emulateBoostersTimersChecking() {
@@ -177,31 +178,31 @@ void Connection::emulateBoostersTimersChecking() {
     rt::Value save = load();
     const auto now = std::int64_t(std::floor(rt::wallClock()));
     if (isClockWrong(save)) {
-        const std::int64_t since = std::min(now, save[behindSince].longInteger(now));
-        save.set(behindSince, since);
-        if (now < firstRelease || now - since < trustedAfter) return;
+        const std::int64_t since = std::min(now, save[clockBehindSinceKey].longInteger(now));
+        save.set(clockBehindSinceKey, since);
+        if (now < firstReleaseTime || now - since < trustClockAfter) return;
         // For a week, the clock has shown earlier times than the stored time. So the stored time was wrong.
-        save.set(lastTime, now);
+        save.set(lastDeviceTimeKey, now);
     }
-    save.remove(behindSince);
-    const std::int64_t last = save[lastTime].longInteger();
+    save.remove(clockBehindSinceKey);
+    const std::int64_t last = save[lastDeviceTimeKey].longInteger();
     const rt::Value boosters = save["user_boosters"];
     // If the clock was set back, each amulet's remaining time is reduced by one day, and also by the time by which the clock was
     // set back.
-    const bool setBack = now < last - correction;
+    const bool setBack = now < last - toleratedClockRollback;
     const std::int64_t setBackBy = setBack ? last - now : 0; // seconds
     for (rt::Value entry : boosters.items()) {
-        if (!runsOut(entry)) continue;
+        if (!isRunningAmulet(entry)) continue;
         if (setBack) {
             Log::w("player is cheating!");
             entry.set("days", entry["days"].integer() - Timestamp::DAY);
         }
-        expire(entry);
-        if (!runsOut(entry) || !entry["buyTime"].exists()) continue;
+        clearIfExpired(entry);
+        if (!isRunningAmulet(entry) || !entry["buyTime"].exists()) continue;
         const std::int64_t bought = entry["buyTime"].longInteger();
-        if (!setBack && bought >= firstRelease && bought <= now) {
+        if (!setBack && bought >= firstReleaseTime && bought <= now) {
             entry.set("days", SaveRecord::timeLeft(entry));
-            expire(entry);
+            clearIfExpired(entry);
         } else {
             // The clock was set back, or was wrong at the time of purchase. So treat the amulet as if the player had just bought
             // it, but let it last only for its remaining time (`days`).
@@ -209,10 +210,10 @@ void Connection::emulateBoostersTimersChecking() {
             entry.set("buyTime", now - setBackBy); // an earlier time of purchase shortens the remaining time
         }
     }
-    save.set(lastTime, setBack ? now : std::max(now, last));
+    save.set(lastDeviceTimeKey, setBack ? now : std::max(now, last));
     Connection::save(save);
     for (const char* const member : {"user_boosters", "user"})
-        answerLocally(PellSocApi::network(), SaveRecord::selectMembers(save, {member}));
+        applyLocalAnswer(PellSocApi::network(), SaveRecord::selectMembers(save, {member}));
 }
 
 // -- free boosters
@@ -233,7 +234,7 @@ void Connection::updateBoostersTimers() {
         // The server does not know about this free booster. So mark the save as changed before the booster is added. Otherwise
         // the server's next answer would remove the booster.
         checkSocNetLost();
-        UserBoosters::addBooster(id, 1, SaveRecord::booster(save["user_boosters"], id));
+        UserBoosters::addBooster(id, 1, SaveRecord::boosterEntry(save["user_boosters"], id));
     }
     Connection::save(rt::Value::record({{"boosters_timers", waiting}}));
 }

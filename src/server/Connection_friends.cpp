@@ -23,34 +23,37 @@
 namespace hollyfen {
 namespace {
 
-constexpr int any = -1;
+constexpr int anyValue = -1;
 
-// The texts for a request: `text` for the friends and `toast` for the player. The first matching row of `messages` is used.
+// The texts for a request: `text` for the friends and `toast` for the player. The first matching row of `requestMessages` is
+// used.
 struct Message {
     int requestType, value;
     const char* text;
     const char* toast = nullptr;
 };
-constexpr Message messages[] = {
-    {Connection::FRIEND_REQUEST_UNLOCK, any, "post_unlock"_text},
-    {Connection::FRIEND_REQUEST_SEND_LIFE, any, "post_send_life"_text, "life_sent"_text},
+constexpr Message requestMessages[] = {
+    {Connection::FRIEND_REQUEST_UNLOCK, anyValue, "post_unlock"_text},
+    {Connection::FRIEND_REQUEST_SEND_LIFE, anyValue, "post_send_life"_text, "life_sent"_text},
     {Connection::FRIEND_REQUEST_ASK, ShopListItems::LIFE, "post_simple_ask_life"_text, "life_ask"_text},
-    {Connection::FRIEND_REQUEST_ASK, any, "post_get_booster"_text},
-    {Connection::FRIEND_REQUEST_LIFE, any, "post_simple_ask_life"_text, "life_ask"_text},
+    {Connection::FRIEND_REQUEST_ASK, anyValue, "post_get_booster"_text},
+    {Connection::FRIEND_REQUEST_LIFE, anyValue, "post_simple_ask_life"_text, "life_ask"_text},
     {Connection::FRIEND_REQUEST_SEND, ShopListItems::SEEDS, "post_send_seeds"_text},
-    {Connection::FRIEND_REQUEST_SEND, any, "post_send_booster"_text},
-    {Connection::FRIEND_REQUEST_SEND_GIFT, any, "post_send_gift"_text},
+    {Connection::FRIEND_REQUEST_SEND, anyValue, "post_send_booster"_text},
+    {Connection::FRIEND_REQUEST_SEND_GIFT, anyValue, "post_send_gift"_text},
 };
 
 // Returns the key of the text that the social network shows to friends who receive the request. Must be called only for types of
-// requests that are missing in `messages`.
-const char* onlyForFriends(int requestType) {
+// requests that are missing in `requestMessages`.
+const char* textKeyForFriends(int requestType) {
     if (requestType == Connection::FRIEND_REQUEST_INVITE) return "trythisapp"_text;
     return requestType == Connection::FRIEND_SEND_LIFE_THANKS ? "ny_thanks_request"_text : "";
 }
 
 // Returns the key of a random text for a friend who is stuck on a level. There are 13 such texts.
-std::string helpText() { return "post_invite_"_text + std::to_string(std::lround(12 * rt::visualRandom().unit() + 1)); }
+std::string randomHelpTextKey() {
+    return "post_invite_"_text + std::to_string(std::lround(12 * rt::visualRandom().fraction() + 1));
+}
 
 void tellFriends(const std::string& textKey, const Connection::Ids& ids) {
     if (textKey.empty() || !PellSocApi::api) return;
@@ -61,7 +64,7 @@ void tellFriends(const std::string& textKey, const Connection::Ids& ids) {
 
 // Returns a handler for the answer to one command. The handler stores `callback` in `slot`, so that `parseResponse` can call it.
 // Afterwards, the handler empties `slot`, so that the answer to another command cannot call `callback`.
-auto parseWith(OwnedCall<>& slot, OwnedCall<> callback) {
+auto answerHandler(OwnedCall<>& slot, OwnedCall<> callback) {
     return [&slot, callback](const rt::Value& answer) {
         slot = callback;
         Connection::parseResponse(answer);
@@ -73,18 +76,18 @@ auto parseWith(OwnedCall<>& slot, OwnedCall<> callback) {
 
 void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int value, OwnedCall<const Ids&> onOk) {
     Log::i("[Connection] sendRequestsToFriends ::", ids.size(), requestType, value);
-    const auto message = std::ranges::find_if(messages, [&](const Message& each) {
-        return each.requestType == requestType && (each.value == any || each.value == value);
+    const auto message = std::ranges::find_if(requestMessages, [&](const Message& each) {
+        return each.requestType == requestType && (each.value == anyValue || each.value == value);
     });
-    const bool known = message != std::end(messages);
-    const std::string text = requestType == FRIEND_HELP_JAMMED ? helpText() : known ? message->text : "";
+    const bool known = message != std::end(requestMessages);
+    const std::string text = requestType == FRIEND_HELP_JAMMED ? randomHelpTextKey() : known ? message->text : "";
     const char* const toast = known ? message->toast : nullptr;
     const auto heard = [ids, requestType, text, toast, onOk] {
         if (toast)
             NotificationToaster::getInstance().show(LangManager::getText(toast), NotificationToaster::CHECK_MARK, false, toast);
         if (requestType == FRIEND_REQUEST_LIFE) PellSocApi::fbAction(FBAction::ASK_A_LIFE, rt::Value::record());
         onOk(ids);
-        const std::string forFriends = text.empty() ? onlyForFriends(requestType) : text;
+        const std::string forFriends = text.empty() ? textKeyForFriends(requestType) : text;
         // The social networks OK and Mail.ru send a message to only one friend, so send each invitation separately. Other
         // requests do not need this, because all friends also get these requests as mail in the game.
         if (requestType == FRIEND_REQUEST_INVITE && (PellSocApi::isOK() || PellSocApi::isMM()))
@@ -92,7 +95,7 @@ void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int valu
         else
             tellFriends(forFriends, ids);
     };
-    finalizeSendRequestsToFriends(ids, text, requestType, value, {rt::forever(), heard});
+    finalizeSendRequestsToFriends(ids, text, requestType, value, {rt::permanentOwner(), heard});
 }
 
 void Connection::friendRequest(const std::string& friendId, int requestType, int value, OwnedCall<const Ids&> onOk) {
@@ -117,7 +120,7 @@ void Connection::finalizeSendRequestsToFriends(const Ids& ids, const std::string
     sendCommand(
         COMMAND_REQUEST_FRIENDS,
         rt::Value::record({{"uids", joined(ids)}, {"message", messageKey}, {"request_id", requestType}, {"value", value}}),
-        {.answered = answered, .failed = failed});
+        {.onAnswer = answered, .onFailed = failed});
     LevelLoadingPanel::getInstance().hideWithoutCook();
 }
 
@@ -143,7 +146,7 @@ void Connection::acceptRequest(const rt::Value& mail, OwnedCall<bool> ended) {
     };
     sendCommand(COMMAND_ACCEPT,
                 rt::Value::record({{"friend_id", mail["user_id"]}, {"request_id", mail["request_id"]}, {"value", mail["value"]}}),
-                {.answered = answered, .refused = [ended] { ended(true); }, .failed = [ended] { ended(false); }});
+                {.onAnswer = answered, .onRefused = [ended] { ended(true); }, .onFailed = [ended] { ended(false); }});
 }
 
 void Connection::ask3Moves(const std::string& friendId) { addLock({friendId}, FRIEND_ASK_3_MOVES); }
@@ -160,7 +163,7 @@ void Connection::sendPostingToWall(const std::string& name) {
 
 void Connection::useViralHelp(int level, OwnedCall<bool> callback) {
     useViralHelpCall_ = std::move(callback);
-    sendCommand(COMMAND_V_HELP, rt::Value::record({{"level", level}}), {.failed = &NetworkChecker::showNoNetwork});
+    sendCommand(COMMAND_V_HELP, rt::Value::record({{"level", level}}), {.onFailed = &NetworkChecker::showNoNetwork});
 }
 
 void Connection::viralActionProgress(const rt::Value& step) { sendCommand(COMMAND_V_ACTION, step); }
@@ -171,25 +174,26 @@ void Connection::viralActionPayOut() { sendCommand(COMMAND_V_ACTION_PAY_OUT); }
 void Connection::sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCall<> callback) {
     PellStatistics::trackPayment(gift["price"].integer(), 1, Main::player.level(), false, gift["id"].integer());
     sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joined(ids)}}),
-                {.answered = parseWith(callback_, callback)});
+                {.onAnswer = answerHandler(callback_, callback)});
 }
 
 void Connection::openGift(int id, OwnedCall<> callback, OwnedCall<> failed) {
     sendCommand(COMMAND_OPEN_GIFT, rt::Value::record({{"r_id", id}}),
-                {.answered = parseWith(openGiftCall_, callback), .failed = failed});
+                {.onAnswer = answerHandler(openGiftCall_, callback), .onFailed = failed});
 }
 
 void Connection::openFreeCoinsGift(int id, OwnedCall<> callback, OwnedCall<> failed) {
     const rt::Value gift = rt::Value::record({{"r_id", id}});
-    const auto opened = [gift, parse = parseWith(openGiftCall_, callback)](const rt::Value& answer) {
+    const auto opened = [gift, parse = answerHandler(openGiftCall_, callback)](const rt::Value& answer) {
         parse(answer);
         if (!answer["error"].exists()) sendCommand(COMMAND_ACCEPT_FREE_COIN_GIFT, gift);
     };
-    sendCommand(COMMAND_OPEN_GIFT, gift, {.answered = opened, .failed = failed});
+    sendCommand(COMMAND_OPEN_GIFT, gift, {.onAnswer = opened, .onFailed = failed});
 }
 
 void Connection::accept_NY_Gift(int id, OwnedCall<> callback) {
-    sendCommand(COMMAND_ACCEPT_NY_GIFT, rt::Value::record({{"r_id", id}}), {.answered = parseWith(openNYGiftCall_, callback)});
+    sendCommand(COMMAND_ACCEPT_NY_GIFT, rt::Value::record({{"r_id", id}}),
+                {.onAnswer = answerHandler(openNYGiftCall_, callback)});
 }
 
 } // namespace hollyfen

@@ -5,7 +5,7 @@
 #include "quests/QuestEvent.h"
 #include "quests/QuestManager.h"
 #include "quests/storage/QuestMobileLocalStorage.h"
-#include "server/LocalAnswer.h"
+#include "server/OneTimeCall.h"
 #include "server/SaveRecord.h"
 #include "social/PellSocApi.h"
 
@@ -17,7 +17,7 @@ namespace {
 
 using Quests = QuestMobileLocalStorage;
 
-std::weak_ptr<const void> questsOnTheirWay; // valid while a command that uploads the quests is in the queue
+std::weak_ptr<const void> queuedQuestUpload; // valid while a command that uploads the quests is in the queue
 
 } // namespace
 
@@ -29,13 +29,13 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
     const rt::Value save = load();
     const bool spent = SaveRecord::spendBooster(save, idBooster);
     Connection::save(save);
-    answerLocally(network, SaveRecord::selectMembers(save, {"user_boosters"}));
+    applyLocalAnswer(network, SaveRecord::selectMembers(save, {"user_boosters"}));
 
     // The server removes the booster when the game reports its use. If the save is uploaded before this report, the uploaded save
     // must still contain the booster. Otherwise the server would remove two boosters instead of one.
-    if (spent) unreportedUses[network].push_back(idBooster);
-    const LocalAnswer reported([network, idBooster, spent] {
-        std::vector<int>& uses = unreportedUses[network];
+    if (spent) unreportedBoosterUses[network].push_back(idBooster);
+    const OneTimeCall reported([network, idBooster, spent] {
+        std::vector<int>& uses = unreportedBoosterUses[network];
         if (spent) uses.erase(std::ranges::find(uses, idBooster));
     });
     const auto finish = [callback](bool accepted) {
@@ -48,22 +48,24 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
         reported();
         finish(accepted);
     };
-    const LocalAnswer local([notCounted] { notCounted(true); });
+    const OneTimeCall local([notCounted] { notCounted(true); });
     const auto answered = [finish, reported, local](const rt::Value& answer) {
         // If the answer contains no list of boosters, it is unknown whether the server has removed the booster.
         if (answer.has("user_boosters")) reported();
-        if (!parsePlayer(answer, {"user_boosters"})) return local();
-        local.drop();
+        if (!applyResponseIfComplete(answer, {"user_boosters"})) return local();
+        local.cancel();
         finish(true);
     };
     if (PellSocApi::isNO())
         local();
     else
-        probeNetwork([=](bool reachable) {
+        checkNetwork([=](bool reachable) {
             if (!reachable) return local();
-            sendCommand(
-                COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
-                {.answered = answered, .refused = [notCounted] { notCounted(false); }, .failed = local, .booster = idBooster});
+            sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
+                        {.onAnswer = answered,
+                         .onRefused = [notCounted] { notCounted(false); },
+                         .onFailed = local,
+                         .boosterId = idBooster});
         });
 
     if (const BubbleMain* const played = BubbleMain::getInstance(); played && played->gdata)
@@ -87,10 +89,10 @@ void Connection::reportBoosterUse(int idBooster, OwnedCall<bool> callback) {
         callback(accepted);
     };
     sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
-                {.answered = answered,
-                 .refused = [notCounted] { notCounted(false); },
-                 .failed = [notCounted] { notCounted(true); },
-                 .booster = idBooster});
+                {.onAnswer = answered,
+                 .onRefused = [notCounted] { notCounted(false); },
+                 .onFailed = [notCounted] { notCounted(true); },
+                 .boosterId = idBooster});
 }
 
 void Connection::updateAmulet() {
@@ -111,19 +113,20 @@ void Connection::sendPermissionData(const rt::Value& permission) { sendCommand(C
 
 void Connection::questsAll() {
     const auto way = std::make_shared<const int>();
-    questsOnTheirWay = way;
+    queuedQuestUpload = way;
     const auto answered = [way](const rt::Value& answer) {
-        const bool isLast = way == questsOnTheirWay.lock(); // false if the quests were sent again in the meantime
-        if (isLast && !answer["error"].exists()) load().remove(Quests::UNSENT);
+        const bool isLast = way == queuedQuestUpload.lock(); // false if the quests were sent again in the meantime
+        if (isLast && !answer["error"].exists()) load().remove(Quests::UNSENT_CHANGES_KEY);
         parseResponse(answer);
     };
-    sendCommand(COMMAND_QUEST_SAVE, {}, {.answered = answered});
+    sendCommand(COMMAND_QUEST_SAVE, {}, {.onAnswer = answered});
 }
 
 // Called before other commands. The server must know which quests are completed before the game uploads the new amount of gold,
 // which includes the rewards of these quests. Otherwise the player could collect the same reward again on another device.
 void Connection::uploadQuestsIfNeeded() {
-    if (!PellSocApi::isNO() && questsOnTheirWay.expired() && load()[std::string_view(Quests::UNSENT)].boolean()) questsAll();
+    if (!PellSocApi::isNO() && queuedQuestUpload.expired() && load()[std::string_view(Quests::UNSENT_CHANGES_KEY)].boolean())
+        questsAll();
 }
 
 } // namespace hollyfen

@@ -18,10 +18,10 @@ namespace {
 
 constexpr double retryDelay = 3000; // milliseconds
 
-rt::TimerId retry = 0;
-bool underWay = false;
+rt::TimerId retryTimer = 0;
+bool isRequestRunning = false;
 
-std::string parameterOf(const std::string& link, const std::string& name) {
+std::string linkParameter(const std::string& link, const std::string& name) {
     for (std::size_t at = link.find(name + "="); at != std::string::npos; at = link.find(name + "=", at + 1)) {
         if (at > 0 && (std::isalnum(static_cast<unsigned char>(link[at - 1])) || link[at - 1] == '_')) continue;
         const std::size_t from = at + name.size() + 1;
@@ -30,7 +30,7 @@ std::string parameterOf(const std::string& link, const std::string& name) {
     return {};
 }
 
-std::string pieceOf(const std::string& code, int number) {
+std::string codePart(const std::string& code, int number) {
     std::istringstream pieces(code);
     std::string piece;
     for (int i = 0; i <= number; ++i)
@@ -43,7 +43,7 @@ void forgetLink() {
     Connection::invokeArguments.clear();
 }
 
-void track(const char* event) {
+void trackAdReward(const char* event) {
     KontagentApiWrapperMobile::instance().api.trackEvent(PellSocApi::KT_network_user_id(), event,
                                                          rt::Value::record({{"subtype1", "ad_reward"},
                                                                             {"subtype2", VersionGame::getPlatform()},
@@ -56,17 +56,17 @@ void track(const char* event) {
 // contains a signature.
 void Connection::sendAdLinkData() {
     if (PellSocApi::isNO() || !AuthSocReady) {
-        if (!rt::timers().running(retry))
-            retry = rt::timers().after(retryDelay, rt::forever(), [] { retry = 0, sendAdLinkData(); });
+        if (!rt::timers().running(retryTimer))
+            retryTimer = rt::timers().after(retryDelay, rt::permanentOwner(), [] { retryTimer = 0, sendAdLinkData(); });
         return;
     }
-    if (underWay) return;
+    if (isRequestRunning) return;
     if (invokeArguments.empty()) return forgetLink();
-    const std::string code = parameterOf(invokeArguments, "reward"), signature = parameterOf(invokeArguments, "sig_reward");
+    const std::string code = linkParameter(invokeArguments, "reward"), signature = linkParameter(invokeArguments, "sig_reward");
     kt_notify_reward_desc = code;
     kt_notify_reward_id = code.substr(0, code.find('.'));
-    kt_notify_n = pieceOf(code, 1);
-    kt_notify_slice = pieceOf(code, 2);
+    kt_notify_n = codePart(code, 1);
+    kt_notify_slice = codePart(code, 2);
     if (code.empty() || signature.empty()) {
         Log::w("[Connection] sendAdLinkData :: Invalid args reward =", kt_notify_reward_id);
         return forgetLink();
@@ -75,16 +75,16 @@ void Connection::sendAdLinkData() {
     rt::Value link = rt::Value::record({{"link_reward", code}, {"sig_reward", signature}, {"l", load()["user"]["level"]}});
     if (daysInActive.contains(network)) link.set("d", daysInActive[network]);
     Log::i("[Connection] sendAdLinkData :: send command | id:" + kt_notify_reward_id, "| soc:" + network);
-    underWay = true;
+    isRequestRunning = true;
     sendCommand(COMMAND_CHECK_REWARD_LINK, link,
-                {.answered = &Connection::sendAdLinkData_complte,
-                 .refused = [] { sendAdLinkData_complte({}); },
-                 .failed = [] { underWay = false; }});
-    track("delivered");
+                {.onAnswer = &Connection::sendAdLinkData_complte,
+                 .onRefused = [] { sendAdLinkData_complte({}); },
+                 .onFailed = [] { isRequestRunning = false; }});
+    trackAdReward("delivered");
 }
 
 void Connection::sendAdLinkData_complte(const rt::Value& answer) {
-    underWay = false;
+    isRequestRunning = false;
     forgetLink();
     const rt::Value news = parseResponse(answer);
     if (news["notify_received_award_recently"].boolean())
@@ -94,12 +94,12 @@ void Connection::sendAdLinkData_complte(const rt::Value& answer) {
     const rt::Value gifts = news["notify_reward"];
     if (gifts.isList()) {
         TimeoutUtil::timeout(
-            rt::forever(), 30, [gifts] { BoosterUnlockedDialog::showAdLinkGift(gifts); }, TimeoutUtil::OnClear::Keep);
+            rt::permanentOwner(), 30, [gifts] { BoosterUnlockedDialog::showAdLinkGift(gifts); }, TimeoutUtil::OnClear::Keep);
         KontagentApiWrapperMobile::instance().api.trackRMK(PellSocApi::KT_network_user_id(), kt_notify_reward_id,
                                                            kt_notify_reward_desc, load()["user"]["level"].integer(),
                                                            daysInActive[PellSocApi::network()], kt_notify_n, kt_notify_slice);
     }
-    track(gifts.isList() ? "success" : "failure");
+    trackAdReward(gifts.isList() ? "success" : "failure");
 }
 
 } // namespace hollyfen

@@ -18,11 +18,11 @@ namespace hollyfen {
 namespace {
 
 // Name of the save's member that contains the results of the mini-game that were not sent to the server yet.
-constexpr std::string_view waitingReports = "miner_reports";
+constexpr std::string_view unsentReportsKey = "miner_reports";
 
-std::vector<rt::Value> queued; // results of the mini-game that are waiting in the queue of commands
+std::vector<rt::Value> queuedReports; // results of the mini-game that are waiting in the queue of commands
 
-rt::Value tournament() { return rt::Value::record({{"miner_type", MinerManager::miner_type}}); }
+rt::Value tournamentParameters() { return rt::Value::record({{"miner_type", MinerManager::miner_type}}); }
 
 void enableButtons() {
     if (Display::isMinesweeperGame() && MinesweeperGamePanel::currentInstanse)
@@ -31,7 +31,7 @@ void enableButtons() {
 
 // Returns true if the answer contains an error. Shows the error in a banner, and removes it from the answer, so that
 // `parseResponse` does not open a dialog that blocks the game.
-bool isRefused(rt::Value answer) {
+bool showErrorIfRefused(rt::Value answer) {
     const rt::Value error = answer["error"];
     if (error.isRecord()) {
         answer.remove("error");
@@ -43,7 +43,7 @@ bool isRefused(rt::Value answer) {
 // Calls `refused` if the answer contains an error, otherwise `callback`. Then applies the answer.
 void parseMiner(const rt::Value& answer, const OwnedCall<>& callback = {}, const OwnedCall<>& refused = {}) {
     Log::i("Miner response :", Log::optimize(answer));
-    rt::guarded("callback of a mini-game command", [&] { isRefused(answer) ? refused() : callback(); });
+    rt::runGuarded("callback of a mini-game command", [&] { showErrorIfRefused(answer) ? refused() : callback(); });
     Connection::parseResponse(answer);
 }
 
@@ -54,7 +54,7 @@ void Connection::getTopMinerGame(OwnedCall<> callback, bool spinner) {
     MinerManager::instance().isStarting = true;
     topMinerCallback_ = std::move(callback);
     const auto answered = [](const rt::Value& answer) {
-        isRefused(answer);
+        showErrorIfRefused(answer);
         if (!parseResponse(answer).has("miner_data")) onErrorGetTop();
     };
     const auto failed = [] {
@@ -62,7 +62,7 @@ void Connection::getTopMinerGame(OwnedCall<> callback, bool spinner) {
         if (MinerManager::instance().isStarting) NetworkChecker::showNoNetwork();
         onErrorGetTop();
     };
-    sendCommand(COMMAND_TOP_MINER_GAME, tournament(), {.answered = answered, .failed = failed});
+    sendCommand(COMMAND_TOP_MINER_GAME, tournamentParameters(), {.onAnswer = answered, .onFailed = failed});
 }
 
 void Connection::onErrorGetTop() {
@@ -78,23 +78,25 @@ void Connection::discardStartingMinesweeper() {
 }
 
 void Connection::startMinerGame(int type, OwnedCall<> callback, OwnedCall<> failed) {
-    holdScreen(callback, failed);
+    blockScreenUntil(callback, failed);
     const bool isFree = MinerManager::onStartGame();
-    const OwnedCall<> refused(rt::forever(), [failed, wasFree = isFree] {
+    const OwnedCall<> refused(rt::permanentOwner(), [failed, wasFree = isFree] {
         // `showNoNetwork` shows nothing if a banner with the server's error message is still on the screen.
         NetworkChecker::showNoNetwork();
         if (wasFree) ++MinerManager::freeGames;
         failed();
     });
-    rt::Value game = tournament();
+    rt::Value game = tournamentParameters();
     game.set("type", type);
     const auto answered = [callback, refused](const rt::Value& answer) { parseMiner(answer, callback, refused); };
-    sendCommand(
-        COMMAND_START_MINER_GAME, game,
-        {.answered = answered, .refused = refused, .failed = onGoldCommandFailed(refused), .price = MinerManager::costGame});
+    sendCommand(COMMAND_START_MINER_GAME, game,
+                {.onAnswer = answered,
+                 .onRefused = refused,
+                 .onFailed = goldCommandFailureHandler(refused),
+                 .price = MinerManager::costGame});
 }
 
-std::function<void()> Connection::onGoldCommandFailed(OwnedCall<> failed) {
+std::function<void()> Connection::goldCommandFailureHandler(OwnedCall<> failed) {
     return [failed, network = PellSocApi::network()] {
         checkSocNetLost(network);
         failed();
@@ -105,9 +107,9 @@ void Connection::endMinerGame(int status, const rt::Value& results) {
     rt::Value report = results.copy(), save = load();
     report.set("status", status);
     MinerManager::addStars(results["stars"].integer());
-    rt::Value reports = save[waitingReports];
+    rt::Value reports = save[unsentReportsKey];
     reports.push(report);
-    save.set(waitingReports, reports);
+    save.set(unsentReportsKey, reports);
     Connection::save(save);
     sendMinerReports();
 }
@@ -116,12 +118,12 @@ void Connection::endMinerGame(int status, const rt::Value& results) {
 // a result without answering.
 void Connection::sendMinerReports() {
     if (!isOnline() || (!PellSocApi::isNO() && getUserID() == "0")) return;
-    rt::Value reports = load()[waitingReports];
+    rt::Value reports = load()[unsentReportsKey];
     for (const rt::Value& report : rt::Value::Items(std::as_const(reports).items())) {
         const auto isIt = [report](const rt::Value& other) { return other.isSameObject(report); };
-        if (std::ranges::any_of(queued, isIt)) continue;
-        queued.push_back(report);
-        const auto ended = [isIt] { std::erase_if(queued, isIt); };
+        if (std::ranges::any_of(queuedReports, isIt)) continue;
+        queuedReports.push_back(report);
+        const auto ended = [isIt] { std::erase_if(queuedReports, isIt); };
         const auto answered = [ended](const rt::Value& answer) {
             ended();
             parseMiner(answer);
@@ -130,7 +132,7 @@ void Connection::sendMinerReports() {
             std::erase_if(reports.items(), isIt);
             SaveTransaction::write();
         };
-        sendCommand(COMMAND_END_MINER_GAME, report, {.answered = answered, .failed = ended, .sent = sent});
+        sendCommand(COMMAND_END_MINER_GAME, report, {.onAnswer = answered, .onFailed = ended, .onSent = sent});
     }
 }
 
@@ -139,10 +141,13 @@ void Connection::getTipMiner(OwnedCall<> callback) {
         NetworkChecker::showNoNetwork();
         enableButtons();
     };
-    holdScreen(callback, failed);
+    blockScreenUntil(callback, failed);
     const auto answered = [callback, failed](const rt::Value& answer) { parseMiner(answer, callback, failed); };
-    sendCommand(COMMAND_BUY_MINER_HELP, tournament(),
-                {.answered = answered, .refused = failed, .failed = onGoldCommandFailed(failed), .price = MinerManager::costTip});
+    sendCommand(COMMAND_BUY_MINER_HELP, tournamentParameters(),
+                {.onAnswer = answered,
+                 .onRefused = failed,
+                 .onFailed = goldCommandFailureHandler(failed),
+                 .price = MinerManager::costTip});
 }
 
 // Sends only one request at a time, because the game may call this function every second.
@@ -153,7 +158,7 @@ void Connection::upMinerData(OwnedCall<> callback) {
         underWay = false;
         parseMiner(answer, callback);
     };
-    sendCommand(COMMAND_MINER_UP, {}, {.answered = answered, .failed = [] { underWay = false; }});
+    sendCommand(COMMAND_MINER_UP, {}, {.onAnswer = answered, .onFailed = [] { underWay = false; }});
 }
 
 } // namespace hollyfen

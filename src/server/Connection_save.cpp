@@ -27,25 +27,25 @@
 namespace hollyfen {
 namespace {
 
-constexpr int refillTime = User::DEFAULT_LIFE_REFILL_TIME;
-constexpr const char* photoStore = "as/photoSO";
-constexpr int largestPhoto = 4096; // largest valid width and height in pixels
+constexpr int lifeRefillTime = User::DEFAULT_LIFE_REFILL_TIME;
+constexpr const char* photoStorageName = "as/photoSO";
+constexpr int maxPhotoSize = 4096; // largest valid width and height in pixels
 // Members of the save that describe the device, not the player.
-constexpr std::initializer_list<const char*> ofDevice = {"currLocSaveSign", "network", "lastRegisteredDeviceTime"};
+constexpr std::initializer_list<const char*> deviceMembers = {"currLocSaveSign", "network", "lastRegisteredDeviceTime"};
 
 // Returns `network`, or the code of the current social network if `network` is empty. If the code is unknown, for example because
 // it comes from a link, returns "no", the code for playing without a social network.
-std::string codeOf(const std::string& network) {
+std::string networkOrCurrent(const std::string& network) {
     return PellSocApi::getNetworkNameByKey(network.empty() ? PellSocApi::network() : network);
 }
 
 // Returns the name under which a save is stored. `code` is the code of the social network. Leave `owner` empty for the account
 // that used this social network last. The saves of all other accounts have the account's id in their name.
-std::string storeOf(const std::string& code, const std::string& owner = {}) {
+std::string saveStorageName(const std::string& code, const std::string& owner = {}) {
     return "as/" + code + (owner.empty() ? "" : "/" + owner);
 }
 
-void move(rt::Value from, rt::Value to) {
+void moveMembers(rt::Value from, rt::Value to) {
     to.clear();
     for (const auto& [name, value] : from.members()) to.set(name, value);
     from.clear();
@@ -53,7 +53,7 @@ void move(rt::Value from, rt::Value to) {
 
 std::int64_t deviceTime() { return std::int64_t(std::ceil(rt::wallClock())); }
 
-std::string localMoment() {
+std::string localTimeText() {
     const auto now = std::chrono::sys_seconds(std::chrono::seconds(std::int64_t(rt::wallClock()) + rt::timeZoneMinutes() * 60));
     const auto date = std::chrono::floor<std::chrono::days>(now);
     const std::chrono::year_month_day ymd(date);
@@ -70,7 +70,7 @@ rt::Value boosterList(std::initializer_list<std::pair<int, int>> counts) {
 }
 
 // Returns the numbers of the levels as ranges, for example "1-3 5-6 9".
-std::string runsOf(const rt::Value& levels) {
+std::string levelRangesText(const rt::Value& levels) {
     std::string runs;
     const auto id = [&levels](std::size_t i) { return levels[i]["level_id"].integer(); };
     for (std::size_t first = 0, last = 0; first < levels.size(); first = ++last) {
@@ -80,7 +80,7 @@ std::string runsOf(const rt::Value& levels) {
     return runs;
 }
 
-std::string ownedOf(const rt::Value& boosters) {
+std::string ownedBoostersText(const rt::Value& boosters) {
     std::string owned;
     for (const rt::Value& entry : boosters.items())
         if (entry["count"].integer() > 0)
@@ -91,7 +91,7 @@ std::string ownedOf(const rt::Value& boosters) {
 } // namespace
 
 rt::Value Connection::load(const std::string& network) {
-    const std::string code = codeOf(network), store = storeOf(code);
+    const std::string code = networkOrCurrent(network), store = saveStorageName(code);
     Log::i("[Connection] load ::", store);
     rt::Value record = SharedManager::getStoreData(store);
     rt::Value user = record["user"];
@@ -102,10 +102,10 @@ rt::Value Connection::load(const std::string& network) {
         fresh.set("levels", record["levels"]); // a damaged save may still contain the levels
         fresh["user"].set("level", std::max(1, record["maxlevelreached"].integer()));
         const rt::Stores::LoadError loss = rt::stores().loadErrorOf(store);
-        if (loss == rt::Stores::LoadError::Damaged) StorageAlerts::saveDamaged();
+        if (loss == rt::Stores::LoadError::Damaged) StorageAlerts::showSaveDamaged();
         // The new save of an account is temporary until the game server has sent the account's progress. The new save of a guest
         // is temporary only if the guest's older save could not be read.
-        if (code != PellSocApi::NO || damaged || loss != rt::Stores::LoadError::None) TemporarySave::begin(fresh);
+        if (code != PellSocApi::NO || damaged || loss != rt::Stores::LoadError::None) TemporarySave::markAsTemporary(fresh);
         save(fresh, code);
         return record;
     }
@@ -122,8 +122,8 @@ rt::Value Connection::load(const std::string& network) {
 }
 
 bool Connection::save(rt::Value record, const std::string& network) {
-    const std::string code = codeOf(network);
-    rt::Value stored = SharedManager::getStoreData(storeOf(code));
+    const std::string code = networkOrCurrent(network);
+    rt::Value stored = SharedManager::getStoreData(saveStorageName(code));
     const rt::Value levels = record["levels"], storedLevels = stored["levels"];
     if (levels.isList() && storedLevels.isList() && storedLevels.size() > levels.size()) {
         Log::w("[Connection] save :: LEVELS BACK DETECTED : newLevelsLen", levels.size(), "oldLevelsLen", storedLevels.size());
@@ -132,7 +132,7 @@ bool Connection::save(rt::Value record, const std::string& network) {
     int highest = stored["maxlevelreached"].integer();
     if (!record.isSameObject(stored)) {
         const rt::Value given = record["user"].copy(), before = stored["user"].copy();
-        SaveRecord::check(record);
+        SaveRecord::removeInvalidMembers(record);
         // If a new value is invalid, keep the old value.
         for (const auto& [name, value] : given.members())
             if (!record["user"].has(name) && before.has(name)) record["user"].set(name, before[name]);
@@ -153,12 +153,12 @@ void Connection::replaceSave(const rt::Value& record, const std::string& network
     const SaveTransaction together;
     rt::Value stored = load(network), next = createNewSave(), user = next["user"];
     const rt::Value given = record.copy();
-    SaveRecord::check(given);
+    SaveRecord::removeInvalidMembers(given);
     for (const auto& [name, value] : given["user"].members()) user.set(name, value);
     for (const auto& [name, value] : given.members())
         if (name != "user") next.set(name, value);
     if (!given.has("timestamp")) next.set("timestamp", deviceTime());
-    for (const std::string_view member : ofDevice) next.set(member, stored[member]);
+    for (const std::string_view member : deviceMembers) next.set(member, stored[member]);
     // Keep a paid but unused spin of the wheel of fortune, and results of the mini-game that were not sent yet.
     for (const char* const member : {"have_failed_try", "miner_reports"}) next.set(member, stored[member]);
     stored.clear();
@@ -168,34 +168,34 @@ void Connection::replaceSave(const rt::Value& record, const std::string& network
 }
 
 void Connection::SaveTransaction::write() {
-    waiting_ = open_ > 0;
-    if (!waiting_) GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::SAVE_PROGRESS));
+    isWriteWaiting_ = openCount_ > 0;
+    if (!isWriteWaiting_) GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::SAVE_PROGRESS));
 }
 
 Connection::SaveTransaction::~SaveTransaction() {
-    if (--open_ == 0 && waiting_) rt::guarded("save", write);
+    if (--openCount_ == 0 && isWriteWaiting_) rt::runGuarded("save", write);
 }
 
-std::string Connection::ownerOf(const std::string& network) {
-    const std::string code = codeOf(network);
-    const rt::Value save = SharedManager::getStoreData(storeOf(code));
+std::string Connection::saveOwnerId(const std::string& network) {
+    const std::string code = networkOrCurrent(network);
+    const rt::Value save = SharedManager::getStoreData(saveStorageName(code));
     return code == PellSocApi::NO ? save["gs_uid"].text() : save["user"]["uid"].text();
 }
 
-rt::Value Connection::saveOf(const std::string& network, const std::string& owner) {
-    if (owner == ownerOf(network)) return load(network);
-    const rt::Value aside = SharedManager::getStoreData(storeOf(codeOf(network), owner));
+rt::Value Connection::saveOfAccount(const std::string& network, const std::string& owner) {
+    if (owner == saveOwnerId(network)) return load(network);
+    const rt::Value aside = SharedManager::getStoreData(saveStorageName(networkOrCurrent(network), owner));
     return aside["user"].isRecord() ? aside : rt::Value();
 }
 
-void Connection::changeOwner(const std::string& owner, const std::string& network) {
-    const std::string code = codeOf(network);
-    const bool isAnother = !ownerOf(code).empty() && ownerOf(code) != owner;
+void Connection::changeSaveOwner(const std::string& owner, const std::string& network) {
+    const std::string code = networkOrCurrent(network);
+    const bool isAnother = !saveOwnerId(code).empty() && saveOwnerId(code) != owner;
     const SaveTransaction together;
-    // `forgetPlayer` cancels a running login. The login's callback may then call `changeOwner` and open the save of `owner`. So
-    // read the current owner only after `forgetPlayer`.
+    // `forgetPlayer` cancels a running login. The login's callback may then call `changeSaveOwner` and open the save of `owner`.
+    // So read the current owner only after `forgetPlayer`.
     if (isAnother && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
-    const std::string before = ownerOf(code);
+    const std::string before = saveOwnerId(code);
     if (before == owner) return;
     rt::Value save = load(code);
     if (before.empty()) {
@@ -204,12 +204,12 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
         Log::i("[Connection] changeOwner :: opening another account's save on", code);
         if (code == PellSocApi::NO) {
             // Delete what the game knows about the previous guest's save on the server. It would be wrong for the next guest.
-            guestAtServer() = {};
+            guestSaveOnServer() = {};
             KnownSave::removeFrom(save);
         }
-        const rt::Value staying = SaveRecord::selectMembers(save, ofDevice);
-        move(save, SharedManager::getStoreData(storeOf(code, before)));
-        move(SharedManager::getStoreData(storeOf(code, owner)), save);
+        const rt::Value staying = SaveRecord::selectMembers(save, deviceMembers);
+        moveMembers(save, SharedManager::getStoreData(saveStorageName(code, before)));
+        moveMembers(SharedManager::getStoreData(saveStorageName(code, owner)), save);
         for (const auto& [name, value] : staying.members()) save.set(name, value);
         load(code); // creates a save if the new owner has none on this device
     }
@@ -220,7 +220,7 @@ void Connection::changeOwner(const std::string& owner, const std::string& networ
 void Connection::openOwnSave() {
     const std::string player = getUserID();
     // Without an id, the player is a guest or is not logged in to the current social network.
-    if (!player.empty() && player != "0") changeOwner(player);
+    if (!player.empty() && player != "0") changeSaveOwner(player);
 }
 
 void Connection::leaveForeignSave() {
@@ -250,9 +250,9 @@ rt::Value Connection::createNewSave() {
                                               {"life_time", 1357905656},
                                               {"ban_time", 0},
                                               {"hero", 0},
-                                              {"register", localMoment()},
+                                              {"register", localTimeText()},
                                               {"fps", 0},
-                                              {"my_time", refillTime},
+                                              {"my_time", lifeRefillTime},
                                               {"coins", 30},
                                               {"first_vip", 0},
                                               {"first_vip_duration", 14 * Timestamp::DAY},
@@ -269,35 +269,36 @@ rt::Value Connection::createNewSave() {
 }
 
 void Connection::checkSocNetLost(const std::string& network) {
-    const std::string code = codeOf(network);
+    const std::string code = networkOrCurrent(network);
     recordServerState(load(code), code);
     SaveTransaction::write();
 }
 
 void Connection::recordServerState(rt::Value save, const std::string& network) {
-    ++localAnswers;
+    ++localChangeCount;
     // For a guest, there is no need to store which data the server has. The game uploads the guest's save before the next
     // command, so the server then has the same data as this device.
     if (network == PellSocApi::NO) return;
-    const bool isPresent = save.isSameObject(SharedManager::getStoreData(storeOf(network)));
+    const bool isPresent = save.isSameObject(SharedManager::getStoreData(saveStorageName(network)));
     // As long as `lostNetOnSoc` is false, the save equals the account's data on the game server. So copy the save now, before the
     // game changes it. The game later compares the save with this copy to find the changes that the server does not know.
-    if (!save["lostNetOnSoc"].boolean()) KnownSave(save, isPresent ? unreportedUses[network] : std::vector<int>()).writeTo(save);
+    if (!save["lostNetOnSoc"].boolean())
+        KnownSave(save, isPresent ? unreportedBoosterUses[network] : std::vector<int>()).writeTo(save);
     save.set("lostNetOnSoc", true);
 }
 
-void Connection::changeLocally(const std::string& network, const std::function<void(rt::Value save)>& change) {
+void Connection::changeSaveLocally(const std::string& network, const std::function<void(rt::Value save)>& change) {
     const SaveTransaction together;
     checkSocNetLost(network);
     const rt::Value save = load(network);
     change(save);
     Connection::save(save, network);
-    answerLocally(network, SaveRecord::selectMembers(save, {"user", "user_boosters"}));
+    applyLocalAnswer(network, SaveRecord::selectMembers(save, {"user", "user_boosters"}));
 }
 
 // Passes a copy to `parseResponse`, which changes its argument. Without the copy, the save would change too, because `answer` and
 // the save share records.
-void Connection::answerLocally(const std::string& network, const rt::Value& answer) {
+void Connection::applyLocalAnswer(const std::string& network, const rt::Value& answer) {
     if (network == PellSocApi::network()) parseResponse(answer.copy());
 }
 
@@ -319,17 +320,17 @@ std::string Connection::getSODump() {
         for (const std::string_view member : {"timestamp", "user", "gs_uid", "maxlevelreached"})
             if (const rt::Value value = save[member]; value.exists())
                 dump += fmt::format("   {} = {}\n", member, value.isText() ? value.text() : rt::json::write(value));
-        if (save["user_boosters"].isList()) dump += "   userBoosters = " + ownedOf(save["user_boosters"]) + "\n";
-        if (save["levels"].isList()) dump += "   userLevels = " + runsOf(save["levels"]) + "\n";
+        if (save["user_boosters"].isList()) dump += "   userBoosters = " + ownedBoostersText(save["user_boosters"]) + "\n";
+        if (save["levels"].isList()) dump += "   userLevels = " + levelRangesText(save["levels"]) + "\n";
     }
     return dump + "=== Cur SN = " + PellSocApi::network() + "\n";
 }
 
 void Connection::savePhoto(const rt::Bitmap& picture) {
     std::string bytes;
-    for (const std::uint32_t pixel : picture.read(0, 0, picture.width(), picture.height()))
+    for (const std::uint32_t pixel : picture.readPixels(0, 0, picture.width(), picture.height()))
         for (const int shift : {24, 16, 8, 0}) bytes += char(pixel >> shift);
-    rt::Value store = SharedManager::getStoreData(photoStore);
+    rt::Value store = SharedManager::getStoreData(photoStorageName);
     store.set("photo",
               rt::Value::record({{"width", picture.width()}, {"height", picture.height()}, {"byteArr", std::move(bytes)}}));
     store.set("timestamp", deviceTime());
@@ -337,15 +338,15 @@ void Connection::savePhoto(const rt::Bitmap& picture) {
 }
 
 std::shared_ptr<rt::Bitmap> Connection::getPhoto() {
-    const rt::Value photo = SharedManager::getSetting(photoStore, "photo");
+    const rt::Value photo = SharedManager::getSetting(photoStorageName, "photo");
     const int width = photo["width"].integer(), height = photo["height"].integer();
     const std::string bytes = photo["byteArr"].text();
-    if (width <= 0 || height <= 0 || width > largestPhoto || height > largestPhoto) return nullptr;
+    if (width <= 0 || height <= 0 || width > maxPhotoSize || height > maxPhotoSize) return nullptr;
     std::vector<std::uint32_t> pixels(std::size_t(width) * std::size_t(height));
     if (bytes.size() != pixels.size() * 4) return nullptr;
     for (std::size_t i = 0; i < bytes.size(); ++i) pixels[i / 4] = pixels[i / 4] << 8 | static_cast<unsigned char>(bytes[i]);
     const auto picture = std::make_shared<rt::Bitmap>(width, height);
-    picture->write(0, 0, width, height, pixels);
+    picture->writePixels(0, 0, width, height, pixels);
     return picture;
 }
 

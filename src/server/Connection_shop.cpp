@@ -11,7 +11,7 @@
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Guard.h"
 #include "server/KnownSave.h"
-#include "server/LocalAnswer.h"
+#include "server/OneTimeCall.h"
 #include "server/SaveRecord.h"
 #include "shop/BuySeedsPopup.h"
 #include "shop/ShopDialogMobile.h"
@@ -28,41 +28,42 @@ namespace hollyfen {
 struct Connection::Purchase {
     Purchase(const Booster& item, bool inLevel)
         : id(rt::Value(item.id).integer()), price(priceOf(item, inLevel)), count(inLevel ? 1 : item.getCount()),
-          validity(ShopListItems::getInstance().getBoosterTimeById(item.id)),
-          firstVip(id == ShopListItems::VIP_SUBSCRIPTION && Booster::useFirst() && !item.isVipBeenUsed()) {}
+          amuletDuration(ShopListItems::getInstance().getBoosterTimeById(item.id)),
+          isFirstVip(id == ShopListItems::VIP_SUBSCRIPTION && Booster::useFirst() && !item.isVipBeenUsed()) {}
 
-    void writeInto(rt::Value save) const;
-    // Returns the members that the server's answer to this purchase must contain. The list is passed to `parsePlayer`.
-    std::vector<const char*> changes() const;
+    void applyToSave(rt::Value save) const;
+    // Returns the members that the server's answer to this purchase must contain. The list is passed to
+    // `applyResponseIfComplete`.
+    std::vector<const char*> changedMembers() const;
 
     std::string network = PellSocApi::network();
-    int id, price, count, validity;
-    bool firstVip;
+    int id, price, count, amuletDuration;
+    bool isFirstVip;
 };
 
 namespace {
 
 // Member of the save: the sum of all gold changes that the server has not confirmed yet.
-constexpr const char* awaitedGold = "awaited_gold";
+constexpr const char* unconfirmedGoldKey = "awaited_gold";
 
 // Key: code of a social network. Value: gold that is reserved for running purchases.
-std::map<std::string, std::int64_t> promised;
+std::map<std::string, std::int64_t> reservedGold;
 // Key: code of a social network. Value: the sum of the gold changes that were made since the program was started and that the
 // server has not confirmed yet.
-std::map<std::string, std::int64_t> awaitedInRun;
+std::map<std::string, std::int64_t> unconfirmedGoldInRun;
 
 // Reserves gold for a purchase, so that other purchases cannot spend this gold. Call the returned function to release the gold.
-LocalAnswer promise(const std::string& network, int price) {
-    promised[network] += price;
-    return LocalAnswer([network, price] { promised[network] -= price; });
+OneTimeCall reserveGold(const std::string& network, int price) {
+    reservedGold[network] += price;
+    return OneTimeCall([network, price] { reservedGold[network] -= price; });
 }
 
 bool isUsedAtOnce(int id) { return std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) > 0; }
 
 // Calls `call` only after the current function has returned, as if a server had answered.
-void later(std::function<void()> call) { rt::timers().after(0, rt::forever(), std::move(call)); }
+void callLater(std::function<void()> call) { rt::timers().after(0, rt::permanentOwner(), std::move(call)); }
 
-void tellNetwork(const Booster& item) {
+void tellSocialNetwork(const Booster& item) {
     const rt::Value object = rt::Value::record({{"id", item.id}});
     if (item.isAction()) return PellSocApi::fbAction(FBAction::BUY_A_SALE_ITEM, object);
     const bool vip = item.id == std::to_string(ShopListItems::VIP_SUBSCRIPTION);
@@ -73,10 +74,10 @@ void tellNetwork(const Booster& item) {
         PellSocApi::fbAction(FBAction::BUY_AN_AMULET, object);
 }
 
-rt::Value orderOf(const Booster& item) {
+rt::Value purchaseParameters(const Booster& item) {
     rt::Value order = rt::Value::record({{"booster_id", item.id}});
     if (item.isFirstBuyAndUseAndNotVipBeenUsed()) return order;
-    if (const rt::Value sale = ShopDialogMobile::entryFor(item.id); sale.exists()) order.set("stock_id", sale["id_"]);
+    if (const rt::Value sale = ShopDialogMobile::saleOf(item.id); sale.exists()) order.set("stock_id", sale["id_"]);
     return order;
 }
 
@@ -84,11 +85,11 @@ rt::Value orderOf(const Booster& item) {
 
 // -- items
 
-void Connection::holdScreen(OwnedCall<>& done, OwnedCall<>& failed) {
-    LevelLoadingPanel::getInstance().hold();
-    const LocalAnswer release([] { LevelLoadingPanel::getInstance().release(); });
+void Connection::blockScreenUntil(OwnedCall<>& done, OwnedCall<>& failed) {
+    LevelLoadingPanel::getInstance().holdSpinner();
+    const OneTimeCall release([] { LevelLoadingPanel::getInstance().release(); });
     for (OwnedCall<>* const end : {&done, &failed})
-        *end = {rt::forever(), [release, call = *end] {
+        *end = {rt::permanentOwner(), [release, call = *end] {
                     release();
                     call();
                 }};
@@ -100,7 +101,7 @@ int Connection::priceOf(const Booster& item, bool inLevel) {
     return ShopDialogMobile::tryGetStockPriceFor(item.id, item.getPrice());
 }
 
-bool Connection::canAfford(int price) { return Main::player.coins() - promised[PellSocApi::network()] >= price; }
+bool Connection::canAfford(int price) { return Main::player.coins() - reservedGold[PellSocApi::network()] >= price; }
 
 bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCall<> callback, OwnedCall<> failed) {
     if (!booster) return failed(), false;
@@ -111,10 +112,10 @@ bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, Own
         return false;
     }
     PellStatistics::trackPayment(purchase.price, 1, Main::player.level(), false, purchase.id);
-    holdScreen(callback, failed);
+    blockScreenUntil(callback, failed);
     if (!isOnline()) return buyLocally(purchase, callback), true;
-    tellNetwork(*booster);
-    buyAtServer(COMMAND_BUY_BOOSTER, orderOf(*booster), purchase, callback, failed);
+    tellSocialNetwork(*booster);
+    buyAtServer(COMMAND_BUY_BOOSTER, purchaseParameters(*booster), purchase, callback, failed);
     return true;
 }
 
@@ -127,10 +128,10 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
         failed();
         return false;
     }
-    holdScreen(callback, failed);
+    blockScreenUntil(callback, failed);
     if (PellSocApi::isNO()) return buyLocally(purchase, callback), true;
-    const LocalAnswer release = promise(purchase.network, purchase.price);
-    probeNetwork([=](bool reachable) {
+    const OneTimeCall release = reserveGold(purchase.network, purchase.price);
+    checkNetwork([=](bool reachable) {
         release();
         if (!reachable) return buyLocally(purchase, callback);
         buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase, callback, failed);
@@ -140,14 +141,14 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
 
 void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCall<> callback,
                              OwnedCall<> failed) {
-    const LocalAnswer release = promise(purchase.network, purchase.price);
-    const LocalAnswer local([=] {
+    const OneTimeCall release = reserveGold(purchase.network, purchase.price);
+    const OneTimeCall local([=] {
         release();
         buyLocally(purchase, callback);
     });
     const auto refused = [=] {
         release();
-        tellFailure("purchase_failed");
+        showFailureMessage("purchase_failed");
         failed();
         // Ask the server for the player's gold, because the player may have spent gold on another device.
         if (purchase.network != PellSocApi::NO) up();
@@ -158,15 +159,15 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
         // A guest's gold is counted on this device, so the purchase is possible without the server.
         if (!sold && purchase.network == PellSocApi::NO && !answer["error"].exists()) return local();
         if (!sold) {
-            local.drop();
+            local.cancel();
             parseResponse(answer);
             return refused();
         }
-        if (!parsePlayer(answer, purchase.changes())) return local();
-        local.drop();
+        if (!applyResponseIfComplete(answer, purchase.changedMembers())) return local();
+        local.cancel();
         callback();
     };
-    sendCommand(command, order, {.answered = answered, .refused = refused, .failed = local, .price = purchase.price});
+    sendCommand(command, order, {.onAnswer = answered, .onRefused = refused, .onFailed = local, .price = purchase.price});
 }
 
 void Connection::emulateBuy(int itemID, OwnedCall<> callback, bool getForFree, int amount, bool fake) {
@@ -180,24 +181,24 @@ void Connection::emulateBuy(int itemID, OwnedCall<> callback, bool getForFree, i
 }
 
 void Connection::buyLocally(const Purchase& purchase, OwnedCall<> callback) {
-    changeLocally(purchase.network, [&purchase](rt::Value save) { purchase.writeInto(save); });
-    uploadGuest(purchase.network);
-    later(callback);
+    changeSaveLocally(purchase.network, [&purchase](rt::Value save) { purchase.applyToSave(save); });
+    uploadGuestSave(purchase.network);
+    callLater(callback);
 }
 
-void Connection::Purchase::writeInto(const rt::Value save) const {
+void Connection::Purchase::applyToSave(const rt::Value save) const {
     rt::Value user = save["user"], boosters = save["user_boosters"];
     SaveRecord::addGold(user, -price);
     if (id == ShopListItems::LIFE) return user.set("life", user["max_life"]);
     if (id == ShopListItems::LOCATION) return user.set("level", user["level"].integer() + 1);
     if (isUsedAtOnce(id)) return;
 
-    rt::Value entry = SaveRecord::booster(boosters, id);
+    rt::Value entry = SaveRecord::boosterEntry(boosters, id);
     if (!entry.exists()) {
         entry = rt::Value::record({{"user_id", user["uid"].text(Main::player.network_id)},
                                    {"booster_id", id},
                                    {"count", 0},
-                                   {"days", id == ShopListItems::BOOST_PLUS_1 ? -1 : validity}});
+                                   {"days", id == ShopListItems::BOOST_PLUS_1 ? -1 : amuletDuration}});
         boosters.push(entry);
     }
     if (ShopListItems::isBoosterIsAmuletWithTime(id)) {
@@ -207,18 +208,18 @@ void Connection::Purchase::writeInto(const rt::Value save) const {
         // If the device's clock is wrong, store 0 as the time of purchase. The amulet's remaining time then decreases only while
         // the game is running.
         entry.set("buyTime", isClockWrong(save) ? 0 : std::floor(rt::wallClock()));
-        for (const char* const member : {"days", "expiresDefault"}) entry.set(member, validity);
+        for (const char* const member : {"days", "expiresDefault"}) entry.set(member, amuletDuration);
         // `first_vip` determines how long the VIP subscription lasts.
-        if (firstVip || entry.has("first_vip")) entry.set("first_vip", int(firstVip));
-        if (firstVip) user.set("first_vip", 1);
+        if (isFirstVip || entry.has("first_vip")) entry.set("first_vip", int(isFirstVip));
+        if (isFirstVip) user.set("first_vip", 1);
         return;
     }
     entry.set("count", entry["count"].integer() + count);
     if (id == ShopListItems::AMULET_OF_LIFE)
-        for (const char* const member : {"max_life", "life"}) user.set(member, SaveRecord::LIVES_WITH_AMULET);
+        for (const char* const member : {"max_life", "life"}) user.set(member, SaveRecord::MAX_LIVES_WITH_AMULET);
 }
 
-std::vector<const char*> Connection::Purchase::changes() const {
+std::vector<const char*> Connection::Purchase::changedMembers() const {
     if (id == ShopListItems::LIFE) return {"coins", "life"};
     if (id == ShopListItems::LOCATION) return {"coins", "level"};
     if (id == ShopListItems::AMULET_OF_LIFE) return {"coins", "life", "max_life", "user_boosters"};
@@ -242,7 +243,7 @@ bool Connection::addCoins(int amount) {
 }
 
 void Connection::changeGold(const std::string& network, int amount) {
-    changeLocally(network, [amount](rt::Value save) {
+    changeSaveLocally(network, [amount](rt::Value save) {
         rt::Value user = save["user"];
         SaveRecord::addGold(user, amount);
         user.set("seeds", user["coins"]);
@@ -254,14 +255,14 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
     if (PellSocApi::isNO()) {
         changeGold(network, count);
         if (social == PellSocApi::NO) sendSaveToMobServer(false, social);
-        return later(callback);
+        return callLater(callback);
     }
-    awaitGold(network, count);
-    const LocalAnswer settle([network, count, release = promise(network, std::max(0, -count))] {
+    addUnconfirmedGold(network, count);
+    const OneTimeCall settle([network, count, release = reserveGold(network, std::max(0, -count))] {
         release();
-        awaitGold(network, -count);
+        addUnconfirmedGold(network, -count);
     });
-    const LocalAnswer done(callback), local([=] {
+    const OneTimeCall done(callback), local([=] {
         const SaveTransaction together;
         settle();
         changeGold(network, count);
@@ -269,39 +270,39 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
     });
     const auto answered = [=](const rt::Value& answer) {
         const SaveTransaction together;
-        rt::guarded("gold change", done);
+        rt::runGuarded("gold change", done);
         const bool onlyConfirmed =
             answer["ok"] == rt::Value("ok") && answer["user"]["coins"].integer(-1) == load()["user"]["coins"].integer();
-        if (!parsePlayer(answer, {"coins"})) return local();
+        if (!applyResponseIfComplete(answer, {"coins"})) return local();
         // The server has accepted the command, but has not changed the gold. So `local` must change the gold on this device. Do
-        // not call `local` during this callback. Otherwise, `Command::end` would assume that the server may have changed the
-        // gold, too.
-        if (onlyConfirmed && count != 0) return later(local);
-        local.drop();
+        // not call `local` during this callback. Otherwise, `Command::endWithCallback` would assume that the server may have
+        // changed the gold, too.
+        if (onlyConfirmed && count != 0) return callLater(local);
+        local.cancel();
         settle();
     };
-    probeNetwork([=](bool reachable) {
+    checkNetwork([=](bool reachable) {
         if (!reachable) return local();
-        sendCommand(COMMAND_ADD_COINS, rt::Value::record({{"coins", count}}), {.answered = answered, .failed = local});
+        sendCommand(COMMAND_ADD_COINS, rt::Value::record({{"coins", count}}), {.onAnswer = answered, .onFailed = local});
     });
 }
 
 // Adds `amount` to the sum of the unconfirmed gold changes. To remove a gold change from this sum, pass the opposite amount.
-void Connection::awaitGold(const std::string& network, int amount) {
-    awaitedInRun[network] += amount;
+void Connection::addUnconfirmedGold(const std::string& network, int amount) {
+    unconfirmedGoldInRun[network] += amount;
     rt::Value save = load(network);
-    save.set(awaitedGold, save[std::string_view(awaitedGold)].number() + amount);
-    if (save[std::string_view(awaitedGold)].number() == 0) save.remove(awaitedGold);
+    save.set(unconfirmedGoldKey, save[std::string_view(unconfirmedGoldKey)].number() + amount);
+    if (save[std::string_view(unconfirmedGoldKey)].number() == 0) save.remove(unconfirmedGoldKey);
     Connection::save(save, network);
 }
 
-void Connection::finishAwaitedGold() {
+void Connection::applyUnconfirmedGold() {
     const std::string network = PellSocApi::network();
-    const int left = int(load()[std::string_view(awaitedGold)].integer() - awaitedInRun[network]);
+    const int left = int(load()[std::string_view(unconfirmedGoldKey)].integer() - unconfirmedGoldInRun[network]);
     if (left == 0) return;
     const SaveTransaction together;
-    awaitedInRun[network] += left;
-    awaitGold(network, -left);
+    unconfirmedGoldInRun[network] += left;
+    addUnconfirmedGold(network, -left);
     applyUncertainChange([&] { changeGold(network, left); });
 }
 

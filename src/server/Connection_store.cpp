@@ -25,44 +25,45 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::string_view packPrefix = Product::PACK_PREFIX, dayOfferPrefix = Product::DAY_OFFER_PREFIX, spin = Product::WHEEL;
+constexpr std::string_view packPrefix = Product::PACK_PREFIX, dayOfferPrefix = Product::DAY_OFFER_PREFIX,
+                           spinProduct = Product::WHEEL;
 
 // The product that the player has ordered last, and the callback for this order. Orders for other products do not call this
 // callback.
 std::string orderedProduct;
-OwnedCall<> orderCredited;
+OwnedCall<> onOrderCredited;
 
 struct Credit {
     int gold = 0, bonus = 0;
 };
 
 std::optional<Credit> creditFor(const std::string& product) {
-    if (product == spin) return Credit{};
+    if (product == spinProduct) return Credit{};
     if (product.find("sell_out") != std::string::npos) return Credit{Connection::ACTION_COINS_COUNT};
     if (!product.starts_with(packPrefix)) return {};
     const bool dayOffer = product.starts_with(dayOfferPrefix);
     const int count =
         SeedPacksList::getSeedPackById(product.substr((dayOffer ? dayOfferPrefix : packPrefix).size()))["count"].integer();
     if (count <= 0) return {};
-    return Credit{count, dayOffer ? 0 : BuySeedsPopupMobile::bonusOf(product)};
+    return Credit{count, dayOffer ? 0 : BuySeedsPopupMobile::bonusGoldOf(product)};
 }
 
 // The buyer gets the amount of gold that was shown before the purchase, even if the pack or its sale has changed since then.
-void keepPromise(Credit& credit, const rt::Value& order) {
+void useShownAmount(Credit& credit, const rt::Value& order) {
     // Only orders of older versions of the game contain `bonus`.
     if (order["bonus"].exists()) credit.bonus = order["bonus"].integer();
     if (const int promised = order["gold"].integer(); promised > 0) credit.bonus = promised - credit.gold;
 }
 
-void order(const rt::Value& pack, const std::string& product, OwnedCall<> callback, OwnedCall<> failed) {
+void orderProduct(const rt::Value& pack, const std::string& product, OwnedCall<> callback, OwnedCall<> failed) {
     if (!pack.isRecord() || !PellSocApi::api) {
         Log::e("[Connection] order :: no such pack:", product);
         return failed();
     }
     orderedProduct = product;
-    orderCredited = std::move(callback);
+    onOrderCredited = std::move(callback);
     PellSocApi::api->showPaymentOrOrderBox(pack["price"].number(), 0, product, "item", [](const rt::Value&) {},
-                                           {rt::forever(), [failed](const rt::Value&) { failed(); }});
+                                           {rt::permanentOwner(), [failed](const rt::Value&) { failed(); }});
 }
 
 } // namespace
@@ -71,16 +72,16 @@ void order(const rt::Value& pack, const std::string& product, OwnedCall<> callba
 
 void Connection::buyCoinsPack(const rt::Value& pack, OwnedCall<> callback, OwnedCall<> failed) {
     const std::string id = pack["pack_id"].text();
-    order(SeedPacksList::getSeedPackById(id), std::string(packPrefix) + id, std::move(callback), std::move(failed));
+    orderProduct(SeedPacksList::getSeedPackById(id), std::string(packPrefix) + id, std::move(callback), std::move(failed));
 }
 
 void Connection::buySaleActionPack(const rt::Value& pack, OwnedCall<> callback, OwnedCall<> failed) {
-    order(pack, pack["pack_name"].text(), std::move(callback), std::move(failed));
+    orderProduct(pack, pack["pack_name"].text(), std::move(callback), std::move(failed));
 }
 
-bool Connection::canCredit(const std::string& itemName) { return creditFor(itemName).has_value(); }
+bool Connection::canCreditProduct(const std::string& itemName) { return creditFor(itemName).has_value(); }
 
-int Connection::goldOf(const std::string& itemName) {
+int Connection::goldOfProduct(const std::string& itemName) {
     const Credit credit = creditFor(itemName).value_or(Credit{});
     return credit.gold + credit.bonus;
 }
@@ -91,16 +92,16 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
     const std::string code = network.empty() ? PellSocApi::network() : PellSocApi::getNetworkNameByKey(network);
     std::optional<Credit> credit = creditFor(product);
-    if (credit) keepPromise(*credit, order);
+    if (credit) useShownAmount(*credit, order);
     const SaveTransaction together;
-    rt::Value save = credit ? saveOf(code, owner.empty() ? ownerOf(code) : owner) : rt::Value();
+    rt::Value save = credit ? saveOfAccount(code, owner.empty() ? saveOwnerId(code) : owner) : rt::Value();
     if (!credit || !save.exists()) {
         Log::e("[Connection] onOrderSeedsComplete :: not credited, no such pack or buyer:", product);
         return false;
     }
-    const bool present = OrderBook::Buyer{code, owner}.isPresent(), dayOffer = product.starts_with(dayOfferPrefix);
+    const bool present = OrderBook::Buyer{code, owner}.isCurrentPlayer(), dayOffer = product.starts_with(dayOfferPrefix);
     SaveTransaction::write();
-    if (product == spin) return save.set("have_failed_try", true), true;
+    if (product == spinProduct) return save.set("have_failed_try", true), true;
     // Must be called before the gold is added to the save. The game then knows that the server has not received this gold yet.
     // Otherwise the server's next answer would remove the gold.
     recordServerState(save, code);
@@ -110,19 +111,19 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(credit->gold + credit->bonus);
     if (!present) return true; // the buyer is not the current player
     Main::player.setCoins(user["coins"].integer());
-    if (dayOffer) Main::player.setActionSeeds(1);
+    if (dayOffer) Main::player.setHasBoughtOfferPack(1);
     QuestManager::instance().trackProgress(QuestEvent::BUY_SEEDS, credit->gold);
-    const OwnedCall<> call = product == orderedProduct ? std::exchange(orderCredited, {}) : nullptr;
-    rt::guarded("credited order", [call] { call ? call() : BuySeedsPopup::buySeedsCallBack(); });
+    const OwnedCall<> call = product == orderedProduct ? std::exchange(onOrderCredited, {}) : nullptr;
+    rt::runGuarded("credited order", [call] { call ? call() : BuySeedsPopup::buySeedsCallBack(); });
     if (!PellSocApi::isNO()) up();
     // Each player can buy only one pack at a reduced price. This purchase must still count if the player later continues with the
     // server's save on a different device. So replace the server's save with the save on this device.
     const auto replaceServerSave = [code] {
-        // A guest's save on the server may contain progress from another device. If `guestAtServer()` is empty, the game does not
-        // know what this save contains, and must not replace it.
-        if (code != PellSocApi::NO || bool(guestAtServer())) sendSaveToMobServer(true, code);
+        // A guest's save on the server may contain progress from another device. If `guestSaveOnServer()` is empty, the game does
+        // not know what this save contains, and must not replace it.
+        if (code != PellSocApi::NO || bool(guestSaveOnServer())) sendSaveToMobServer(true, code);
     };
-    if (dayOffer) sendSaveToMobServer(false, code, MOBILE_METHOD_SAVE, {rt::forever(), replaceServerSave});
+    if (dayOffer) sendSaveToMobServer(false, code, MOBILE_METHOD_SAVE, {rt::permanentOwner(), replaceServerSave});
     return true;
 }
 
@@ -134,12 +135,12 @@ void Connection::wheel(const rt::Value& params, OwnedCall<> failed, OwnedCall<co
     // anyway.
     const auto answered = [handler](const rt::Value& answer) { handler ? handler(answer) : void(parseResponse(answer)); };
     const int price = WheelOfFortuneManager::instance().price();
-    sendCommand(COMMAND_WHEEL, params, {.answered = answered, .failed = failed, .price = price});
+    sendCommand(COMMAND_WHEEL, params, {.onAnswer = answered, .onFailed = failed, .price = price});
 }
 
 void Connection::getWheelData(OwnedCall<const rt::Value&> handler) {
     sendCommand(COMMAND_WHEEL_DATA, {},
-                {.answered = handler, .refused = [handler] { handler({}); }, .failed = &NetworkChecker::showNoNetwork});
+                {.onAnswer = handler, .onRefused = [handler] { handler({}); }, .onFailed = &NetworkChecker::showNoNetwork});
 }
 
 void Connection::updateWheelData(OwnedCall<> callback) {
@@ -154,7 +155,7 @@ void Connection::updateWheelData(OwnedCall<> callback) {
     // The command needs this empty callback. Otherwise it would wait for an internet connection, and would be sent much later.
     const auto failed = [] {};
     sendCommand(COMMAND_WHEEL, rt::Value::record({{"w_data", R"({"action":"update"})"}}),
-                {.answered = answered, .refused = ended, .failed = failed});
+                {.onAnswer = answered, .onRefused = ended, .onFailed = failed});
 }
 
 } // namespace hollyfen

@@ -18,8 +18,8 @@
 #include "runtime/data/Guard.h"
 #include "runtime/data/Json.h"
 #include "server/Command.h"
-#include "server/LocalAnswer.h"
 #include "server/MobileNetworkingManager.h"
+#include "server/OneTimeCall.h"
 #include "server/SaveRecord.h"
 #include "server/ServerLoader.h"
 #include "server/TemporarySave.h"
@@ -40,93 +40,92 @@ namespace hollyfen {
 struct Connection::Upload {
     static void send(Upload upload);
     void bindToGameService() const;
-    void offerGuest();
-    rt::HttpRequest write();
-    void read(const std::string& text, int status);
-    ServerLoader::Fields form(const rt::Value& save) const;
-    void answered(const std::string& text, int status) const;
+    void offerGuestProgress();
+    rt::HttpRequest buildRequest();
+    void handleAnswer(const std::string& text, int status);
+    ServerLoader::Fields formFields(const rt::Value& save) const;
+    void applyAnswer(const std::string& text, int status) const;
     void onSendComplete(const rt::Value& answer) const;
     void onSendMobRequestError() const;
-    bool isCopyOfGuest() const { return method == MOBILE_METHOD_SAVE && network == PellSocApi::NO; }
+    bool isGuestUpload() const { return method == MOBILE_METHOD_SAVE && network == PellSocApi::NO; }
 
     // The device has one save for each social network and one for the guest. `network` selects the save that is sent.
     std::string method, network, social;
     bool force = false;
     // True if the spinner must be hidden when this request ends. False if the next command or the login still needs the spinner.
-    bool ownsSpinner = true;
-    LocalAnswer done{{}};
+    bool hidesSpinner = true;
+    OneTimeCall onDone{{}};
     // True: sends a newly created save without any progress instead of the stored save.
-    bool isBeginners = false;
+    bool sendsNewSave = false;
     // Asks the save server for the guest's data before the upload overwrites this data. Null if the game does not need to ask.
-    std::shared_ptr<Command> question;
-    KnownSave sent;
+    std::shared_ptr<Command> guestDataCommand;
+    KnownSave sentSave;
 };
 
 namespace {
 
 using Networking = MobileNetworkingManager;
 
-constexpr std::size_t longestLogged = 3000;
-constexpr int mapDelay = 30; // frames of 1/30 s
+constexpr std::size_t maxLoggedLength = 3000;
+constexpr int mapUpdateDelay = 30; // frames of 1/30 s
 // Name of a member of the guest's save. This member contains the id of the account that may take over the guest's progress. The
 // game removes the member as soon as the save server or the game has decided whether this account gets the progress.
-constexpr const char* openOffer = "open_offer";
+constexpr const char* progressReceiverKey = "open_offer";
 
-std::string present() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
+std::string currentAccount() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
 
-std::weak_ptr<const void> guestOnItsWay; // valid while an upload of the guest's save is in the queue
-bool guestHasCommanded = false;          // true if the guest has sent a command since the last upload
+std::weak_ptr<const void> queuedGuestUpload; // valid while an upload of the guest's save is in the queue
+bool hasGuestSentCommand = false;            // true if the guest has sent a command since the last upload
 
-bool isAmount(const rt::Value& value) { return value.number() >= 1 && value.number() <= SaveRecord::MOST_GOLD; }
+bool isValidAmount(const rt::Value& value) { return value.number() >= 1 && value.number() <= SaveRecord::MAX_GOLD; }
 
-// Switches the running game to the guest's save.
-void beginAsGuest() {
+void switchToGuestSave() {
     Connection::clearUserData(PellSocApi::NO);
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
-    // If the game was closed before it could report a level win, `finishLastRun` applies this win now. The win can add progress
-    // to the quests, so the quests must already be loaded.
-    Connection::finishLastRun();
+    // If the game was closed before it could report a level win, `applyUnconfirmedChanges` applies this win now. The win can add
+    // progress to the quests, so the quests must already be loaded.
+    Connection::applyUnconfirmedChanges();
 }
 
 // -- conflicts between the save on this device and the save server's copy, which another device has uploaded
 
-void keepDeviceCopy() {
+void keepDeviceSave() {
     Log::i("onSendComplete:: onDevice1Callback() loc->server");
     Connection::sendSaveToMobServer(true, {}, Connection::MOBILE_METHOD_SAVE, {}, PellSocApi::NO);
 }
 
-void takeServerCopy(rt::Value copy) {
+void takeServerSave(rt::Value copy) {
     Log::i("onSendComplete:: onDevice2Callback() server->loc");
     const Connection::SaveTransaction together;
     const rt::Value here = Connection::load(PellSocApi::NO);
     // Keep `gs_uid`, the id of the guest to whom this save belongs. With a different id, the next upload would treat the save as
     // another guest's save.
     copy.set("gs_uid", here["gs_uid"]);
-    copy.set(openOffer, here[std::string_view(openOffer)]);
+    copy.set(progressReceiverKey, here[std::string_view(progressReceiverKey)]);
     // Keep the id of the account to which the guest has logged in. Without this id, the next account would get the guest's
     // progress too.
     if (here["user"]["uid"].exists()) copy["user"].set("uid", here["user"]["uid"]);
     Connection::replaceSave(copy, PellSocApi::NO);
     if (!PellSocApi::isNO()) return;
-    beginAsGuest();
+    switchToGuestSave();
     if (!Map::hasInited) return;
-    TimeoutUtil::timeout(rt::forever(), mapDelay, [] {
+    TimeoutUtil::timeout(rt::permanentOwner(), mapUpdateDelay, [] {
         Display::dispEvent(GuiEvent::UPDATE_MAP, rt::Value::record({{"updateMap", true}}));
         Display::dispEvent(GuiEvent::UI_UPDATE_USER);
     });
 }
 
-void settleConflict(const rt::Value& answer) {
+void offerSaveChoice(const rt::Value& answer) {
     Log::w("onSendComplete:: !!!rewrite!!!");
     const rt::Value copy =
         answer["save"].isText() ? rt::json::parse(answer["save"].text()).value_or(rt::Value()) : answer["save"];
-    if (!SaveRecord::isWhole(copy)) return Log::w("onSendComplete:: the server's copy of the save is invalid");
+    if (!SaveRecord::isComplete(copy)) return Log::w("onSendComplete:: the server's copy of the save is invalid");
     if (const std::string owner = copy["user"]["sn"].text(); !owner.empty() && owner != PellSocApi::NO) {
         Log::w("onSendComplete:: Save is from SOC!!! It's bad... u_u  r.save.user.sn=" + owner);
-        return keepDeviceCopy();
+        return keepDeviceSave();
     }
-    SyncDialog::onDevice1Callback = keepDeviceCopy;
-    SyncDialog::onDevice2Callback = [copy] { takeServerCopy(copy); };
+    SyncDialog::onDevice1Callback = keepDeviceSave;
+    SyncDialog::onDevice2Callback = [copy] { takeServerSave(copy); };
     SyncDialog::rewriteFromServer = rt::Value::record({{"save", copy}, {"device_is_tablet", answer["device_is_tablet"]}});
     if (!Networking::isPlaying() && !Connection::passingToMapScreen) SyncDialog::checkRewriteFromServer();
 }
@@ -134,28 +133,28 @@ void settleConflict(const rt::Value& answer) {
 // -- answers about refunds, sales and gold packs
 
 void onSendCompleteMoneyBack(const rt::Value& answer) {
-    if (!isAmount(answer["money_back"])) return Log::i("no money refunded");
+    if (!isValidAmount(answer["money_back"])) return Log::i("no money refunded");
     Connection::refundMoneyAmount = answer["money_back"].integer();
     Log::i("moneyAmount", Connection::refundMoneyAmount);
-    rt::guarded("notice of a refund", [] { ReturnGoldPopup::getInstance().show(); });
+    rt::runGuarded("notice of a refund", [] { ReturnGoldPopup::getInstance().show(); });
     Connection::onUseBtnCallback();
 }
 
 void onSendCompleteGetStock(const rt::Value& answer) {
     // The server sends an empty list instead of an empty record.
     if (const rt::Value coins = answer["coins"]; coins.isRecord() || coins.isList())
-        BuySeedsPopupMobile::setStock(coins, answer["coins_time"]);
-    if (answer["booster"].isList()) ShopDialogMobile::setStock(answer["booster"]);
+        BuySeedsPopupMobile::setSales(coins, answer["coins_time"]);
+    if (answer["booster"].isList()) ShopDialogMobile::setSales(answer["booster"]);
     if (answer["settings"].exists()) MinerManager::setEnabled(answer["settings"]["miner"].integer() == 1);
     if (auto* const panel = dynamic_cast<MainPanelMobile*>(MainPanel::instance)) panel->updateActionLabels();
     StartDialogManagerMobile::startMainMenuWindows();
-    ActionDialogMobile::offer();
+    ActionDialogMobile::openIfSalesExist();
 }
 
 // Removes packs with an invalid amount of gold, because they could not be credited after the payment.
 void onSendCompleteGetLocPacks(rt::Value answer) {
     if (!answer.isList()) return;
-    std::erase_if(answer.items(), [](const rt::Value& pack) { return !isAmount(pack["count"]); });
+    std::erase_if(answer.items(), [](const rt::Value& pack) { return !isValidAmount(pack["count"]); });
     SeedPacksList::updateList(answer);
 }
 
@@ -169,54 +168,55 @@ void Connection::sendSaveToMobServer(bool force, const std::string& social, cons
                   .network = saveName.empty() ? PellSocApi::network() : saveName,
                   .social = social,
                   .force = force,
-                  .ownsSpinner = method != MOBILE_METHOD_CHECK_UPGRADE,
-                  .done = LocalAnswer(callback)});
+                  .hidesSpinner = method != MOBILE_METHOD_CHECK_UPGRADE,
+                  .onDone = OneTimeCall(callback)});
 }
 
 void Connection::Upload::send(Upload upload) {
     Log::i("[Connection] sendSaveToMobServer ::", upload.method, "force", upload.force);
     const bool upgrade = upload.method == MOBILE_METHOD_CHECK_UPGRADE;
-    // `offerGuest` stores which account may take over the guest's progress. Call this function even if there is no save server:
-    // the game itself then decides whether the account gets the progress, see `mergeGuest`.
-    if (upgrade) upload.offerGuest();
-    if (MOBILE_BACKEND.empty() || (upload.method == MOBILE_METHOD_SAVE && TemporarySave::is(load(upload.network))))
-        return upload.done();
+    // `offerGuestProgress` stores which account may take over the guest's progress. Call this function even if there is no save
+    // server: the game itself then decides whether the account gets the progress, see `mergeGuestProgress`.
+    if (upgrade) upload.offerGuestProgress();
+    if (MOBILE_BACKEND.empty() || (upload.method == MOBILE_METHOD_SAVE && TemporarySave::isTemporary(load(upload.network))))
+        return upload.onDone();
     if (upload.method != MOBILE_METHOD_MONEY_BACK && upload.method != GET_STOCK) upload.bindToGameService();
 
     const auto way = std::make_shared<Upload>(std::move(upload));
-    if (way->isCopyOfGuest()) {
-        guestOnItsWay = way;
-        guestHasCommanded = false;
+    if (way->isGuestUpload()) {
+        queuedGuestUpload = way;
+        hasGuestSentCommand = false;
     }
     ServerLoader::getInstance().append(
-        MOBILE_BACKEND, [way] { return way->write(); }, [way](const std::string& text, int status) { way->read(text, status); },
-        [way] { way->onSendMobRequestError(); }, upgrade ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget);
+        MOBILE_BACKEND, [way] { return way->buildRequest(); },
+        [way](const std::string& text, int status) { way->handleAnswer(text, status); }, [way] { way->onSendMobRequestError(); },
+        upgrade ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget);
 }
 
-rt::HttpRequest Connection::Upload::write() {
+rt::HttpRequest Connection::Upload::buildRequest() {
     // If the answer to an earlier command was lost, the guest's save on the server may contain changes that are missing in the
     // save on this device. So ask for the server's data before the upload overwrites it.
-    if (isCopyOfGuest() && PellSocApi::isNO() && KnownSave::readFrom(load(network))) {
-        question = std::make_shared<Command>(COMMAND_UP);
-        return question->write();
+    if (isGuestUpload() && PellSocApi::isNO() && KnownSave::readFrom(load(network))) {
+        guestDataCommand = std::make_shared<Command>(COMMAND_UP);
+        return guestDataCommand->buildRequest();
     }
     // The upload replaces the guest's save on the server. So delete what the game has stored about the server's old save.
-    if (isCopyOfGuest()) KnownSave::removeFrom(load(network));
-    const rt::Value save = isBeginners ? createNewSave() : load(network).copy();
+    if (isGuestUpload()) KnownSave::removeFrom(load(network));
+    const rt::Value save = sendsNewSave ? createNewSave() : load(network).copy();
     // The save may also contain a copy of the server's last known data. The server does not need this copy.
     KnownSave::removeFrom(save);
-    sent = KnownSave(save);
-    return ServerLoader::createRequest(MOBILE_BACKEND, form(save));
+    sentSave = KnownSave(save);
+    return ServerLoader::createRequest(MOBILE_BACKEND, formFields(save));
 }
 
-void Connection::Upload::read(const std::string& text, int status) {
-    if (!question) return answered(text, status);
-    std::exchange(question, {})->read(text, status);
+void Connection::Upload::handleAnswer(const std::string& text, int status) {
+    if (!guestDataCommand) return applyAnswer(text, status);
+    std::exchange(guestDataCommand, {})->handleAnswer(text, status);
     const rt::Value save = load(network);
-    if (KnownSave::readFrom(save) && !Command::countSilentAnswer())
+    if (KnownSave::readFrom(save) && !Command::countAnswerWithoutPlayer())
         throw std::runtime_error("the response does not contain the guest's data");
     KnownSave::removeFrom(save);
-    ServerLoader::getInstance().repeat();
+    ServerLoader::getInstance().repeatRequest();
 }
 
 // Assigns the save to the account with which the player has signed in to the device's game services. If the guest's save already
@@ -229,65 +229,69 @@ void Connection::Upload::bindToGameService() const {
     if (account.empty() || account == bound || (isAnother && Networking::isPlaying())) return;
     isAnother ? Log::w("GS new gsuid! old:" + bound, "new:" + account) : Log::i("GS pryvyazka:", account);
     if (network != PellSocApi::NO) return void(Connection::save(rt::Value::record({{"gs_uid", account}}), network));
-    changeOwner(account, network);
+    changeSaveOwner(account, network);
     if (!isAnother || !PellSocApi::isNO()) return;
-    beginAsGuest();
+    switchToGuestSave();
     getStock(); // loads the special offers for the new guest
 }
 
-void Connection::bindGuest() { Upload{.network = PellSocApi::NO}.bindToGameService(); }
+void Connection::bindGuestToGameService() { Upload{.network = PellSocApi::NO}.bindToGameService(); }
 
 // Only the first account to which the guest logs in can get the guest's progress. For all later accounts, a new save without
 // progress is sent.
-void Connection::Upload::offerGuest() {
+void Connection::Upload::offerGuestProgress() {
     bindToGameService();
     rt::Value guest = load(network), user = guest["user"];
     const bool isFirst = user["uid"].text().empty();
     // If the player is still logged in from an earlier run of the game, and the account's progress was already loaded, do not
     // send the guest's progress. It could replace the account's progress on the save server.
-    isBeginners = !isFirst || (!Networking::hasSwitched && !TemporarySave::is(load()));
-    if (isFirst && isBeginners) return;
+    sendsNewSave = !isFirst || (!Networking::hasSwitchedNetwork && !TemporarySave::isTemporary(load()));
+    if (isFirst && sendsNewSave) return;
     if (const std::string account = PellSocApi::network_user_id(); !account.empty()) {
         if (isFirst) {
-            guest.set(openOffer, present());
-            OrderBook::reassignOrders({network, ownerOf(network)}, {PellSocApi::network(), account});
+            guest.set(progressReceiverKey, currentAccount());
+            OrderBook::reassignOrders({network, saveOwnerId(network)}, {PellSocApi::network(), account});
         }
         user.set("uid", account);
     }
     Connection::save(guest, network);
 }
 
-// This function is called before each command. So it does not use `load`, which would write the guest's save to disk each time.
-bool Connection::isGuestOffered() {
-    return SharedManager::getStoreData(std::string("as/") + PellSocApi::NO)[std::string_view(openOffer)].text() == present();
+// This function is called before each command. So it does not use `load`, which would write the guest's save to disk each
+// time.
+bool Connection::isGuestProgressOffered() {
+    return SharedManager::getStoreData(std::string("as/") + PellSocApi::NO)[std::string_view(progressReceiverKey)].text() ==
+           currentAccount();
 }
 
-bool Connection::mergeGuest(rt::Value account, int level) {
-    if (!isGuestOffered()) return false;
+bool Connection::mergeGuestProgress(rt::Value account, int level) {
+    if (!isGuestProgressOffered()) return false;
     rt::Value guest = load(PellSocApi::NO), his = guest["user"], beginner = createNewSave(), user = beginner["user"];
-    guest.remove(openOffer);
+    guest.remove(progressReceiverKey);
     if (his["level"].integer() <= level) return false;
     // If the answer lacks one of these lists, use the list from the account's save on this device.
     for (const std::string_view list : {"user_boosters", "levels"})
         if (!account.has(list)) account.set(list, load()[list].copy());
     if (rt::Value told = account["user"]; !told.has("max_life")) told.set("max_life", load()["user"]["max_life"]);
-    // `beginner` is the save of a new player. `reconcile` compares the guest's save with `beginner`, and adds the difference to
-    // the account. But the guest's lives must not be added. So give `beginner` the same number of lives as the guest.
+    // `beginner` is the save of a new player. `addLocalChangesTo` compares the guest's save with `beginner`, and adds the
+    // difference to the account. But the guest's lives must not be added. So give `beginner` the same number of lives as the
+    // guest.
     //
-    // A new player can have at most 5 lives. If the guest has more lives, because of the amulet of life, `reconcile` adds the
-    // additional lives to the account.
+    // A new player can have at most 5 lives. If the guest has more lives, because of the amulet of life, `addLocalChangesTo` adds
+    // the additional lives to the account.
     for (const std::string_view member : {"life", "life_time"}) user.set(member, his[member]);
     // The guest has received free boosters for some levels, and the account must get these boosters too. So give `beginner` the
-    // guest's level. With a lower level, `reconcile` would leave out the boosters for levels that the account has also reached.
+    // guest's level. With a lower level, `addLocalChangesTo` would leave out the boosters for levels that the account has also
+    // reached.
     user.set("level", his["level"]);
     user.set("coins", std::min(user["coins"].integer(), his["coins"].integer()));
-    KnownSave(beginner).reconcile(account, guest);
+    KnownSave(beginner).addLocalChangesTo(account, guest);
     account["user"].set("level", std::max(account["user"]["level"].integer(), his["level"].integer()));
-    takeQuestsOfGuest(account);
+    mergeGuestQuests(account);
     return true;
 }
 
-ServerLoader::Fields Connection::Upload::form(const rt::Value& save) const {
+ServerLoader::Fields Connection::Upload::formFields(const rt::Value& save) const {
     const bool upgrade = method == MOBILE_METHOD_CHECK_UPGRADE;
     rt::Value form = rt::Value::record({{"method", method},
                                         {"command", method},
@@ -314,15 +318,15 @@ ServerLoader::Fields Connection::Upload::form(const rt::Value& save) const {
 
 // -- the answer
 
-void Connection::Upload::answered(const std::string& text, int status) const {
-    Log::i("[Connection] save server ::", method, text.substr(0, longestLogged));
+void Connection::Upload::applyAnswer(const std::string& text, int status) const {
+    Log::i("[Connection] save server ::", method, text.substr(0, maxLoggedLength));
     const std::optional<rt::Value> parsed = rt::json::parse(text);
     if (!parsed) Log::w("[Connection] save server :: parse error");
-    const rt::Value answer = ServerLoader::heard(parsed.value_or(rt::Value()), status);
-    const bool heard = answer.isRecord() && !answer["error"].exists() && SaveRecord::check(answer.copy());
-    if (isCopyOfGuest()) guestAtServer() = heard && answer["rewrite"].integer() != 1 ? sent : KnownSave();
-    if (method == MOBILE_METHOD_CHECK_UPGRADE && heard && !isBeginners && isGuestOffered()) {
-        load(network).remove(openOffer);
+    const rt::Value answer = ServerLoader::checkedAnswer(parsed.value_or(rt::Value()), status);
+    const bool heard = answer.isRecord() && !answer["error"].exists() && SaveRecord::removeInvalidMembers(answer.copy());
+    if (isGuestUpload()) guestSaveOnServer() = heard && answer["rewrite"].integer() != 1 ? sentSave : KnownSave();
+    if (method == MOBILE_METHOD_CHECK_UPGRADE && heard && !sendsNewSave && isGuestProgressOffered()) {
+        load(network).remove(progressReceiverKey);
         SaveTransaction::write();
     }
     if (method == GET_LOC_PACKS) return onSendCompleteGetLocPacks(answer);
@@ -333,37 +337,37 @@ void Connection::Upload::answered(const std::string& text, int status) const {
 }
 
 void Connection::Upload::onSendComplete(const rt::Value& answer) const {
-    done();
-    if (answer["rewrite"].integer() == 1 && !SyncDialog::isSync && PellSocApi::isNO()) settleConflict(answer);
+    onDone();
+    if (answer["rewrite"].integer() == 1 && !SyncDialog::isSync && PellSocApi::isNO()) offerSaveChoice(answer);
     Log::i("Try SendAdLinkData 1");
     sendAdLinkData();
-    if (ownsSpinner) LevelLoadingPanel::getInstance().hideWithoutCook();
+    if (hidesSpinner) LevelLoadingPanel::getInstance().hideWithoutCook();
 }
 
 void Connection::Upload::onSendMobRequestError() const {
     Log::w("[Connection] onSendMobRequestError!");
-    if (isCopyOfGuest()) guestAtServer() = {};
-    if (ownsSpinner) LevelLoadingPanel::getInstance().hideWithoutCook(true);
-    done();
+    if (isGuestUpload()) guestSaveOnServer() = {};
+    if (hidesSpinner) LevelLoadingPanel::getInstance().hideWithoutCook(true);
+    onDone();
 }
 
 // -- the server's copy of the guest's save
 
-KnownSave& Connection::guestAtServer() {
+KnownSave& Connection::guestSaveOnServer() {
     static KnownSave copy;
     return copy;
 }
 
-void Connection::uploadGuest(const std::string& network) {
+void Connection::uploadGuestSave(const std::string& network) {
     if (network == PellSocApi::NO && PellSocApi::isNO()) sendSaveToMobServer();
 }
 
 // After each command of a guest, the guest's save on the server may differ from the save on this device. So the game uploads the
 // save again before the next command.
-void Connection::uploadGuestIfOutdated() {
-    if (guestHasCommanded || (guestOnItsWay.expired() && !guestAtServer().matches(load())))
-        Upload::send({.method = MOBILE_METHOD_SAVE, .network = PellSocApi::NO, .ownsSpinner = false});
-    guestHasCommanded = true;
+void Connection::uploadGuestSaveIfOutdated() {
+    if (hasGuestSentCommand || (queuedGuestUpload.expired() && !guestSaveOnServer().matches(load())))
+        Upload::send({.method = MOBILE_METHOD_SAVE, .network = PellSocApi::NO, .hidesSpinner = false});
+    hasGuestSentCommand = true;
 }
 
 void Connection::getStock() {

@@ -18,14 +18,14 @@
 namespace hollyfen {
 namespace {
 
-rt::Value embedded(const std::string& json) { return rt::json::parse(json).value_or(rt::Value::record()); }
+rt::Value parseRecord(const std::string& json) { return rt::json::parse(json).value_or(rt::Value::record()); }
 
 // An address in the configuration, and the variable that stores this address. If the configuration does not contain the address,
 // the variable keeps its value.
 struct Address {
     // `group`: the record in the configuration that contains the member `name`. Empty: `name` is at the top level.
     std::string_view group, name;
-    std::string* into;
+    std::string* target;
 };
 
 } // namespace
@@ -42,11 +42,11 @@ void Connection::getUrlsFromJson(const rt::Value& set) {
         SharedManager::setSetting(SharedManager::KEY_COOKIES, IS_QUESTS, IS_QUESTS_ENABLE);
         Log::i("[Connection] getUrlsFromJson :: packs", IS_PACKS_ENABLE, "quests", IS_QUESTS_ENABLE);
     }
-    readAddresses(set);
+    readUrls(set);
     APN::sendPushToken(); // the address of the server for push tokens may have changed
 }
 
-void Connection::readAddresses(const rt::Value& set) {
+void Connection::readUrls(const rt::Value& set) {
     const Address addresses[] = {
         {"store_links", "android_int", &STORE_LINK},
         {"soc", "ok", &SOCIAL_BACKEND_OK},
@@ -67,13 +67,13 @@ void Connection::readAddresses(const rt::Value& set) {
     for (const Address& each : addresses) {
         const rt::Value group = each.group.empty() ? set : set[each.group], address = group[each.name];
         if (!address.isText()) continue;
-        if (address.text().empty() && !each.into->empty())
+        if (address.text().empty() && !each.target->empty())
             Log::w("[Connection] switched off by the host ::", each.group, each.name);
-        *each.into = address.text();
+        *each.target = address.text();
     }
     if (const rt::Value letters = set["support_maillist_android_int"]; letters.isRecord()) REPORT_EMAILS_LIST = letters;
     if (const rt::Value id = set["social"]["fbm"]["id"]; id.isText()) FBMNetwork::APP_ID = id.text();
-    if (set["internet"].isText() || set["internet_static"].isText()) NetworkChecker::getInstance().setUrl(pingUrl(set));
+    if (set["internet"].isText() || set["internet_static"].isText()) NetworkChecker::getInstance().setPingUrl(pingUrl(set));
 }
 
 std::string Connection::pingUrl(const rt::Value& set) {
@@ -83,11 +83,11 @@ std::string Connection::pingUrl(const rt::Value& set) {
 }
 
 void Connection::initFromJSONs() {
-    rt::guarded("embedded server addresses", [] { getUrlsFromJson(rt::json::parse(Res::mob_urls).value_or(rt::Value())); });
-    SeedPacksList::initList(embedded(Res::seed_packs));
-    LocationList::getInstance().initList(embedded(Res::locations));
+    rt::runGuarded("embedded server addresses", [] { getUrlsFromJson(rt::json::parse(Res::mob_urls).value_or(rt::Value())); });
+    SeedPacksList::initList(parseRecord(Res::seed_packs));
+    LocationList::getInstance().initList(parseRecord(Res::locations));
     rt::Value items = rt::Value::list();
-    const rt::Value boosters = embedded(Res::boosters);
+    const rt::Value boosters = parseRecord(Res::boosters);
     for (const auto& [id, item] : boosters.members()) items.push(item);
     ShopListItems::getInstance().initList(items);
 }

@@ -14,32 +14,33 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::initializer_list<const char*> ofUser = {"level", "max_life", "first_vip", "coins", "life"};
-constexpr std::string_view standing[] = {"level", "max_life", "first_vip"}; // the player's actions never decrease these members
-constexpr std::string_view memberOfSave = "known_to_server";
-constexpr int mostStates = 16;
+constexpr std::initializer_list<const char*> userMembers = {"level", "max_life", "first_vip", "coins", "life"};
+constexpr std::string_view growingMembers[] = {"level", "max_life",
+                                               "first_vip"}; // the player's actions never decrease these members
+constexpr std::string_view knownSaveKey = "known_to_server";
+constexpr int maxStates = 16;
 
-int change(const rt::Value& before, const rt::Value& now, std::string_view member) {
+int difference(const rt::Value& before, const rt::Value& now, std::string_view member) {
     return now[member].integer() - before[member].integer();
 }
 
 // Compares the counts and the times of purchase, because an amulet that was bought again has the same count as before.
-bool differs(const rt::Value& before, const rt::Value& now) {
-    return change(before, now, "count") != 0 || before["buyTime"].longInteger() != now["buyTime"].longInteger();
+bool hasBoosterChanged(const rt::Value& before, const rt::Value& now) {
+    return difference(before, now, "count") != 0 || before["buyTime"].longInteger() != now["buyTime"].longInteger();
 }
 
-bool isBetter(const rt::Value& level, const rt::Value& known) {
+bool isBetterResult(const rt::Value& level, const rt::Value& known) {
     const rt::Value before = Userlevels::getLevelById(level["level_id"].integer(), known);
-    return !before.exists() || change(before, level, "score") > 0;
+    return !before.exists() || difference(before, level, "score") > 0;
 }
 
-void keepUser(rt::Value answer, const rt::Value& before, const rt::Value& now) {
+void addUserChanges(rt::Value answer, const rt::Value& before, const rt::Value& now) {
     rt::Value user = answer["user"];
-    for (const std::string_view member : standing)
-        if (user.has(member) && change(before, now, member) > 0)
+    for (const std::string_view member : growingMembers)
+        if (user.has(member) && difference(before, now, member) > 0)
             user.set(member, std::max(user[member].integer(), now[member].integer()));
-    if (user.has("coins")) SaveRecord::addGold(user, change(before, now, "coins"));
-    if (const int lives = change(before, now, "life"); lives != 0) {
+    if (user.has("coins")) SaveRecord::addGold(user, difference(before, now, "coins"));
+    if (const int lives = difference(before, now, "life"); lives != 0) {
         const int all = user["max_life"].integer(now["max_life"].integer());
         if (user.has("life")) user.set("life", std::clamp(user["life"].integer() + lives, 0, all));
         // `my_time` is the time until the next life. The server has calculated it for a different number of lives.
@@ -50,23 +51,23 @@ void keepUser(rt::Value answer, const rt::Value& before, const rt::Value& now) {
 
 // The server's list of boosters (`told`) leaves out boosters that are used up. Adds these boosters to the list with a count of 0.
 // Without an entry, the game would treat them as never owned.
-void keepKinds(rt::Value told, const rt::Value& known) {
+void addUsedUpBoosters(rt::Value told, const rt::Value& known) {
     for (const rt::Value& before : known.items()) {
         const int id = before["booster_id"].integer();
-        if (ShopListItems::isBoosterIsAmuletWithTime(id) || SaveRecord::booster(told, id).exists()) continue;
+        if (ShopListItems::isBoosterIsAmuletWithTime(id) || SaveRecord::boosterEntry(told, id).exists()) continue;
         told.push(rt::Value::record({{"booster_id", id}, {"user_id", before["user_id"]}, {"count", 0}}));
     }
 }
 
-void keepBoosters(rt::Value told, const rt::Value& known, const rt::Value& owned) {
-    for (const rt::Value& kinds : {known, owned}) keepKinds(told, kinds);
+void addBoosterChanges(rt::Value told, const rt::Value& known, const rt::Value& owned) {
+    for (const rt::Value& kinds : {known, owned}) addUsedUpBoosters(told, kinds);
     for (const rt::Value& now : owned.items()) {
         const int id = now["booster_id"].integer();
-        const rt::Value before = SaveRecord::booster(known, id);
-        if (!now.isSameObject(SaveRecord::booster(owned, id)) || !differs(before, now)) continue;
-        rt::Value entry = SaveRecord::booster(told, id);
+        const rt::Value before = SaveRecord::boosterEntry(known, id);
+        if (!now.isSameObject(SaveRecord::boosterEntry(owned, id)) || !hasBoosterChanged(before, now)) continue;
+        rt::Value entry = SaveRecord::boosterEntry(told, id);
         if (!ShopListItems::isBoosterIsAmuletWithTime(id))
-            entry.set("count", std::max(0, entry["count"].integer() + change(before, now, "count")));
+            entry.set("count", std::max(0, entry["count"].integer() + difference(before, now, "count")));
         else if (!entry.exists())
             told.push(now.copy());
         // If the amulet in the server's answer ends later than the amulet in the save on this device, do not change the answer.
@@ -77,13 +78,15 @@ void keepBoosters(rt::Value told, const rt::Value& known, const rt::Value& owned
 }
 
 // Adds the free boosters for all levels above the save's level, up to the level `reached`.
-void giveWithLevels(const rt::Value save, int reached) {
+void addFreeBoosters(const rt::Value save, int reached) {
     for (int level = save["user"]["level"].integer() + 1; level <= reached; ++level) SaveRecord::giveFreeBooster(save, level);
 }
 
-int countOf(const rt::Value& state, int item) { return SaveRecord::booster(state["user_boosters"], item)["count"].integer(); }
+int boosterCountIn(const rt::Value& state, int item) {
+    return SaveRecord::boosterEntry(state["user_boosters"], item)["count"].integer();
+}
 
-std::set<int> kindsIn(std::initializer_list<rt::Value> states) {
+std::set<int> boosterIdsIn(std::initializer_list<rt::Value> states) {
     std::set<int> kinds;
     for (const rt::Value& state : states)
         for (const rt::Value owned = state["user_boosters"]; const rt::Value& item : owned.items())
@@ -93,20 +96,21 @@ std::set<int> kindsIn(std::initializer_list<rt::Value> states) {
 
 // Returns how much `answer` differs from `state`. The game does not know exactly which data the server had before `answer`, and
 // `state` is one possibility. Lives count only half, because they refill by themselves.
-int misfits(const rt::Value& state, const rt::Value& answer) {
+int differenceCount(const rt::Value& state, const rt::Value& answer) {
     const rt::Value before = state["user"].copy(), user = answer["user"];
     SaveRecord::refillLives(before); // the server refills lives, too
-    const auto isOther = [&](const char* member) { return user.has(member) && change(before, user, member) != 0; };
+    const auto isOther = [&](const char* member) { return user.has(member) && difference(before, user, member) != 0; };
     int count = 2 * (isOther("level") + isOther("coins")) + isOther("life");
     if (answer["user_boosters"].isList())
-        for (const int item : kindsIn({state, answer})) count += 2 * (countOf(state, item) != countOf(answer, item));
+        for (const int item : boosterIdsIn({state, answer}))
+            count += 2 * (boosterCountIn(state, item) != boosterCountIn(answer, item));
     return count;
 }
 
 // Returns true if the player's level is lower in `answer` than in `state`. Such an answer cannot be based on the data in `state`,
 // because the player's level never decreases.
-bool takesLevelBack(const rt::Value& answer, const rt::Value& state) {
-    return answer["user"].has("level") && change(state["user"], answer["user"], "level") < 0;
+bool hasLowerLevel(const rt::Value& answer, const rt::Value& state) {
+    return answer["user"].has("level") && difference(state["user"], answer["user"], "level") < 0;
 }
 
 } // namespace
@@ -114,19 +118,19 @@ bool takesLevelBack(const rt::Value& answer, const rt::Value& state) {
 KnownSave::KnownSave(const rt::Value& save, const std::vector<int>& unreported)
     : states_{SaveRecord::selectMembers(save, {"user", "user_boosters", "levels"}).copy()} {
     for (const int id : unreported)
-        if (rt::Value entry = SaveRecord::booster(record()["user_boosters"], id); entry.exists())
+        if (rt::Value entry = SaveRecord::boosterEntry(record()["user_boosters"], id); entry.exists())
             entry.set("count", entry["count"].integer() + 1);
 }
 
 KnownSave KnownSave::readFrom(const rt::Value& save) {
     KnownSave kept;
-    const rt::Value states = save[memberOfSave].copy();
+    const rt::Value states = save[knownSaveKey].copy();
     // Older versions of the game stored a single record instead of a list.
     kept.states_ = states.isRecord() ? rt::Value::Items{states} : states.items();
     return kept;
 }
 
-void KnownSave::removeFrom(rt::Value save) { save.remove(memberOfSave); }
+void KnownSave::removeFrom(rt::Value save) { save.remove(knownSaveKey); }
 
 // Does not store the results of the levels. They are not needed to merge two saves, because the better result of each level is
 // always used.
@@ -134,15 +138,15 @@ void KnownSave::writeTo(rt::Value save) const {
     if (!*this) return removeFrom(save);
     rt::Value kept = rt::Value::list();
     for (const rt::Value& state : states_) {
-        rt::Value user = SaveRecord::selectMembers(state["user"], ofUser);
+        rt::Value user = SaveRecord::selectMembers(state["user"], userMembers);
         user.set("life_time", state["user"]["life_time"]);
         const rt::Value each = rt::Value::record({{"user", user}, {"user_boosters", state["user_boosters"]}});
         if (kept.indexOf(each) < 0) kept.push(each.copy());
     }
     // Each entry of `kept` is a possible version of the server's data. If there are too many versions, keep only the oldest one
     // and the newest ones, because one of these is most likely the right version.
-    if (kept.size() > mostStates) kept.items().erase(kept.items().begin() + 1, kept.items().end() - (mostStates - 1));
-    save.set(memberOfSave, kept);
+    if (kept.size() > maxStates) kept.items().erase(kept.items().begin() + 1, kept.items().end() - (maxStates - 1));
+    save.set(knownSaveKey, kept);
 }
 
 KnownSave KnownSave::combinedWith(const KnownSave& other) const {
@@ -151,7 +155,7 @@ KnownSave KnownSave::combinedWith(const KnownSave& other) const {
     return either;
 }
 
-KnownSave KnownSave::after(const rt::Value& answer) const {
+KnownSave KnownSave::updatedWith(const rt::Value& answer) const {
     KnownSave next;
     for (const rt::Value& state : states_) {
         rt::Value each = state.copy(), user = each["user"];
@@ -162,7 +166,7 @@ KnownSave KnownSave::after(const rt::Value& answer) const {
             user.set("life_time", Timestamp::time() - (left > 0 ? User::DEFAULT_LIFE_REFILL_TIME - left : 0));
         for (const std::string_view list : {"user_boosters", "levels"})
             if (answer[list].isList()) each.set(list, answer[list].copy());
-        keepKinds(each["user_boosters"], state["user_boosters"]);
+        addUsedUpBoosters(each["user_boosters"], state["user_boosters"]);
         next.states_.push_back(each);
     }
     return next;
@@ -184,43 +188,43 @@ KnownSave KnownSave::afterChange(const rt::Value& before, const rt::Value& now) 
         const rt::Value each = state.copy();
         rt::Value user = each["user"];
         SaveRecord::refillLives(user);
-        KnownSave(before).reconcile(each, now);
-        if (change(before["user"], now["user"], "life") != 0) user.set("life_time", now["user"]["life_time"]);
+        KnownSave(before).addLocalChangesTo(each, now);
+        if (difference(before["user"], now["user"], "life") != 0) user.set("life_time", now["user"]["life_time"]);
         next.states_.push_back(each);
     }
     return next;
 }
 
-KnownSave KnownSave::least() const {
+KnownSave KnownSave::withLowestAmounts() const {
     KnownSave one;
     one.states_ = {stateBefore({}, 0)};
     return one;
 }
 
-bool KnownSave::fitsBetter(const rt::Value& answer, const KnownSave& other) const {
+bool KnownSave::isCloserTo(const rt::Value& answer, const KnownSave& other) const {
     const auto fewest = [&answer](const KnownSave& known) {
         int count = std::numeric_limits<int>::max();
-        for (const rt::Value& state : known.states_) count = std::min(count, misfits(state, answer));
+        for (const rt::Value& state : known.states_) count = std::min(count, differenceCount(state, answer));
         return count;
     };
     return fewest(*this) < fewest(other);
 }
 
 // Returns the player's data that the server probably had before it sent `answer`. If an amount of gold, lives or boosters is
-// uncertain, returns the lowest likely amount, because this is best for the player. `reconcile` compares the save on this device
-// with the returned data, and adds the difference to `answer`. So the lower the returned amount, the more the player gets.
+// uncertain, returns the lowest likely amount, because this is best for the player. `addLocalChangesTo` compares the save on this
+// device with the returned data, and adds the difference to `answer`. So the lower the returned amount, the more the player gets.
 rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
     std::vector<std::pair<rt::Value, int>> states;
     int fewest = std::numeric_limits<int>::max();
     for (const rt::Value& state : states_) {
-        const int penalty = takesLevelBack(answer, state) ? 1000 : 0; // the player's level never decreases
-        const auto& [each, missed] = states.emplace_back(state.copy(), misfits(state, answer) + penalty);
+        const int penalty = hasLowerLevel(answer, state) ? 1000 : 0; // the player's level never decreases
+        const auto& [each, missed] = states.emplace_back(state.copy(), differenceCount(state, answer) + penalty);
         fewest = std::min(fewest, missed);
         SaveRecord::refillLives(each["user"]);
         // The answer and the save on this device already contain the free boosters for the levels up to `level`. Add these
-        // boosters to `each`, the server's earlier data, too. Otherwise, `reconcile` would treat them as new and add them to the
-        // answer again.
-        giveWithLevels(each, level);
+        // boosters to `each`, the server's earlier data, too. Otherwise, `addLocalChangesTo` would treat them as new and add them
+        // to the answer again.
+        addFreeBoosters(each, level);
     }
     // `states` contains the possible versions of the data that the server had before `answer`. `lowest` returns the lowest
     // amount, for example of gold, in the likely versions. `amountIn` reads the amount from one version.
@@ -234,14 +238,14 @@ rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
     };
     const rt::Value before = states.front().first.copy();
     rt::Value user = before["user"], boosters = before["user_boosters"];
-    for (const char* const member : ofUser)
+    for (const char* const member : userMembers)
         user.set(member, lowest([member](const rt::Value& state) { return state["user"][member].integer(); }));
     for (const auto& [state, missed] : states)
-        for (const int item : kindsIn({state})) {
-            if (ShopListItems::isBoosterIsAmuletWithTime(item)) continue; // `keepBoosters` handles amulets
-            rt::Value entry = SaveRecord::booster(boosters, item);
+        for (const int item : boosterIdsIn({state})) {
+            if (ShopListItems::isBoosterIsAmuletWithTime(item)) continue; // `addBoosterChanges` handles amulets
+            rt::Value entry = SaveRecord::boosterEntry(boosters, item);
             if (!entry.exists()) boosters.push(entry = rt::Value::record({{"booster_id", item}}));
-            entry.set("count", lowest([item](const rt::Value& state) { return countOf(state, item); }));
+            entry.set("count", lowest([item](const rt::Value& state) { return boosterCountIn(state, item); }));
         }
     return before;
 }
@@ -251,11 +255,11 @@ bool KnownSave::matches(const rt::Value& save) const {
     return *this && boosters.isList() && levels.isList() && std::ranges::all_of(states_, [&](const rt::Value& state) {
         const rt::Value user = state["user"].copy(), known = state["user_boosters"];
         SaveRecord::refillLives(user);
-        const auto changed = [&](std::string_view member) { return change(user, save["user"], member) != 0; };
+        const auto changed = [&](std::string_view member) { return difference(user, save["user"], member) != 0; };
         const auto changedBooster = [&known](const rt::Value& now) {
-            return differs(SaveRecord::booster(known, now["booster_id"].integer()), now);
+            return hasBoosterChanged(SaveRecord::boosterEntry(known, now["booster_id"].integer()), now);
         };
-        return std::ranges::none_of(ofUser, changed) && std::ranges::none_of(boosters.items(), changedBooster) &&
+        return std::ranges::none_of(userMembers, changed) && std::ranges::none_of(boosters.items(), changedBooster) &&
                levels == state["levels"];
     });
 }
@@ -263,11 +267,11 @@ bool KnownSave::matches(const rt::Value& save) const {
 bool KnownSave::isAheadOf(const rt::Value& answer, int price) const {
     const rt::Value user = answer["user"];
     return std::ranges::all_of(states_, [&](const rt::Value& state) {
-        return takesLevelBack(answer, state) || (user.has("coins") && change(state["user"], user, "coins") < -price);
+        return hasLowerLevel(answer, state) || (user.has("coins") && difference(state["user"], user, "coins") < -price);
     });
 }
 
-void KnownSave::reconcile(rt::Value answer, const rt::Value& save) const {
+void KnownSave::addLocalChangesTo(rt::Value answer, const rt::Value& save) const {
     // If this object is empty, the game does not know which changes in `save` the server has not received yet. So remove the
     // player's data from the answer. Otherwise, the answer would overwrite these changes.
     if (!*this) {
@@ -276,11 +280,11 @@ void KnownSave::reconcile(rt::Value answer, const rt::Value& save) const {
     }
     const int reached = std::min(save["user"]["level"].integer(), answer["user"]["level"].integer());
     const rt::Value before = stateBefore(answer, reached), levels = save["levels"];
-    if (answer.has("user_boosters")) keepBoosters(answer["user_boosters"], before["user_boosters"], save["user_boosters"]);
-    keepUser(answer, before["user"], save["user"]);
+    if (answer.has("user_boosters")) addBoosterChanges(answer["user_boosters"], before["user_boosters"], save["user_boosters"]);
+    addUserChanges(answer, before["user"], save["user"]);
     if (!answer.has("levels")) return;
     for (const rt::Value& level : levels.items())
-        if (isBetter(level, before["levels"]))
+        if (isBetterResult(level, before["levels"]))
             Userlevels::saveLevelRecord(level["level_id"].integer(), level["score"].integer(), answer["levels"]);
 }
 

@@ -35,20 +35,20 @@ public:
     // Returns an object that contains all possible versions of the server's data from this object and from `other`. Needed if it
     // is unknown which version is right.
     KnownSave combinedWith(const KnownSave& other) const;
-    KnownSave after(const rt::Value& answer) const; // returns the server's data, updated with the data in `answer`
+    KnownSave updatedWith(const rt::Value& answer) const; // returns the server's data, updated with the data in `answer`
     // Returns the server's data after the server has taken this amount of gold and one booster with the id `booster` (0: none).
     KnownSave afterTaking(int gold, int booster) const;
     // Compares the saves `before` and `now`, and returns the server's data with the same changes.
     KnownSave afterChange(const rt::Value& before, const rt::Value& now) const;
     // Returns the lowest amounts of gold, lives and boosters that the server may have. Needed if it is uncertain which data the
     // server has.
-    KnownSave least() const;
+    KnownSave withLowestAmounts() const;
 
     // True if the server's data certainly equals `save`, except for lives that have refilled in the meantime. False if the
     // server's data is unknown.
     bool matches(const rt::Value& save) const;
     // True if `answer` is more similar to this object than to `other`.
-    bool fitsBetter(const rt::Value& answer, const KnownSave& other) const;
+    bool isCloserTo(const rt::Value& answer, const KnownSave& other) const;
     // `answer` is the server's answer to a command that costs `price` gold. Returns true if the server has applied the command to
     // older data than the data in this object. The answer then contains a lower level, or less gold than should be left after the
     // payment.
@@ -56,7 +56,7 @@ public:
     // Adds to `answer` the changes in `save` that the server does not know yet. To find these changes, compares `save` with the
     // server's data in this object. If this object is empty, removes the player's data from `answer`, so that the answer cannot
     // overwrite the save on this device.
-    void reconcile(rt::Value answer, const rt::Value& save) const;
+    void addLocalChangesTo(rt::Value answer, const rt::Value& save) const;
 
 private:
     rt::Value stateBefore(const rt::Value& answer, int level) const;

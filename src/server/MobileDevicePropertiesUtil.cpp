@@ -20,36 +20,36 @@ using Networking = MobileNetworkingManager;
 
 // Appended to the advertising id before hashing, so that two editions of the game on one device count as two players.
 constexpr const char* edition = "int";
-constexpr const char* startStore = "StartID";
+constexpr const char* startIdStorageName = "StartID";
 
 // On Apple devices, the result of `getDeviceOS` also contains the device's model, for example "iphone os 7 ipad4,1". This table
 // maps a part of the result to the device name that is sent to the servers. The first match is used.
-constexpr std::pair<std::string_view, const char*> families[] = {
+constexpr std::pair<std::string_view, const char*> deviceNames[] = {
     {"ipad4,", "ipad3"},     {"ipad3,", "ipad3"}, {"ipad2,", "ipad2"}, {"ipad1,", "ipad1"}, {"iphone3,", "iphone3"},
     {"iphone4,", "iphone4"}, {"ipod4,", "ipod4"}, {"ipod5,", "ipod5"}, {"ip", "unknown"},   {"", "android"},
 };
 
-std::string stored(const char* key) { return SharedManager::getSetting(SharedManager::KEY_UINFO, key).text(); }
+std::string storedId(const char* key) { return SharedManager::getSetting(SharedManager::KEY_UINFO, key).text(); }
 
-std::string keep(const char* key, const std::string& id) {
+std::string storeId(const char* key, const std::string& id) {
     SharedManager::setSetting(SharedManager::KEY_UINFO, key, id);
     return id;
 }
 
 } // namespace
 
-std::string MobileDevicePropertiesUtil::getUDID() { return stored("uid") == NO_UDID ? "" : stored("uid"); }
+std::string MobileDevicePropertiesUtil::getUDID() { return storedId("uid") == NO_UDID ? "" : storedId("uid"); }
 std::string MobileDevicePropertiesUtil::getFullADVID() { return Networking::AD_ID; }
 
 std::string MobileDevicePropertiesUtil::getADVID() {
-    if (!stored("advid").empty() || Networking::AD_ID.empty() || Networking::AD_ID == "limited") return stored("advid");
-    return keep("advid", rt::md5(Networking::AD_ID + edition));
+    if (!storedId("advid").empty() || Networking::AD_ID.empty() || Networking::AD_ID == "limited") return storedId("advid");
+    return storeId("advid", rt::md5(Networking::AD_ID + edition));
 }
 
 std::string MobileDevicePropertiesUtil::getNID() {
-    if (!stored("nid").empty()) return stored("nid");
-    const double drawn[] = {rt::visualRandom().unit(), rt::visualRandom().unit(), rt::visualRandom().unit()};
-    return keep("nid", rt::md5(fmt::format("{}_{}_{}", drawn[0], drawn[1], drawn[2])));
+    if (!storedId("nid").empty()) return storedId("nid");
+    const double drawn[] = {rt::visualRandom().fraction(), rt::visualRandom().fraction(), rt::visualRandom().fraction()};
+    return storeId("nid", rt::md5(fmt::format("{}_{}_{}", drawn[0], drawn[1], drawn[2])));
 }
 
 std::string MobileDevicePropertiesUtil::getSomeID() {
@@ -64,13 +64,13 @@ std::string MobileDevicePropertiesUtil::getSomeID() {
 std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
     static int calls = 0;
     const bool first = calls++ == 0;
-    std::string id = SharedManager::getSetting(startStore, "startID").text();
+    std::string id = SharedManager::getSetting(startIdStorageName, "startID").text();
     if (id.empty()) {
         id = getNID() + "_" + Timestamp::formatTime(Timestamp::time());
         Log::i("getIdForStartTrack id:", id);
-        SharedManager::setSetting(startStore, "startID", id);
+        SharedManager::setSetting(startIdStorageName, "startID", id);
     } else if (!first) {
-        SharedManager::clear(startStore);
+        SharedManager::clear(startIdStorageName);
     }
     return id;
 }
@@ -82,18 +82,18 @@ std::string MobileDevicePropertiesUtil::getDeviceType() {
 
 std::string MobileDevicePropertiesUtil::getDeviceName() {
     const std::string system = getDeviceOS();
-    const auto* family = families;
+    const auto* family = deviceNames;
     while (system.find(family->first) == std::string::npos) ++family;
     Log::i("[MobileDevicePropertiesUtil] getDeviceName ::", family->second);
     return family->second;
 }
 
-std::string MobileDevicePropertiesUtil::getDeviceOS() { return rt::utf8::lower(rt::device().facts->system()); }
-std::string MobileDevicePropertiesUtil::getOpenDeviceId() { return rt::device().facts->deviceId(); }
+std::string MobileDevicePropertiesUtil::getDeviceOS() { return rt::utf8::lower(rt::device().info->system()); }
+std::string MobileDevicePropertiesUtil::getOpenDeviceId() { return rt::device().info->deviceId(); }
 
 std::string MobileDevicePropertiesUtil::getMac() {
     Log::i("[MobileDevicePropertiesUtil] getMac :: Start ===========================");
-    const rt::Value links = rt::device().facts->networkInterfaces();
+    const rt::Value links = rt::device().info->networkInterfaces();
     std::string address, beforeEn0;
     for (std::size_t i = 0; i < links.size() && address.empty(); ++i) {
         const std::string name = rt::utf8::lower(links[i]["name"].text());

@@ -34,14 +34,14 @@ namespace {
 
 using Device = MobileDevicePropertiesUtil;
 
-constexpr double signInLimit = 30'000; // milliseconds
+constexpr double signInTimeout = 30'000; // milliseconds
 constexpr const char* configBuild = "1.3.1";
-constexpr const char* untoldInstallation = "untold_installation";
+constexpr const char* unreportedInstallationKey = "untold_installation";
 
-rt::Owner waitingForNetwork;
+rt::Owner networkWaitOwner;
 bool connectionTypeChecked = false;
 
-void shareLog() {
+void redirectSimpleLogger() {
     using Parts = std::vector<std::string>;
     static constexpr auto line = [](const Parts& parts) { return fmt::format("{}", fmt::join(parts, " ")); };
     SimpleLogger::overrideLogMethod("a", [](const Parts& parts) { Log::add(line(parts)); });
@@ -61,18 +61,18 @@ void MobileNetworkingManager::init() {
     Log::i("| [GET UDID]", udid = Device::getUDID());
     Log::i("| [GET ADVID]", adv_id = Device::getADVID());
     Log::i("| [GET ORVOID]", orvo_id = Device::getNID());
-    shareLog();
+    redirectSimpleLogger();
     OrvoReferral::init();
     OrvoReferral::report();
     device_is_tablet = Device::getDeviceType();
     device_name = Device::getDeviceName();
     if (!SharedManager::hasData(SharedManager::KEY_UINFO, "uid")) {
         SharedManager::setSetting(SharedManager::KEY_UINFO, "uid", Device::NO_UDID);
-        SharedManager::setSetting(SharedManager::KEY_UINFO, untoldInstallation, true);
+        SharedManager::setSetting(SharedManager::KEY_UINFO, unreportedInstallationKey, true);
     }
-    if (SharedManager::getSetting(SharedManager::KEY_UINFO, untoldInstallation).boolean())
+    if (SharedManager::getSetting(SharedManager::KEY_UINFO, unreportedInstallationKey).boolean())
         KontagentApiWrapperMobile::instance().api.trackApplicationAdded(PellSocApi::KT_network_user_id(), {}, [] {
-            SharedManager::setSetting(SharedManager::KEY_UINFO, untoldInstallation, false);
+            SharedManager::setSetting(SharedManager::KEY_UINFO, unreportedInstallationKey, false);
         });
     initOrvoStat();
     OrvoStatWrapper::trackLaunch();
@@ -81,7 +81,7 @@ void MobileNetworkingManager::init() {
     if (checker.networkAvailable(false)) return initAPIs();
     Log::i("[MobileNetworkingManager] init :: network is not available, so can't init APIs!");
     checkConnectionType();
-    checker.on(NetworkChecker::STATUS, &waitingForNetwork, [&checker] {
+    checker.on(NetworkChecker::STATUS, &networkWaitOwner, [&checker] {
         if (!checker.networkAvailable(false)) return;
         stopWaitingForNetwork();
         initAPIs();
@@ -89,12 +89,12 @@ void MobileNetworkingManager::init() {
 }
 
 void MobileNetworkingManager::stopWaitingForNetwork() {
-    NetworkChecker::getInstance().off(NetworkChecker::STATUS, &waitingForNetwork);
+    NetworkChecker::getInstance().off(NetworkChecker::STATUS, &networkWaitOwner);
 }
 
 // Loads the remote configuration. The address contains the current hour, so that a cache cannot return a much older file.
 void MobileNetworkingManager::initAPIs() {
-    const std::string address = ServerConfig::remoteConfig();
+    const std::string address = ServerConfig::remoteConfigUrl();
     if (address.empty()) return initGS();
     rt::HttpRequest request =
         ServerLoader::createRequest(fmt::format("{}{}v={}&b={}", address, address.find('?') == std::string::npos ? '?' : '&',
@@ -103,7 +103,7 @@ void MobileNetworkingManager::initAPIs() {
     request.method = "GET";
     Log::i("[MobileNetworkingManager] initAPIs :: get_json_from_cdn", rt::withoutQuery(address));
     const auto read = [](const std::string& text, int status) {
-        Connection::getUrlsFromJson(ServerLoader::heard(rt::json::parse(text).value_or(rt::Value()), status));
+        Connection::getUrlsFromJson(ServerLoader::checkedAnswer(rt::json::parse(text).value_or(rt::Value()), status));
         initGS();
     };
     ServerLoader::getInstance().append(
@@ -120,7 +120,7 @@ void MobileNetworkingManager::initGS(OwnedCall<> onDone) {
 
     // The spinner blocks all taps during the sign-in, so show it only in the menu.
     if (Display::isMenu()) LevelLoadingPanel::getInstance().showWithoutCook();
-    rt::timers().after(signInLimit, rt::forever(), [] {
+    rt::timers().after(signInTimeout, rt::permanentOwner(), [] {
         if (!connectionTypeChecked) checkConnectionType();
     });
     const auto signedIn = [] {
@@ -135,7 +135,7 @@ void MobileNetworkingManager::saveGSuid(const std::string& id) {
     gs_uid = id.empty() && gameService ? gameService->uid : id;
     Connection::load();
     Connection::save(rt::Value::record({{"gc_uid", gs_uid}}));
-    Connection::bindGuest();
+    Connection::bindGuestToGameService();
 }
 
 void MobileNetworkingManager::saveGSname() { gsName = gameService && gameService->authenticated ? "GPG" : "LOC"; }
@@ -148,10 +148,11 @@ void MobileNetworkingManager::submitScore(int score) {
 
 void MobileNetworkingManager::checkConnectionType() {
     Log::i("[MobileNetworkingManager] checkConnectionType");
-    if (!switching) LevelLoadingPanel::getInstance().hideSuperImmortalSpinner(); // a running login still needs the spinner
+    if (!isSwitchingNetwork)
+        LevelLoadingPanel::getInstance().hideSuperImmortalSpinner(); // a running login still needs the spinner
     if (std::exchange(connectionTypeChecked, true)) return;
     if (currLocSaveSign == SignType::UID) {
-        restoreWhenOnline();
+        restoreSessionWhenOnline();
     } else {
         Connection::emulateBoostersTimersChecking();
         Connection::sendSaveToMobServer();
@@ -161,14 +162,14 @@ void MobileNetworkingManager::checkConnectionType() {
         Connection::getStock();
     }
     StartDialogManagerMobile::startMainMenuWindows();
-    if (Main::player.hero != 0) { // the player has played before
+    if (Main::player.hero != 0) {
         Actions::checkActions();
         SeedPacksList::checkAction();
     }
     Connection::isActionDialogWasShown = false;
     // Until now, `isActionDialogWasShown` was true, so the dialog about sales could not open. If the data about sales has already
     // arrived, the dialog can open now.
-    ActionDialogMobile::offer();
+    ActionDialogMobile::openIfSalesExist();
 }
 
 void MobileNetworkingManager::checkMoneyBack() {

@@ -15,7 +15,7 @@ namespace hollyfen {
 class MobileNetworkingManager {
 public:
     // True if the player has logged in to another social network, or has logged out, since the game was started.
-    static inline bool hasSwitched = false;
+    static inline bool hasSwitchedNetwork = false;
     static inline bool inited = false;
     static inline unsigned currLocSaveSign = SignType::NONE;
     static inline std::string AD_ID;                 // the device's advertising id
@@ -24,7 +24,7 @@ public:
     static inline std::shared_ptr<GP> gameService; // null before the first attempt to sign in
     static inline std::string gs_uid, gsName = "LOC";
     // True for some seconds after a Facebook login or dialog has ended, so that the player does not start a second login.
-    static inline bool isConnectDimmed = false;
+    static inline bool isConnectButtonDimmed = false;
 
     // -- MobileNetworkingManager.cpp: the start of the game
 
@@ -63,26 +63,26 @@ private:
 
     static void logIn(const std::string& network);
     static void onLoginEnded(const std::string& network, LoginOutcome outcome);
-    static void askAgainLater();
-    static void restoreWhenOnline();
-    static void rememberNetwork(const std::string& network); // stores the social network for the next start
+    static void retryLoginLater();
+    static void restoreSessionWhenOnline();
+    static void storeLastNetwork(const std::string& network); // stores the social network for the next start
     static void onNetworkSwitchDone(const std::string& network, const rt::Value& startParams = {});
     static void enterNetwork(const std::string& network);
-    static void openNetwork(const rt::Value& startParams, void (*then)());
+    static void initSocialApi(const rt::Value& startParams, void (*then)());
     static void onSessionRestored();
     static void onSocApiInited();
     static void onUpgradeChecked();
-    static void showProgress();
-    static void keepProgress();
-    static void stay();
+    static void restartSpinner();
+    static void restartSpinnerIfNeeded();
+    static void stayOnCurrentNetwork();
     static void unlockGame();
-    static rt::Owner* beginStep();
+    static rt::Owner* beginLoginStep();
 
     // True while a login that was started with `connectTo` is running. The login ends when the player's data has loaded, or when
     // the login has failed.
-    static inline bool switching = false;
-    // `login` owns the callbacks of the last login. `step` owns the callbacks that load the player's data after the login.
-    // Replacing an owner cancels its pending callbacks.
+    static inline bool isSwitchingNetwork = false;
+    // `login` owns the callbacks of the last login. `step` owns the callbacks that load the player's data after the
+    // login. Replacing an owner cancels its pending callbacks.
     static inline std::unique_ptr<rt::Owner> login, step;
 };
 

@@ -50,32 +50,32 @@
 namespace hollyfen {
 namespace {
 
-constexpr int unlockDelay = 60;           // frames of 1/30 s
-constexpr double pauseBetweenLogins = 60; // seconds between two attempts to repeat a failed login to the game server
+constexpr int unlockDelay = 60;          // frames of 1/30 s
+constexpr double authRetryInterval = 60; // seconds between two attempts to repeat a failed login to the game server
 // Milliseconds between login attempts while the social network does not respond.
-constexpr double shortestPause = 10'000, longestPause = 300'000;
+constexpr double minLoginRetryDelay = 10'000, maxLoginRetryDelay = 300'000;
 
 // True if the request "check_upgrade" to the save server has not ended yet for the current account. The game loads the account's
 // data after this request.
-bool playerAwaited = false;
-double pause = shortestPause;
-rt::TimerId nextQuestion = 0;
+bool isUpgradeCheckPending = false;
+double loginRetryDelay = minLoginRetryDelay;
+rt::TimerId loginRetryTimer = 0;
 
 struct Connector {
     const char* network;
-    const char* report;
-    void (*resume)(LoginCall);  // continues the last session without showing a login page
-    void (*connect)(LoginCall); // may also show the login page
+    const char* logName;
+    void (*resume)(LoginCallback);  // continues the last session without showing a login page
+    void (*connect)(LoginCallback); // may also show the login page
     rt::Value (*startParams)();
 };
-rt::Value sessionKey(const std::string& key) { return rt::Value::record({{"auth_key", key}}); }
+rt::Value sessionParams(const std::string& key) { return rt::Value::record({{"auth_key", key}}); }
 constexpr Connector connectors[] = {
-    {PellSocApi::FBMOBILE, "onFBConnected", &FBConnect::resume, &FBConnect::connect, [] { return FBConnect::profile; }},
-    {PellSocApi::VKMOBILE, "onVKConnected", &VKConnect::resume, &VKConnect::connect, [] { return rt::Value(); }},
-    {PellSocApi::OKMOBILE, "onOKConnected", &OKConnect::resume, &OKConnect::connect,
-     [] { return sessionKey(OKConnect::auth_key); }},
-    {PellSocApi::MMMOBILE, "onMMConnected", &MMConnect::resume, &MMConnect::connect,
-     [] { return sessionKey(MMConnect::auth_key); }},
+    {PellSocApi::FBMOBILE, "onFBConnected", &FBConnect::resumeSession, &FBConnect::connect, [] { return FBConnect::profile; }},
+    {PellSocApi::VKMOBILE, "onVKConnected", &VKConnect::resumeSession, &VKConnect::connect, [] { return rt::Value(); }},
+    {PellSocApi::OKMOBILE, "onOKConnected", &OKConnect::resumeSession, &OKConnect::connect,
+     [] { return sessionParams(OKConnect::auth_key); }},
+    {PellSocApi::MMMOBILE, "onMMConnected", &MMConnect::resumeSession, &MMConnect::connect,
+     [] { return sessionParams(MMConnect::auth_key); }},
 };
 const Connector& connectorOf(const std::string& network) { return *std::ranges::find(connectors, network, &Connector::network); }
 
@@ -83,7 +83,7 @@ std::string lastNetwork() { return SharedManager::getSetting(SharedManager::KEY_
 
 } // namespace
 
-rt::Owner* MobileNetworkingManager::beginStep() {
+rt::Owner* MobileNetworkingManager::beginLoginStep() {
     step = std::make_unique<rt::Owner>();
     return step.get();
 }
@@ -97,7 +97,7 @@ void MobileNetworkingManager::goOfflineWithSoc() {
     Log::i("goOfflineWithSoc::", network);
     PellSocApi::setNetwork(network);
     saveSignType(SignType::UID);
-    playerAwaited = true;
+    isUpgradeCheckPending = true;
 }
 
 void MobileNetworkingManager::tryToRestoreLastSession() {
@@ -106,26 +106,26 @@ void MobileNetworkingManager::tryToRestoreLastSession() {
     if (!PellSocApi::isNO()) {
         Connection::emulateBoostersTimersChecking();
         InAppPurchaseManger::init();
-        restoreWhenOnline();
+        restoreSessionWhenOnline();
     }
     connectTo(PellSocApi::network());
 }
 
-void MobileNetworkingManager::restoreWhenOnline() {
+void MobileNetworkingManager::restoreSessionWhenOnline() {
     static bool listening = false;
     if (std::exchange(listening, true)) return;
     Log::i("addListener tryRestoreSocSession");
-    NetworkChecker::getInstance().on(NetworkChecker::STATUS, rt::forever(), [] {
+    NetworkChecker::getInstance().on(NetworkChecker::STATUS, rt::permanentOwner(), [] {
         if (!NetworkChecker::getInstance().networkAvailable(false)) return;
         Log::i("try restore session. Net Available");
         Connection::sendSaveToMobServer(false, PellSocApi::network());
         Connection::up();
-        pause = shortestPause;
+        loginRetryDelay = minLoginRetryDelay;
         if (!PellSocApi::isNO() && !login) logIn(PellSocApi::network());
     });
     // Repeat a failed login to the game server regularly, because the game is not notified when the server is available again.
-    rt::clock().every(pauseBetweenLogins, rt::forever(), [] {
-        if (!switching && !isPlaying()) Connection::authAgain();
+    rt::clock().every(authRetryInterval, rt::permanentOwner(), [] {
+        if (!isSwitchingNetwork && !isPlaying()) Connection::retryFailedAuth();
     });
 }
 
@@ -134,14 +134,14 @@ void MobileNetworkingManager::restoreWhenOnline() {
 void MobileNetworkingManager::connectTo(const std::string& network, bool showLoader, bool blockTouch) {
     Log::i("connectTo::", network);
     if (PellSocApi::getNetworkNameByKey(network) != network) return;
-    switching = true;
+    isSwitchingNetwork = true;
     if (blockTouch) Root3d::instance->setTouchable(false);
     // Show the spinner even on the screen of a level, because the dialogs after a lost level contain login buttons.
     if (showLoader) LevelLoadingPanel::getInstance().showWithoutCook();
     if (network == PellSocApi::NO) return goOffline();
     if (!NetworkChecker::getInstance().networkAvailable(false)) {
         Log::i("continueConnection:: no network available");
-        return stay();
+        return stayOnCurrentNetwork();
     }
     Log::i("continueConnection:: network is available, connecting to network:", network);
     try {
@@ -155,7 +155,7 @@ void MobileNetworkingManager::connectTo(const std::string& network, bool showLoa
 // Logs the player in to `network`. If this is already the current social network, the game first tries to continue the session
 // without a login page.
 void MobileNetworkingManager::logIn(const std::string& network) {
-    rt::timers().cancel(nextQuestion);
+    rt::timers().cancel(loginRetryTimer);
     login = std::make_unique<rt::Owner>();
     const Connector& connector = connectorOf(network);
     const OwnedCall<LoginOutcome> ended(login.get(), [network](LoginOutcome outcome) { onLoginEnded(network, outcome); });
@@ -163,48 +163,48 @@ void MobileNetworkingManager::logIn(const std::string& network) {
     connector.resume(OwnedCall<LoginOutcome>(login.get(), [&connector, ended](LoginOutcome outcome) {
         if (outcome != LoginOutcome::Refused) return ended(outcome);
         // Do not show the login page during a level.
-        isPlaying() ? ended(LoginOutcome::Silent) : connector.connect(ended);
+        isPlaying() ? ended(LoginOutcome::Unknown) : connector.connect(ended);
     }));
 }
 
 void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutcome outcome) {
     const Connector& connector = connectorOf(network);
-    Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.report, outcome == LoginOutcome::Good));
+    Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.logName, outcome == LoginOutcome::LoggedIn));
     login.reset();
     const bool isOwn = network == PellSocApi::network();
     // A different player may have logged in, because the Facebook session belongs to the device. This player must not get the
     // previous player's running level or unreported win.
-    const std::string player = connector.startParams()["id"].text(), owner = Connection::ownerOf(network);
-    const bool isBusy = isPlaying() || Connection::load(network)[std::string_view(UnreportedWin::RECORD)].exists();
+    const std::string player = connector.startParams()["id"].text(), owner = Connection::saveOwnerId(network);
+    const bool isBusy = isPlaying() || Connection::load(network)[std::string_view(UnreportedWin::RECORD_KEY)].exists();
     const bool mustWait = isOwn && isBusy && !player.empty() && !owner.empty() && player != owner;
-    if (outcome == LoginOutcome::Good && mustWait) outcome = LoginOutcome::Silent;
-    if (outcome == LoginOutcome::Good) {
-        if (switching && network == PellSocApi::FBMOBILE)
+    if (outcome == LoginOutcome::LoggedIn && mustWait) outcome = LoginOutcome::Unknown;
+    if (outcome == LoginOutcome::LoggedIn) {
+        if (isSwitchingNetwork && network == PellSocApi::FBMOBILE)
             NotificationToaster::getInstance().show(LangManager::get("login_successful_fb"));
-        return isOwn ? openNetwork(connector.startParams(), onSessionRestored)
+        return isOwn ? initSocialApi(connector.startParams(), onSessionRestored)
                      : onNetworkSwitchDone(network, connector.startParams());
     }
     if (isOwn && outcome == LoginOutcome::Refused) return goOffline();
-    if (outcome == LoginOutcome::Silent) isOwn ? askAgainLater() : NetworkChecker::showNoNetwork();
+    if (outcome == LoginOutcome::Unknown) isOwn ? retryLoginLater() : NetworkChecker::showNoNetwork();
     if (!isOwn) unlockGame(); // the player stays on the previous social network
-    stay();
+    stayOnCurrentNetwork();
 }
 
-void MobileNetworkingManager::askAgainLater() {
-    rt::timers().cancel(nextQuestion);
-    nextQuestion = rt::timers().after(pause, rt::forever(), [] {
+void MobileNetworkingManager::retryLoginLater() {
+    rt::timers().cancel(loginRetryTimer);
+    loginRetryTimer = rt::timers().after(loginRetryDelay, rt::permanentOwner(), [] {
         // If there is no internet connection, the next attempt starts as soon as the connection is back.
         const bool isOnline = NetworkChecker::getInstance().networkAvailable(false);
         if (isOnline && !PellSocApi::isNO() && !login) logIn(PellSocApi::network());
     });
-    pause = std::min(2 * pause, longestPause);
+    loginRetryDelay = std::min(2 * loginRetryDelay, maxLoginRetryDelay);
 }
 
 void MobileNetworkingManager::goOffline() {
     Log::i("goOffline::");
     stopWaitingForNetwork();
     login.reset();
-    PellSocApi::isNO() ? stay() : onNetworkSwitchDone(PellSocApi::NO);
+    PellSocApi::isNO() ? stayOnCurrentNetwork() : onNetworkSwitchDone(PellSocApi::NO);
     Connection::clearUserData(PellSocApi::NO);
     MinerManager::setEnabled(false);
 }
@@ -214,27 +214,27 @@ void MobileNetworkingManager::goOffline() {
 void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, const rt::Value& startParams) {
     const std::string previous = PellSocApi::network();
     enterNetwork(network);
-    switching = hasSwitched = true;
-    playerAwaited = true;
+    isSwitchingNetwork = hasSwitchedNetwork = true;
+    isUpgradeCheckPending = true;
     saveSignType(network == PellSocApi::NO ? SignType::NONE : SignType::UID);
-    rememberNetwork(network);
+    storeLastNetwork(network);
     if (network == PellSocApi::NO) {
-        WebLogin::forget(previous);
+        WebLogin::deleteStoredLogin(previous);
         if (previous == PellSocApi::FBMOBILE) {
             Log::i("Logout Facebook");
             FacebookModule::instance().logout();
         }
     } else {
-        restoreWhenOnline();
+        restoreSessionWhenOnline();
     }
-    showProgress();
-    openNetwork(startParams, onSocApiInited);
+    restartSpinner();
+    initSocialApi(startParams, onSocApiInited);
     InAppPurchaseManger::init();
 }
 
 // Stores which social network the player uses, so that the next start of the game continues with it. Also stores this in the
 // guest's save, which is uploaded to the save server.
-void MobileNetworkingManager::rememberNetwork(const std::string& network) {
+void MobileNetworkingManager::storeLastNetwork(const std::string& network) {
     SharedManager::setSetting(SharedManager::KEY_LAST_SN_CONNECT, "sn", network);
     Connection::load(PellSocApi::NO);
     Connection::save(rt::Value::record({{"network", network}}), PellSocApi::NO);
@@ -252,17 +252,18 @@ void MobileNetworkingManager::enterNetwork(const std::string& network) {
     PellSocApi::setNetwork(network);
 }
 
-void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*then)()) {
+void MobileNetworkingManager::initSocialApi(const rt::Value& startParams, void (*then)()) {
     // Do not log in to the game server yet, because the save server must first decide whether the account gets the guest's
-    // progress. While `loginEndedOn` is empty, `authAgain` does not log in.
-    if (playerAwaited) TemporarySave::loginEndedOn.clear();
-    rt::Owner* const owner = beginStep();
-    PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, owner, keepProgress);
+    // progress. While `networkOfEndedLogin` is empty, `retryFailedAuth` does not log in.
+    if (isUpgradeCheckPending) TemporarySave::networkOfEndedLogin.clear();
+    rt::Owner* const owner = beginLoginStep();
+    PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, owner, restartSpinnerIfNeeded);
     PellSocApi::init(startParams, {owner, [then] {
-                                       FriendsLoader::isIncomplete ? askAgainLater() : void(pause = shortestPause);
+                                       FriendsLoader::isIncomplete ? retryLoginLater()
+                                                                   : void(loginRetryDelay = minLoginRetryDelay);
                                        then();
                                    }});
-    if (!playerAwaited) return;
+    if (!isUpgradeCheckPending) return;
     // Remove the previous player's progress now. Otherwise the next player could continue with it while the new data is still
     // loading.
     Connection::leaveForeignSave();
@@ -271,12 +272,13 @@ void MobileNetworkingManager::openNetwork(const rt::Value& startParams, void (*t
 
 void MobileNetworkingManager::onSessionRestored() {
     const rt::Value save = Connection::load(); // may belong to another player on the same social network
-    const bool isKnown = !playerAwaited && !TemporarySave::is(save) && save["user"]["uid"].text() == Connection::getUserID();
+    const bool isKnown =
+        !isUpgradeCheckPending && !TemporarySave::isTemporary(save) && save["user"]["uid"].text() == Connection::getUserID();
     if (isKnown) {
-        Connection::askAboutFriends();
-        return stay();
+        Connection::loadFriendLevels();
+        return stayOnCurrentNetwork();
     }
-    if (isPlaying()) return askAgainLater(); // reloading the player's data would disturb the level
+    if (isPlaying()) return retryLoginLater(); // reloading the player's data would disturb the level
     // Switch to the new player's save before the save server answers. Otherwise this player could spend the previous player's
     // gold.
     Connection::leaveForeignSave();
@@ -286,7 +288,7 @@ void MobileNetworkingManager::onSessionRestored() {
 
 void MobileNetworkingManager::onSocApiInited() {
     Log::i("onSocApiInited");
-    keepProgress();
+    restartSpinnerIfNeeded();
     if (!PellSocApi::isNO())
         return Connection::sendSaveToMobServer(false, PellSocApi::network(), Connection::MOBILE_METHOD_CHECK_UPGRADE,
                                                {step.get(), onUpgradeChecked}, PellSocApi::NO);
@@ -296,14 +298,14 @@ void MobileNetworkingManager::onSocApiInited() {
 
 void MobileNetworkingManager::onUpgradeChecked() {
     Log::i("onUpgradeChecked::", PellSocApi::network());
-    playerAwaited = false;
+    isUpgradeCheckPending = false;
     Connection::openOwnSave();
     // `openOwnSave` may have switched to a different save. So replace the player's data in memory with the data from this save.
     Connection::clearUserData(PellSocApi::network());
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
     if (Connection::getUserID() != "0") APN::isInited ? APN::sendPushToken() : APN::subscribe();
 
-    keepProgress();
+    restartSpinnerIfNeeded();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, step.get(), [] {
         Connection::GLOBAL_DISPATCHER().off(NetworkEvent::AUTH_OK, step.get());
         unlockGame();
@@ -314,33 +316,33 @@ void MobileNetworkingManager::onUpgradeChecked() {
     Connection::getStock();
 }
 
-void MobileNetworkingManager::stay() {
+void MobileNetworkingManager::stayOnCurrentNetwork() {
     ktAppStart();
     TimeoutUtil::timeout(
-        rt::forever(), unlockDelay,
+        rt::permanentOwner(), unlockDelay,
         [network = PellSocApi::network()] {
             // Do not unlock the game if another login has started in the meantime.
-            if (switching && !login && network == PellSocApi::network()) unlockGame();
+            if (isSwitchingNetwork && !login && network == PellSocApi::network()) unlockGame();
         },
         TimeoutUtil::OnClear::Keep);
 }
 
 // Restarts the spinner for the next step of the login, because the spinner disappears by itself after some seconds.
-void MobileNetworkingManager::showProgress() {
-    if (!switching || isPlaying()) return;
+void MobileNetworkingManager::restartSpinner() {
+    if (!isSwitchingNetwork || isPlaying()) return;
     LevelLoadingPanel::getInstance().hideWithoutCook();
     LevelLoadingPanel::getInstance().showWithoutCook();
 }
 
 // The spinner disappears by itself after some seconds. If the game server has not sent the account's progress by now, shows the
 // spinner for some more seconds. Does nothing if the spinner is already hidden.
-void MobileNetworkingManager::keepProgress() {
-    if (LevelLoadingPanel::shownWithoutCook && TemporarySave::is(Connection::load())) showProgress();
+void MobileNetworkingManager::restartSpinnerIfNeeded() {
+    if (LevelLoadingPanel::shownWithoutCook && TemporarySave::isTemporary(Connection::load())) restartSpinner();
 }
 
 void MobileNetworkingManager::unlockGame() {
-    // If `switching` was false, the login ran in the background and has not blocked the screen.
-    if (std::exchange(switching, false)) {
+    // If `isSwitchingNetwork` was false, the login ran in the background and has not blocked the screen.
+    if (std::exchange(isSwitchingNetwork, false)) {
         LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
         if (!WebBrowser::onScreen) Root3d::instance->setTouchable(true);
     }
@@ -356,18 +358,18 @@ void MobileNetworkingManager::forgetPlayer() {
     const rt::Value none = rt::Value::list();
     ServerLoader::getInstance().cancelCurrentLoad(); // must be first, because the queued requests belong to the previous player
     SyncDialog::dropConflict();
-    UserMail::forget();
+    UserMail::removeAll();
     GiftManager::instance().setData(rt::Value::record({{"list", none}}));
     PostingManager::resetPostData();
-    FriendsLock::instance().forget();
-    UserLock::instance().forget();
+    FriendsLock::instance().removeAllLocks();
+    UserLock::instance().removeAll();
     LocationList::getInstance().initFriendsUnlock(none);
-    MinerManager::forget();
-    AmuletData::forget();
+    MinerManager::clearPlayerData();
+    AmuletData::stopTimer();
     StartWindowsManager::instance().clearQueueWindows();
     Actions::setActions(none);
-    BuySeedsPopupMobile::setStock(none, none);
-    ShopDialogMobile::setStock(none); // must be last, because it notifies the map of all these changes
+    BuySeedsPopupMobile::setSales(none, none);
+    ShopDialogMobile::setSales(none); // must be last, because it notifies the map of all these changes
 }
 
 void MobileNetworkingManager::userClean() {

@@ -16,9 +16,9 @@ namespace {
 
 constexpr double pingInterval = 5000; // milliseconds
 
-void toast(const char* text, const char* mark, bool force = false) {
+void showMessage(const char* text, const char* mark, bool force = false) {
     if (!Root3d::instance) return; // there is no stage yet that could show the message
-    rt::guarded("toast", [&] { NotificationToaster::getInstance().show(LangManager::getText(text), mark, force, text); });
+    rt::runGuarded("toast", [&] { NotificationToaster::getInstance().show(LangManager::getText(text), mark, force, text); });
 }
 
 } // namespace
@@ -29,14 +29,14 @@ NetworkChecker& NetworkChecker::getInstance() {
     return checker;
 }
 
-void NetworkChecker::showNoNetwork() { toast("no_conn_label"_text, NotificationToaster::CROSS_MARK); }
-void NetworkChecker::showNoAccount() { toast("no_conn_label"_text, NotificationToaster::CROSS_MARK, true); }
+void NetworkChecker::showNoNetwork() { showMessage("no_conn_label"_text, NotificationToaster::CROSS_MARK); }
+void NetworkChecker::showAccountNotLoaded() { showMessage("no_conn_label"_text, NotificationToaster::CROSS_MARK, true); }
 
-NetworkChecker::NetworkChecker() : monitor_({}, pingInterval, [this](bool reachable) { onMonitor(reachable); }) {
+NetworkChecker::NetworkChecker() : monitor_({}, pingInterval, [this](bool reachable) { onPingResult(reachable); }) {
     monitor_.setIdleTimeout(pingInterval); // if the answer takes longer, the server is treated as unreachable
 }
 
-void NetworkChecker::setUrl(const std::string& address) {
+void NetworkChecker::setPingUrl(const std::string& address) {
     if (address.empty()) Log::i("[NetworkChecker] The game stays offline, because the setting \"internet\" is empty");
     pingUrl_ = address;
     startChecking();
@@ -52,31 +52,31 @@ bool NetworkChecker::networkAvailable(bool showToast) const {
 void NetworkChecker::startChecking(bool forced) {
     if (pingUrl_.empty()) {
         monitor_.stop();
-        onMonitor(false);
+        onPingResult(false);
     } else {
         monitor_.setUrl(pingUrl_);
         monitor_.start();
     }
     if (!forced) return;
-    rt::timers().cancel(deadline_);
-    deadline_ = rt::timers().after(timeout(), this, [this] {
+    rt::timers().cancel(statusTimer_);
+    statusTimer_ = rt::timers().after(timeout(), this, [this] {
         Log::w("[NetworkChecker] notifyURLMonitorStatus :: Ping timeout!");
-        tellStatus();
+        reportStatus();
     });
 }
 
-void NetworkChecker::onMonitor(bool reachable) {
+void NetworkChecker::onPingResult(bool reachable) {
     if (reachable == available_) return;
     available_ = reachable;
-    if (active_) tellStatus();
+    if (isInForeground_) reportStatus();
 }
 
-void NetworkChecker::tellStatus() {
-    rt::timers().cancel(deadline_);
-    told_ = available_;
+void NetworkChecker::reportStatus() {
+    rt::timers().cancel(statusTimer_);
+    reportedAvailable_ = available_;
     Log::i("[NetworkChecker] network available ::", available_);
     if (available_) {
-        toast("yes_conn_label"_text, NotificationToaster::CHECK_MARK);
+        showMessage("yes_conn_label"_text, NotificationToaster::CHECK_MARK);
     } else {
         if (!pingUrl_.empty()) showNoNetwork(); // show no message if the game has no server
         ServerLoader::getInstance().cancelCurrentLoad();
@@ -85,40 +85,40 @@ void NetworkChecker::tellStatus() {
 }
 
 void NetworkChecker::activateHandler() {
-    active_ = true;
-    if (available_ != told_) tellStatus();
-    if (!waiting_.empty()) askForced();
+    isInForeground_ = true;
+    if (available_ != reportedAvailable_) reportStatus();
+    if (!waitingCallers_.empty()) sendForcedPing();
 }
 
 // Called when the game goes to the background. Stops the timeout of `checkNetwork`, because the device may sleep now. No answer
 // can arrive during this time, but the timeout would still expire.
 void NetworkChecker::deactivateHandler() {
-    active_ = false;
-    rt::timers().cancel(forcedDeadline_);
+    isInForeground_ = false;
+    rt::timers().cancel(forcedCheckTimer_);
 }
 
 void NetworkChecker::checkNetwork(OwnedCall<bool> callback, bool showToast, bool forced) {
     dispatch(NetworkEvent::STARTED_NET_CKECKING);
     if (!forced) return callback(networkAvailable(showToast));
 
-    waiting_.push_back({std::move(callback), showToast});
-    askForced();
+    waitingCallers_.push_back({std::move(callback), showToast});
+    sendForcedPing();
 }
 
-void NetworkChecker::askForced() {
+void NetworkChecker::sendForcedPing() {
     rt::http().cancel(forcedRequest_);
     if (!pingUrl_.empty())
-        forcedRequest_ = rt::http().get(pingUrl_, this, [this](const rt::HttpResult& result) { answerForced(result.ok); });
-    rt::timers().cancel(forcedDeadline_);
-    forcedDeadline_ = rt::timers().after(timeout(), this, [this] { answerForced(false); });
+        forcedRequest_ = rt::http().get(pingUrl_, this, [this](const rt::HttpResult& result) { endForcedCheck(result.ok); });
+    rt::timers().cancel(forcedCheckTimer_);
+    forcedCheckTimer_ = rt::timers().after(timeout(), this, [this] { endForcedCheck(false); });
 }
 
-void NetworkChecker::answerForced(bool reachable) {
+void NetworkChecker::endForcedCheck(bool reachable) {
     rt::http().cancel(forcedRequest_);
-    rt::timers().cancel(forcedDeadline_);
-    const std::vector<Waiting> waiting = std::exchange(waiting_, {}); // a callback may start a new check
-    if (!reachable && std::ranges::any_of(waiting, &Waiting::showToast)) showNoNetwork();
-    for (const Waiting& each : waiting) rt::guarded("network check", [&] { each.callback(reachable); });
+    rt::timers().cancel(forcedCheckTimer_);
+    const std::vector<WaitingCaller> waiting = std::exchange(waitingCallers_, {}); // a callback may start a new check
+    if (!reachable && std::ranges::any_of(waiting, &WaitingCaller::showToast)) showNoNetwork();
+    for (const WaitingCaller& each : waiting) rt::runGuarded("network check", [&] { each.callback(reachable); });
 }
 
 } // namespace hollyfen

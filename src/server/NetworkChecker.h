@@ -25,10 +25,10 @@ public:
     static void showNoNetwork(); // shows the message that there is no internet connection
     // Must be called if the account's progress could not be loaded. Like `showNoNetwork`, but replaces a message that is still on
     // the screen.
-    static void showNoAccount();
+    static void showAccountNotLoaded();
 
     // Sets the address of a small file that is requested to check the connection. If `address` is empty, the game stays offline.
-    void setUrl(const std::string& address);
+    void setPingUrl(const std::string& address);
     // Returns true if the server could be reached at the last regular check. Otherwise, shows a message to the player if
     // `showToast` is true.
     bool networkAvailable(bool showToast = true) const;
@@ -48,26 +48,27 @@ private:
     // Returns how many milliseconds `startChecking` and `checkNetwork` wait for the server's response if their parameter `forced`
     // is true. 0: no server address is set.
     double timeout() const;
-    void onMonitor(bool reachable);
-    void tellStatus();
-    void askForced();
-    void answerForced(bool reachable);
+    void onPingResult(bool reachable);
+    void reportStatus();
+    void sendForcedPing();
+    void endForcedCheck(bool reachable);
 
-    struct Waiting {
+    struct WaitingCaller {
         OwnedCall<bool> callback;
         bool showToast;
     };
 
     std::string pingUrl_;
     rt::Reachability monitor_;
-    bool available_ = false, told_ = false, active_ = true;
+    bool available_ = false, reportedAvailable_ = false, isInForeground_ = true;
     // Started by `startChecking` if `forced` is true. When this timer ends, STATUS is dispatched even if the connection has not
     // changed.
-    rt::TimerId deadline_ = 0;
+    rt::TimerId statusTimer_ = 0;
 
-    std::vector<Waiting> waiting_; // callers of checkNetwork() with `forced` = true that have not received a result yet
+    // Callers of checkNetwork() with `forced` = true that have not received a result yet.
+    std::vector<WaitingCaller> waitingCallers_;
     rt::RequestId forcedRequest_ = 0;
-    rt::TimerId forcedDeadline_ = 0;
+    rt::TimerId forcedCheckTimer_ = 0;
 };
 
 } // namespace hollyfen

@@ -16,11 +16,11 @@
 namespace hollyfen {
 namespace {
 
-constexpr int refillTime = User::DEFAULT_LIFE_REFILL_TIME;
-constexpr double lastLevel = 9999; // higher than the number of levels, because a newer version of the game may have more levels
+constexpr int lifeRefillTime = User::DEFAULT_LIFE_REFILL_TIME;
+constexpr double maxLevel = 9999; // higher than the number of levels, because a newer version of the game may have more levels
 // Limits for the numbers below: the earliest and the latest time, in seconds since 1970, and the longest duration in seconds.
-constexpr double firstMoment = 1e9, lastMoment = 4294967295.0, longest = 1e12;
-constexpr double most = SaveRecord::MOST_GOLD;
+constexpr double minTime = 1e9, maxTime = 4294967295.0, maxDuration = 1e12;
+constexpr double maxAmount = SaveRecord::MAX_GOLD;
 
 // The valid range of a number in a save or in a server's answer, for example of the player's level. The number must be an
 // integer, but it may be written as text.
@@ -29,44 +29,45 @@ struct Range {
     double low, high;
     bool required = false; // true if the number must not be missing
 
-    bool holds(const rt::Value& value) const {
+    bool contains(const rt::Value& value) const {
         const double number = value.number(std::nan(""));
         return number >= low && number <= high && number == std::floor(number);
     }
 };
 
-constexpr Range ofAnswer[] = {
-    {"my_time", 0, refillTime},
-    {"lock_time", 0, most},
-    {"new_year_amulet_time", 0, most},
+constexpr Range answerRanges[] = {
+    {"my_time", 0, lifeRefillTime},
+    {"lock_time", 0, maxAmount},
+    {"new_year_amulet_time", 0, maxAmount},
 };
-constexpr Range ofUser[] = {
-    {"level", 1, lastLevel},
+constexpr Range userRanges[] = {
+    {"level", 1, maxLevel},
     {"life", 0, 99},
     {"max_life", 1, 99},
-    {"life_time", 0, lastMoment},
-    {"my_time", 0, refillTime},
-    {"coins", 0, most},
-    {"seeds", 0, most},
+    {"life_time", 0, maxTime},
+    {"my_time", 0, lifeRefillTime},
+    {"coins", 0, maxAmount},
+    {"seeds", 0, maxAmount},
     {"first_vip", 0, 1},
-    {"first_vip_duration", -longest, most},
+    {"first_vip_duration", -maxDuration, maxAmount},
     {"action_seeds", 0, 1},
-    {"hero", 0, most},
-    {"score", 0, most},
-    {"currentLevel", 1, lastLevel},
-    {"timeLeftForNewLife", 0, refillTime},
+    {"hero", 0, maxAmount},
+    {"score", 0, maxAmount},
+    {"currentLevel", 1, maxLevel},
+    {"timeLeftForNewLife", 0, lifeRefillTime},
 };
-constexpr Range ofLevel[] = {{"level_id", 1, lastLevel, true}, {"score", 0, most}};
-constexpr Range ofBooster[] = {
-    {"booster_id", 1, 99999, true}, {"count", 0, 999'999},          {"days", -longest, longest},
-    {"buyTime", -longest, longest}, {"expiresDefault", 0, longest}, {"first_vip", 0, 1},
+constexpr Range levelRanges[] = {{"level_id", 1, maxLevel, true}, {"score", 0, maxAmount}};
+constexpr Range boosterRanges[] = {
+    {"booster_id", 1, 99999, true},      {"count", 0, 999'999},
+    {"days", -maxDuration, maxDuration}, {"buyTime", -maxDuration, maxDuration},
+    {"expiresDefault", 0, maxDuration},  {"first_vip", 0, 1},
 };
-constexpr Range ofFriend[] = {{"level", 0, lastLevel}};
-constexpr Range clock{"timestamp", firstMoment, lastMoment}, plays{"level_played", 0, most};
+constexpr Range friendRanges[] = {{"level", 0, maxLevel}};
+constexpr Range timestampRange{"timestamp", minTime, maxTime}, levelPlayedRange{"level_played", 0, maxAmount};
 
-bool fits(const rt::Value& entry, std::span<const Range> ranges) {
+bool isValidEntry(const rt::Value& entry, std::span<const Range> ranges) {
     return entry.isRecord() && std::ranges::all_of(ranges, [&entry](const Range& range) {
-               return entry[range.name].exists() ? range.holds(entry[range.name]) : !range.required;
+               return entry[range.name].exists() ? range.contains(entry[range.name]) : !range.required;
            });
 }
 
@@ -74,43 +75,46 @@ bool isOwned(const rt::Value& entry) {
     return entry[ShopListItems::isBoosterIsAmuletWithTime(entry["booster_id"].integer()) ? "days" : "count"].integer() > 0;
 }
 
-struct List {
+struct ListRule {
     std::string_view name;
-    bool (*isEntry)(const rt::Value& entry);
+    bool (*isEntryValid)(const rt::Value& entry);
     bool (*isWorthKeeping)(const rt::Value& entry);
 };
-constexpr List lists[] = {
-    {"levels", [](const rt::Value& entry) { return fits(entry, ofLevel); }, [](const rt::Value&) { return true; }},
+constexpr ListRule listRules[] = {
+    {"levels", [](const rt::Value& entry) { return isValidEntry(entry, levelRanges); }, [](const rt::Value&) { return true; }},
     {"user_boosters",
-     [](const rt::Value& entry) { return fits(entry, ofBooster) && (entry["count"].exists() || entry["days"].exists()); },
+     [](const rt::Value& entry) {
+         return isValidEntry(entry, boosterRanges) && (entry["count"].exists() || entry["days"].exists());
+     },
      isOwned},
-    {"friends_level", [](const rt::Value& entry) { return fits(entry, ofFriend) && !entry["user_id"].text().empty(); },
+    {"friends_level",
+     [](const rt::Value& entry) { return isValidEntry(entry, friendRanges) && !entry["user_id"].text().empty(); },
      [](const rt::Value&) { return false; }},
 };
 
 // Removes the member `name` if its value is not valid (`sound` is false). Logs no warning for null, because the server sends null
 // for missing values.
-void keepIf(rt::Value record, std::string_view name, bool sound) {
+void removeUnlessValid(rt::Value record, std::string_view name, bool sound) {
     if (sound || !record.has(name)) return;
     if (record[name].exists()) Log::w("[SaveRecord] check :: removed an invalid value:", name);
     record.remove(name);
 }
 
-void checkNumbers(const rt::Value& record, std::span<const Range> ranges) {
-    for (const Range& range : ranges) keepIf(record, range.name, range.holds(record[range.name]));
+void removeInvalidNumbers(const rt::Value& record, std::span<const Range> ranges) {
+    for (const Range& range : ranges) removeUnlessValid(record, range.name, range.contains(record[range.name]));
 }
 
 // VIP subscriptions for one day and for seven days have their own item ids. This function changes these ids to
 // `VIP_SUBSCRIPTION`, and keeps the durations. If the player then has several VIP subscriptions, only the one that ends last is
 // kept.
-void uniteSubscriptions(rt::Value boosters) {
+void uniteVipSubscriptions(rt::Value boosters) {
     constexpr int vip = ShopListItems::VIP_SUBSCRIPTION;
     rt::Value longest;
     for (rt::Value entry : boosters.items()) {
         const int id = entry["booster_id"].integer();
         if (id == ShopListItems::VIP_SUBSCRIPTION_1_DAY || id == ShopListItems::VIP_SUBSCRIPTION_7_DAY) {
             Log::i("[Connection.parseResonse] change amulet", id, "to", vip);
-            entry.set("expiresDefault", SaveRecord::validity(entry));
+            entry.set("expiresDefault", SaveRecord::amuletDuration(entry));
             entry.set("booster_id", vip);
         } else if (id != vip) {
             continue;
@@ -124,62 +128,64 @@ void uniteSubscriptions(rt::Value boosters) {
 
 } // namespace
 
-bool SaveRecord::check(rt::Value news, const rt::Value& save) {
+bool SaveRecord::removeInvalidMembers(rt::Value news, const rt::Value& save) {
     const auto told = [&news] { return news["user"].exists() + news["user_boosters"].exists() + news["levels"].exists(); };
     const int before = told();
     const rt::Value user = news["user"], played = user["level_played"];
-    keepIf(news, "user", user.isRecord());
-    if (news[clock.name] == rt::Value(0)) news.remove(clock.name); // 0 means that the save was never written to disk
-    keepIf(news, clock.name, clock.holds(std::floor(news[clock.name].number())));
-    checkNumbers(news, ofAnswer);
-    checkNumbers(user, ofUser);
-    keepIf(user, plays.name, played.isList() && std::ranges::all_of(played.items(), [](const rt::Value& count) {
-                                 return !count.exists() || plays.holds(count);
-                             }));
-    for (const List& each : lists) {
+    removeUnlessValid(news, "user", user.isRecord());
+    if (news[timestampRange.name] == rt::Value(0))
+        news.remove(timestampRange.name); // 0 means that the save was never written to disk
+    removeUnlessValid(news, timestampRange.name, timestampRange.contains(std::floor(news[timestampRange.name].number())));
+    removeInvalidNumbers(news, answerRanges);
+    removeInvalidNumbers(user, userRanges);
+    removeUnlessValid(user, levelPlayedRange.name,
+                      played.isList() && std::ranges::all_of(played.items(), [](const rt::Value& count) {
+                          return !count.exists() || levelPlayedRange.contains(count);
+                      }));
+    for (const ListRule& each : listRules) {
         const rt::Value list = news[each.name], stored = save[each.name];
         const bool wipes = list.empty() && std::ranges::any_of(stored.items(), each.isWorthKeeping);
-        keepIf(news, each.name, list.isList() && !wipes && std::ranges::all_of(list.items(), each.isEntry));
+        removeUnlessValid(news, each.name, list.isList() && !wipes && std::ranges::all_of(list.items(), each.isEntryValid));
     }
-    uniteSubscriptions(news["user_boosters"]);
+    uniteVipSubscriptions(news["user_boosters"]);
     return told() == before;
 }
 
-bool SaveRecord::isWhole(const rt::Value& copy) {
+bool SaveRecord::isComplete(const rt::Value& copy) {
     const rt::Value sound = copy.copy();
-    return check(sound) && sound["user"].has("level") && sound["user"].has("coins");
+    return removeInvalidMembers(sound) && sound["user"].has("level") && sound["user"].has("coins");
 }
 
 void SaveRecord::refillLives(rt::Value user) {
-    const int all = user["max_life"].integer(LIVES);
+    const int all = user["max_life"].integer(MAX_LIVES);
     std::int64_t life = user["life"].integer();
     std::int64_t elapsed = std::int64_t(Timestamp::time()) - user["life_time"].longInteger();
     if (elapsed < 0 && life < all) { // the device's clock was set back
         elapsed = 0;
         user.set("life_time", Timestamp::time());
     }
-    if (const std::int64_t earned = elapsed / refillTime; earned > 0) {
+    if (const std::int64_t earned = elapsed / lifeRefillTime; earned > 0) {
         life += earned;
-        user.set("life_time", user["life_time"].longInteger() + earned * refillTime);
-        elapsed -= earned * refillTime;
+        user.set("life_time", user["life_time"].longInteger() + earned * lifeRefillTime);
+        elapsed -= earned * lifeRefillTime;
     }
     user.set("life", std::min<std::int64_t>(life, all));
-    user.set("my_time", life >= all ? 0 : refillTime - elapsed);
+    user.set("my_time", life >= all ? 0 : lifeRefillTime - elapsed);
 }
 
 void SaveRecord::addGold(rt::Value user, double amount) {
-    user.set("coins", std::clamp(user["coins"].integer() + amount, 0.0, most));
+    user.set("coins", std::clamp(user["coins"].integer() + amount, 0.0, maxAmount));
 }
 
-rt::Value SaveRecord::booster(const rt::Value& list, int id) {
+rt::Value SaveRecord::boosterEntry(const rt::Value& list, int id) {
     const auto entry = std::ranges::find(list.items(), id, [](const rt::Value& each) { return each["booster_id"].integer(); });
     return entry == list.items().end() ? rt::Value() : *entry;
 }
 
-bool SaveRecord::owns(const rt::Value& boosters, int id) { return isOwned(booster(boosters, id)); }
+bool SaveRecord::hasBooster(const rt::Value& boosters, int id) { return isOwned(boosterEntry(boosters, id)); }
 
 bool SaveRecord::hasEndlessLives(const rt::Value& boosters) {
-    return owns(boosters, ShopListItems::VIP_SUBSCRIPTION) || owns(boosters, ShopListItems::AMULET_FROZEN_HEART);
+    return hasBooster(boosters, ShopListItems::VIP_SUBSCRIPTION) || hasBooster(boosters, ShopListItems::AMULET_FROZEN_HEART);
 }
 
 bool SaveRecord::spendBooster(const rt::Value save, int id) {
@@ -193,7 +199,7 @@ bool SaveRecord::spendBooster(const rt::Value save, int id) {
     return spent;
 }
 
-int SaveRecord::validity(const rt::Value& entry) {
+int SaveRecord::amuletDuration(const rt::Value& entry) {
     if (const int bought = entry["expiresDefault"].integer(); bought > 0) return bought;
     const int id = entry["booster_id"].integer();
     const bool isFirstVip = id == ShopListItems::VIP_SUBSCRIPTION && entry["first_vip"].integer() == 1;
@@ -205,14 +211,14 @@ std::int64_t SaveRecord::timeLeft(const rt::Value& amulet) {
     const std::int64_t days = amulet["days"].longInteger(), bought = amulet["buyTime"].longInteger();
     // An expired amulet may still have a `buyTime`.
     if (amulet["count"].integer(1) == 0 && days <= 0) return 0;
-    const std::int64_t now = std::int64_t(rt::wallClock()), time = validity(amulet);
+    const std::int64_t now = std::int64_t(rt::wallClock()), time = amuletDuration(amulet);
     return std::max<std::int64_t>(0, bought > 0 && bought <= now && time > 0 ? bought + time - now : days);
 }
 
 bool SaveRecord::endsLater(const rt::Value& amulet, const rt::Value& other) { return timeLeft(amulet) > timeLeft(other); }
 
 // Reads the embedded list of items, because this function is also called before `ShopListItems` has loaded its own list.
-int SaveRecord::freeBoosterOf(int level) {
+int SaveRecord::freeBoosterForLevel(int level) {
     const rt::Value items = rt::json::parse(Res::boosters).value_or(rt::Value());
     for (const auto& [id, item] : items.members())
         if (item["need"].integer() == level && ShopListItems::isBoosterToAdd(item["id"].integer())) return item["id"].integer();
@@ -220,9 +226,9 @@ int SaveRecord::freeBoosterOf(int level) {
 }
 
 void SaveRecord::giveFreeBooster(const rt::Value save, int level) {
-    const int id = freeBoosterOf(level);
+    const int id = freeBoosterForLevel(level);
     if (id == 0) return;
-    rt::Value boosters = save["user_boosters"], entry = booster(boosters, id);
+    rt::Value boosters = save["user_boosters"], entry = boosterEntry(boosters, id);
     if (!entry.exists()) {
         entry = rt::Value::record({{"user_id", save["user"]["uid"].text()}, {"booster_id", id}, {"count", 0}});
         boosters.push(entry);

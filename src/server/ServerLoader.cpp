@@ -15,19 +15,19 @@ namespace hollyfen {
 namespace {
 
 constexpr double idleTimeout = 7600; // milliseconds
-constexpr int streamError = 0, firstFailure = 400, badGateway = 502;
+constexpr int connectionErrorStatus = 0, firstErrorStatus = 400, badGatewayStatus = 502;
 constexpr std::string_view errorMark = "ОШИБКА"; // this word ("error") marks the servers' error pages
 
 // Returns why the request has failed. Empty: the server has answered, possibly with an error status.
-std::string failureOf(const rt::HttpResult& result) {
+std::string failureReason(const rt::HttpResult& result) {
     const bool broken = !result.ok && result.status >= 200 && result.status < 300; // the connection was lost during the answer
-    if (result.status == streamError || result.status == badGateway || broken) return result.error;
+    if (result.status == connectionErrorStatus || result.status == badGatewayStatus || broken) return result.error;
     if (result.body.empty()) return "an empty answer";
     if (result.body.find(errorMark) != std::string::npos) return "an error page";
     return {};
 }
 
-std::string fieldOf(const rt::HttpRequest& request, std::string_view name) {
+std::string formField(const rt::HttpRequest& request, std::string_view name) {
     const auto field = std::ranges::find(request.form, name, [](const auto& each) { return std::string_view(each.first); });
     return field == request.form.end() ? std::string() : field->second;
 }
@@ -36,37 +36,37 @@ std::string fieldOf(const rt::HttpRequest& request, std::string_view name) {
 
 struct ServerLoader::Item {
     std::string server;
-    Writer writer;
+    RequestBuilder requestBuilder;
     Completion completion;
-    ErrorHandler error;
+    ErrorHandler onError;
     OnCancel onCancel;
-    std::function<void()> sent;
-    std::string uid; // name of the request in the log
-    rt::RequestId loading = 0;
-    bool written = false;
+    std::function<void()> onSent;
+    std::string logName;
+    rt::RequestId requestId = 0;
+    bool isBuilt = false;
     bool unsent = true; // true if the request has certainly not reached the server
     bool ended = false; // true if a handler was called or the request was cancelled
 
     void fail() {
-        if (std::exchange(ended, true) || !error) return;
-        getInstance().unsent_ = unsent;
-        rt::guarded("error handler of a server request", error);
+        if (std::exchange(ended, true) || !onError) return;
+        getInstance().isRequestUnsent_ = unsent;
+        rt::runGuarded("error handler of a server request", onError);
     }
-    // If the writer throws, returns a request without an address. Sending this request fails, but does not count as a failure of
-    // the server.
-    rt::HttpRequest write() {
-        written = false;
+    // If `requestBuilder` throws, returns a request without an address. Sending this request fails, but does not count as a
+    // failure of the server.
+    rt::HttpRequest buildRequest() {
+        isBuilt = false;
         try {
-            const rt::HttpRequest request = writer();
-            written = true;
+            const rt::HttpRequest request = requestBuilder();
+            isBuilt = true;
             return request;
         } catch (const std::exception& fault) {
-            Log::w("[ServerLoader] not sent ::", uid, fault);
+            Log::w("[ServerLoader] not sent ::", logName, fault);
             return {};
         }
     }
     // Calls the completion handler. If the handler throws, returns the error message, otherwise an empty text.
-    std::string complete(const rt::HttpResult& result) {
+    std::string callCompletion(const rt::HttpResult& result) {
         if (!completion) return {};
         try {
             completion(result.body, result.status);
@@ -82,8 +82,8 @@ ServerLoader& ServerLoader::getInstance() {
     return loader;
 }
 
-rt::Value ServerLoader::heard(const rt::Value& answer, int status) {
-    if (status < firstFailure) return answer;
+rt::Value ServerLoader::checkedAnswer(const rt::Value& answer, int status) {
+    if (status < firstErrorStatus) return answer;
     if (!answer["error"].exists())
         throw std::runtime_error("a failed request without an error message, status " + std::to_string(status));
     return rt::Value::record({{"error", answer["error"]}});
@@ -104,7 +104,7 @@ void ServerLoader::append(rt::HttpRequest request, Completion completion, ErrorH
         server, [request = std::move(request)] { return request; }, std::move(completion), std::move(error), onCancel);
 }
 
-void ServerLoader::append(std::string server, Writer writer, Completion completion, ErrorHandler error, OnCancel onCancel,
+void ServerLoader::append(std::string server, RequestBuilder writer, Completion completion, ErrorHandler error, OnCancel onCancel,
                           std::function<void()> sent) {
     items_.push_back(std::make_shared<Item>(
         Item{std::move(server), std::move(writer), std::move(completion), std::move(error), onCancel, std::move(sent)}));
@@ -115,43 +115,43 @@ void ServerLoader::load(const ItemPtr item) {
     static int last = 0;
     isLoading_ = true;
     item->unsent = false;
-    item->uid = "request" + std::to_string(++last);
-    const rt::HttpRequest request = item->write();
-    Log::i("[ServerLoader] load ::", item->uid, fieldOf(request, "command"), fieldOf(request, "method"));
+    item->logName = "request" + std::to_string(++last);
+    const rt::HttpRequest request = item->buildRequest();
+    Log::i("[ServerLoader] load ::", item->logName, formField(request, "command"), formField(request, "method"));
     const auto sent = [item](double received, double) {
-        if (received == 0 && item->sent) item->sent();
+        if (received == 0 && item->onSent) item->onSent();
     };
-    item->loading = rt::http().send(
-        request, this, [this, item](const rt::HttpResult& result) { finish(item, result); }, sent);
+    item->requestId = rt::http().send(
+        request, this, [this, item](const rt::HttpResult& result) { finishRequest(item, result); }, sent);
 }
 
-void ServerLoader::finish(const ItemPtr& item, const rt::HttpResult& result) {
+void ServerLoader::finishRequest(const ItemPtr& item, const rt::HttpResult& result) {
     if (item->ended) return;
-    if (!result.ok) Log::w("[ServerLoader] status ::", item->uid, result.status);
+    if (!result.ok) Log::w("[ServerLoader] status ::", item->logName, result.status);
     item->unsent = result.unsent;
-    if (item->written) silences_[item->server] = result.timedOut ? silences_[item->server] + 1 : 0;
-    std::string failure = failureOf(result);
-    // If the server has stopped responding, `nextLoad` makes the waiting requests fail. But requests that the handlers below
-    // append must not fail. So count the waiting requests now, before the handlers are called.
+    if (item->isBuilt) timeoutCounts_[item->server] = result.timedOut ? timeoutCounts_[item->server] + 1 : 0;
+    std::string failure = failureReason(result);
+    // If the server has stopped responding, `nextLoad` makes the waiting requests fail. But requests that the handlers
+    // below append must not fail. So count the waiting requests now, before the handlers are called.
     const std::size_t waiting = items_.size() - 1;
     const auto isCurrent = [&] { return !items_.empty() && items_.front() == item; };
     if (failure.empty()) {
         // The completion handler may cancel the queue. Set `ended` first, so that the error handler of this request is not called
         // too.
         item->ended = true;
-        repeats_ = false;
-        failure = item->complete(result);
-        item->ended = failure.empty() && !repeats_;
-        if (failure.empty() && repeats_ && isCurrent()) return load(item);
+        repeatsRequest_ = false;
+        failure = item->callCompletion(result);
+        item->ended = failure.empty() && !repeatsRequest_;
+        if (failure.empty() && repeatsRequest_ && isCurrent()) return load(item);
     }
-    if (!failure.empty() && item->written) {
-        Log::e("[ServerLoader] failed ::", item->uid, failure);
+    if (!failure.empty() && item->isBuilt) {
+        Log::e("[ServerLoader] failed ::", item->logName, failure);
         KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
     }
     item->fail();
     // If this request could not be created, the game has not contacted the server. So the waiting requests must not fail because
     // of this request.
-    if (isCurrent()) nextLoad(item->written ? waiting : 0);
+    if (isCurrent()) nextLoad(item->isBuilt ? waiting : 0);
 }
 
 void ServerLoader::nextLoad(std::size_t waiting) {
@@ -159,21 +159,21 @@ void ServerLoader::nextLoad(std::size_t waiting) {
     items_.erase(items_.begin());
     isLoading_ = false;
     if (!NetworkChecker::getInstance().networkAvailable(false))
-        return failAll(items_.size(), [](const Item& each) { return each.onCancel == OnCancel::Fail; });
-    if (silences_[server] > 1) failAll(waiting, [&server](const Item& each) { return each.server == server; });
+        return failMatchingRequests(items_.size(), [](const Item& each) { return each.onCancel == OnCancel::Fail; });
+    if (timeoutCounts_[server] > 1) failMatchingRequests(waiting, [&server](const Item& each) { return each.server == server; });
     if (!isLoading_ && !items_.empty()) load(items_.front());
 }
 
-void ServerLoader::failAll(std::size_t waiting, const std::function<bool(const Item&)>& isMeant) {
+void ServerLoader::failMatchingRequests(std::size_t waiting, const std::function<bool(const Item&)>& isMeant) {
     const auto end = items_.begin() + std::ptrdiff_t(waiting);
     const auto first = std::stable_partition(items_.begin(), end, [&isMeant](const ItemPtr& each) { return !isMeant(*each); });
     failing_.insert(failing_.end(), first, end);
     items_.erase(first, end);
-    failRest();
+    failCancelledRequests();
 }
 
 // Removes each request before its error handler is called, because the handler may cancel the queue.
-void ServerLoader::failRest() {
+void ServerLoader::failCancelledRequests() {
     while (!failing_.empty()) {
         const ItemPtr item = std::move(failing_.front());
         failing_.pop_front();
@@ -186,10 +186,10 @@ void ServerLoader::cancelCurrentLoad() {
     // The error handlers may append new requests. While `isLoading_` is true, these requests are only added to `items_` and not
     // sent, so the loop below cancels them too.
     isLoading_ = true;
-    failRest(); // the error handlers must be called now, because the caller may open another player's save next
+    failCancelledRequests(); // the error handlers must be called now, because the caller may open another player's save next
     for (std::size_t i = 0; i < items_.size(); ++i) {
         const ItemPtr item = items_[i];
-        rt::http().cancel(item->loading);
+        rt::http().cancel(item->requestId);
         if (i == 0 || item->onCancel == OnCancel::Fail) item->fail();
         item->ended = true;
     }

@@ -26,7 +26,8 @@ public:
     using Fields = std::vector<std::pair<std::string, std::string>>;
     using Completion = std::function<void(const std::string& body, int status)>; // if the function throws, the request fails
     using ErrorHandler = std::function<void()>;
-    using Writer = std::function<rt::HttpRequest()>; // called just before the request is sent; if it throws, the request fails
+    // Called just before the request is sent. If the function throws, the request fails.
+    using RequestBuilder = std::function<rt::HttpRequest()>;
     // What happens to a waiting request when the queue is cancelled. Forget: the request is removed. Fail: its error handler is
     // called.
     enum class OnCancel { Forget, Fail };
@@ -35,20 +36,20 @@ public:
 
     // Returns the answer. If the HTTP status is 400 or above, returns only the member `error`. Throws an exception if this member
     // is missing.
-    static rt::Value heard(const rt::Value& answer, int status);
+    static rt::Value checkedAnswer(const rt::Value& answer, int status);
 
     static rt::HttpRequest createRequest(const std::string& url, Fields fields);
     void append(rt::HttpRequest request, Completion completion = {}, ErrorHandler error = {},
                 OnCancel onCancel = OnCancel::Forget);
     // `server` is the address to which the request will be sent. `sent` is called as soon as the connection for the request is
     // open.
-    void append(std::string server, Writer writer, Completion completion, ErrorHandler error, OnCancel onCancel,
+    void append(std::string server, RequestBuilder writer, Completion completion, ErrorHandler error, OnCancel onCancel,
                 std::function<void()> sent = {});
     // Must be called only by an error handler. Returns true if the failed request has certainly not reached the server.
-    bool isUnsent() const { return unsent_; }
+    bool isRequestUnsent() const { return isRequestUnsent_; }
     // Must be called only by a completion handler. The function that has created the request is then called again, and the new
     // request is sent before all waiting requests.
-    void repeat() { repeats_ = true; }
+    void repeatRequest() { repeatsRequest_ = true; }
     // Cancels all requests, for example when the connection is lost or the player switches to another social network. The request
     // that is being sent fails.
     void cancelCurrentLoad();
@@ -57,10 +58,10 @@ private:
     struct Item;
     using ItemPtr = std::shared_ptr<Item>;
 
-    // `item` is passed by value, because a reference to an element of `items_` becomes invalid if the request's `Writer` function
-    // appends new requests.
+    // `item` is passed by value, because a reference to an element of `items_` becomes invalid if the request's `RequestBuilder`
+    // function appends new requests.
     void load(ItemPtr item);
-    void finish(const ItemPtr& item, const rt::HttpResult& result);
+    void finishRequest(const ItemPtr& item, const rt::HttpResult& result);
     // Removes the finished request from the front of the queue, and sends the next request. If the server has not responded to
     // two requests in a row, the waiting requests to this server fail too.
     //
@@ -69,13 +70,13 @@ private:
     void nextLoad(std::size_t waiting);
     // Removes the requests for which `isMeant` returns true, and calls their error handlers. `waiting`: number of requests to
     // check, from the front of the queue.
-    void failAll(std::size_t waiting, const std::function<bool(const Item&)>& isMeant);
-    void failRest();
+    void failMatchingRequests(std::size_t waiting, const std::function<bool(const Item&)>& isMeant);
+    void failCancelledRequests();
 
     std::vector<ItemPtr> items_;  // all requests in the queue; the first one is being sent
     std::deque<ItemPtr> failing_; // cancelled requests whose error handlers have not been called yet
-    bool isLoading_ = false, unsent_ = false, repeats_ = false;
-    std::map<std::string, int> silences_; // key: server; value: number of timeouts in a row
+    bool isLoading_ = false, isRequestUnsent_ = false, repeatsRequest_ = false;
+    std::map<std::string, int> timeoutCounts_; // key: server; value: number of timeouts in a row
 };
 
 } // namespace hollyfen

@@ -7,26 +7,29 @@ namespace hollyfen {
 namespace {
 
 // Member of the record `user` that marks a temporary save. In older versions of the game, it was a member of the save itself.
-constexpr std::string_view mark = "interim";
+constexpr std::string_view temporaryKey = "interim";
 
 // Returns true if the answer shows how much progress the account has.
-bool tellsOfAccount(const rt::Value& answer) {
+bool hasAccountData(const rt::Value& answer) {
     if (answer["error"].exists()) return false;
     const rt::Value checked = SaveRecord::selectMembers(answer, {"user", "user_boosters", "levels"}).copy();
     // An answer without player data is valid, because the account may be new.
-    const bool sound = SaveRecord::check(checked) && checked["user"].members().size() == answer["user"].members().size();
+    const bool sound =
+        SaveRecord::removeInvalidMembers(checked) && checked["user"].members().size() == answer["user"].members().size();
     // In damaged player data, at least the level must be valid.
     return sound || checked["user"].has("level");
 }
 
 } // namespace
 
-void TemporarySave::begin(const rt::Value save) { save["user"].set(mark, true); }
-bool TemporarySave::is(const rt::Value& save) { return save["user"][mark].boolean() || save[mark].boolean(); }
+void TemporarySave::markAsTemporary(const rt::Value save) { save["user"].set(temporaryKey, true); }
+bool TemporarySave::isTemporary(const rt::Value& save) {
+    return save["user"][temporaryKey].boolean() || save[temporaryKey].boolean();
+}
 
-KnownSave TemporarySave::end(rt::Value save, const rt::Value& answer) {
-    if (!tellsOfAccount(answer)) return {};
-    for (rt::Value record : {save, save["user"]}) record.remove(mark);
+KnownSave TemporarySave::makePermanent(rt::Value save, const rt::Value& answer) {
+    if (!hasAccountData(answer)) return {};
+    for (rt::Value record : {save, save["user"]}) record.remove(temporaryKey);
     // Remove the boosters with a count of 0. A new save lists them although the player has never had them.
     std::erase_if(save["user_boosters"].items(), [](const rt::Value& kind) { return kind["count"].integer() == 0; });
     rt::Value beginner = Connection::createNewSave();

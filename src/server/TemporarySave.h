@@ -12,19 +12,18 @@ namespace hollyfen {
 // A server must never store a temporary save, because it would replace the player's real progress.
 class TemporarySave {
 public:
-    // Marks `save` as temporary.
-    static void begin(rt::Value save);
-    static bool is(const rt::Value& save);
+    static void markAsTemporary(rt::Value save);
+    static bool isTemporary(const rt::Value& save);
     // Must be called with the answer to a login. Turns `save` into a normal save.
     //
     // Returns the data of a new player, with which a temporary save normally begins. The caller compares `save` with this data to
     // find what the player has won and spent since then. If the answer is invalid, this function changes nothing and returns an
     // empty object.
-    static KnownSave end(rt::Value save, const rt::Value& answer);
+    static KnownSave makePermanent(rt::Value save, const rt::Value& answer);
 
     // When a login to the game server has ended, successfully or not, the game stores the player's social network here. Empty
     // while a login is running.
-    static inline std::string loginEndedOn;
+    static inline std::string networkOfEndedLogin;
 };
 
 } // namespace hollyfen

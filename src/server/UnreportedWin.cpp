@@ -8,45 +8,45 @@
 namespace hollyfen {
 namespace {
 
-constexpr const char *quests = "quests", *untold = "untold_win";
+constexpr const char *questsKey = "quests", *unseenWinKey = "untold_win";
 
-rt::Value recordIn(const rt::Value& save) { return save[std::string_view(UnreportedWin::RECORD)]; }
+rt::Value winRecord(const rt::Value& save) { return save[std::string_view(UnreportedWin::RECORD_KEY)]; }
 
 } // namespace
 
-void UnreportedWin::setQuests(const rt::Value& counts) {
+void UnreportedWin::setQuestProgress(const rt::Value& counts) {
     const rt::Value save = Connection::load();
-    rt::Value win = recordIn(save);
+    rt::Value win = winRecord(save);
     // If the player has switched to another account, the current save does not contain the win.
     if (!win.isRecord()) return;
-    win.set(quests, counts);
+    win.set(questsKey, counts);
     Connection::save(save);
 }
 
-void UnreportedWin::countQuests(const std::string& network) {
-    rt::Value save = Connection::load(network), win = recordIn(save);
-    const rt::Value counts = win[std::string_view(quests)];
+void UnreportedWin::applyQuestProgress(const std::string& network) {
+    rt::Value save = Connection::load(network), win = winRecord(save);
+    const rt::Value counts = win[std::string_view(questsKey)];
     if (!counts.isList()) return;
-    win.remove(quests);
-    if (!counts.empty()) save.set(QuestManager::WON, counts);
+    win.remove(questsKey);
+    if (!counts.empty()) save.set(QuestManager::WON_PROGRESS_KEY, counts);
     Connection::save(save, network);
-    if (network == PellSocApi::network()) QuestManager::instance().countWon();
+    if (network == PellSocApi::network()) QuestManager::instance().applyWonProgress();
 }
 
 void UnreportedWin::storeUnseenWin(rt::Value save) {
-    const rt::Value win = recordIn(save);
+    const rt::Value win = winRecord(save);
     const int level = win["level"].integer();
     const bool isFirst =
         level == save["user"]["level"].integer() && Userlevels::getLevelById(level, save["levels"])["score"].integer() == 0;
-    // After the player has seen the level's result, endGame() removes the member `quests` from the record of the win. So if this
-    // member still exists, the player has not seen what the win has unlocked.
-    if (isFirst && win.has(quests)) save.set(untold, level);
+    // After the player has seen the level's result, endGame() removes the quest progress from the record of the win. So if this
+    // progress still exists, the player has not seen what the win has unlocked.
+    if (isFirst && win.has(questsKey)) save.set(unseenWinKey, level);
 }
 
-int UnreportedWin::takeUnseenWin() {
+int UnreportedWin::takeUnseenWinLevel() {
     rt::Value save = Connection::load();
-    const int level = save[std::string_view(untold)].integer();
-    if (save.remove(untold)) Connection::save(save);
+    const int level = save[std::string_view(unseenWinKey)].integer();
+    if (save.remove(unseenWinKey)) Connection::save(save);
     return level;
 }
 

@@ -11,18 +11,19 @@ namespace hollyfen {
 class UnreportedWin {
 public:
     // Name of the member that contains the win in the player's save. `Connection::saveWin` writes this member.
-    static constexpr const char* RECORD = "awaited_win";
+    static constexpr const char* RECORD_KEY = "awaited_win";
 
-    // Adds the quest progress from the won level to the record of the win. `counts` has the format of `QuestManager::queued`.
-    static void setQuests(const rt::Value& counts);
+    // Adds the quest progress from the won level to the record of the win. `counts` has the format of
+    // `QuestManager::queuedProgress`.
+    static void setQuestProgress(const rt::Value& counts);
     // Moves the quest progress from the record of the win to the player's quests. If the quests are not loaded yet, the progress
     // is added as soon as they are loaded.
-    static void countQuests(const std::string& network);
+    static void applyQuestProgress(const std::string& network);
     // Stores the number of the won level, so that the map shows what the win has unlocked. Must be called before the win is added
     // to the player's progress.
     static void storeUnseenWin(rt::Value save);
     // Returns the level number that `storeUnseenWin` has stored, and removes this number from the save. 0: no number is stored.
-    static int takeUnseenWin();
+    static int takeUnseenWinLevel();
 };
 
 } // namespace hollyfen

@@ -18,50 +18,50 @@
 namespace hollyfen {
 namespace {
 
-constexpr int cardsInSight = 3;
-constexpr int offerDelay = 30;     // in units of 1/30 s
-constexpr double offerRetry = 500; // milliseconds
+constexpr int visibleCardCount = 3;
+constexpr int openDelay = 30;          // in units of 1/30 s
+constexpr double openRetryDelay = 500; // milliseconds
 
 } // namespace
 
-void ActionDialogMobile::offer() {
+void ActionDialogMobile::openIfSalesExist() {
     static rt::TimerId retry = 0;
     rt::timers().cancel(retry);
     if (Connection::isActionDialogWasShown || ShopDialogMobile::stock().empty() || !Display::isMenu()) return;
     if (SyncDialog::isSync || LevelLoadingPanel::shownWithoutCook) {
-        retry = rt::timers().after(offerRetry, rt::forever(), offer);
+        retry = rt::timers().after(openRetryDelay, rt::permanentOwner(), openIfSalesExist);
         return;
     }
-    TimeoutUtil::timeout(rt::forever(), offerDelay, [] { getInstance().show(); });
+    TimeoutUtil::timeout(rt::permanentOwner(), openDelay, [] { getInstance().show(); });
     Connection::isActionDialogWasShown = true;
 }
 
 void ActionDialogMobile::show() {
     if (currentState() == CREATED) {
         if (!Display::isMenu() || !ShopDialogMobile::isStockItemsAvailable()) return destruct();
-        Dispatchers::network().on(NetworkEvent::UPDATE_STOCK, this, &ActionDialogMobile::refresh);
+        Dispatchers::network().on(NetworkEvent::UPDATE_SALES, this, &ActionDialogMobile::refresh);
     }
     SingleDialog::show();
 }
 
 // Does nothing while a pop-up is open in front of this window. `refresh` is called again when the pop-up has closed.
 void ActionDialogMobile::refresh() {
-    const auto isOver = [](const auto& item) { return !ShopDialogMobile::entryFor(item->id).exists(); };
+    const auto isOver = [](const auto& item) { return !ShopDialogMobile::saleOf(item->id).exists(); };
     if (popup() || std::ranges::none_of(offers_, isOver)) return;
     ShopDialogMobile::isStockItemsAvailable() ? recreate() : hideForced();
 }
 
-void ActionDialogMobile::fill() {
+void ActionDialogMobile::fillLayout() {
     setTextOf("header", LangManager::get("action"));
     setTextOf("desc_text", LangManager::get("sale_carousel_text"));
-    followGold(*this);
+    keepGoldUpdated(*this);
 
     const auto cards = rt::make<rt::Sprite>();
     offers_ = ShopDialogMobile::itemsOnSale();
     for (const auto& item : offers_) cards->add(rt::make<ShopItem>(item));
     auto& window = getChild<rt::Sprite>("list");
-    const int emptyPlaces = std::max(0, cardsInSight - int(cards->childCount()));
-    window.setX(window.x() + window.width() / cardsInSight * emptyPlaces / 2);
+    const int emptyPlaces = std::max(0, visibleCardCount - int(cards->childCount()));
+    window.setX(window.x() + window.width() / visibleCardCount * emptyPlaces / 2);
     auto& list = getChild<MobileScroll>("scroll");
     list.setContent(window, *cards);
     list.scrollTo(0);

@@ -10,7 +10,7 @@ class Booster;
 class ActionDialogMobile : public SingleDialog<ActionDialogMobile> {
 public:
     // Opens the window after a short delay, if there is a sale and the window was not shown in this run yet.
-    static void offer();
+    static void openIfSalesExist();
     // Shows the window, or destroys it if the player has left the main menu or cannot use any item on sale.
     void show() override;
     // Removes the items whose sale has ended. If no item is left, closes the window.
@@ -18,7 +18,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "ActionDialogMobile"; }
-    void fill() override;
+    void fillLayout() override;
 
 private:
     std::vector<std::shared_ptr<Booster>> offers_;

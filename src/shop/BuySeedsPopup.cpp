@@ -8,7 +8,7 @@
 #include "level/BubbleMain.h"
 #include "map/MainPanel.h"
 #include "runtime/data/Guard.h"
-#include "runtime/display/Holder.h"
+#include "runtime/display/MinSizeSprite.h"
 #include "server/Connection.h"
 #include "server/NetworkChecker.h"
 #include "shop/SeedPackItem.h"
@@ -27,7 +27,7 @@ std::vector<rt::Value> packsWithAPrice() {
     const rt::Value all = SeedPacksList::getList();
     std::vector<rt::Value> packs;
     for (const rt::Value& pack : all.items())
-        if (InAppPurchaseManger::priceOf(Product::ofPack(pack))) packs.push_back(pack);
+        if (InAppPurchaseManger::priceOf(Product::nameOfPack(pack))) packs.push_back(pack);
     return packs;
 }
 
@@ -38,8 +38,8 @@ std::string BuySeedsPopup::parseUIClass() const {
                                      : byOrientation("BuySeedsPopupPort", "BuySeedsPopupLand");
 }
 
-void BuySeedsPopup::created() {
-    SingleDialog::created();
+void BuySeedsPopup::onCreated() {
+    SingleDialog::onCreated();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::APP_PRODUCTS_LOADED, this, [this] { recreate(); });
 }
 
@@ -47,7 +47,7 @@ void BuySeedsPopup::show() {
     if (currentState() != CREATED) return;
     if (BubbleMain* const level = BubbleMain::getInstance(); level && level->isCountingDown()) {
         level->stopCountdown();
-        halted_ = level;
+        pausedLevel_ = level;
     }
     InAppPurchaseManger::getProducts();
     InAppPurchaseManger::restoreTransactions();
@@ -55,21 +55,21 @@ void BuySeedsPopup::show() {
 }
 
 void BuySeedsPopup::showWithCallback(OwnedCall<> closed) {
-    closed_ = std::move(closed);
+    onClosed_ = std::move(closed);
     show();
 }
 
-void BuySeedsPopup::fill() {
+void BuySeedsPopup::fillLayout() {
     setTextOf("header", LangManager::get("bank_title"));
-    followGold(*this);
-    if (const auto packs = packsWithAPrice(); !packs.empty()) return listPacks(packs);
+    keepGoldUpdated(*this);
+    if (const auto packs = packsWithAPrice(); !packs.empty()) return layOutPacks(packs);
     setTextOf("desc_text", LangManager::get(InAppPurchaseManger::isAvailable() ? "bank_no_prices" : "bank_no_store"));
     onPress("btnOk", LangManager::get("button_ok"), [this] { hide(); });
 }
 
 // Lays out the packs in equal spaces: side by side, or one below the other in portrait orientation.
-void BuySeedsPopup::listPacks(const std::vector<rt::Value>& packs) {
-    auto& room = getChild<rt::Holder>("packs");
+void BuySeedsPopup::layOutPacks(const std::vector<rt::Value>& packs) {
+    auto& room = getChild<rt::MinSizeSprite>("packs");
     const bool upright = Dim::isPortrait();
     rt::Rect share{0, 0, room.boxWidth(), room.boxHeight()};
     (upright ? share.height : share.width) /= double(packs.size());
@@ -98,7 +98,7 @@ void BuySeedsPopup::buy(const rt::Value& pack) {
         buySeedsCallBack();
         // Close the window only if the player is still waiting for this order. If the order is credited late, the player may
         // already be choosing another pack.
-        if (InAppPurchaseManger::isOrdering()) hideIfAny();
+        if (InAppPurchaseManger::isOrdering()) hideIfOpen();
     });
 }
 
@@ -111,11 +111,11 @@ void BuySeedsPopup::buySeedsCallBack() {
 }
 
 void BuySeedsPopup::destruct() {
-    const OwnedCall<> closed = std::exchange(closed_, {});
-    const rt::Weak<BubbleMain> level = std::exchange(halted_, {});
+    const OwnedCall<> closed = std::exchange(onClosed_, {});
+    const rt::Weak<BubbleMain> level = std::exchange(pausedLevel_, {});
     SingleDialog::destruct();
     if (level) level->startCountdown();
-    rt::guarded("after the bank", closed);
+    rt::runGuarded("after the bank", closed);
 }
 
 } // namespace hollyfen

@@ -12,23 +12,23 @@ class BubbleMain;
 class BuySeedsPopup : public SingleDialog<BuySeedsPopup, BasePopUp> {
 public:
     void show() override;
-    void showWithCallback(OwnedCall<> closed); // shows the window; calls `closed` when the window has closed
+    void showWithCallback(OwnedCall<> closed); // calls `closed` when the window has closed
     static void buySeedsCallBack();            // must be called after the game has credited gold that the player has bought
     void destruct() override;
 
 protected:
     std::string parseUIClass() const override;
-    void created() override;
-    void fill() override;
+    void onCreated() override;
+    void fillLayout() override;
     void onShow() override;
     void onShowCompleteHandler() override;
 
 private:
-    void listPacks(const std::vector<rt::Value>& packs);
+    void layOutPacks(const std::vector<rt::Value>& packs);
     void buy(const rt::Value& pack);
 
-    OwnedCall<> closed_;
-    rt::Weak<BubbleMain> halted_; // the level whose countdown is paused until this window closes
+    OwnedCall<> onClosed_;
+    rt::Weak<BubbleMain> pausedLevel_; // the level whose countdown is paused until this window closes
 };
 
 } // namespace hollyfen

@@ -13,18 +13,20 @@ double now() { return std::floor(rt::wallClock()); }
 
 } // namespace
 
-void BuySeedsPopupMobile::setStock(const rt::Value& gold, const rt::Value& secondsLeft) {
+void BuySeedsPopupMobile::setSales(const rt::Value& gold, const rt::Value& secondsLeft) {
     sales_.clear();
     for (const auto& [product, bonus] : gold.members())
         if (bonus.integer() > 0)
             sales_[product] = {bonus.integer(), now() + secondsLeft[product].number(std::numeric_limits<double>::infinity())};
 }
 
-int BuySeedsPopupMobile::bonusOf(const std::string& product) { return secondsLeft(product) > 0 ? sales_.at(product).gold : 0; }
+int BuySeedsPopupMobile::bonusGoldOf(const std::string& product) {
+    return secondsLeft(product) > 0 ? sales_.at(product).gold : 0;
+}
 
 double BuySeedsPopupMobile::secondsLeft(const std::string& product) {
     const auto sale = sales_.find(product);
-    return sale == sales_.end() ? 0 : std::max(0.0, sale->second.end - now());
+    return sale == sales_.end() ? 0 : std::max(0.0, sale->second.endTime - now());
 }
 
 double BuySeedsPopupMobile::secondsLeft() {

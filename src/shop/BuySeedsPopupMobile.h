@@ -14,9 +14,9 @@ public:
 
     // Replaces all sales. `gold`: extra gold for each product name, for example {"coins_pack_100": 20}. `secondsLeft`: number of
     // seconds until the sale of each product ends. If a product is missing in `secondsLeft`, its sale has no time limit.
-    static void setStock(const rt::Value& gold, const rt::Value& secondsLeft);
+    static void setSales(const rt::Value& gold, const rt::Value& secondsLeft);
     // Returns the extra gold that the player gets with this product. 0: the product is not on sale.
-    static int bonusOf(const std::string& product);
+    static int bonusGoldOf(const std::string& product);
     // Returns the number of seconds until the sale of this product ends. Infinite: no time limit. 0: the product is not on sale.
     static double secondsLeft(const std::string& product);
     // Returns the number of seconds until all sales have ended. Infinite: at least one sale has no time limit. 0: no product is
@@ -28,7 +28,7 @@ private:
         int gold;
         // Time when the sale ends, see rt::wallClock(). Timestamp::time() is not suitable, because the server may adjust it
         // during the sale.
-        double end;
+        double endTime;
     };
     static inline std::map<std::string, Sale> sales_;
 };

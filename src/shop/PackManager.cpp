@@ -9,7 +9,7 @@
 namespace hollyfen {
 namespace {
 
-void send(const rt::Value& news) { Connection::packs(rt::Value::record({{"pack_data", rt::json::write(news)}})); }
+void sendPackData(const rt::Value& news) { Connection::packs(rt::Value::record({{"pack_data", rt::json::write(news)}})); }
 
 } // namespace
 
@@ -22,15 +22,15 @@ void PackManager::update_pack_status(std::string_view counter, int level, std::o
     rt::Value record = rt::json::parse(Userlevels::getLevelById(level)["pack_data"].text()).value_or(rt::Value());
     record.set(counter, value.value_or(record[counter].integer() + 1));
     Userlevels::savePackRecord(level, record);
-    if (Connection::IS_PACKS_ENABLE) send(rt::Value::record({{"level", level}, {"data", record}}));
+    if (Connection::IS_PACKS_ENABLE) sendPackData(rt::Value::record({{"level", level}, {"data", record}}));
 }
 
 void PackManager::saveUserActions(std::string_view action) {
     const std::pair<std::string_view, bool*> marks[] = {
-        {"pack_40", &isBuyPack40}, {"pack_50", &isBuyPack50}, {"add_moves", &isAddMoves_}};
+        {"pack_40", &isBuyPack40}, {"pack_50", &isBuyPack50}, {"add_moves", &areMovesAdded_}};
     if (!Connection::IS_PACKS_ENABLE) return;
     for (const auto& [name, mark] : marks)
-        if (name == action && !std::exchange(*mark, true)) send(rt::Value::record({{"action", action}}));
+        if (name == action && !std::exchange(*mark, true)) sendPackData(rt::Value::record({{"action", action}}));
 }
 
 } // namespace hollyfen

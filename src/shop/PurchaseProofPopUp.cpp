@@ -24,10 +24,10 @@ namespace hollyfen {
 namespace {
 
 // Add this offset to a booster's id to get the number of the text that explains the booster in the mini-game's rules.
-constexpr int ruleOfBooster = 5;
+constexpr int boosterRuleOffset = 5;
 constexpr std::string_view giverPrefix = "quest_dialog_";
 
-bool isSoldByThePiece(const Booster& item) {
+bool isSoldSingly(const Booster& item) {
     const int id = item.number();
     return (Display::isGame() || Display::isMinesweeperGame()) && item.getLevelPrice() > 0 && !ShopListItems::isBossDamage(id) &&
            std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) == 0;
@@ -35,7 +35,7 @@ bool isSoldByThePiece(const Booster& item) {
 
 std::string descriptionOf(const Booster& item) {
     if (Display::isMinesweeperGame() && item.type() == Booster::TYPE_BOOSTER)
-        return LangManager::get("text_rool_game_" + std::to_string(item.number() + ruleOfBooster));
+        return LangManager::get("text_rool_game_" + std::to_string(item.number() + boosterRuleOffset));
     return LangManager::get("booster_description_" + item.id);
 }
 
@@ -50,36 +50,36 @@ void track(const char* path) { KontagentApiWrapperMobile::instance().trackEvent(
 } // namespace
 
 void PurchaseProofPopUp::proof(Booster& item, OwnedCall<> bought, OwnedCall<> closed) {
-    if (!mayCome()) {
+    if (!checkCanOpen()) {
         if (!isOpen() || item_.get() != &item) item.isLevelBooster = false;
         return closed();
     }
     item_ = item.shared_from_this();
-    item.isLevelBooster = isSoldByThePiece(item);
-    accepted_ = std::move(bought);
-    closed_ = std::move(closed);
+    item.isLevelBooster = isSoldSingly(item);
+    onAccepted_ = std::move(bought);
+    onClosed_ = std::move(closed);
     show();
 }
 
 void PurchaseProofPopUp::buyQuest(const QuestSkip& quest, OwnedCall<> confirmed) {
-    if (!mayCome()) return;
+    if (!checkCanOpen()) return;
     quest_ = quest;
-    accepted_ = std::move(confirmed);
+    onAccepted_ = std::move(confirmed);
     show();
 }
 
 // Returns true if the window can open now. If a loading screen is shown, destroys the window and returns false.
-bool PurchaseProofPopUp::mayCome() {
+bool PurchaseProofPopUp::checkCanOpen() {
     if (currentState() != CREATED) return false;
     if (!LevelLoadingPanel::onScreen) return true;
     destruct();
     return false;
 }
 
-void PurchaseProofPopUp::fill() {
+void PurchaseProofPopUp::fillLayout() {
     item_ ? fillItem() : fillQuest();
-    showTerms();
-    followGold(*this);
+    updatePriceAndAmount();
+    keepGoldUpdated(*this);
     onPress("buy_button", LangManager::get(item_ ? "button_buy" : "skip"), [this] { confirm(); });
 }
 
@@ -97,12 +97,12 @@ void PurchaseProofPopUp::fillQuest() {
     showPictureIn(*this, "picture", textureOf(Root3dAsset::ATLAS_ICONS, giver + "_quest_icon"));
 }
 
-void PurchaseProofPopUp::showTerms() {
+void PurchaseProofPopUp::updatePriceAndAmount() {
     price_ = item_ ? Connection::priceOf(*item_, item_->isLevelBooster) : quest_.skipPrice;
     getChild<ButtonWithPrice>("buy_button").setPrice(std::to_string(price_));
     if (!item_) return;
     count_ = item_->isLevelBooster ? 1 : item_->getCount();
-    setTextOf("amount", amountOf(*item_, count_));
+    setTextOf("amount", amountText(*item_, count_));
 }
 
 void PurchaseProofPopUp::onShow() {
@@ -114,17 +114,17 @@ void PurchaseProofPopUp::confirm() {
     if (closed() || BuySeedsPopup::isOpen()) return;
     if (!item_) {
         hide();
-        return accepted_();
+        return onAccepted_();
     }
     const int price = price_, count = count_;
-    showTerms();
+    updatePriceAndAmount();
     // If the player would now pay more or get less, only show the new price and amount. The player can then confirm again.
-    if (price_ > price || count_ < count) return tellFailure("sale_is_over"_text);
+    if (price_ > price || count_ < count) return showFailureMessage("sale_is_over"_text);
     track("boosterpopup/buy");
     HelperHF::hideBigArrow();
     // This callback must run even if the window has closed in the meantime, because some items are only given to the player by
     // the function `accepted`.
-    const auto bought = [window = rt::Weak<PurchaseProofPopUp>(this), accepted = accepted_, price = price_, count = count_,
+    const auto bought = [window = rt::Weak<PurchaseProofPopUp>(this), accepted = onAccepted_, price = price_, count = count_,
                          id = item_->number(), place = placeOfPurchase()] {
         SoundManager::playSound(MSound::GOLD_SPENT);
         track("boosterpopup/buydone");
@@ -132,14 +132,15 @@ void PurchaseProofPopUp::confirm() {
         if (window) window->hide();
         accepted();
     };
-    (item_->isLevelBooster ? Connection::buyLevelBooster : Connection::buyBoosterForSeeds)(item_, {rt::forever(), bought}, {});
+    (item_->isLevelBooster ? Connection::buyLevelBooster : Connection::buyBoosterForSeeds)(item_, {rt::permanentOwner(), bought},
+                                                                                           {});
 }
 
 void PurchaseProofPopUp::destruct() {
-    const OwnedCall<> closed = std::exchange(closed_, {});
+    const OwnedCall<> closed = std::exchange(onClosed_, {});
     if (item_) item_->isLevelBooster = false;
     SingleDialog::destruct();
-    rt::guarded("after a confirmation", closed);
+    rt::runGuarded("after a confirmation", closed);
 }
 
 } // namespace hollyfen

@@ -25,21 +25,21 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "PurchaseProofPopUp"; }
-    void fill() override;
+    void fillLayout() override;
     void onShow() override;
 
 private:
-    bool mayCome();
+    bool checkCanOpen();
     void fillItem();
     void fillQuest();
-    void showTerms();
+    void updatePriceAndAmount();
     void confirm();
 
     std::shared_ptr<Booster> item_; // the item that the player can buy; null: the window asks whether to skip `quest_`
     QuestSkip quest_;
     // The price that the window shows, and the number of boosters that the player gets for this price.
     int price_ = 0, count_ = 0;
-    OwnedCall<> accepted_, closed_;
+    OwnedCall<> onAccepted_, onClosed_;
 };
 
 } // namespace hollyfen

@@ -12,7 +12,7 @@ void ReturnGoldPopup::show() {
     another ? recreate() : Dialog::show();
 }
 
-void ReturnGoldPopup::fill() {
+void ReturnGoldPopup::fillLayout() {
     setTextOf("header", LangManager::get("return_title"));
     setTextOf("desc_text", LangManager::get("return_desc"));
     setTextOf("amount", std::to_string(amount_));

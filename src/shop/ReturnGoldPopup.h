@@ -13,7 +13,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "ReturnGoldPopup"; }
-    void fill() override;
+    void fillLayout() override;
     bool closesWithScreen() const override { return false; }
 
 private:

@@ -14,14 +14,14 @@
 
 namespace hollyfen {
 
-void SeedPackItem::created() {
-    Container::created();
-    setName(Product::ofPack(pack_));
-    showPictureIn(*this, "picture", packPicture(pack_));
+void SeedPackItem::onCreated() {
+    Container::onCreated();
+    setName(Product::nameOfPack(pack_));
+    showPictureIn(*this, "picture", packTexture(pack_));
     setTextOf("title", LangManager::get(pack_["title"].text()));
     onPress("btnBuy", InAppPurchaseManger::priceOf(name())->text, [this] {
         // If a sale has just ended, the player would get less gold than the pack shows. In this case, ignore the press.
-        if (Connection::goldOf(name()) == gold_) onChosen_();
+        if (Connection::goldOfProduct(name()) == gold_) onChosen_();
     });
     showSale();
     rt::clock().every(0.2, this, [this] { showSale(); });
@@ -31,10 +31,10 @@ void SeedPackItem::created() {
 // During a sale, the player gets even more gold. The function shows this extra gold separately.
 void SeedPackItem::showSale() {
     setTextOf("amount", pack_["count"].text()); // the server can change `count` while the window is open
-    const int onTop = BuySeedsPopupMobile::bonusOf(name()), included = pack_["bonus"].integer();
+    const int onTop = BuySeedsPopupMobile::bonusGoldOf(name()), included = pack_["bonus"].integer();
     const double left = BuySeedsPopupMobile::secondsLeft(name());
-    const int gold = Connection::goldOf(name());
-    if (gold != gold_) getChild<Button>("btnBuy").dropPress();
+    const int gold = Connection::goldOfProduct(name());
+    if (gold != gold_) getChild<Button>("btnBuy").cancelPress();
     gold_ = gold;
     auto& sticker = getChild<Container>("bonus");
     sticker.setVisible(onTop > 0);

@@ -11,7 +11,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return byOrientation("SeedPackRow", "SeedPackCard"); }
-    void created() override;
+    void onCreated() override;
 
 private:
     void showSale();

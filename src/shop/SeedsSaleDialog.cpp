@@ -21,22 +21,22 @@ namespace hollyfen {
 
 void SeedsSaleDialog::show() {
     need_to_show = false;
-    if (currentState() != CREATED || takeOffer()) return SingleDialog::show();
+    if (currentState() != CREATED || prepareOffer()) return SingleDialog::show();
     destruct();
     StartWindowsManager::instance().close_window("SeedsSaleDialog");
 }
 
-bool SeedsSaleDialog::takeOffer() {
+bool SeedsSaleDialog::prepareOffer() {
     if (!Display::isMap() || SyncDialog::isSync || LevelLoadingPanel::shownWithoutCook) return false;
     if (!NetworkChecker::getInstance().networkAvailable() || !SeedPacksList::needActionPack()) return false;
     offer_ = SeedPacksList::getActionPackByDay();
-    const auto price = InAppPurchaseManger::priceOf(Product::ofDayOffer(offer_));
+    const auto price = InAppPurchaseManger::priceOf(Product::nameOfDayOffer(offer_));
     if (!offer_.isRecord() || !price) return false;
     price_ = *price;
-    offer_.set("pack_name", Product::ofDayOffer(offer_));
+    offer_.set("pack_name", Product::nameOfDayOffer(offer_));
     auto& events = Connection::GLOBAL_DISPATCHER();
-    events.on(NetworkEvent::UPDATE_USER, this, &SeedsSaleDialog::leaveWhenOver);
-    rt::clock().every(1, this, [this] { leaveWhenOver(); });
+    events.on(NetworkEvent::UPDATE_USER, this, &SeedsSaleDialog::hideIfOver);
+    rt::clock().every(1, this, [this] { hideIfOver(); });
     if (!hasCountdown()) return true;
     SeedPacksList::updateActionTimer(offer_);
     events.on(BodyEvent::COINS_ACTION_TICK, this, [this](rt::Event& tick) { showTimeLeft(tick.data.integer()); });
@@ -49,7 +49,7 @@ bool SeedsSaleDialog::isOver() const {
     return !Main::player.canBuyActionCoinsPack() || !offer_.isSameObject(SeedPacksList::getActionPackByDay());
 }
 
-void SeedsSaleDialog::leaveWhenOver() {
+void SeedsSaleDialog::hideIfOver() {
     if (isOver()) hideForced();
 }
 
@@ -57,10 +57,10 @@ bool SeedsSaleDialog::hasCountdown() const {
     return offer_["day"].integer() == SeedPacksList::FOURTEEN_DAYS && SeedPacksList::timeToShow();
 }
 
-void SeedsSaleDialog::fill() {
+void SeedsSaleDialog::fillLayout() {
     setTextOf("header", LangManager::get("sale_offer_title"));
     setTextOf("amount", offer_["count"].text());
-    showPictureIn(*this, "picture", packPicture(offer_));
+    showPictureIn(*this, "picture", packTexture(offer_));
     const double share = offer_["price"].number() / offer_["old_price"].number();
     const bool cheaper = share > 0 && share < 1;
     showOldPrice(*this, cheaper ? price_.textFor(price_.amount / share) : std::string());

@@ -17,12 +17,12 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "SeedsSaleDialog"; }
-    void fill() override;
+    void fillLayout() override;
 
 private:
-    bool takeOffer();
+    bool prepareOffer();
     bool isOver() const;
-    void leaveWhenOver();
+    void hideIfOver();
     bool hasCountdown() const;
     void showTimeLeft(int seconds);
     void buy();

@@ -20,7 +20,7 @@ namespace hollyfen {
 namespace {
 
 // Returns the items that the shop sells. A special offer replaces the normal item with the same id, or is added at the end.
-std::vector<ShopListItems::Item> goods(const std::vector<ShopListItems::Item>& offers) {
+std::vector<ShopListItems::Item> itemsForSale(const std::vector<ShopListItems::Item>& offers) {
     ShopListItems& catalogue = ShopListItems::getInstance();
     catalogue.isNeedNewVip();
     std::vector<ShopListItems::Item> items;
@@ -36,11 +36,11 @@ std::vector<ShopListItems::Item> goods(const std::vector<ShopListItems::Item>& o
 
 // A card with two buttons. The player can give lives to friends, or ask friends for lives. Both buttons use the device's game
 // services.
-class GiftCard : public Container {
+class ShopGiftItem : public Container {
 protected:
     std::string parseUIClass() const override { return "ShopGiftItem"; }
-    void created() override {
-        Container::created();
+    void onCreated() override {
+        Container::onCreated();
         setName("gift");
         setTextOf("title", LangManager::get("shop_gift_title"));
         onPress("btnSend", LangManager::get("shop_gift_send"), [] { request(&GP::requestGift); });
@@ -55,30 +55,30 @@ private:
 
 } // namespace
 
-void ShopDialog::created() {
-    SingleDialog::created();
+void ShopDialog::onCreated() {
+    SingleDialog::onCreated();
     rt::clock().every(1, this, [this] {
         if (std::ranges::any_of(offers_, &Booster::isOver)) recreate();
     });
 }
 
 void ShopDialog::show() {
-    LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner that the map's shop button has shown
+    LevelLoadingPanel::getInstance().hideWithoutCook(); // the map's shop button has shown it
     SingleDialog::show();
 }
 
-void ShopDialog::fill() {
+void ShopDialog::fillLayout() {
     MainPanel::isShowingPopup = false;
     setTextOf("header", rt::utf8::upper(LangManager::get("shop_title")));
-    followGold(*this);
+    keepGoldUpdated(*this);
     onPress("btnAdd", [] { BuySeedsPopup::getInstance().show(); });
 
     const auto cards = rt::make<rt::Sprite>();
     cards_ = cards.get();
     offers_ = Actions::getActionsGoods();
-    for (const auto& item : goods(offers_)) cards->add(rt::make<ShopItem>(item));
+    for (const auto& item : itemsForSale(offers_)) cards->add(rt::make<ShopItem>(item));
     if (const auto& services = MobileNetworkingManager::gameService; services && services->authenticated)
-        cards->add(rt::make<GiftCard>());
+        cards->add(rt::make<ShopGiftItem>());
     auto& list = getChild<VScroll>("scroll");
     list.setContent(getChild<rt::Sprite>("list"), *cards);
     list.scrollTo(0);

@@ -15,8 +15,8 @@ public:
 
 protected:
     std::string parseUIClass() const override { return byOrientation("ShopDialogPort", "ShopDialogLand"); }
-    void created() override;
-    void fill() override;
+    void onCreated() override;
+    void fillLayout() override;
 
 private:
     rt::Weak<rt::Sprite> cards_;

@@ -13,25 +13,25 @@
 namespace hollyfen {
 namespace {
 
-rt::Value entries = rt::Value::list();
-rt::TimerId check = 0;
+rt::Value saleEntries = rt::Value::list();
+rt::TimerId endCheckTimer = 0;
 
 bool hasEnded(const rt::Value& entry) { return entry["date_to"].exists() && entry["date_to"].number() <= rt::wallClock(); }
 
 bool isMalformed(const rt::Value& entry) { return entry["booster_id"].integer() <= 0 || entry["new_price"].integer(-1) < 0; }
 
 // Returns the values by which the entries are sorted. The member `type` of an entry can be a number or a text.
-auto rankOf(const rt::Value& entry) {
+auto sortKeyOf(const rt::Value& entry) {
     return std::tuple(entry["type"].number(), entry["type"].text(), entry["new_price"].number());
 }
 
-void tellChange() {
-    if (entries.empty()) rt::timers().cancel(check);
-    Dispatchers::network().dispatch(NetworkEvent::UPDATE_STOCK);
+void dispatchChange() {
+    if (saleEntries.empty()) rt::timers().cancel(endCheckTimer);
+    Dispatchers::network().dispatch(NetworkEvent::UPDATE_SALES);
 }
 
-void dropEnded() {
-    if (std::erase_if(entries.items(), hasEnded) > 0) tellChange();
+void removeEndedSales() {
+    if (std::erase_if(saleEntries.items(), hasEnded) > 0) dispatchChange();
 }
 
 bool isUsable(const Booster& item) {
@@ -41,37 +41,37 @@ bool isUsable(const Booster& item) {
 
 } // namespace
 
-rt::Value ShopDialogMobile::stock() { return entries; }
+rt::Value ShopDialogMobile::stock() { return saleEntries; }
 
-void ShopDialogMobile::setStock(const rt::Value& list) {
-    entries = list.copy();
-    std::erase_if(entries.items(), isMalformed);
-    for (rt::Value& entry : entries.items())
+void ShopDialogMobile::setSales(const rt::Value& list) {
+    saleEntries = list.copy();
+    std::erase_if(saleEntries.items(), isMalformed);
+    for (rt::Value& entry : saleEntries.items())
         if (const rt::Value left = entry["date_to"]; left.exists()) entry.set("date_to", rt::wallClock() + left.number());
-    std::erase_if(entries.items(), hasEnded);
-    std::ranges::stable_sort(entries.items(), std::greater(), rankOf);
-    rt::timers().cancel(check);
-    check = rt::timers().every(1000, rt::forever(), dropEnded);
-    tellChange();
+    std::erase_if(saleEntries.items(), hasEnded);
+    std::ranges::stable_sort(saleEntries.items(), std::greater(), sortKeyOf);
+    rt::timers().cancel(endCheckTimer);
+    endCheckTimer = rt::timers().every(1000, rt::permanentOwner(), removeEndedSales);
+    dispatchChange();
 }
 
-rt::Value ShopDialogMobile::entryFor(const std::string& id) {
+rt::Value ShopDialogMobile::saleOf(const std::string& id) {
     rt::Value last;
-    for (const rt::Value& entry : entries.items())
+    for (const rt::Value& entry : saleEntries.items())
         if (entry["booster_id"].text() == id) last = entry;
     return last;
 }
 
 int ShopDialogMobile::tryGetStockPriceFor(const std::string& id, int price) {
-    const int reduced = entryFor(id)["new_price"].integer();
+    const int reduced = saleOf(id)["new_price"].integer();
     return reduced != 0 ? reduced : price;
 }
 
 std::vector<std::shared_ptr<Booster>> ShopDialogMobile::itemsOnSale() {
     std::vector<std::shared_ptr<Booster>> items;
-    for (const rt::Value& entry : entries.items()) {
+    for (const rt::Value& entry : saleEntries.items()) {
         const auto item = ShopListItems::getInstance().getBoosterById(entry["booster_id"].text());
-        if (item && entry.isSameObject(entryFor(item->id)) && entry["new_price"].integer() > 0 && isUsable(*item))
+        if (item && entry.isSameObject(saleOf(item->id)) && entry["new_price"].integer() > 0 && isUsable(*item))
             items.push_back(item);
     }
     return items;

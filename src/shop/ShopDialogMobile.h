@@ -19,10 +19,10 @@ public:
     // `type`, `new_price`, `discount` (in percent), `date_to` (see rt::wallClock()) and `id_`.
     static rt::Value stock();
     // Replaces all sales with the list from the server, in which `date_to` is the number of seconds until the sale ends.
-    static void setStock(const rt::Value& list);
+    static void setSales(const rt::Value& list);
     // Returns the item's sale, or an absent value if the item is not on sale. If there are several sales, returns the last one in
     // `stock()`.
-    static rt::Value entryFor(const std::string& id);
+    static rt::Value saleOf(const std::string& id);
     // Returns the sale price of an item, or `price` if the item is not on sale.
     static int tryGetStockPriceFor(const std::string& id, int price);
     // Returns the items on sale that the player has unlocked. Leaves out amulets and subscriptions that the player already has.

@@ -23,25 +23,25 @@ constexpr double refreshSeconds = 20; // must be less than a minute, because the
 
 int discountOf(const Booster& item, int price) {
     if (price < item.getPrice())
-        if (const int told = ShopDialogMobile::entryFor(item.id)["discount"].integer(); told > 0) return told;
+        if (const int told = ShopDialogMobile::saleOf(item.id)["discount"].integer(); told > 0) return told;
     if (item.isAction() && item.discount() > 0) return item.discount();
     return price < item.getOld() ? int(std::lround(100 - 100.0 * price / item.getOld())) : 0;
 }
 
-std::string timeLeftOf(const Booster& amulet) {
+std::string timeLeftText(const Booster& amulet) {
     const bool endless = amulet.number() == ShopListItems::AMULET_OF_LIFE;
     return endless ? LangManager::get("best_offer_text3") : Timestamp::formatTimeShort(UserBoosters::getAmuletExpire(amulet.id));
 }
 
 } // namespace
 
-void ShopItem::created() {
-    Container::created();
+void ShopItem::onCreated() {
+    Container::onCreated();
     setName("item_" + item_->id);
     setTextOf("title", LangManager::get("booster_name_" + item_->id));
     showPictureIn(*this, "picture", item_->iconTexture());
     onPress("btnBuy", [this] { onBuy(); });
-    for (const char* const change : {NetworkEvent::UPDATE_USER, NetworkEvent::UPDATE_USER_BOOSTERS, NetworkEvent::UPDATE_STOCK})
+    for (const char* const change : {NetworkEvent::UPDATE_USER, NetworkEvent::UPDATE_USER_BOOSTERS, NetworkEvent::UPDATE_SALES})
         Connection::GLOBAL_DISPATCHER().on(change, this, &ShopItem::update);
     rt::clock().every(refreshSeconds, this, [this] { update(); });
     update();
@@ -59,15 +59,15 @@ void ShopItem::update() {
 
     getChild("picture").setAlpha(locked ? lockedAlpha : 1);
     getChild("glow").setVisible(!locked);
-    setTextOf("amount", active ? std::string() : amountOf(*item_, item_->getCount()));
-    showState("owned", owned > 0, std::to_string(owned));
-    showState("locked", locked, LangManager::get("game_level") + " " + std::to_string((plain ? plain : item_)->need()));
-    showState("active", active, active ? timeLeftOf(*item_) : std::string());
-    showState("new", item_->is_new() && owned <= 0, LangManager::get("new"));
+    setTextOf("amount", active ? std::string() : amountText(*item_, item_->getCount()));
+    showBadge("owned", owned > 0, std::to_string(owned));
+    showBadge("locked", locked, LangManager::get("game_level") + " " + std::to_string((plain ? plain : item_)->need()));
+    showBadge("active", active, active ? timeLeftText(*item_) : std::string());
+    showBadge("new", item_->is_new() && owned <= 0, LangManager::get("new"));
     showPrice(!locked && !active);
 }
 
-void ShopItem::showState(const char* part, bool on, const std::string& text) const {
+void ShopItem::showBadge(const char* part, bool on, const std::string& text) const {
     getChild(part).setVisible(on);
     getChild<Container>(part).setTextOf("txt", text);
 }
@@ -90,7 +90,7 @@ void ShopItem::onBuy() {
         // card.
         rt::Sprite* const window = parent() ? parent()->parent() : nullptr;
         if (!window) return;
-        const rt::Point middle = convert(getChild("picture").bounds().centre(), *window);
+        const rt::Point middle = convertPoint(getChild("picture").bounds().centre(), *window);
         ParticleManager::createParticles(*window, ParticlesPreset::PRAISE_WORD_STARS, middle.x, middle.y);
     };
     PurchaseProofPopUp::getInstance().proof(*item_, {this, bought});

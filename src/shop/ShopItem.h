@@ -14,11 +14,11 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "ShopItem"; }
-    void created() override;
+    void onCreated() override;
 
 private:
     void showPrice(bool forSale);
-    void showState(const char* part, bool on, const std::string& text) const;
+    void showBadge(const char* part, bool on, const std::string& text) const;
     void onBuy();
 
     const std::shared_ptr<Booster> item_;

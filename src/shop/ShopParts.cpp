@@ -7,7 +7,7 @@
 #include "base/GuiEvent.h"
 #include "base/lang/LangManager.h"
 #include "data/ShopListItems.h"
-#include "runtime/display/Holder.h"
+#include "runtime/display/MinSizeSprite.h"
 #include "runtime/display/Text.h"
 #include "server/Connection.h"
 #include "toolkit/buttons/ButtonWithPrice.h"
@@ -18,7 +18,7 @@
 namespace hollyfen {
 
 void showPictureIn(const Container& layout, std::string_view placeholder, rt::TexturePtr texture) {
-    auto& holder = layout.getChild<rt::Holder>(placeholder);
+    auto& holder = layout.getChild<rt::MinSizeSprite>(placeholder);
     holder.removeChildren(true);
     if (!texture) return;
     const auto picture = holder.add(rt::make<rt::Picture>(std::move(texture)));
@@ -26,7 +26,7 @@ void showPictureIn(const Container& layout, std::string_view placeholder, rt::Te
     picture->setPosition((holder.boxWidth() - picture->width()) / 2, (holder.boxHeight() - picture->height()) / 2);
 }
 
-rt::TexturePtr packPicture(const rt::Value& pack) {
+rt::TexturePtr packTexture(const rt::Value& pack) {
     return textureOf(Root3dAsset::POPUP_BACK, "packs/" + pack["icon_name"].text());
 }
 
@@ -40,17 +40,17 @@ void showGold(const Container& window, int gold) {
     line.setX(-(label.x() + label.textBounds().left() + amount.x() + amount.textBounds().right()) / 2);
 }
 
-void followGold(const Container& window) {
+void keepGoldUpdated(const Container& window) {
     const auto show = [&window] { showGold(window, Main::player.coins()); };
     Dispatchers::gui().on(GuiEvent::UI_UPDATE_USER, &window.getChild<Container>("coinsBalance"), show);
     show();
 }
 
-void followPrice(const Container& layout, std::string_view button, const std::shared_ptr<Booster>& item) {
+void keepPriceUpdated(const Container& layout, std::string_view button, const std::shared_ptr<Booster>& item) {
     if (!item) return;
     auto& sells = layout.getChild<ButtonWithPrice>(button);
     const auto show = [&sells, item] { sells.setPrice(std::to_string(Connection::priceOf(*item))); };
-    Dispatchers::network().on(NetworkEvent::UPDATE_STOCK, &sells, show);
+    Dispatchers::network().on(NetworkEvent::UPDATE_SALES, &sells, show);
     show();
 }
 
@@ -72,7 +72,7 @@ void showDiscount(const Container& layout, int percent) {
     sticker.setTextOf("txt", "-" + std::to_string(percent) + "%");
 }
 
-std::string amountOf(const Booster& item, int count) {
+std::string amountText(const Booster& item, int count) {
     const int id = item.number();
     if (id == ShopListItems::AMULET_OF_LIFE) return LangManager::get("best_offer_text3");
     if (const int seconds = ShopListItems::getInstance().getBoosterTimeById(item.id); seconds > 0)
@@ -82,7 +82,7 @@ std::string amountOf(const Booster& item, int count) {
     return item.type() == Booster::TYPE_BOOSTER ? "x" + std::to_string(count) : std::string();
 }
 
-void tellFailure(const char* textKey) {
+void showFailureMessage(const char* textKey) {
     NotificationToaster::getInstance().show(LangManager::get(textKey), NotificationToaster::CROSS_MARK, true, textKey);
 }
 

@@ -9,7 +9,7 @@ class Booster;
 
 // Shows `texture` in the part of the layout with the name `placeholder`. The picture is centred and scaled to fit.
 void showPictureIn(const Container& layout, std::string_view placeholder, rt::TexturePtr texture);
-rt::TexturePtr packPicture(const rt::Value& pack);
+rt::TexturePtr packTexture(const rt::Value& pack);
 
 // Shows the amount of gold in the part "coinsBalance" of the window's layout.
 void showGold(const Container& window, int gold);
@@ -19,12 +19,12 @@ void showOldPrice(const Container& layout, const std::string& price);
 void showDiscount(const Container& layout, int percent);
 
 // Shows the player's gold in the part "coinsBalance", and updates it while the window is open.
-void followGold(const Container& window);
+void keepGoldUpdated(const Container& window);
 // Shows the item's price on the button, and updates it when a sale begins or ends.
-void followPrice(const Container& layout, std::string_view button, const std::shared_ptr<Booster>& item);
+void keepPriceUpdated(const Container& layout, std::string_view button, const std::shared_ptr<Booster>& item);
 
 // Returns how much the player gets, for example "x3" or "7 days". Empty: the item's name already says what the player gets.
-std::string amountOf(const Booster& item, int count);
-void tellFailure(const char* textKey); // shows the player a short message about a failure
+std::string amountText(const Booster& item, int count);
+void showFailureMessage(const char* textKey);
 
 } // namespace hollyfen

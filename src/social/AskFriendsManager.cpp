@@ -12,11 +12,11 @@ using rt::Value;
 
 // The list of requests has no entries for levels above this number. Otherwise, a damaged level file with a huge level number
 // would create a huge list.
-constexpr int highestLevel = 10'000;
+constexpr int maxStoredLevel = 10'000;
 
 // Returns the stored list of the player's requests to friends. The index is the level number. Changes to the returned list also
 // change the stored list.
-Value askList() {
+Value storedRequests() {
     Value cookies = SharedManager::getStoreData(SharedManager::KEY_COOKIES);
     if (!cookies["askFriendList"].isList()) cookies.set("askFriendList", Value::list());
     return cookies["askFriendList"];
@@ -32,16 +32,16 @@ int dayOfMonth() {
 
 void AskFriendsManager::init() {
     today_ = dayOfMonth();
-    Value list = askList();
+    Value list = storedRequests();
     for (Value& record : list.items())
         if (record.isRecord() && record["day"].integer() != today_) record.set("canAsk", true);
 }
 
-bool AskFriendsManager::canAskFriendOnLevel(int level) { return askList()[std::size_t(level)]["canAsk"].boolean(true); }
+bool AskFriendsManager::canAskFriendOnLevel(int level) { return storedRequests()[std::size_t(level)]["canAsk"].boolean(true); }
 
-void AskFriendsManager::note(int level, bool canAsk) {
-    if (level < 0 || level > highestLevel) return;
-    Value list = askList();
+void AskFriendsManager::setCanAskOnLevel(int level, bool canAsk) {
+    if (level < 0 || level > maxStoredLevel) return;
+    Value list = storedRequests();
     if (list.size() <= std::size_t(level)) list.items().resize(std::size_t(level) + 1, nullptr);
     list.items()[std::size_t(level)] = Value::record({{"day", today_}, {"canAsk", canAsk}});
 }

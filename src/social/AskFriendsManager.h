@@ -8,11 +8,11 @@ class AskFriendsManager {
 public:
     static void init();
     static bool canAskFriendOnLevel(int level);
-    static void askedFriendOnLevel(int level) { note(level, false); }
-    static void resetAskedFriendOnLevel(int level) { note(level, true); }
+    static void askedFriendOnLevel(int level) { setCanAskOnLevel(level, false); }
+    static void resetAskedFriendOnLevel(int level) { setCanAskOnLevel(level, true); }
 
 private:
-    static void note(int level, bool canAsk);
+    static void setCanAskOnLevel(int level, bool canAsk);
     static inline int today_ = 0; // day of the month on which the game was started
 };
 

@@ -13,7 +13,7 @@ namespace hollyfen {
 namespace {
 
 template <class Test>
-SocApiUsers chosen(const SocApiUsers& friends, Test test) {
+SocApiUsers filtered(const SocApiUsers& friends, Test test) {
     SocApiUsers list;
     std::ranges::copy_if(friends, std::back_inserter(list), test);
     return list;
@@ -30,7 +30,7 @@ SocApiUser* appFriend(const rt::Value& id, const char* operation) {
 
 // Returns the friend's group, from 1 to 10. When the player can ask a friend for extra moves, the game first suggests the friends
 // in group 1, and the friends in group 10 last. Returns no value if the game should not suggest this friend.
-std::optional<int> bucketFor3Moves(const SocApiUser& user) {
+std::optional<int> priorityFor3Moves(const SocApiUser& user) {
     constexpr int recent = 3, longAway = 5; // days
     // Groups 3 and 6 are for friends who do not play the game.
     if (!FriendsManager::instance().appFriendsHash().contains(user.network_id)) return user.online ? 3 : 6;
@@ -43,8 +43,8 @@ std::optional<int> bucketFor3Moves(const SocApiUser& user) {
 } // namespace
 
 SocApiUsers FriendsHelper::getNotLocked(const SocApiUsers& friends, int requestType) {
-    return chosen(friends,
-                  [&](const SocApiUserPtr& user) { return !FriendsLock::instance().isLocked(user->network_id, requestType); });
+    return filtered(friends,
+                    [&](const SocApiUserPtr& user) { return !FriendsLock::instance().isLocked(user->network_id, requestType); });
 }
 
 void FriendsHelper::sortByOnline(SocApiUsers& friends) {
@@ -52,14 +52,14 @@ void FriendsHelper::sortByOnline(SocApiUsers& friends) {
 }
 
 SocApiUsers FriendsHelper::getJammedFriends(const SocApiUsers& friends) {
-    return chosen(friends, [](const SocApiUserPtr& user) { return user->jammed; });
+    return filtered(friends, [](const SocApiUserPtr& user) { return user->isStuck; });
 }
 
 SocApiUsers FriendsHelper::getListFor3MovesRequests() {
     std::array<SocApiUsers, 11> buckets;
     for (const SocApiUserPtr& user : FriendsManager::instance().allFriends()) {
         Log::i("[FriendsHelper] getListFor3MovesRequests ::", user->online, user->last_name);
-        if (const auto bucket = bucketFor3Moves(*user)) buckets[std::size_t(*bucket)].push_back(user);
+        if (const auto bucket = priorityFor3Moves(*user)) buckets[std::size_t(*bucket)].push_back(user);
     }
     SocApiUsers list;
     for (const SocApiUsers& bucket : buckets) list.insert(list.end(), bucket.begin(), bucket.end());

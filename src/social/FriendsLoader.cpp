@@ -12,26 +12,26 @@ namespace hollyfen {
 namespace {
 
 // Number of the newest load. All FriendsLoader objects share this number, because they all fill the same FriendsManager.
-int currentLoad = 0;
+int currentLoadId = 0;
 
 } // namespace
 
 // Returns a callback that runs `step` only if no newer load has begun when the response arrives.
 template <class Step>
-auto FriendsLoader::ifCurrent(Step step) {
-    return SocApiNetwork::UsersCall(this, [step, load = currentLoad](const SocApiUsers& users) {
-        if (load == currentLoad) step(users);
+auto FriendsLoader::ignoreIfOutdated(Step step) {
+    return SocApiNetwork::UsersCallback(this, [step, load = currentLoadId](const SocApiUsers& users) {
+        if (load == currentLoadId) step(users);
     });
 }
 
-void FriendsLoader::abandonLoad() { ++currentLoad; }
+void FriendsLoader::abandonLoad() { ++currentLoadId; }
 
 void FriendsLoader::load() {
     Log::i("[FriendsLoader] load ::", PellSocApi::network());
-    ++currentLoad;
+    ++currentLoadId;
     isIncomplete = false;
     FriendsManager::instance().reset();
-    api_->getAppUserInfo(ifCurrent([this](const SocApiUsers& users) {
+    api_->getAppUserInfo(ignoreIfOutdated([this](const SocApiUsers& users) {
         Log::i("[FriendsLoader] player ::", users.size());
         // If the social network has not sent the player's profile, use an empty profile, so that the game can continue.
         SocApiUserPtr me = users.empty() ? nullptr : users.front();
@@ -42,7 +42,7 @@ void FriendsLoader::load() {
 }
 
 void FriendsLoader::loadAppFriends() {
-    api_->getAppFriends(ifCurrent([this](const SocApiUsers& users) {
+    api_->getAppFriends(ignoreIfOutdated([this](const SocApiUsers& users) {
         Log::i("[FriendsLoader] friends who play ::", users.size());
         for (const SocApiUserPtr& user : users) FriendsManager::instance().addAppFriend(user);
 
@@ -57,7 +57,7 @@ void FriendsLoader::loadAppFriends() {
 }
 
 void FriendsLoader::loadAllFriends() {
-    api_->getAllFriends(ifCurrent([this](const SocApiUsers& users) {
+    api_->getAllFriends(ignoreIfOutdated([this](const SocApiUsers& users) {
         Log::i("[FriendsLoader] all friends ::", users.size());
         for (const SocApiUserPtr& user : users) FriendsManager::instance().addFriend(user);
         PellSocApi::GLOBAL_DISPATCHER().dispatch(NetworkEvent::FRIENDS_LIST_LOADED);
@@ -68,7 +68,7 @@ void FriendsLoader::loadAllFriends() {
 void FriendsLoader::loadFriendsAfterPermission() {
     if (!FriendsManager::instance().me) return; // load() is still waiting for the player's profile and will load the friends next
     if (!FriendsManager::instance().allFriends().empty()) return dispatch(FRIENDS_LOADED);
-    ++currentLoad;
+    ++currentLoadId;
     loadAppFriends();
 }
 

@@ -24,7 +24,7 @@ public:
 
 private:
     template <class Step>
-    auto ifCurrent(Step step);
+    auto ignoreIfOutdated(Step step);
     void loadAppFriends();
     void loadAllFriends();
 

@@ -17,7 +17,7 @@ public:
     // `friend_id` and `request_id` (the kind of request).
     void setList(const rt::Value& list);
     bool isLocked(const std::string& friendId, int requestType) const;
-    void forget() { locks_.clear(); }
+    void removeAllLocks() { locks_.clear(); }
     void addToLock(const std::string& friendId, int requestType);
     void removeFromLock(const std::string& friendId, int requestType);
 

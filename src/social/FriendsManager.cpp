@@ -18,28 +18,30 @@ void FriendsManager::Collection::remove(const std::string& id) {
 
 void FriendsManager::reset() {
     me.reset();
-    all_ = app_ = notInApp_ = {};
+    allFriends_ = appFriends_ = notInAppFriends_ = {};
 }
 
 void FriendsManager::addAppFriend(const SocApiUserPtr& user) {
-    if (!user || app_.hash.contains(user->network_id)) return;
-    if (const SocApiUserPtr before = std::exchange(known_[user->network_id], user)) static_cast<FriendNews&>(*user) = *before;
+    if (!user || appFriends_.hash.contains(user->network_id)) return;
+    if (const SocApiUserPtr before = std::exchange(knownAppFriends_[user->network_id], user))
+        static_cast<FriendGameData&>(*user) = *before;
     addFriend(user, true);
 }
 
 void FriendsManager::addFriend(const SocApiUserPtr& user, bool isApp) {
     if (!user) return;
-    if (all_.hash.contains(user->network_id)) {
-        if (isApp) notInApp_.remove(user->network_id); // the friend is added to `app_` when the friends are loaded again
+    if (allFriends_.hash.contains(user->network_id)) {
+        // The friend is added to `appFriends_` when the friends are loaded again.
+        if (isApp) notInAppFriends_.remove(user->network_id);
         return;
     }
-    all_.add(user);
-    (isApp ? app_ : notInApp_).add(user);
+    allFriends_.add(user);
+    (isApp ? appFriends_ : notInAppFriends_).add(user);
 }
 
 std::string FriendsManager::appFriendIds() const {
     std::string ids;
-    for (const SocApiUserPtr& user : app_.list) ids += (ids.empty() ? "" : ",") + user->network_id;
+    for (const SocApiUserPtr& user : appFriends_.list) ids += (ids.empty() ? "" : ",") + user->network_id;
     return ids;
 }
 

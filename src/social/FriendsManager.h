@@ -22,12 +22,12 @@ public:
     void addFriend(const SocApiUserPtr& user, bool isApp = false);
 
     // In each list, the friends are in the order in which they were added.
-    const SocApiUsers& allFriends() const { return all_.list; }
-    const SocApiUsers& appFriends() const { return app_.list; }
-    const SocApiUsers& notInAppFriends() const { return notInApp_.list; }
-    const Hash& allFriendsHash() const { return all_.hash; }
-    const Hash& appFriendsHash() const { return app_.hash; }
-    const Hash& notInAppFriendsHash() const { return notInApp_.hash; }
+    const SocApiUsers& allFriends() const { return allFriends_.list; }
+    const SocApiUsers& appFriends() const { return appFriends_.list; }
+    const SocApiUsers& notInAppFriends() const { return notInAppFriends_.list; }
+    const Hash& allFriendsHash() const { return allFriends_.hash; }
+    const Hash& appFriendsHash() const { return appFriends_.hash; }
+    const Hash& notInAppFriendsHash() const { return notInAppFriends_.hash; }
     std::string appFriendIds() const; // ids of the friends who play the game, separated by commas
 
 private:
@@ -37,8 +37,8 @@ private:
         void add(const SocApiUserPtr& user);
         void remove(const std::string& id);
     };
-    Collection all_, app_, notInApp_;
-    Hash known_; // the most recently loaded profile of each friend who plays the game; reset() keeps these profiles
+    Collection allFriends_, appFriends_, notInAppFriends_;
+    Hash knownAppFriends_; // the most recently loaded profile of each friend who plays the game; reset() keeps these profiles
 };
 
 } // namespace hollyfen

@@ -16,13 +16,13 @@ bool Login::isPossible() {
 
 bool Login::hasSucceededBefore() { return SharedManager::getSetting(SharedManager::KEY_COOKIES, "fb_login").boolean(); }
 
-void Login::withFacebook(Check network) {
+void Login::logInToFacebook(NetworkCheck network) {
     LevelLoadingPanel::getInstance().showSuperImmortalSpinner();
     const auto connect = [](bool online) {
         LevelLoadingPanel::getInstance().hideSuperImmortalSpinner(); // the login shows its own spinner
         if (online) MobileNetworkingManager::connectTo(PellSocApi::FBMOBILE);
     };
-    NetworkChecker::getInstance().checkNetwork(connect, true, network == Check::Anew);
+    NetworkChecker::getInstance().checkNetwork(connect, true, network == NetworkCheck::CheckAgain);
 }
 
 } // namespace hollyfen

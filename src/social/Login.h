@@ -12,9 +12,9 @@ public:
     static bool hasSucceededBefore();
 
     // How to find out whether there is an internet connection: use the result of the last check, or check again.
-    enum class Check { LastKnown, Anew };
+    enum class NetworkCheck { UseLastResult, CheckAgain };
     // Starts the login to Facebook. If there is no internet connection, shows a toast instead.
-    static void withFacebook(Check network);
+    static void logInToFacebook(NetworkCheck network);
 };
 
 } // namespace hollyfen

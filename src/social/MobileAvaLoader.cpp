@@ -12,23 +12,24 @@
 namespace hollyfen {
 namespace {
 
-int lastDownload = 0;
+int lastDownloadId = 0;
 
 rt::TexturePtr defaultAvatar() { return textureOf(Root3dAsset::ATLAS_ICONS, "defaultAvatar"); }
 
 } // namespace
 
-void MobileAvaLoader::loadAva(rt::Owner* owner, const Loaded& callback) {
+void MobileAvaLoader::loadAva(rt::Owner* owner, const OnLoaded& callback) {
     if (MobileNetworkingManager::currLocSaveSign != SignType::UID) return callback(defaultAvatar());
     const std::string photo = PellSocApi::socApiUser() ? PellSocApi::socApiUser()->photo : "";
     if (photo.empty() || !NetworkChecker::getInstance().networkAvailable(false)) return loadFromSO(callback);
     // If a user has no photo, the social network sends the address of this placeholder picture.
     if (photo.find("stub_50x50.gif") != photo.npos) return callback(defaultAvatar());
-    ImageLoaderA::addLoading(IpManager::imgProxy(photo), callback,
-                             [asker = rt::refOf(owner), download = ++lastDownload] { return asker && download == lastDownload; });
+    ImageLoaderA::addLoading(IpManager::imgProxy(photo), callback, [asker = rt::refOf(owner), download = ++lastDownloadId] {
+        return asker && download == lastDownloadId;
+    });
 }
 
-void MobileAvaLoader::loadFromSO(const Loaded& callback) {
+void MobileAvaLoader::loadFromSO(const OnLoaded& callback) {
     if (const auto photo = Connection::getPhoto()) return callback(std::move(*photo));
     callback(defaultAvatar());
 }

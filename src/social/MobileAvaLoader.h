@@ -13,13 +13,13 @@ namespace hollyfen {
 class MobileAvaLoader {
 public:
     using Picture = std::variant<rt::Bitmap, rt::TexturePtr>; // a photo, or the default picture
-    using Loaded = std::function<void(const Picture&)>;
+    using OnLoaded = std::function<void(const Picture&)>;
 
     // Calls `callback` with the avatar, immediately or after a download. `callback` is not called if the download fails or a
     // newer download begins.
-    static void loadAva(rt::Owner* owner, const Loaded& callback);
+    static void loadAva(rt::Owner* owner, const OnLoaded& callback);
     // Immediately calls `callback` with the stored photo, or with the default picture if no photo is stored.
-    static void loadFromSO(const Loaded& callback);
+    static void loadFromSO(const OnLoaded& callback);
 };
 
 } // namespace hollyfen

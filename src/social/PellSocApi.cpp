@@ -20,10 +20,10 @@
 namespace hollyfen {
 namespace {
 
-std::string current = PellSocApi::NO;
-rt::Value parameters;
-OwnedCall<> completed;
-rt::Owner starting; // owner of the listener for the event API_READY
+std::string currentNetwork = PellSocApi::NO;
+rt::Value storedStartParams;
+OwnedCall<> onInitComplete;
+rt::Owner apiReadyListener;
 
 rt::Value socialSettings() { return rt::json::parse(Res::mob_urls).value_or(rt::Value())["social"]; }
 
@@ -34,33 +34,34 @@ rt::Dispatcher& PellSocApi::GLOBAL_DISPATCHER() {
     return dispatcher;
 }
 
-const std::string& PellSocApi::network() { return current; }
+const std::string& PellSocApi::network() { return currentNetwork; }
 void PellSocApi::setNetwork(const std::string& code) {
-    current = code;
-    configure(); // also sets `auth_key`, with which the game signs its commands to the game server
+    currentNetwork = code;
+    applyNetworkSettings(); // also sets `auth_key`, with which the game signs its commands to the game server
 }
-const rt::Value& PellSocApi::startParams() { return parameters; }
+const rt::Value& PellSocApi::startParams() { return storedStartParams; }
 
 void PellSocApi::init(const rt::Value& startParams, OwnedCall<> callback) {
-    completed = std::move(callback);
-    // `parameters` must always be a record, because FBMNetwork stores the player's id in this record.
-    parameters = startParams.isRecord() ? startParams : rt::Value::record();
+    onInitComplete = std::move(callback);
+    // `storedStartParams` must always be a record, because FBMNetwork stores the player's id in this record.
+    storedStartParams = startParams.isRecord() ? startParams : rt::Value::record();
     // If the code of the social network is unknown, getNetworkNameByKey() returns NO, and the player becomes a guest.
     if (startParams.has("network")) setNetwork(getNetworkNameByKey(startParams["network"].text()));
-    configure();
+    applyNetworkSettings();
     FriendsLoader::abandonLoad();
 
-    GLOBAL_DISPATCHER().off(NetworkEvent::API_READY, &starting);
-    GLOBAL_DISPATCHER().on(NetworkEvent::API_READY, &starting, &PellSocApi::loadFriends);
+    GLOBAL_DISPATCHER().off(NetworkEvent::API_READY, &apiReadyListener);
+    GLOBAL_DISPATCHER().on(NetworkEvent::API_READY, &apiReadyListener, &PellSocApi::loadFriends);
     api = createApi();
     api->start();
 }
 
 rt::Value PellSocApi::settingsOf(const std::string& code) { return socialSettings()[code]; }
 
-void PellSocApi::configure() {
-    if (getNetworkNameByKey(current) == NO) return; // if the player is a guest, keep the settings of the previous social network
-    const rt::Value own = settingsOf(current);
+void PellSocApi::applyNetworkSettings() {
+    // If the player is a guest, keep the settings of the previous social network.
+    if (getNetworkNameByKey(currentNetwork) == NO) return;
+    const rt::Value own = settingsOf(currentNetwork);
     auth_key = socialSettings()["auth_key"].text();
     if (isFb()) FBMNetwork::APP_ID = own["id"].text();
     APP_GROUP_URL = own["group"].text();
@@ -68,19 +69,19 @@ void PellSocApi::configure() {
 }
 
 std::shared_ptr<SocApiNetwork> PellSocApi::createApi() {
-    if (isFb()) return std::make_shared<FBMNetwork>(parameters);
-    if (isVK()) return std::make_shared<VKMNetwork>(parameters);
-    if (isOK()) return std::make_shared<OKMNetwork>(parameters);
-    if (isMM()) return std::make_shared<MMMNetwork>(parameters);
-    return std::make_shared<NoNetwork>(parameters);
+    if (isFb()) return std::make_shared<FBMNetwork>(storedStartParams);
+    if (isVK()) return std::make_shared<VKMNetwork>(storedStartParams);
+    if (isOK()) return std::make_shared<OKMNetwork>(storedStartParams);
+    if (isMM()) return std::make_shared<MMMNetwork>(storedStartParams);
+    return std::make_shared<NoNetwork>(storedStartParams);
 }
 
 void PellSocApi::loadFriends() {
-    GLOBAL_DISPATCHER().off(NetworkEvent::API_READY, &starting);
+    GLOBAL_DISPATCHER().off(NetworkEvent::API_READY, &apiReadyListener);
     const auto loader = friendsLoader = std::make_shared<FriendsLoader>(api);
     loader->on(FriendsLoader::FRIENDS_LOADED, loader.get(), [] {
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::INIT_OK);
-        const OwnedCall<> call = completed; // a copy, because the callback may call init(), which replaces `completed`
+        const OwnedCall<> call = onInitComplete; // a copy, because the callback may call init(), which replaces `onInitComplete`
         call();
     });
     loader->load();
@@ -89,7 +90,7 @@ void PellSocApi::loadFriends() {
 std::string PellSocApi::network_user_id() {
     // If the player's login to the social network is not valid at the moment, return the id from the save.
     const bool isLoggedOut = !isNO() && isApiNO();
-    if (isLoggedOut) return SharedManager::getStoreData("as/" + current)["user"]["uid"].text();
+    if (isLoggedOut) return SharedManager::getStoreData("as/" + currentNetwork)["user"]["uid"].text();
     return api ? api->getUserNetworkId() : std::string();
 }
 std::string PellSocApi::loginData() { return api ? api->loginData() : std::string(); }
@@ -114,10 +115,10 @@ std::string PellSocApi::getNetworkNameByKey(const std::string& code) {
 void PellSocApi::fbAction(const FBAction& action, const rt::Value& params) {
     if (!isFb()) return;
     if (auto* const facebook = dynamic_cast<FBMNetwork*>(api.get()))
-        rt::guarded("Facebook action", [&] { facebook->sendAction(action, params); });
+        rt::runGuarded("Facebook action", [&] { facebook->sendAction(action, params); });
 }
 
-void PellSocApi::getProfiles(const std::vector<std::string>& ids, SocApiNetwork::UsersCall callback) {
+void PellSocApi::getProfiles(const std::vector<std::string>& ids, SocApiNetwork::UsersCallback callback) {
     if (api) api->getProfiles(ids, std::move(callback));
 }
 

@@ -71,10 +71,10 @@ public:
     static bool isApiNO();
 
     static void fbAction(const FBAction& action, const rt::Value& params); // does nothing if the player is not on Facebook
-    static void getProfiles(const std::vector<std::string>& ids, SocApiNetwork::UsersCall callback);
+    static void getProfiles(const std::vector<std::string>& ids, SocApiNetwork::UsersCallback callback);
 
 private:
-    static void configure();
+    static void applyNetworkSettings();
     static std::shared_ptr<SocApiNetwork> createApi();
     static void loadFriends();
 };

@@ -20,7 +20,7 @@ std::vector<std::string> split(const std::string& text, char at) {
 }
 
 // Shortens the name and removes its line breaks. Otherwise, a name with thousands of lines would block the game for a minute.
-std::string onOneLine(const std::string& name) {
+std::string shortSingleLine(const std::string& name) {
     constexpr std::size_t longest = 64;
     std::string line = rt::utf8::substring(name, 0, longest);
     std::ranges::replace_if(
@@ -31,8 +31,8 @@ std::string onOneLine(const std::string& name) {
 } // namespace
 
 void SocApiUser::setName(const std::string& first, const std::string& last) {
-    first_name = onOneLine(first);
-    last_name = onOneLine(last);
+    first_name = shortSingleLine(first);
+    last_name = shortSingleLine(last);
 }
 
 std::string SocApiUser::birthYear() const {
@@ -47,7 +47,7 @@ std::string SocApiUser::birthYear() const {
 }
 
 std::string SocApiUser::toString() const {
-    return fmt::format("[SocApiUser network_id={} online={} jammed={} last_days_visit={} paying={}]", network_id, online, jammed,
+    return fmt::format("[SocApiUser network_id={} online={} jammed={} last_days_visit={} paying={}]", network_id, online, isStuck,
                        last_days_visit, paying);
 }
 

@@ -7,17 +7,17 @@
 namespace hollyfen {
 
 // What the game server reports about a friend.
-struct FriendNews {
+struct FriendGameData {
     int level = -1; // -1: unknown
     bool vip = false;
-    bool jammed = false; // true if the friend is stuck on a level and asks for help
+    bool isStuck = false; // true if the friend is stuck on a level and asks for help
     bool collected = false;
     int last_days_visit = -1; // number of days since the friend last played; -1: unknown
     int paying = 0;
 };
 
 // A user of a social network: the player or a friend.
-class SocApiUser : public FriendNews {
+class SocApiUser : public FriendGameData {
 public:
     static constexpr const char* FEMALE = "1";
     static constexpr const char* MALE = "2";

@@ -22,22 +22,22 @@
 namespace hollyfen {
 namespace {
 
-constexpr int screenPause = 30; // frames
+constexpr int screenSwitchDelay = 30; // frames
 
 void hideLevelWindows() {
     const bool leavesLevel = BossLooseDialog::hasInstance();
-    BossLevelCompletedResultsDialog::hideIfAny();
-    BossIntroDialog::hideIfAny();
-    BossLooseDialog::hideIfAny();
-    BeatFriendOnLevelDialog::hideIfAny();
-    RetryLevelDialog::hideIfAny();
-    LevelCompletedResultsDialog::hideIfAny();
-    LevelInfoDialog::hideIfAny();
-    BoosterUnlockedDialog::hideIfAny();
-    EpisodeCompletedDialog::hideIfAny();
+    BossLevelCompletedResultsDialog::hideIfOpen();
+    BossIntroDialog::hideIfOpen();
+    BossLooseDialog::hideIfOpen();
+    BeatFriendOnLevelDialog::hideIfOpen();
+    RetryLevelDialog::hideIfOpen();
+    LevelCompletedResultsDialog::hideIfOpen();
+    LevelInfoDialog::hideIfOpen();
+    BoosterUnlockedDialog::hideIfOpen();
+    EpisodeCompletedDialog::hideIfOpen();
     if (leavesLevel)
-        LevelLoadingPanel::getInstance().show([] { Display::switchScreen(Display::MAP_SCREEN, {.timeout = screenPause}); },
-                                              screenPause);
+        LevelLoadingPanel::getInstance().show([] { Display::switchScreen(Display::MAP_SCREEN, {.delay = screenSwitchDelay}); },
+                                              screenSwitchDelay);
 }
 
 std::string connectLabel() {
@@ -50,9 +50,9 @@ std::string connectLabel() {
 void SocNetworkButtonMobile::init(rt::Sprite& parent, rt::DisplayObject* target, std::function<void()> onConnected) {
     if (!PellSocApi::isNO() || !Login::isPossible()) return;
     setName("btnFbConnect");
-    parent.add(shared());
+    parent.add(sharedPointer());
     on(REMOVED, this, &SocNetworkButtonMobile::destruct);
-    target_ = target;
+    hiddenUntilLogin_ = target;
     onConnected_ = std::move(onConnected);
     if (target) {
         setPosition(target->x() + (target->width() - width()) / 2, target->y() + (target->height() - height()) / 2);
@@ -70,12 +70,12 @@ void SocNetworkButtonMobile::onTap() {
     hideLevelWindows();
     if (auto* const window = dynamic_cast<Dialog*>(parent())) window->hide();
     if (!Login::hasSucceededBefore()) return PopupFbConnection::getInstance().show();
-    Login::withFacebook(Login::Check::LastKnown);
+    Login::logInToFacebook(Login::NetworkCheck::UseLastResult);
 }
 
 void SocNetworkButtonMobile::onConnected() {
     PellSocApi::GLOBAL_DISPATCHER().off(NetworkEvent::INIT_OK, this);
-    if (target_) target_->setVisible(true);
+    if (hiddenUntilLogin_) hiddenUntilLogin_->setVisible(true);
     if (const auto call = std::exchange(onConnected_, {})) call();
     setVisible(false);
     dispatch(CONNECTED_EVENT);

@@ -24,7 +24,7 @@ private:
     void onTap();
     void onConnected();
 
-    rt::Weak<rt::DisplayObject> target_;
+    rt::Weak<rt::DisplayObject> hiddenUntilLogin_;
     std::function<void()> onConnected_;
 };
 

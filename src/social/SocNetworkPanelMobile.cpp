@@ -14,14 +14,14 @@
 namespace hollyfen {
 namespace {
 
-constexpr double loggedIn = 0.5; // alpha of the login button while the player is logged in
-constexpr int deafFrames = 10;
+constexpr double loggedInAlpha = 0.5;
+constexpr int ignoreTapsFrames = 10;
 
 } // namespace
 
-void SocNetworkPanelMobile::created() {
-    Container::created();
-    shareAmongHosts(*this);
+void SocNetworkPanelMobile::onCreated() {
+    Container::onCreated();
+    shareAmongContainers(*this);
     mainButton = &onPress("main_button", [this] { onTap(); });
     mainButton->overrideFrameLabel = false;
     getChild("panel_container").setVisible(false);
@@ -29,41 +29,41 @@ void SocNetworkPanelMobile::created() {
 }
 
 void SocNetworkPanelMobile::setVisible(bool on) {
-    wanted_ = on;
+    shouldBeVisible_ = on;
     Container::setVisible(on && Login::isPossible() && !Main::isIOS5);
 }
 
 void SocNetworkPanelMobile::updateBtnsFrames() {
-    const bool guest = PellSocApi::isNO() && !MobileNetworkingManager::isConnectDimmed;
+    const bool guest = PellSocApi::isNO() && !MobileNetworkingManager::isConnectButtonDimmed;
     const bool bonusWaits = guest && !SharedManager::getSetting(SharedManager::KEY_COOKIES, "fb_login_coints").boolean();
     mainButton->setFrame(bonusWaits ? PellSocApi::FBMOBILE : PellSocApi::FBMOBILE_NO_COINTS);
-    mainButton->setAlpha(guest ? 1 : loggedIn);
+    mainButton->setAlpha(guest ? 1 : loggedInAlpha);
     // Update the button's visibility, because Login::isPossible() can change when the addresses of the servers have loaded.
-    setVisible(wanted_);
+    setVisible(shouldBeVisible_);
 }
 
 void SocNetworkPanelMobile::onTap() {
-    if (deaf_) return;
-    if (mainButton->alpha() == loggedIn)
+    if (ignoresTaps_) return;
+    if (mainButton->alpha() == loggedInAlpha)
         logOut();
     else
         logIn();
 }
 
 void SocNetworkPanelMobile::logIn() {
-    LevelInfoDialog::hideIfAny();
-    LevelCompletedPopup::hideIfAny();
-    RetryLevelDialog::hideIfAny();
+    LevelInfoDialog::hideIfOpen();
+    LevelCompletedPopup::hideIfOpen();
+    RetryLevelDialog::hideIfOpen();
     if (!Login::hasSucceededBefore()) return PopupFbConnection::getInstance().show();
-    Login::withFacebook(Login::Check::LastKnown);
+    Login::logInToFacebook(Login::NetworkCheck::UseLastResult);
 }
 
 void SocNetworkPanelMobile::logOut() {
     MobileNetworkingManager::connectTo(PellSocApi::NO);
     mainButton->setAlpha(1);
-    deaf_ = true;
+    ignoresTaps_ = true;
     TimeoutUtil::timeout(
-        this, deafFrames, [this] { deaf_ = false; }, TimeoutUtil::OnClear::Keep);
+        this, ignoreTapsFrames, [this] { ignoresTaps_ = false; }, TimeoutUtil::OnClear::Keep);
 }
 
 } // namespace hollyfen

@@ -9,11 +9,11 @@ class SocNetworkPanelMobile : public Container {
 public:
     Button* mainButton = nullptr;
 
-    void updateBtnsFrames(); // must be called when the player has logged in or out: updates the look of the button
+    void updateBtnsFrames(); // updates the look of the button; must be called when the player has logged in or out
     void setVisible(bool on) override;
 
 protected:
-    void created() override;
+    void onCreated() override;
     std::string parseUIClass() const override { return "SocNetworkPanel"; }
 
 private:
@@ -21,9 +21,10 @@ private:
     void logIn();
     void logOut();
 
-    // The argument of the last setVisible() call. Even if `wanted_` is true, the button is hidden while no login is possible.
-    bool wanted_ = true;
-    bool deaf_ = false; // true for a moment after a logout, so that a double tap does not start a new login
+    // The argument of the last setVisible() call. Even if `shouldBeVisible_` is true, the button is hidden while no login is
+    // possible.
+    bool shouldBeVisible_ = true;
+    bool ignoresTaps_ = false; // true for a moment after a logout, so that a double tap does not start a new login
 };
 
 } // namespace hollyfen

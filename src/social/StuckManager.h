@@ -29,7 +29,7 @@ public:
     std::string getLevelType(const std::string& uid) const;
 
 private:
-    struct Stuck {
+    struct StuckFriend {
         std::string uid;
         int level;
     };
@@ -39,18 +39,18 @@ private:
         OwnedCall<> callback;
     };
 
-    void stayBusy();
+    void pauseRequests();
     void onStuckList(const rt::Value& answer);
     void sendHelp(const std::string& uid);
-    void onVerdict(const rt::Value& status);
-    void clearWeb(const std::string& uid, bool withDust);
+    void onHelpResponse(const rt::Value& status);
+    void removeSpiderWeb(const std::string& uid, bool withDust);
 
-    std::vector<Stuck> stuck_;
-    // The player's profile object at the last update of `stuck_`. Each login creates a new object, so a different object means
+    std::vector<StuckFriend> stuckFriends_;
+    // The player's profile when `stuckFriends_` was last updated. Each login creates a new object, so a different object means
     // that the player has logged in again.
     std::weak_ptr<SocApiUser> profileAtUpdate_;
-    std::map<std::string, Help> helps_; // the help that the player is sending; the key is the friend's id
-    std::optional<rt::Owner> busy_;     // exists while updateStuckList() must not send a new request
+    std::map<std::string, Help> pendingHelp_; // the key is the friend's id
+    std::optional<rt::Owner> requestPause_;   // exists while updateStuckList() must not send a new request
 };
 
 } // namespace hollyfen

@@ -28,10 +28,10 @@
 namespace hollyfen {
 namespace {
 
-constexpr int untilSlide = 2; // delay in units of 1/30 s until the panel slides in
-constexpr rt::Point uprightConnect{418, 275};
+constexpr int slideInDelay = 2; // in units of 1/30 s
+constexpr rt::Point portraitLoginButtonPosition{418, 275};
 
-bool seesFriends() { return FacebookPermissionManager::getInstance().checkPermission(FacebookPermissionManager::USER_FRIENDS); }
+bool canSeeFriends() { return FacebookPermissionManager::getInstance().checkPermission(FacebookPermissionManager::USER_FRIENDS); }
 
 int scoreIn(const rt::Value& table, const std::string& id) {
     for (const rt::Value& entry : table.items())
@@ -42,7 +42,7 @@ int scoreIn(const rt::Value& table, const std::string& id) {
 } // namespace
 
 bool TopFriendsPanel::hasAnythingToShow() {
-    if (seesFriends()) return !FriendsManager::instance().appFriends().empty();
+    if (canSeeFriends()) return !FriendsManager::instance().appFriends().empty();
     // Without access to the list of friends, the panel offers a login to a guest, or asks a Facebook user for the permission.
     return Login::isPossible() && !PellSocApi::isRUSoc();
 }
@@ -52,8 +52,8 @@ std::shared_ptr<TopFriendsPanel> TopFriendsPanel::factory(const rt::Value& level
 }
 
 TopFriendsPanel::TopFriendsPanel(const rt::Value& level, bool afterLevel)
-    : level_(level["id"].integer()), upright_(Dim::isPortrait()) {
-    if (afterLevel) scoreJustMade_ = level["score"].integer();
+    : levelId_(level["id"].integer()), isPortrait_(Dim::isPortrait()) {
+    if (afterLevel) newScore_ = level["score"].integer();
 }
 
 // -- showing and hiding
@@ -62,28 +62,29 @@ void TopFriendsPanel::init(Dialog& window) {
     window_ = &window;
     setName("topFriends");
     getChild("gizmo").setTouchable(false);
-    rank();
-    const rt::Point place = placeOnScreen(true);
+    rankFriends();
+    const rt::Point place = edgePosition(true);
     setPosition(place.x, place.y);
-    showSocialArea();
+    showLoginOrPermissionRequest();
     showRows();
 }
 
 void TopFriendsPanel::show(Dialog& window) {
     init(window);
-    const rt::Point from = placeOnScreen(false), to = placeOnScreen(true);
+    const rt::Point from = edgePosition(false), to = edgePosition(true);
     setPosition(from.x, from.y);
-    TimeoutUtil::timeout(this, untilSlide,
+    TimeoutUtil::timeout(this, slideInDelay,
                          [this, to] { rt::clock().tween(this, TWEEN_DURATION, rt::Ease::OutBack).moveTo(to.x, to.y); });
 }
 
 // Returns the panel's position at the edge of the screen. `inSight`: true for the position inside the screen, false for the
 // position just outside the screen.
-rt::Point TopFriendsPanel::placeOnScreen(bool inSight) const {
+rt::Point TopFriendsPanel::edgePosition(bool inSight) const {
     const rt::Rect plate = getChild("gizmo").bounds(), screen = Dim::guiRect;
-    const rt::Point place = upright_ ? rt::Point{(screen.width - plate.width) / 2, screen.height - (inSight ? plate.height : 0)}
-                                     : rt::Point{screen.width - (inSight ? plate.width : 0), (screen.height - plate.height) / 2};
-    return Dialog::layer()->convert(place, *parent());
+    const rt::Point place = isPortrait_
+                                ? rt::Point{(screen.width - plate.width) / 2, screen.height - (inSight ? plate.height : 0)}
+                                : rt::Point{screen.width - (inSight ? plate.width : 0), (screen.height - plate.height) / 2};
+    return Dialog::layer()->convertPoint(place, *parent());
 }
 
 void TopFriendsPanel::smartHide(std::function<void()> afterwards) {
@@ -98,33 +99,33 @@ void TopFriendsPanel::hide() {
 
 // -- rows
 
-void TopFriendsPanel::rank() {
+void TopFriendsPanel::rankFriends() {
     const SocApiUsers& friends = FriendsManager::instance().appFriends();
-    if (!seesFriends() || friends.empty()) return;
-    const rt::Value& table = Main::instance->getTopScoresByLevel(level_);
+    if (!canSeeFriends() || friends.empty()) return;
+    const rt::Value& table = Main::instance->getTopScoresByLevel(levelId_);
     const std::string& id = Main::player.user_id; // empty until the game server has sent the player's data
-    if (const int own = scoreIn(table, id.empty() ? PellSocApi::network_user_id() : id); own > 0 || scoreJustMade_) {
+    if (const int own = scoreIn(table, id.empty() ? PellSocApi::network_user_id() : id); own > 0 || newScore_) {
         FriendData& player = friendsData_.emplace_back(Main::player.socData ? FriendData(*Main::player.socData) : FriendData());
         player.me = true;
-        player.currentLevelScore = std::max(own, scoreJustMade_.value_or(0));
+        player.currentLevelScore = std::max(own, newScore_.value_or(0));
     }
     for (const SocApiUserPtr& user : friends)
         friendsData_.emplace_back(*user).currentLevelScore = scoreIn(table, user->network_id);
     std::ranges::stable_sort(friendsData_, std::greater(), &FriendData::currentLevelScore);
-    friendsData_.resize(std::min(friendsData_.size(), MOST_ROWS));
-    chooseBestFriends();
+    friendsData_.resize(std::min(friendsData_.size(), MAX_ROWS));
+    storeTopScoringFriends();
 }
 
 // Stores the two friends with the highest scores on this level. If the player reaches an even higher score, the game shows these
 // friends in BeatFriendOnLevelDialog.
-void TopFriendsPanel::chooseBestFriends() const {
+void TopFriendsPanel::storeTopScoringFriends() const {
     std::vector<FriendData> best;
     std::ranges::copy_if(friendsData_, std::back_inserter(best),
                          [](const FriendData& data) { return !data.me && data.currentLevelScore > 0; });
     best.resize(2);
     BubbleMain::friendMaxScoreOnCurrentLevel = std::make_shared<FriendData>(best[0]);
     BubbleMain::friendBeforeTheTopCurrentLevel = std::make_shared<FriendData>(best[1]);
-    BubbleMain::levelOfTopFriends = level_;
+    BubbleMain::levelOfFriendScores = levelId_;
 }
 
 void TopFriendsPanel::showRows() {
@@ -136,15 +137,15 @@ void TopFriendsPanel::showRows() {
     }
     auto& scroll = getChild<MobileScroll>("scroll");
     auto& area = getChild<rt::Sprite>("items_holder");
-    scroll.orientation = upright_ ? MobileScroll::HORIZONTAL : MobileScroll::VERTICAL;
+    scroll.orientation = isPortrait_ ? MobileScroll::HORIZONTAL : MobileScroll::VERTICAL;
     scroll.setContent(area, *rows);
     scroll.scrollTo(0);
-    if (upright_ && scroll.scrollMax == 0) area.setX(getChild("gizmo").bounds().centre().x - rows->width() / 2);
+    if (isPortrait_ && scroll.scrollMax == 0) area.setX(getChild("gizmo").bounds().centre().x - rows->width() / 2);
     area.setTouchable(!friendsData_.empty());
 }
 
 void TopFriendsPanel::onSendLife(rt::Event& event) {
-    auto& row = static_cast<TopListItem&>(*event.current);
+    auto& row = static_cast<TopListItem&>(*event.currentTarget);
     row.setEnabled(false);
     LevelLoadingPanel::getInstance().showWithoutCook();
     if (!NetworkChecker::getInstance().networkAvailable()) return;
@@ -154,9 +155,9 @@ void TopFriendsPanel::onSendLife(rt::Event& event) {
 
 // -- login and permission
 
-void TopFriendsPanel::showSocialArea() {
-    const bool guest = PellSocApi::isNO(), asks = !guest && !PellSocApi::isRUSoc() && !seesFriends();
-    getChild(upright_ ? "backTopPort" : "backTopLand").setVisible(guest || asks);
+void TopFriendsPanel::showLoginOrPermissionRequest() {
+    const bool guest = PellSocApi::isNO(), asks = !guest && !PellSocApi::isRUSoc() && !canSeeFriends();
+    getChild(isPortrait_ ? "backTopPort" : "backTopLand").setVisible(guest || asks);
     getChild("picture").setVisible(guest || asks);
     getChild("tfConnection").setVisible(guest);
     getChild("tfAllow").setVisible(asks);
@@ -164,16 +165,16 @@ void TopFriendsPanel::showSocialArea() {
     setTextOf("tfConnection", LangManager::get("bests_friends"));
     setTextOf("tfAllow", LangManager::get("solve_friends_4"));
     onPress("button_allow", LangManager::get("button_continue"), [this] { onAllow(); });
-    if (guest) offerLogin();
-    if (asks && !upright_) setX(x() - 100);
+    if (guest) showLoginButton();
+    if (asks && !isPortrait_) setX(x() - 100);
 }
 
-void TopFriendsPanel::offerLogin() {
+void TopFriendsPanel::showLoginButton() {
     const auto button = rt::make<SocNetworkButtonMobile>();
     button->init(*this);
     const rt::Rect plate = getChild("gizmo").bounds();
-    const rt::Point place = upright_
-                                ? uprightConnect
+    const rt::Point place = isPortrait_
+                                ? portraitLoginButtonPosition
                                 : rt::Point{plate.centre().x - button->width() / 2 + 20, plate.bottom() - 1.9 * button->height()};
     button->setPosition(place.x, place.y);
     button->on(SocNetworkButtonMobile::CONNECTED_EVENT, this, [this] { dispatch(SocNetworkButtonMobile::CONNECTED_EVENT); });
@@ -181,11 +182,11 @@ void TopFriendsPanel::offerLogin() {
 
 void TopFriendsPanel::onAllow() {
     auto& permissions = FacebookPermissionManager::getInstance();
-    permissions.on(FacebookPermissionManager::USER_FRIENDS, this, &TopFriendsPanel::onPermission);
+    permissions.on(FacebookPermissionManager::USER_FRIENDS, this, &TopFriendsPanel::onPermissionGranted);
     permissions.updatePermission(FacebookPermissionManager::USER_FRIENDS);
 }
 
-void TopFriendsPanel::onPermission() {
+void TopFriendsPanel::onPermissionGranted() {
     FacebookPermissionManager::getInstance().off(FacebookPermissionManager::USER_FRIENDS, this);
     PellSocApi::friendsLoader->on(FriendsLoader::FRIENDS_LOADED, this, &TopFriendsPanel::onFriendsLoaded);
 }

@@ -16,7 +16,7 @@ class Dialog;
 class TopFriendsPanel : public Container {
 public:
     static constexpr double TWEEN_DURATION = 0.666;
-    static constexpr std::size_t MOST_ROWS = 20;
+    static constexpr std::size_t MAX_ROWS = 20;
 
     static bool hasAnythingToShow(); // if this returns false, the window needs no space for the panel
     // `level`: a record with the level's `id`, and with the player's new `score` if `afterLevel` is true
@@ -33,24 +33,24 @@ public:
     const std::vector<FriendData>& friendsData() const { return friendsData_; } // sorted by score, the highest score first
 
 protected:
-    std::string parseUIClass() const override { return upright_ ? "TopFriendsListMobilePort" : "TopFriendsListMobile"; }
+    std::string parseUIClass() const override { return isPortrait_ ? "TopFriendsListMobilePort" : "TopFriendsListMobile"; }
 
 private:
-    void rank();
-    void chooseBestFriends() const;
+    void rankFriends();
+    void storeTopScoringFriends() const;
     void showRows();
     void onSendLife(rt::Event& event);
 
-    rt::Point placeOnScreen(bool inSight) const;
-    void showSocialArea();
-    void offerLogin();
+    rt::Point edgePosition(bool inSight) const;
+    void showLoginOrPermissionRequest();
+    void showLoginButton();
     void onAllow();
-    void onPermission();
+    void onPermissionGranted();
     void onFriendsLoaded();
 
-    int level_;
-    std::optional<int> scoreJustMade_;
-    bool upright_;
+    int levelId_;
+    std::optional<int> newScore_;
+    bool isPortrait_;
     Dialog* window_ = nullptr; // the window that owns this panel
     std::vector<FriendData> friendsData_;
     std::function<void()> call_;

@@ -21,9 +21,9 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::int64_t shownScore = 1000; // the game displays every score multiplied by this number
+constexpr std::int64_t scoreMultiplier = 1000; // the game displays every score multiplied by this number
 constexpr double stickerSide = 84;
-constexpr double pressedHeart = 0.8, pressSeconds = 0.1;
+constexpr double pressedHeartScale = 0.8, pressSeconds = 0.1;
 
 } // namespace
 
@@ -34,10 +34,10 @@ std::shared_ptr<TopListItem> TopListItem::factory(const FriendData& data) {
 }
 
 void TopListItem::setData(const FriendData& data) {
-    data_ = data;
+    friendData_ = data;
     setName("top_" + data.network_id);
     setTextOf("txt_name", data.firstName);
-    setTextOf("txt_score", data.currentLevelScore > 0 ? std::to_string(data.currentLevelScore * shownScore) : "");
+    setTextOf("txt_score", data.currentLevelScore > 0 ? std::to_string(data.currentLevelScore * scoreMultiplier) : "");
     showVipSticker();
     ImageLoaderA::loadAva(data.photoUrl, getChild<rt::Sprite>("image_holder"));
 
@@ -52,11 +52,12 @@ void TopListItem::setData(const FriendData& data) {
 
     rt::DisplayObject& web = getChild("web");
     web.setVisible(PellSocApi::isFb() && data.jammed);
-    web.on(TOUCH, this, &TopListItem::onWebTouch);
+    web.on(TOUCH, this, &TopListItem::onSpiderWebTouch);
 }
 
 void TopListItem::showVipSticker() {
-    if (!(data_.me ? UserBoosters::hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)) : data_.vip)) return;
+    if (!(friendData_.me ? UserBoosters::hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)) : friendData_.vip))
+        return;
     auto& frame = getChild<rt::Sprite>("frame");
     const rt::Rect bounds = frame.localBounds();
     const auto sticker = frame.add(rt::make<VipSticker>());
@@ -66,29 +67,31 @@ void TopListItem::showVipSticker() {
 }
 
 void TopListItem::checkSentAndUpdate() {
-    setEnabled(!data_.me && !FriendsLock::instance().isLocked(data_.network_id, Connection::FRIEND_REQUEST_SEND_LIFE));
+    setEnabled(!friendData_.me &&
+               !FriendsLock::instance().isLocked(friendData_.network_id, Connection::FRIEND_REQUEST_SEND_LIFE));
 }
 
 void TopListItem::setEnabled(bool on) {
     enabled_ = on;
-    UserIdSelector::instance().unSelectOnly(data_.network_id);
+    UserIdSelector::instance().unSelectOnly(friendData_.network_id);
     heart_->setAlpha(on ? 1 : 0.6);
-    heart_->setFrame(UserIdSelector::instance().isSelected(data_.network_id) ? SELECTED : UNSELECTED);
+    heart_->setFrame(UserIdSelector::instance().isSelected(friendData_.network_id) ? SELECTED : UNSELECTED);
 }
 
 // Returns true if the touch has just ended and the finger has hardly moved. Compares positions on the screen, because the card
 // moves with the finger.
 bool TopListItem::isTap(const rt::TouchEvent& event) {
     if (event.touch.phase == rt::TouchPhase::Hover) return false;
-    const rt::Point finger = event.touch.in(*Root3d::instance);
-    if (event.began()) pressedAt_ = finger;
-    if (pressedAt_ && (event.touch.cancelled || (finger - *pressedAt_).length() > PagedList::TAP_REACH)) pressedAt_.reset();
-    return event.ended() && std::exchange(pressedAt_, std::nullopt);
+    const rt::Point finger = event.touch.positionIn(*Root3d::instance);
+    if (event.began()) pressPoint_ = finger;
+    if (pressPoint_ && (event.touch.cancelled || (finger - *pressPoint_).length() > PagedList::MAX_TAP_MOVEMENT))
+        pressPoint_.reset();
+    return event.ended() && std::exchange(pressPoint_, std::nullopt);
 }
 
 void TopListItem::onHeartTouch(rt::TouchEvent& event) {
     if ((event.began() && enabled_) || event.ended())
-        rt::clock().tween(heart_->bg.get(), pressSeconds).scale(event.began() ? pressedHeart : 1);
+        rt::clock().tween(heart_->bg.get(), pressSeconds).scaleTo(event.began() ? pressedHeartScale : 1);
     if (!isTap(event)) return;
     if (!enabled_)
         return NotificationToaster::getInstance().show(LangManager::get("life_already_sent"), NotificationToaster::CROSS_MARK);
@@ -96,11 +99,11 @@ void TopListItem::onHeartTouch(rt::TouchEvent& event) {
     dispatch(TRIGGERED);
 }
 
-void TopListItem::onWebTouch(rt::TouchEvent& event) {
+void TopListItem::onSpiderWebTouch(rt::TouchEvent& event) {
     if (!isTap(event)) return;
     StuckManager& stuck = StuckManager::instance();
-    const rt::DisplayPtr web = getChild("web").shared();
-    stuck.unstuck(data_.network_id, stuck.getLevelType(data_.network_id), {web},
+    const rt::DisplayPtr web = getChild("web").sharedPointer();
+    stuck.unstuck(friendData_.network_id, stuck.getLevelType(friendData_.network_id), {web},
                   {this, [this] { getChild("web").setVisible(false); }});
 }
 

@@ -19,7 +19,7 @@ public:
     static constexpr const char* SELECTED = "3";
 
     static std::shared_ptr<TopListItem> factory(const FriendData& data);
-    const FriendData& friendData() const { return data_; }
+    const FriendData& friendData() const { return friendData_; }
     void checkSentAndUpdate();
     bool enabled() const { return enabled_; }
     void setEnabled(bool on);
@@ -31,15 +31,15 @@ private:
     void setData(const FriendData& data);
     void showVipSticker();
     void onHeartTouch(rt::TouchEvent& event);
-    void onWebTouch(rt::TouchEvent& event);
+    void onSpiderWebTouch(rt::TouchEvent& event);
     bool isTap(const rt::TouchEvent& event);
 
-    FriendData data_;
+    FriendData friendData_;
     Container* heart_ = nullptr;
     bool enabled_ = false;
     // The screen position where the current touch began. Has no value if there is no touch, or if the finger has moved too far
     // for a tap.
-    std::optional<rt::Point> pressedAt_;
+    std::optional<rt::Point> pressPoint_;
 };
 
 } // namespace hollyfen

@@ -11,12 +11,12 @@ namespace {
 
 using Kind = WallPostImageType;
 
-std::map<std::string, const Kind*, std::less<>>& kinds() {
+std::map<std::string, const Kind*, std::less<>>& typesByName() {
     static std::map<std::string, const Kind*, std::less<>> byMember;
     return byMember;
 }
 
-const Kind* numbered(const std::string& prefix, int number, const Kind& otherwise) {
+const Kind* typeWithNumber(const std::string& prefix, int number, const Kind& otherwise) {
     const Kind* const found = Kind::byName(prefix + std::to_string(number));
     return found ? found : &otherwise;
 }
@@ -85,21 +85,25 @@ const Kind Kind::INVITE{"INVITE", "600/tell_about_game"};
 const Kind Kind::ASK_LIFE{"ASK_LIFE", "600/asked_life"};
 
 WallPostImageType::WallPostImageType(const char* identifier, const char* picture)
-    : member(identifier), name(picture ? picture : rt::utf8::lower(identifier)) {
-    kinds()[member] = this;
+    : constantName(identifier), name(picture ? picture : rt::utf8::lower(identifier)) {
+    typesByName()[constantName] = this;
 }
 
 const Kind* WallPostImageType::byName(std::string_view member) {
-    const auto found = kinds().find(member);
-    return found == kinds().end() ? nullptr : found->second;
+    const auto found = typesByName().find(member);
+    return found == typesByName().end() ? nullptr : found->second;
 }
 
-const Kind* WallPostImageType::ofStars(int stars) { return numbered("LEVEL_COMPLETE_", stars, LEVEL_COMPLETE_0); }
-const Kind* WallPostImageType::ofOpenedLocation(int location) { return numbered("OPEN_LOCATION_", location, OPEN_LOCATION_2); }
+const Kind* WallPostImageType::ofLevelWithStars(int stars) { return typeWithNumber("LEVEL_COMPLETE_", stars, LEVEL_COMPLETE_0); }
+const Kind* WallPostImageType::ofOpenedLocation(int location) {
+    return typeWithNumber("OPEN_LOCATION_", location, OPEN_LOCATION_2);
+}
 const Kind* WallPostImageType::ofCompletedLocation(int location) {
-    return numbered("COMPLETE_LOCATION_", location, COMPLETE_LOCATION_1);
+    return typeWithNumber("COMPLETE_LOCATION_", location, COMPLETE_LOCATION_1);
 }
 
-std::string WallPostImageType::photoVkId() const { return PellSocApi::settingsOf(PellSocApi::VKMOBILE)["photos"][member].text(); }
+std::string WallPostImageType::photoVkId() const {
+    return PellSocApi::settingsOf(PellSocApi::VKMOBILE)["photos"][constantName].text();
+}
 
 } // namespace hollyfen

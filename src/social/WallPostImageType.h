@@ -27,15 +27,15 @@ public:
 
     // Returns the constant with this name, for example "LEVEL_COMPLETE_2". Returns null if there is no such constant.
     static const WallPostImageType* byName(std::string_view member);
-    static const WallPostImageType* ofStars(int stars); // for a level that was completed with this number of stars
+    static const WallPostImageType* ofLevelWithStars(int stars);
     static const WallPostImageType* ofCompletedLocation(int location);
     static const WallPostImageType* ofOpenedLocation(int location);
 
     WallPostImageType(const WallPostImageType&) = delete;
 
-    const std::string member;      // name of the constant, for example "LEVEL_COMPLETE_2"
-    const std::string name;        // file name of the picture, without extension
-    std::string photoVkId() const; // id of the picture in the game's photo albums on VK
+    const std::string constantName; // for example "LEVEL_COMPLETE_2"
+    const std::string name;         // file name of the picture, without extension
+    std::string photoVkId() const;  // id of the picture in the game's photo albums on VK
 
 private:
     // `picture`: file name of the picture, without extension. If it is null, the file name is `identifier` in lower case.

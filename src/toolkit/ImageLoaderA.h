@@ -12,13 +12,13 @@ namespace hollyfen {
 // exist.
 class ImageLoaderA {
 public:
-    using Loaded = std::function<void(const rt::Bitmap&)>;
+    using OnLoaded = std::function<void(const rt::Bitmap&)>;
 
     // Replaces the contents of `container` with the avatar. If the person has no avatar, shows a default picture.
     static void loadAva(const std::string& url, rt::Sprite& container);
     // Downloads a picture and passes it to `callback`. `callback` is not called if the picture does not exist, or if `isWanted`
     // returns false.
-    static void addLoading(const std::string& url, Loaded callback, std::function<bool()> isWanted);
+    static void addLoading(const std::string& url, OnLoaded callback, std::function<bool()> isWanted);
 };
 
 } // namespace hollyfen

@@ -10,7 +10,7 @@ std::shared_ptr<NineSliceMaker> NineSliceMaker::makeSpriteFromAtlas(const rt::At
     // pictures. A larger overlap would be visible as short lines at the seams.
     constexpr double overlap = 1.0 / 64;
     struct Span {
-        double at, length; // length 0: keep the picture's own size
+        double offset, length; // length 0: keep the picture's own size
     };
     const auto spans = [](int total) {
         const int inner = total - 2 * PIECE_SIZE;
@@ -23,7 +23,7 @@ std::shared_ptr<NineSliceMaker> NineSliceMaker::makeSpriteFromAtlas(const rt::At
         const Span &column = columns[i % 3], &row = rows[i / 3];
         auto piece = rt::make<rt::Picture>(atlas.find(prefix + std::to_string(i + 1)));
         piece->setSmoothing(false);
-        piece->setPosition(column.at, row.at);
+        piece->setPosition(column.offset, row.offset);
         if (column.length > 0) piece->setWidth(column.length);
         if (row.length > 0) piece->setHeight(row.length);
         panel->add(std::move(piece));

@@ -2,16 +2,16 @@
 
 namespace hollyfen {
 
-void Root3d::created() {
+void Root3d::onCreated() {
     gameContainer_ = rt::make<rt::Sprite>();
     addAt(gameContainer_, 0);
     instance = this;
 }
 
-rt::Sprite& Root3d::front() {
-    if (!front_) Sprite::addAt(front_ = rt::make<rt::Sprite>(), 1);
+rt::Sprite& Root3d::frontLayer() {
+    if (!frontLayer_) Sprite::addAt(frontLayer_ = rt::make<rt::Sprite>(), 1);
     setTouchable(true);
-    return *front_;
+    return *frontLayer_;
 }
 
 void Root3d::addAt(rt::DisplayPtr child, int index) {
@@ -28,7 +28,7 @@ Root3d::~Root3d() {
 
 rt::DisplayObject* Root3d::hitTest(rt::Point local) {
     rt::DisplayObject* const hit = rt::Sprite::hitTest(local);
-    return hit || !hittable() ? hit : this;
+    return hit || !canBeHit() ? hit : this;
 }
 
 } // namespace hollyfen

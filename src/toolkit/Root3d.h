@@ -12,10 +12,10 @@ public:
     ~Root3d() override;
 
     rt::Sprite& gameContainer() { return *gameContainer_; }
-    // A layer in front of the game, for errors after which the game cannot continue. As soon as front() was called,
+    // A layer in front of the game, for errors after which the game cannot continue. As soon as frontLayer() was called,
     // `setTouchable(false)` has no effect, so that the player can always touch this layer.
-    rt::Sprite& front();
-    void setTouchable(bool on) override { Sprite::setTouchable(on || front_); }
+    rt::Sprite& frontLayer();
+    void setTouchable(bool on) override { Sprite::setTouchable(on || frontLayer_); }
     // The following functions add and remove children of `gameContainer()`, not of the root itself.
     void addAt(rt::DisplayPtr child, int index) override;
     void removeChild(rt::DisplayObject& child, bool dispose = false) override;
@@ -28,10 +28,10 @@ public:
     rt::DisplayObject* hitTest(rt::Point local) override; // also hits empty places, so that the root receives every touch
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
-    rt::SpritePtr gameContainer_, front_;
+    rt::SpritePtr gameContainer_, frontLayer_;
 };
 
 } // namespace hollyfen

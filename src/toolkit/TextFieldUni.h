@@ -11,7 +11,7 @@ public:
                  rt::Color color = 0, bool bold = false);
     void setFormat(rt::TextFormat format); // ignores the format's font name and its field `bold`
 
-    static std::string fontOfLanguage();
+    static std::string fontForCurrentLanguage();
 
 private:
     void notifyLangReady();

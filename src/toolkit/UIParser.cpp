@@ -7,7 +7,7 @@
 #include "base/TweenHelper.h"
 #include "base/log/Log.h"
 #include "runtime/anim/Clock.h"
-#include "runtime/display/Holder.h"
+#include "runtime/display/MinSizeSprite.h"
 #include "runtime/gpu/Pixels.h"
 #include "toolkit/NineSliceMaker.h"
 #include "toolkit/TextFieldUni.h"
@@ -26,39 +26,41 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int highestSheet = 2048, frameGap = 2;
+constexpr int maxSheetHeight = 2048, frameGap = 2;
 
-std::map<std::string, ParseRecordPtr, std::less<>>& cache() {
+std::map<std::string, LayoutRecordPtr, std::less<>>& recordsInUse() {
     // The records are never destroyed, because a window may outlive all static objects.
-    static auto& records = *new std::map<std::string, ParseRecordPtr, std::less<>>;
+    static auto& records = *new std::map<std::string, LayoutRecordPtr, std::less<>>;
     return records;
 }
 
-constexpr std::size_t mostKeptBytes = 24 << 20;
+constexpr std::size_t maxUnusedBytes = 24 << 20;
 
 // The layout records that no element uses at the moment. The most recently used record comes first.
-std::list<ParseRecordPtr>& kept() {
-    static auto& records = *new std::list<ParseRecordPtr>;
+std::list<LayoutRecordPtr>& unusedRecords() {
+    static auto& records = *new std::list<LayoutRecordPtr>;
     [[maybe_unused]] static const bool told = (rt::onLayoutsForgotten([] { records.clear(); }), true);
     return records;
 }
 
-void keep(ParseRecordPtr record) {
-    kept().push_front(std::move(record));
+void storeUnusedRecord(LayoutRecordPtr record) {
+    unusedRecords().push_front(std::move(record));
     std::size_t bytes = 0;
-    std::erase_if(kept(), [&bytes](const ParseRecordPtr& each) { return (bytes += each->bytes) > mostKeptBytes; });
+    std::erase_if(unusedRecords(),
+                  [&bytes](const LayoutRecordPtr& each) { return (bytes += each->textureBytes) > maxUnusedBytes; });
 }
 
-double density() { return (Dim::HD ? 1 : 0.7) * Dim::DPI_Scale; }
+double currentPixelDensity() { return (Dim::HD ? 1 : 0.7) * Dim::DPI_Scale; }
 
-// Looks in `kept()` for a record that already contains the drawn pictures of this layout. Removes the record from `kept()` and
-// returns it. Returns null if there is no such record, or if its pictures are outdated.
-ParseRecordPtr takeKept(const std::string& classPath, const rt::LayoutPtr& layout) {
-    const auto found = std::ranges::find(kept(), classPath, [](const ParseRecordPtr& record) { return record->cls; });
-    if (found == kept().end()) return nullptr;
-    const ParseRecordPtr record = std::move(*found);
-    kept().erase(found);
-    return record->layout == layout && record->density == density() ? record : nullptr;
+// Looks in `unusedRecords()` for a record that already contains the drawn pictures of this layout. Removes the record from
+// `unusedRecords()` and returns it. Returns null if there is no such record, or if its pictures are outdated.
+LayoutRecordPtr takeUnusedRecord(const std::string& classPath, const rt::LayoutPtr& layout) {
+    const auto found =
+        std::ranges::find(unusedRecords(), classPath, [](const LayoutRecordPtr& record) { return record->classPath; });
+    if (found == unusedRecords().end()) return nullptr;
+    const LayoutRecordPtr record = std::move(*found);
+    unusedRecords().erase(found);
+    return record->layout == layout && record->density == currentPixelDensity() ? record : nullptr;
 }
 
 // Draws all frames (pictures) of a layout into one bitmap, one below the other.
@@ -67,34 +69,34 @@ struct Sheet {
     rt::Rect area; // area that is large enough for each frame, in layout units
     double scale;  // pixels per layout unit
 
-    explicit Sheet(rt::LayoutPtr drawn) : layout(std::move(drawn)), scale(density()) {
+    explicit Sheet(rt::LayoutPtr drawn) : layout(std::move(drawn)), scale(currentPixelDensity()) {
         for (int i = 0; i < frames(); ++i) area = area.united(layout->bounds(i));
         // Extend the area to whole layout units, so that lines at whole units are drawn sharply.
         const double left = std::floor(area.left()), top = std::floor(area.top());
         area = {left, top, std::ceil(area.right()) - left, std::ceil(area.bottom()) - top};
-        scale *= std::min(1.0, UIParser::fitToPow2(width(), std::min(highestSheet, height()), layout->classPath()));
-        if (height() > highestSheet) scale = (highestSheet / frames() - frameGap) / area.height;
+        scale *= std::min(1.0, UIParser::fitToPow2(width(), std::min(maxSheetHeight, height()), layout->classPath()));
+        if (height() > maxSheetHeight) scale = (maxSheetHeight / frames() - frameGap) / area.height;
     }
 
     int frames() const { return layout->frameCount(); }
     int width() const { return rt::pixelsFor(area.width, scale); }
-    int rows() const { return rt::pixelsFor(area.height, scale); } // height of one frame in pixels
-    int top(int frame) const { return frame * (rows() + frameGap); }
-    int height() const { return top(frames()); }
+    int frameHeight() const { return rt::pixelsFor(area.height, scale); } // in pixels
+    int frameTop(int frame) const { return frame * (frameHeight() + frameGap); }
+    int height() const { return frameTop(frames()); }
 
     rt::Bitmap draw() const {
         rt::Bitmap bitmap(width(), height());
         for (int i = 0; i < frames(); ++i)
-            layout->draw(bitmap, i, {scale, 0, 0, scale, -area.x * scale, top(i) - area.y * scale}, false);
+            layout->draw(bitmap, i, {scale, 0, 0, scale, -area.x * scale, frameTop(i) - area.y * scale}, false);
         return bitmap;
     }
 
     // Returns the part of a frame that is not transparent, in pixels from the frame's upper left corner. Only this part is drawn
     // on the screen.
-    rt::Rect filled(const rt::Bitmap& bitmap, int frame) const {
-        const int first = top(frame);
-        int left = bitmap.width(), right = 0, upper = rows(), lower = 0;
-        for (int y = 0; y < rows(); ++y) {
+    rt::Rect visiblePart(const rt::Bitmap& bitmap, int frame) const {
+        const int first = frameTop(frame);
+        int left = bitmap.width(), right = 0, upper = frameHeight(), lower = 0;
+        for (int y = 0; y < frameHeight(); ++y) {
             const std::uint32_t* const row = bitmap.pixels() + std::size_t(first + y) * std::size_t(bitmap.width());
             const auto any = [](std::uint32_t pixel) { return pixel != 0; };
             const auto begin = std::find_if(row, row + bitmap.width(), any);
@@ -114,50 +116,51 @@ std::string labelOf(const rt::Layout& layout, int frame) {
     return label.empty() ? std::to_string(frame + 1) : label;
 }
 
-void drawSheet(ParseRecord& record) {
+void drawSheet(LayoutRecord& record) {
     if (record.layout && record.layout->hasDecoration(0)) {
         const Sheet sheet(record.layout);
         const rt::Bitmap bitmap = sheet.draw();
         if (!bitmap.transparent()) {
             const auto texture = rt::Texture::fromBitmap(bitmap, sheet.scale);
             texture->onRestore([sheet](const rt::Texture& lost) {
-                kept().clear(); // delete the unused textures instead of restoring them
+                unusedRecords().clear(); // delete the unused textures instead of restoring them
                 lost.upload(sheet.draw());
             });
-            record.bytes = std::size_t(bitmap.width()) * std::size_t(bitmap.height()) * sizeof *bitmap.pixels();
-            record.atlas_ = std::make_shared<rt::Atlas>(record.cls, texture);
+            record.textureBytes = std::size_t(bitmap.width()) * std::size_t(bitmap.height()) * sizeof *bitmap.pixels();
+            record.atlas_ = std::make_shared<rt::Atlas>(record.classPath, texture);
             for (int i = 0; i < sheet.frames(); ++i) {
-                const rt::Rect filled = sheet.filled(bitmap, i);
+                const rt::Rect filled = sheet.visiblePart(bitmap, i);
                 const double unit = 1 / sheet.scale;
                 record.labels.push_back(labelOf(*record.layout, i));
-                record.atlas_->add(record.labels.back(),
-                                   {filled.x * unit, (sheet.top(i) + filled.y) * unit, filled.width * unit, filled.height * unit},
-                                   {-filled.x * unit, -filled.y * unit, sheet.area.width, sheet.area.height});
+                record.atlas_->add(
+                    record.labels.back(),
+                    {filled.x * unit, (sheet.frameTop(i) + filled.y) * unit, filled.width * unit, filled.height * unit},
+                    {-filled.x * unit, -filled.y * unit, sheet.area.width, sheet.area.height});
             }
             record.position = {sheet.area.x, sheet.area.y};
         }
     }
     if (!record.atlas_) { // the layout has no picture of its own, so use a transparent pixel
         record.labels = {"1"};
-        record.atlas_ = std::make_shared<rt::Atlas>(record.cls, rt::Texture::fromColor(1, 1, 0, 0));
+        record.atlas_ = std::make_shared<rt::Atlas>(record.classPath, rt::Texture::fromColor(1, 1, 0, 0));
         record.atlas_->add("1", {0, 0, 1, 1});
     }
     record.texture = record.atlas_->find(record.labels.front());
 }
 
-ParseRecordPtr recordOf(const std::string& classPath, rt::LayoutPtr layout) {
-    ParseRecordPtr& record = cache()[classPath];
+LayoutRecordPtr getOrCreateRecord(const std::string& classPath, rt::LayoutPtr layout) {
+    LayoutRecordPtr& record = recordsInUse()[classPath];
     if (record) {
-        ++record->count;
+        ++record->useCount;
         return record;
     }
-    if ((record = takeKept(classPath, layout))) {
-        record->count = 1;
+    if ((record = takeUnusedRecord(classPath, layout))) {
+        record->useCount = 1;
         return record;
     }
-    record = std::make_shared<ParseRecord>();
-    record->cls = classPath;
-    record->density = density();
+    record = std::make_shared<LayoutRecord>();
+    record->classPath = classPath;
+    record->density = currentPixelDensity();
     record->layout = std::move(layout);
     if (record->layout) record->children = &record->layout->children(0);
     drawSheet(*record);
@@ -166,52 +169,52 @@ ParseRecordPtr recordOf(const std::string& classPath, rt::LayoutPtr layout) {
 
 // Says which picture of an atlas replaces the placeholder `name` in a layout. If `kind` is Plate or TurnedPlate, the replacement
 // is a stretchable background that consists of nine pictures. The names of these pictures begin with `picture`.
-struct Stand {
+struct PlaceholderPicture {
     enum Kind { Picture, Plate, TurnedPlate } kind;
     const char* name;
     const char* atlas;
     const char* picture;
 };
-constexpr Stand stands[] = {
-    {Stand::Plate, "backPlaceHolder", Root3dAsset::POPUP_BACK, "p"},
-    {Stand::Plate, "back2PlaceHolder", Root3dAsset::POPUP_BACK, "pp"},
-    {Stand::Plate, "backTopPort", Root3dAsset::POPUP_BACK, "pt"},
-    {Stand::TurnedPlate, "backTopLand", Root3dAsset::POPUP_BACK, "pt"},
-    {Stand::Plate, "shopItemBack", Root3dAsset::POPUP_BACK, "spb"},
-    {Stand::Plate, "goldShopBack", Root3dAsset::POPUP_BACK, "gpb"},
-    {Stand::Picture, "labelBrownBackPlaceHolder", Root3dAsset::POPUP_BACK, "LabelBrownBack"},
-    {Stand::Picture, "sale_label", Root3dAsset::POPUP_BACK, "sale_label"},
-    {Stand::Picture, "wheelFrontLand", Root3dAsset::WHEEL_BACK, "wheel_land"},
-    {Stand::Picture, "wheelFrontPort", Root3dAsset::WHEEL_BACK, "wheel_port"},
+constexpr PlaceholderPicture placeholderPictures[] = {
+    {PlaceholderPicture::Plate, "backPlaceHolder", Root3dAsset::POPUP_BACK, "p"},
+    {PlaceholderPicture::Plate, "back2PlaceHolder", Root3dAsset::POPUP_BACK, "pp"},
+    {PlaceholderPicture::Plate, "backTopPort", Root3dAsset::POPUP_BACK, "pt"},
+    {PlaceholderPicture::TurnedPlate, "backTopLand", Root3dAsset::POPUP_BACK, "pt"},
+    {PlaceholderPicture::Plate, "shopItemBack", Root3dAsset::POPUP_BACK, "spb"},
+    {PlaceholderPicture::Plate, "goldShopBack", Root3dAsset::POPUP_BACK, "gpb"},
+    {PlaceholderPicture::Picture, "labelBrownBackPlaceHolder", Root3dAsset::POPUP_BACK, "LabelBrownBack"},
+    {PlaceholderPicture::Picture, "sale_label", Root3dAsset::POPUP_BACK, "sale_label"},
+    {PlaceholderPicture::Picture, "wheelFrontLand", Root3dAsset::WHEEL_BACK, "wheel_land"},
+    {PlaceholderPicture::Picture, "wheelFrontPort", Root3dAsset::WHEEL_BACK, "wheel_port"},
     // "Land" and "Port" are swapped on purpose: the paper is wide on a portrait screen and high on a landscape screen.
-    {Stand::Picture, "bossBackPaperPort", Root3dAsset::BOSS_CELL_BACK, "BossDiffSelPopUpPaperBackLand"},
-    {Stand::Picture, "bossBackPaperLands", Root3dAsset::BOSS_CELL_BACK, "BossDiffSelPopUpPaperBackPort"},
-    {Stand::Picture, "helper_bg", Root3dAsset::ATLAS_HELPER, "bubble"},
-    {Stand::Picture, "frame1", Root3dAsset::ATLAS_HELPER, "helper_1"},
-    {Stand::Picture, "frame2", Root3dAsset::ATLAS_HELPER, "helper_2"},
-    {Stand::Picture, "frame3", Root3dAsset::ATLAS_HELPER, "helper_3"},
-    {Stand::Picture, "frame4", Root3dAsset::ATLAS_HELPER, "helper_4"},
+    {PlaceholderPicture::Picture, "bossBackPaperPort", Root3dAsset::BOSS_CELL_BACK, "BossDiffSelPopUpPaperBackLand"},
+    {PlaceholderPicture::Picture, "bossBackPaperLands", Root3dAsset::BOSS_CELL_BACK, "BossDiffSelPopUpPaperBackPort"},
+    {PlaceholderPicture::Picture, "helper_bg", Root3dAsset::ATLAS_HELPER, "bubble"},
+    {PlaceholderPicture::Picture, "frame1", Root3dAsset::ATLAS_HELPER, "helper_1"},
+    {PlaceholderPicture::Picture, "frame2", Root3dAsset::ATLAS_HELPER, "helper_2"},
+    {PlaceholderPicture::Picture, "frame3", Root3dAsset::ATLAS_HELPER, "helper_3"},
+    {PlaceholderPicture::Picture, "frame4", Root3dAsset::ATLAS_HELPER, "helper_4"},
 };
 
 // Builds a plate (a background made of nine pictures) of the given size. If the size is too small for the corner pictures, builds
 // a larger plate and scales it down.
-rt::DisplayPtr plateFor(const rt::Atlas& atlas, const char* prefix, double width, double height) {
+rt::DisplayPtr buildPlate(const rt::Atlas& atlas, const char* prefix, double width, double height) {
     const double scale = std::min({1.0, width / (2 * NineSliceMaker::PIECE_SIZE), height / (2 * NineSliceMaker::PIECE_SIZE)});
-    if (scale <= 0) return rt::make<rt::Holder>(width, height);
+    if (scale <= 0) return rt::make<rt::MinSizeSprite>(width, height);
     auto plate = NineSliceMaker::makeSpriteFromAtlas(atlas, int(width / scale), int(height / scale), prefix);
     plate->setScale(scale);
     return plate;
 }
 
 // Returns null if the atlas or the picture is missing.
-rt::DisplayPtr pictureFor(const Stand& stand, double width, double height) {
+rt::DisplayPtr buildPicture(const PlaceholderPicture& stand, double width, double height) {
     const rt::AtlasPtr atlas = Root3dAsset::getAtlas(stand.atlas);
     if (!atlas) return nullptr;
-    if (stand.kind == Stand::Plate || stand.kind == Stand::TurnedPlate) {
+    if (stand.kind == PlaceholderPicture::Plate || stand.kind == PlaceholderPicture::TurnedPlate) {
         if (!atlas->has(stand.picture + std::string("1"))) return nullptr;
-        if (stand.kind == Stand::Plate) return plateFor(*atlas, stand.picture, width, height);
+        if (stand.kind == PlaceholderPicture::Plate) return buildPlate(*atlas, stand.picture, width, height);
         // Build the plate with width and height swapped, because it is then rotated by -90 degrees.
-        auto plate = plateFor(*atlas, stand.picture, height, width);
+        auto plate = buildPlate(*atlas, stand.picture, height, width);
         plate->setPivot(int(height / plate->scaleX()), 0);
         plate->setRotation(TweenHelper::deg2rad(-90));
         return plate;
@@ -225,26 +228,26 @@ rt::DisplayPtr pictureFor(const Stand& stand, double width, double height) {
 }
 
 rt::DisplayPtr buildPlaceholder(const rt::LayoutChild& child) {
-    if (child.name == "bg_veg") return Shell::get().countersPlate(); // the plate behind the target counters of a level
-    const auto stand = std::ranges::find(stands, child.name, &Stand::name);
+    if (child.name == "bg_veg") return Shell::get().createCountersPlate(); // the plate behind the target counters of a level
+    const auto stand = std::ranges::find(placeholderPictures, child.name, &PlaceholderPicture::name);
     // Any other placeholder becomes an empty object, which the game fills later.
-    if (stand == std::end(stands)) return rt::make<rt::Holder>(child.width, child.height);
-    rt::DisplayPtr picture = pictureFor(*stand, child.width, child.height);
+    if (stand == std::end(placeholderPictures)) return rt::make<rt::MinSizeSprite>(child.width, child.height);
+    rt::DisplayPtr picture = buildPicture(*stand, child.width, child.height);
     if (!picture) {
         Log::w("[UIParser] constructChildren :: no picture", stand->picture, "of atlas", stand->atlas, "for", child.name);
-        return rt::make<rt::Holder>(child.width, child.height);
+        return rt::make<rt::MinSizeSprite>(child.width, child.height);
     }
-    if (stand->kind != Stand::TurnedPlate) picture->setRotation(TweenHelper::deg2rad(child.rotation));
+    if (stand->kind != PlaceholderPicture::TurnedPlate) picture->setRotation(TweenHelper::deg2rad(child.rotation));
     return picture;
 }
 
 // Returns the last part of the child's class path, for example "title" for "ui.clips::Menu/title".
-std::string_view ownClass(const rt::LayoutChild& child) {
+std::string_view lastPartOfClassPath(const rt::LayoutChild& child) {
     return std::string_view(child.classPath).substr(child.classPath.rfind('/') + 1);
 }
 
 rt::DisplayPtr buildButton(const rt::LayoutChild& child, double wPadding, double hPadding) {
-    auto button = Button::factory(UIParser::parse(child.layout), ownClass(child));
+    auto button = Button::factory(UIParser::parse(child.layout), lastPartOfClassPath(child));
     button->wPadding = wPadding, button->hPadding = hPadding;
     return button;
 }
@@ -256,8 +259,8 @@ rt::DisplayPtr build(const rt::LayoutChild& child) {
 
 // Builds a child that has its own layout. The child's class name can match several of the conditions below. The first match
 // decides.
-rt::DisplayPtr buildNested(const rt::LayoutChild& child) {
-    const std::string_view path = ownClass(child);
+rt::DisplayPtr buildNestedElement(const rt::LayoutChild& child) {
+    const std::string_view path = lastPartOfClassPath(child);
     const auto isOneOf = [path](std::initializer_list<const char*> parts) {
         return std::ranges::any_of(parts, [path](const char* part) { return path.find(part) != std::string_view::npos; });
     };
@@ -279,29 +282,32 @@ rt::DisplayPtr buildNested(const rt::LayoutChild& child) {
 
 } // namespace
 
-ParseRecordPtr UIParser::parse(std::string_view classPath) { return recordOf(std::string(classPath), rt::loadLayout(classPath)); }
+LayoutRecordPtr UIParser::parse(std::string_view classPath) {
+    return getOrCreateRecord(std::string(classPath), rt::loadLayout(classPath));
+}
 
-ParseRecordPtr UIParser::parse(rt::LayoutPtr layout) {
+LayoutRecordPtr UIParser::parse(rt::LayoutPtr layout) {
     const std::string classPath = layout->classPath();
-    return recordOf(classPath, std::move(layout));
+    return getOrCreateRecord(classPath, std::move(layout));
 }
 
 void UIParser::del(std::string_view classPath) {
-    const auto found = cache().find(classPath);
-    if (found != cache().end() && --found->second->count == 0) keep(std::move(cache().extract(found).mapped()));
+    const auto found = recordsInUse().find(classPath);
+    if (found != recordsInUse().end() && --found->second->useCount == 0)
+        storeUnusedRecord(std::move(recordsInUse().extract(found).mapped()));
 }
 
-const std::map<std::string, ParseRecordPtr, std::less<>>& UIParser::objects() { return cache(); }
+const std::map<std::string, LayoutRecordPtr, std::less<>>& UIParser::objects() { return recordsInUse(); }
 
 NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<rt::LayoutChild>& children) {
     NamedChildren built;
     for (const rt::LayoutChild& child : children) {
         if (child.name == "ny2015_image") continue; // an old New Year picture that is no longer shown
-        const bool placeholder =
-            child.kind == rt::LayoutChild::Kind::Placeholder || ownClass(child).find("PlaceHolder") != std::string_view::npos;
+        const bool placeholder = child.kind == rt::LayoutChild::Kind::Placeholder ||
+                                 lastPartOfClassPath(child).find("PlaceHolder") != std::string_view::npos;
         const rt::DisplayPtr object = child.kind == rt::LayoutChild::Kind::Text ? convertToGpuText(child)
                                       : placeholder                             ? buildPlaceholder(child)
-                                                                                : buildNested(child);
+                                                                                : buildNestedElement(child);
         if (!object || object->disposed()) { // the shared login panel may have been disposed with the previous screen
             Log::i("unknown");
             continue;
@@ -326,7 +332,7 @@ rt::DisplayPtr UIParser::convertToGpuText(const rt::LayoutChild& text) {
                                                              : nullptr;
     if (bitmapFont) {
         auto made = rt::make<rt::BitmapText>(text.width, text.height, text.text, bitmapFont, format.size);
-        made->setAlign(format.align, format.vertical);
+        made->setAlign(format.align, format.verticalAlign);
         made->setFit(rt::TextFit::Shrink);
         return made;
     }
@@ -353,7 +359,7 @@ void UIParser::scaleTextField(rt::DisplayObject& text) {
         text.setPivot(x, y);
         text.setPosition(text.x() + x, text.y() + y);
     }
-    rt::clock().tween(&text, Config::TEXT_FIELD_SCALE_TIME, rt::Ease::InQuad).scale(1.2).repeat(2, 0.1).reverse();
+    rt::clock().tween(&text, Config::TEXT_FIELD_SCALE_TIME, rt::Ease::InQuad).scaleTo(1.2).repeat(2, 0.1).alternateDirection();
 }
 
 double UIParser::fitToPow2(int width, int height, std::string_view classPath) {

@@ -14,19 +14,19 @@ namespace hollyfen {
 
 // The data of one layout, shared by all elements that use it. A layout has one or more pictures, called frames, and named
 // children.
-struct ParseRecord {
-    std::string cls;                                        // class path of the layout, such as "ui.clips::btnSettings"
+struct LayoutRecord {
+    std::string classPath;                                  // such as "ui.clips::btnSettings"
     rt::TexturePtr texture;                                 // picture of the first frame
     const std::vector<rt::LayoutChild>* children = nullptr; // descriptions of the named children; owned by `layout`
     std::vector<std::string> labels;                        // names of the frames; by default "1", "2" ...
     rt::AtlasPtr atlas_;                                    // contains the picture of each frame under the frame's name
-    int count = 1;                                          // number of elements that use this record
+    int useCount = 1;                                       // number of elements that use this record
     double density = 1;                                     // pixel density for which the pictures were drawn
-    std::size_t bytes = 0;                                  // memory that the pictures need
+    std::size_t textureBytes = 0;                           // memory that the pictures need
     rt::Point position;                                     // upper left corner of the pictures, relative to the layout's origin
     rt::LayoutPtr layout;
 };
-using ParseRecordPtr = std::shared_ptr<ParseRecord>;
+using LayoutRecordPtr = std::shared_ptr<LayoutRecord>;
 using NamedChildren = std::map<std::string, rt::DisplayPtr, std::less<>>;
 
 // Builds display objects from layouts. The pictures of a layout are drawn only once and stay in memory for a while.
@@ -37,10 +37,10 @@ public:
     static constexpr bool NY_DECORATION = false;
 
     // Returns the layout's record and increases its use count. If there is no such layout, returns an empty record.
-    static ParseRecordPtr parse(std::string_view classPath);
-    static ParseRecordPtr parse(rt::LayoutPtr layout);
+    static LayoutRecordPtr parse(std::string_view classPath);
+    static LayoutRecordPtr parse(rt::LayoutPtr layout);
     static void del(std::string_view classPath); // decreases the use count of the layout's record; called by Container
-    static const std::map<std::string, ParseRecordPtr, std::less<>>& objects();
+    static const std::map<std::string, LayoutRecordPtr, std::less<>>& objects();
 
     // Builds the named children of a layout and adds them to `holder`. If two children have the same name, the returned map
     // contains only the second child.

@@ -13,10 +13,10 @@ namespace hollyfen {
 class WebBrowser {
 public:
     // Settings and callbacks for one page. They are forgotten when the page closes.
-    struct Visit {
-        std::string guard = "-"; // limits the addresses that the page can open; see `checkURL`
-        // Called when the page goes to a new address that `checkURL` allows. If the device supports this, the function is called
-        // before the page loads the address.
+    struct PageOptions {
+        std::string allowedUrlPrefix = "-"; // "-": the page can open all addresses
+        // Called when the page goes to a new address that `allowedUrlPrefix` allows. If the device supports this, the function is
+        // called before the page loads the address.
         std::function<void(const std::string& url)> onLocation;
         std::function<void()> onFailed; // called if the page cannot be loaded
         std::function<void()> onClosed; // called after the player or the game has closed the page
@@ -24,18 +24,18 @@ public:
 
     static inline bool onScreen = false;                         // true while a page covers the game
     static inline std::shared_ptr<rt::devices::WebView> webView; // null if no page is open
-    // The page can only open addresses that begin with `checkURL`. "" or "-": the page can open all addresses.
+    // The page can only open addresses that begin with this text. "" or "-": the page can open all addresses.
     static inline std::string checkURL;
 
     // Returns true if the game can find out which addresses a page opens. This is only possible if the device shows pages inside
     // the game.
-    static bool canWatchPages();
-    static void show(const std::string& url, Visit visit);
+    static bool canTrackPageUrls();
+    static void show(const std::string& url, PageOptions visit);
     static void show(const std::string& url = {}) { show(url, {}); }
     // Closes the page, if one is open, and enables touches in the game. If no page is open, touches are enabled only if
     // `touchable` or `byBackKey` is true.
     static void close(bool touchable = true, bool byBackKey = false);
-    static bool isAllowed(std::string_view url); // returns true if the page can open this address; see the variable `checkURL`
+    static bool isAllowed(std::string_view url); // see `checkURL`
 };
 
 } // namespace hollyfen

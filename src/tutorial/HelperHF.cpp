@@ -37,8 +37,8 @@ constexpr double showSeconds = 0.3, hideSeconds = 0.4;
 // For this time, in units of 1/30 s, a tap cannot close a new step of the tutorial. Otherwise the player could close the step by
 // accident before reading it.
 constexpr int framesUntilTapCounts = 15;
-constexpr double aroundCell = 3;     // margin around a highlighted cell, in the coordinates of the field
-constexpr double unnoticedShift = 2; // the overlay is redrawn only if a highlighted object has moved farther than this distance
+constexpr double cellMargin = 3;      // margin around a highlighted cell, in the coordinates of the field
+constexpr double maxIgnoredShift = 2; // the overlay is redrawn only if a highlighted object has moved farther than this distance
 constexpr int levelAfterLastLesson = 15;
 constexpr double fieldSide = BubbleField::FIELD_SIZE * BubbleCell::CELL_SIZE;
 constexpr rt::Rect wholeField{0, 0, fieldSide, fieldSide};
@@ -50,29 +50,29 @@ rt::Weak<HelperHF>& helper() {
 }
 
 // Shows or hides the cook on the level's panel. She must be hidden on the panel while she appears on the overlay.
-void showCookOfPanel(bool on) {
+void showCookOnPanel(bool on) {
     rt::DisplayObject* const cook = GamePanel::instance ? GamePanel::instance->child("cook") : nullptr;
     if (!cook) return;
     rt::clock().removeTweens(cook);
-    rt::clock().tween(cook, showSeconds).alpha(on ? 1 : 0);
+    rt::clock().tween(cook, showSeconds).alphaTo(on ? 1 : 0);
 }
 
-void leaveBoosterPositions() {
+void resetRightPositionFlags() {
     HelperHF::pickIsInRightPosition = HelperHF::locustIsInRightPosition = HelperHF::catIsInRightPosition = false;
 }
 
 // Returns the bounds of the object without the transparent margins of its picture.
-rt::Rect seenPart(const rt::DisplayObject& object, const rt::DisplayObject& space) {
+rt::Rect visibleBounds(const rt::DisplayObject& object, const rt::DisplayObject& space) {
     const auto* const picture = dynamic_cast<const rt::Picture*>(&object);
     if (!picture || !picture->texture()) return object.boundsIn(space);
     const rt::Rect &frame = picture->texture()->frame(), &shown = picture->texture()->area();
-    return picture->matrixTo(space).bounds({-frame.x, -frame.y, shown.width, shown.height});
+    return picture->matrixTo(space).transformedBounds({-frame.x, -frame.y, shown.width, shown.height});
 }
 
 // Returns true if `item` is still inside its hole in the overlay. If not, the overlay is drawn again with a new hole. Ignores
 // small movements, for example of an animated icon.
-bool fits(const rt::Rect& item, const rt::Rect& hole) {
-    const rt::Rect room = hole.grown(unnoticedShift);
+bool isInsideHole(const rt::Rect& item, const rt::Rect& hole) {
+    const rt::Rect room = hole.grown(maxIgnoredShift);
     return room.contains({item.left(), item.top()}) && room.contains({item.right(), item.bottom()});
 }
 
@@ -80,20 +80,20 @@ bool fits(const rt::Rect& item, const rt::Rect& hole) {
 
 // -- Lifetime
 
-HelperHF* HelperHF::existing() { return helper().get(); }
-bool HelperHF::hasInstance() { return existing() != nullptr; }
+HelperHF* HelperHF::existingInstance() { return helper().get(); }
+bool HelperHF::hasInstance() { return existingInstance() != nullptr; }
 
 HelperHF& HelperHF::getInstance() {
-    if (!existing()) helper() = Root3d::instance->add(rt::make<HelperHF>()).get();
-    return *existing();
+    if (!existingInstance()) helper() = Root3d::instance->add(rt::make<HelperHF>()).get();
+    return *existingInstance();
 }
 
-HelperHF& HelperHF::fresh() {
-    if (existing()) destroyHelper(true);
+HelperHF& HelperHF::createNew() {
+    if (existingInstance()) destroyHelper(true);
     return getInstance();
 }
 
-void HelperHF::created() {
+void HelperHF::onCreated() {
     setName("tutorial");
     setVisible(false);
     mask_ = add(rt::make<ShadowMask>()).get();
@@ -103,52 +103,53 @@ void HelperHF::created() {
 }
 
 void HelperHF::dispose() {
-    if (existing() == this) {
+    if (existingInstance() == this) {
         helper() = nullptr;
         onScreen = onScreenSessionHelper = noNoGodPleasesNoNoooooClick = false;
-        leaveBoosterPositions();
+        resetRightPositionFlags();
     }
-    ofStep_ = nullptr;
+    stepOwner_ = nullptr;
     Sprite::dispose();
 }
 
 void HelperHF::show() {
-    state_ = State::Up;
+    state_ = State::Shown;
     onScreen = true;
     if (field_) BubbleMain::getInstance()->pauseTimeForHelper(true);
-    showCookOfPanel(false);
-    Root3d::instance->add(shared());
-    if (LevelLoadingPanel& loading = LevelLoadingPanel::getInstance(); loading.onStage()) Root3d::instance->add(loading.shared());
+    showCookOnPanel(false);
+    Root3d::instance->add(sharedPointer());
+    if (LevelLoadingPanel& loading = LevelLoadingPanel::getInstance(); loading.isOnStage())
+        Root3d::instance->add(loading.sharedPointer());
     popup_->createHint(LangManager::get(currentHint_));
     drawnHoles_.reset();
     setVisible(true);
     setTouchable(true);
     setAlpha(0);
-    rt::clock().tween(this, showSeconds, rt::Ease::OutQuad).alpha(1).onComplete(ofStep_.get(), [this] {
+    rt::clock().tween(this, showSeconds, rt::Ease::OutQuad).alphaTo(1).onComplete(stepOwner_.get(), [this] {
         if (needListenerClick_)
             TimeoutUtil::timeout(
-                ofStep_.get(), framesUntilTapCounts, [this] { addListenerAfterTimeout(); }, TimeoutUtil::OnClear::Keep);
+                stepOwner_.get(), framesUntilTapCounts, [this] { addListenerAfterTimeout(); }, TimeoutUtil::OnClear::Keep);
     });
     KontagentApiWrapperMobile::instance().trackEvent("tutorial/step" + std::to_string(currentStep_));
 }
 
 void HelperHF::animateHide(bool skipTutor) {
-    HelperHF* const self = existing();
-    if (!self || self->state_ != State::Up) return;
+    HelperHF* const self = existingInstance();
+    if (!self || self->state_ != State::Shown) return;
     try {
         self->state_ = State::Hiding;
-        self->ofStep_ = nullptr;
+        self->stepOwner_ = nullptr;
         onScreen = false;
-        leaveBoosterPositions();
+        resetRightPositionFlags();
         self->setTouchable(false);
         rt::clock().removeTweens(self);
-        rt::clock().tween(self, hideSeconds, rt::Ease::InQuad).alpha(0).onComplete([=] { self->onHidden(skipTutor); });
+        rt::clock().tween(self, hideSeconds, rt::Ease::InQuad).alphaTo(0).onComplete([=] { self->onHidden(skipTutor); });
         if (self->field_) {
             noNoGodPleasesNoNoooooClick = self->currentStep_ < self->numSteps_ && !self->field_->isCauldronJugActive;
             BubbleMain::getInstance()->pauseTimeForHelper(false);
         }
         if (self->omMap_) SoundManager::playSound(MSound::CLICK);
-        if (self->cook_ == Cook::AtQuest) noteQuestFollowed();
+        if (self->cookPosition_ == CookPosition::AtQuest) markQuestLessonDone();
         if (std::exchange(self->needStart2Level_, false) && !LevelLoadingPanel::onScreen) Map::getInstance().showLevelInfo("2");
     } catch (const std::exception& error) {
         Log::e("[HelperHF] animateHide :: ERROR:", error);
@@ -163,38 +164,38 @@ void HelperHF::onHidden(bool skipTutor) {
 }
 
 void HelperHF::destroyHelper(bool skip) {
-    HelperHF* const self = existing();
-    if (self) self->takeStepDown();
-    if (!self || skip || self->currentStep_ == self->numSteps_) finish();
+    HelperHF* const self = existingInstance();
+    if (self) self->clearStep();
+    if (!self || skip || self->currentStep_ == self->numSteps_) finishLesson();
 }
 
-void HelperHF::takeStepDown() {
-    state_ = State::Between;
-    ofStep_ = nullptr;
+void HelperHF::clearStep() {
+    state_ = State::BetweenSteps;
+    stepOwner_ = nullptr;
     onScreen = false;
-    leaveBoosterPositions();
+    resetRightPositionFlags();
     rt::clock().removeTweens(this);
     setVisible(false);
     mask_->cleanTexturesBG();
-    popup_->clean();
+    popup_->hideAll();
     hotItems_.clear();
     step_.reset();
 }
 
 // Ends the lesson. The overlay must be disposed before TUTORIAL_COMPLETE is dispatched, so that the event's listeners find no
 // overlay.
-void HelperHF::finish() {
+void HelperHF::finishLesson() {
     bool announces = false;
-    if (HelperHF* const self = existing()) {
+    if (HelperHF* const self = existingInstance()) {
         announces = self->needDispatchEvent_;
         if (self->omMap_ && MainPanel::instance) MainPanel::instance->addListenerFromBtn();
-        showCookOfPanel(true);
+        showCookOnPanel(true);
         self->dispose();
     }
     static bool finishWasTracked = false;
     if (Main::player.level() == levelAfterLastLesson && !std::exchange(finishWasTracked, true))
         AttributionTrackerData::track(AttributionTrackerData::tutorFinish);
-    storeCompletion();
+    markLevelLessonDone();
     if (announces) Display::dispEvent(GuiEvent::TUTORIAL_COMPLETE);
     FBMNetwork::AppEvent_EVENT_NAME_COMPLETED_TUTORIAL();
 }
@@ -202,11 +203,11 @@ void HelperHF::finish() {
 // -- Drawing
 
 void HelperHF::onResize() {
-    HelperHF* const self = existing();
-    if (!self || self->state_ != State::Up) return;
+    HelperHF* const self = existingInstance();
+    if (!self || self->state_ != State::Shown) return;
     self->drawnHoles_.reset();
     self->mask_->cleanTexturesBG();
-    self->popup_->clean();
+    self->popup_->hideAll();
     self->onFrame();
 }
 
@@ -214,18 +215,18 @@ void HelperHF::onResize() {
 // or a window is sliding in.
 void HelperHF::onFrame() {
     if (field_) watchLevel();
-    if (disposed() || state_ != State::Up) return;
+    if (disposed() || state_ != State::Shown) return;
     try {
         // End the lesson if the highlighted button or icon is no longer on the screen.
         if (omMap_ && !areaOf(hotItems_.front())) return destroyHelper(true);
         // The lesson waits until the player touches a quest on the map's panel. But a window that is now opening has disabled
         // this panel, and waits until the lesson ends. End the lesson, so that they do not wait for each other forever.
-        if (cook_ == Cook::AtQuest && MainPanel::instance && !MainPanel::instance->touchable()) {
+        if (cookPosition_ == CookPosition::AtQuest && MainPanel::instance && !MainPanel::instance->touchable()) {
             destroyHelper(true);
             // A window is opening now. onQuestAppearHelper() shows the lesson again when the player has closed this window.
             return onQuestAppearHelper();
         }
-        if (!drawnHoles_ || !std::ranges::equal(holes(), *drawnHoles_, fits)) redraw();
+        if (!drawnHoles_ || !std::ranges::equal(holes(), *drawnHoles_, isInsideHole)) redraw();
     } catch (const std::exception& error) {
         Log::e("[HelperHF] redraw ERROR", error);
         destroyHelper(true);
@@ -239,22 +240,22 @@ void HelperHF::redraw() {
     std::vector<rt::Rect> keepFree = *drawnHoles_;
     if (leavesFieldFree_) keepFree.push_back(areaOf(wholeField));
     if (const auto arrow = aimBigArrow()) keepFree.push_back(*arrow);
-    if (cook_ == Cook::InLevel)
-        positionInLevel(keepFree);
-    else if (cook_ != Cook::Away)
-        positionOnMap(keepFree);
+    if (cookPosition_ == CookPosition::InLevel)
+        placeCookInLevel(keepFree);
+    else if (cookPosition_ != CookPosition::Hidden)
+        placeCookOnMap(keepFree);
 }
 
 std::optional<rt::Rect> HelperHF::areaOf(const HotItem& item) const {
     const rt::DisplayObject* const object = item.find();
-    if (!object || !object->onStage()) return std::nullopt;
-    const rt::Rect bounds = seenPart(*object, *this);
+    if (!object || !object->isOnStage()) return std::nullopt;
+    const rt::Rect bounds = visibleBounds(*object, *this);
     return overlay_ == Overlay::Circles ? ShadowMask::squareAround(bounds) : bounds;
 }
 
 std::vector<rt::Rect> HelperHF::holes() const {
     std::vector<rt::Rect> areas;
-    const double margin = aroundCell * Display::additionalScaleMob;
+    const double margin = cellMargin * Display::additionalScaleMob;
     if (step_)
         for (const LessonStep::Cell& cell : step_->cells) areas.push_back(areaOf(cell.area()).grown(margin));
     for (const HotItem& item : hotItems_)
@@ -264,24 +265,24 @@ std::vector<rt::Rect> HelperHF::holes() const {
 
 std::optional<rt::Rect> HelperHF::aimBigArrow() {
     const auto item = std::ranges::find_if(hotItems_, &HotItem::pointedAt);
-    const auto target = arrowIsDue_ && item != hotItems_.end() ? areaOf(*item) : std::nullopt;
+    const auto target = mayShowBigArrow_ && item != hotItems_.end() ? areaOf(*item) : std::nullopt;
     if (!target) return std::nullopt;
     return overlay_ == Overlay::Circles ? popup_->initBigArrowForMapLevel({target->right(), target->centre().y})
                                         : popup_->initBigArrow(*target);
 }
 
 void HelperHF::hideBigArrow() {
-    HelperHF* const self = existing();
+    HelperHF* const self = existingInstance();
     if (!self) return;
-    self->arrowIsDue_ = false;
+    self->mayShowBigArrow_ = false;
     self->popup_->hideBigArrow();
     self->setTouchable(false);
 }
 
 void HelperHF::hideCat() {
-    HelperHF* const self = existing();
+    HelperHF* const self = existingInstance();
     if (!self) return;
-    self->cook_ = Cook::Away;
+    self->cookPosition_ = CookPosition::Hidden;
     self->popup_->hideCat();
     self->setTouchable(false);
 }
@@ -291,10 +292,10 @@ void HelperHF::hideCat() {
 // Blocks all touches except those that the current step allows. An allowed touch must reach the object behind the overlay. This
 // is decided here and not in a touch listener, because a listener is called only after the overlay has become the touch's target.
 rt::DisplayObject* HelperHF::hitTest(rt::Point local) {
-    return hittable() && overlay_ != Overlay::None && !letsThrough(local) ? this : nullptr;
+    return canBeHit() && overlay_ != Overlay::None && !isTouchAllowed(local) ? this : nullptr;
 }
 
-bool HelperHF::letsThrough(rt::Point local) const {
+bool HelperHF::isTouchAllowed(rt::Point local) const {
     if (!passesTouches_) return false;
     if (leavesFieldFree_ && areaOf(wholeField).contains(local)) return true;
     const auto isOnCell = [&](const LessonStep::Cell& cell) { return cell.active && areaOf(cell.area()).contains(local); };
@@ -307,7 +308,7 @@ bool HelperHF::letsThrough(rt::Point local) const {
 }
 
 void HelperHF::addListenerAfterTimeout() {
-    Root3d::instance->on(TOUCH, ofStep_.get(),
+    Root3d::instance->on(TOUCH, stepOwner_.get(),
                          [this](rt::Event& event) { onClickRoot3dMap(static_cast<rt::TouchEvent&>(event)); });
 }
 

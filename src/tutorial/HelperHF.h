@@ -24,7 +24,7 @@ public:
     static constexpr int QUEST_TUTORIAL_LEVEL = 3; // id of the quest that the tutorial explains
 
     static inline bool onScreen = false;                    // true while a step of a lesson is visible
-    static inline bool onScreenSessionHelper = false;       // true while a lesson is running in a level, even between two steps
+    static inline bool onScreenSessionHelper = false;       // true while a level shows its lesson, even between two steps
     static inline bool noNoGodPleasesNoNoooooClick = false; // true while the field must ignore touches
     // For debugging: true if each level must show its lesson, even if the lesson was shown before.
     static inline bool seeHelperNow = false;
@@ -84,7 +84,7 @@ public:
     static void onQuestWindowAppearHelper(rt::DisplayObject& beginButton);
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     // An object that the overlay highlights, such as a button.
@@ -95,35 +95,35 @@ private:
         bool pointedAt = false; // true if the big arrow points at the object
     };
     enum class Overlay { None, Squares, Circles };
-    enum class Cook { Away, InLevel, AtHarvest, OnMap, AtQuest }; // position of the cook; Away: she is hidden
-    enum class State { Up, Hiding, Between };
+    enum class CookPosition { Hidden, InLevel, AtHarvest, OnMap, AtQuest };
+    enum class State { Shown, Hiding, BetweenSteps };
 
     // HelperHF.cpp
-    static HelperHF* existing();
+    static HelperHF* existingInstance();
     static HelperHF& getInstance();
-    static HelperHF& fresh(); // ends the current lesson, and returns a new overlay for the next lesson
-    static void finish();
+    static HelperHF& createNew(); // ends the current lesson, and returns a new overlay for the next lesson
+    static void finishLesson();
     void show();
     void onHidden(bool skipTutor);
-    void takeStepDown();
+    void clearStep();
     void onFrame();
     void redraw();
     std::optional<rt::Rect> areaOf(const HotItem& item) const; // returns an empty value if the object is not on the stage
     std::vector<rt::Rect> holes() const;
     std::optional<rt::Rect> aimBigArrow();
-    bool letsThrough(rt::Point local) const;
+    bool isTouchAllowed(rt::Point local) const;
     void addListenerAfterTimeout();
     void onClickRoot3dMap(rt::TouchEvent& event);
 
     // HelperHF_level.cpp
-    static void storeCompletion();
+    static void markLevelLessonDone();
     bool prepareNextStep();
     void showStep();
     void showNextStepHelper();
     void moveBallHandler();
     void watchLevel();
     rt::Rect areaOf(const rt::Rect& inField) const;
-    void positionInLevel(const std::vector<rt::Rect>& keepFree);
+    void placeCookInLevel(const std::vector<rt::Rect>& keepFree);
     void showSwipe(const std::vector<LessonStep::Cell>& pieces);
 
     // HelperHF_boosters.cpp
@@ -131,23 +131,23 @@ private:
     static bool teachesWithoutCells(int level);
 
     // HelperHF_map.cpp
-    void beginOnMap(const char* hint, HotItem item, Overlay overlay, Cook cook);
-    void positionOnMap(const std::vector<rt::Rect>& keepFree);
-    static void noteQuestFollowed();
+    void startLessonOnMap(const char* hint, HotItem item, Overlay overlay, CookPosition cook);
+    void placeCookOnMap(const std::vector<rt::Rect>& keepFree);
+    static void markQuestLessonDone();
 
     ShadowMask* mask_ = nullptr;
     HelperPopup* popup_ = nullptr;
-    State state_ = State::Between;
-    std::unique_ptr<rt::Owner> ofStep_; // owns the timers and listeners of the current step
+    State state_ = State::BetweenSteps;
+    std::unique_ptr<rt::Owner> stepOwner_; // owns the timers and listeners of the current step
     int currentStep_ = 0, numSteps_ = 0;
     std::string currentHint_;
 
     std::vector<HotItem> hotItems_;
     Overlay overlay_ = Overlay::None;
-    Cook cook_ = Cook::Away;
+    CookPosition cookPosition_ = CookPosition::Hidden;
     // The holes in the overlay that are visible now. std::nullopt: the overlay must be redrawn.
     std::optional<std::vector<rt::Rect>> drawnHoles_;
-    bool arrowIsDue_ = false, passesTouches_ = false;
+    bool mayShowBigArrow_ = false, passesTouches_ = false;
     bool needListenerClick_ = false; // true if a tap anywhere on the screen ends the current step
     bool needStart2Level_ = false;
 

@@ -61,8 +61,8 @@ bool HelperHF::teachesWithoutCells(int level) { return hintOf(level) && hintOf(l
 
 void HelperHF::addHintToAcceptBoosterBtn() {
     if (GamePanel::instance) GamePanel::instance->acceptBoosterBtnAvailable = true;
-    HelperHF* const self = existing();
-    if (!self || self->state_ != State::Up || !self->step_) return;
+    HelperHF* const self = existingInstance();
+    if (!self || self->state_ != State::Shown || !self->step_) return;
 
     // From now on, highlight only the cells on which the player may use the booster.
     std::vector<LessonStep::Cell> targets;
@@ -72,13 +72,13 @@ void HelperHF::addHintToAcceptBoosterBtn() {
                 if (lesson->allows(self->field_->cellAt(piece.column, row))) targets.push_back(piece);
     self->step_->cells = std::move(targets);
     self->hotItems_ = {{GamePanel::returnAcceptBoosterBtn, true, true}};
-    self->cook_ = Cook::Away;
-    self->arrowIsDue_ = false;
+    self->cookPosition_ = CookPosition::Hidden;
+    self->mayShowBigArrow_ = false;
     self->passesTouches_ = true;
     self->setTouchable(true);
     self->drawnHoles_.reset();
-    TimeoutUtil::timeout(self->ofStep_.get(), framesUntilArrow, [self] {
-        self->arrowIsDue_ = true;
+    TimeoutUtil::timeout(self->stepOwner_.get(), framesUntilArrow, [self] {
+        self->mayShowBigArrow_ = true;
         self->aimBigArrow();
     });
 }

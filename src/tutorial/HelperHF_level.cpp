@@ -27,23 +27,24 @@ namespace {
 
 using Pose = HelperPopup::Pose;
 
-constexpr int clickLockTime = 100, untilTouchesPass = 500; // milliseconds
+constexpr int clickLockTime = 100, delayBeforeTouchesPass = 500; // milliseconds
 constexpr int readingTime = 8000; // milliseconds until the explanation of the bonus round closes without a tap
 // The hand that shows a swap starts at this distance from the centre of the first piece, in the coordinates of the field.
-constexpr double swipeStart = 5;
+constexpr double swipeStartOffset = 5;
 
 // Levels for which the tutorial has special rules.
 constexpr int firstLevel = 1, stepBesideField = 3;
 constexpr int levelOfFirstHarvest = 2;
-constexpr int levelAlwaysTaught = 5, levelNeverTaught = 10, levelOfLowCook = 35, levelTappedAway = 46, levelOfLevelSwipe = 50;
+constexpr int levelAlwaysTaught = 5, levelNeverTaught = 10, levelWithLowCook = 35, levelWithTapToClose = 46,
+              levelWithHorizontalSwipe = 50;
 
-int levelToMark = 0; // finish() will mark the lesson of this level as seen; 0: no lesson
+int levelToMarkAsTaught = 0; // finishLesson() does this; 0: no lesson
 
-std::string markOf(int level) { return std::to_string(level) + "_t_"; }
+std::string lessonKey(int level) { return std::to_string(level) + "_t_"; }
 
 bool wasTaught(int level) {
     try {
-        return HelperHF::getPropertyFromSO(markOf(level));
+        return HelperHF::getPropertyFromSO(lessonKey(level));
     } catch (const std::exception& error) {
         Log::e("[HelperHF] needLearnGame :: ERROR:", error);
         return false;
@@ -51,25 +52,25 @@ bool wasTaught(int level) {
 }
 
 // Returns true if the level's lesson must be shown: only once, and only while the level is the player's current level.
-bool isDue(int level) {
+bool isLessonDue(int level) {
     const User& player = Main::player;
     // The lesson of `levelAlwaysTaught` is shown again until the player has played that level.
     return level == player.level() && (!wasTaught(level) || (level == levelAlwaysTaught && !player.isLevelPlayed(level)));
 }
 
-bool refuse(const char* reason = nullptr) {
+bool refuseLesson(const char* reason = nullptr) {
     HelperHF::destroyHelper(true);
     if (reason) Log::i(reason);
     return false;
 }
 
 // Returns the cook's position: opposite the pieces that the player must move, or in the corner that the level's data specifies.
-HelperPopup::Stand standAcross(rt::Point pieces, int corner) {
+HelperPopup::Placement placementOpposite(rt::Point pieces, int corner) {
     using Step = LessonStep;
     const bool left =
         corner ? corner == Step::CAT_POSITION_TOP_LEFT || corner == Step::CAT_POSITION_BOTTOM_LEFT : pieces.x > Dim::W_S / 2.0;
     const bool above = corner ? corner <= Step::CAT_POSITION_TOP_RIGHT : pieces.y + 5 > Dim::H_S / 2.0;
-    return {HelperPopup::onDesign(left ? 250 : 560, above ? 150 : 495), left, above ? Pose::Above : Pose::Below};
+    return {HelperPopup::designToScreen(left ? 250 : 560, above ? 150 : 495), left, above ? Pose::Above : Pose::Below};
 }
 
 } // namespace
@@ -79,7 +80,7 @@ HelperPopup::Stand standAcross(rt::Point pieces, int corner) {
 bool HelperHF::absenceHelper(const Game& level) {
     try {
         const BubbleField* const field = BubbleField::getInstance();
-        if ((seeHelperNow || isDue(level.level)) && field && level.suggestCord_step[0]) {
+        if ((seeHelperNow || isLessonDue(level.level)) && field && level.helperCellMaps[0]) {
             const LessonStep first(*field, 1);
             if ((first.hasActiveCell() || teachesWithoutCells(level.level)) && !first.lacksBooster()) return false;
         }
@@ -92,16 +93,16 @@ bool HelperHF::absenceHelper(const Game& level) {
 }
 
 bool HelperHF::needLearnGame(int level) {
-    if (!isDue(level) && !seeHelperNow) return false;
-    levelToMark = level;
+    if (!isLessonDue(level) && !seeHelperNow) return false;
+    levelToMarkAsTaught = level;
     if (Display::isMap()) Log::i("HelperHF.needLearnGame Display.MAIN_SCREEN. exit");
     return !Display::isMap();
 }
 
-void HelperHF::storeCompletion() {
-    const int level = std::exchange(levelToMark, 0);
+void HelperHF::markLevelLessonDone() {
+    const int level = std::exchange(levelToMarkAsTaught, 0);
     if (!level || rt::app().exiting()) return; // if the player closes the game, the lesson does not count as seen
-    savePropertyToSO(markOf(level), true);
+    savePropertyToSO(lessonKey(level), true);
     Log::i("HelperHF.needLearnGame Save Tutor End level:", level);
 }
 
@@ -112,17 +113,18 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
         Log::i("Already was shown");
         return false;
     }
-    if (!level.suggestCord_step[0]) return refuse("suggestCord_step1 == null > exit");
-    if (LessonStep(field, 1).lacksBooster()) return refuse("No booster > Exit");
+    if (!level.helperCellMaps[0]) return refuseLesson("suggestCord_step1 == null > exit");
+    if (LessonStep(field, 1).lacksBooster()) return refuseLesson("No booster > Exit");
 
-    // fresh() may end a previous lesson. This must not mark the new lesson as seen, so `levelToMark` is 0 during the call.
-    const int due = std::exchange(levelToMark, 0);
-    HelperHF& self = fresh();
-    levelToMark = due;
+    // createNew() may end a previous lesson. This must not mark the new lesson as seen, so `levelToMarkAsTaught` is 0 during the
+    // call.
+    const int due = std::exchange(levelToMarkAsTaught, 0);
+    HelperHF& self = createNew();
+    levelToMarkAsTaught = due;
     self.field_ = &field;
-    self.numSteps_ = LessonStep::count(field);
-    if (!self.prepareNextStep()) return refuse();
-    LevelState::present().on(LevelState::END, &self, [] { destroyHelper(true); });
+    self.numSteps_ = LessonStep::countSteps(field);
+    if (!self.prepareNextStep()) return refuseLesson();
+    LevelState::current().on(LevelState::END, &self, [] { destroyHelper(true); });
     self.needDispatchEvent_ = onScreenSessionHelper = true;
     if (Dialog::isAnyOpenOrQueued()) { // watchLevel() shows the first step when all dialogs are closed
         self.currentStep_ = 0;
@@ -141,33 +143,33 @@ bool HelperHF::prepareNextStep() {
         step_.emplace(*field_.get(), ++currentStep_);
         const bool needsNoWords = step_->hasActiveCell() || (currentStep_ == 1 && teachesWithoutCells(field_->gameData.level));
         if (!(needsNoWords || step_->hasText()) || step_->lacksBooster()) return false;
-        if (step_->end() != LessonStep::End::Spoiled) return true;
+        if (step_->endCondition() != LessonStep::EndCondition::Impossible) return true;
     }
     return false;
 }
 
 void HelperHF::showStep() {
-    ofStep_ = std::make_unique<rt::Owner>();
-    currentHint_ = step_->text;
+    stepOwner_ = std::make_unique<rt::Owner>();
+    currentHint_ = step_->textKey;
     for (const std::string& element : step_->elements) {
         const bool isBooster = LessonStep::isBooster(element);
-        hotItems_.push_back({[element] { return LessonStep::find(element); }, isBooster, isBooster});
+        hotItems_.push_back({[element] { return LessonStep::findElement(element); }, isBooster, isBooster});
     }
     overlay_ = Overlay::Squares;
-    cook_ = currentHint_.empty() ? Cook::Away : Cook::InLevel;
-    arrowIsDue_ = true;
-    const LessonStep::End end = step_->end();
-    const bool isTappedAway = field_->gameData.level == levelTappedAway;
-    leavesFieldFree_ = end == LessonStep::End::MoveOrTap;
-    needListenerClick_ = end != LessonStep::End::Action || (isTappedAway && currentStep_ > 1);
+    cookPosition_ = currentHint_.empty() ? CookPosition::Hidden : CookPosition::InLevel;
+    mayShowBigArrow_ = true;
+    const LessonStep::EndCondition end = step_->endCondition();
+    const bool isTappedAway = field_->gameData.level == levelWithTapToClose;
+    leavesFieldFree_ = end == LessonStep::EndCondition::MoveOrTap;
+    needListenerClick_ = end != LessonStep::EndCondition::Action || (isTappedAway && currentStep_ > 1);
     if (isTappedAway && currentStep_ == 1) addListenerAfterTimeout();
 
-    field_->forceSuggest(step_->hint);
-    field_->dispatcher.on(BubbleEvent::DO_MOVE, ofStep_.get(), [this] { moveBallHandler(); });
+    field_->forceSuggest(step_->shakingPieces);
+    field_->dispatcher.on(BubbleEvent::DO_MOVE, stepOwner_.get(), [this] { moveBallHandler(); });
     passesTouches_ = false;
-    rt::timers().after(untilTouchesPass, ofStep_.get(), [this] { passesTouches_ = true; });
+    rt::timers().after(delayBeforeTouchesPass, stepOwner_.get(), [this] { passesTouches_ = true; });
     noNoGodPleasesNoNoooooClick = true;
-    rt::timers().after(clickLockTime, ofStep_.get(), [] { noNoGodPleasesNoNoooooClick = false; });
+    rt::timers().after(clickLockTime, stepOwner_.get(), [] { noNoGodPleasesNoNoooooClick = false; });
     show();
 }
 
@@ -183,8 +185,8 @@ void HelperHF::moveBallHandler() {
 void HelperHF::watchLevel() {
     if (state_ == State::Hiding) return;
     if (field_->isGameFinished() || MegaHarvest::isActive()) return destroyHelper(true);
-    if (state_ == State::Up && field_->isCauldronJugActive) return animateHide();
-    if (state_ == State::Between && field_->isEnableMove() && !Dialog::isAnyOpenOrQueued()) showNextStepHelper();
+    if (state_ == State::Shown && field_->isCauldronJugActive) return animateHide();
+    if (state_ == State::BetweenSteps && field_->isEnableMove() && !Dialog::isAnyOpenOrQueued()) showNextStepHelper();
 }
 
 void HelperHF::showNextStepHelper() {
@@ -194,12 +196,12 @@ void HelperHF::showNextStepHelper() {
 }
 
 bool HelperHF::canMoveTo(int column, int row) {
-    const HelperHF* const self = existing();
-    return !self || !self->step_ || self->step_->allows(column, row);
+    const HelperHF* const self = existingInstance();
+    return !self || !self->step_ || self->step_->allowsMove(column, row);
 }
 
 bool HelperHF::inHotItems(const rt::DisplayObject* image) {
-    const HelperHF* const self = existing();
+    const HelperHF* const self = existingInstance();
     if (!image || !self || !self->step_) return false;
     return std::ranges::any_of(self->step_->cells, [&](const LessonStep::Cell& cell) {
         const BallPtr& piece = self->field_->getBallByPosition(cell.column, cell.row);
@@ -210,23 +212,23 @@ bool HelperHF::inHotItems(const rt::DisplayObject* image) {
 bool HelperHF::onHarvestMode() {
     const int level = BubbleMain::getInstance()->gdata->level;
     if (level != levelOfFirstHarvest || level != Main::player.level() || !GamePanel::instance) return false;
-    HelperHF& self = fresh();
-    LevelState::present().on(LevelState::END, &self, [] { destroyHelper(true); });
-    self.ofStep_ = std::make_unique<rt::Owner>();
+    HelperHF& self = createNew();
+    LevelState::current().on(LevelState::END, &self, [] { destroyHelper(true); });
+    self.stepOwner_ = std::make_unique<rt::Owner>();
     self.currentHint_ = "helper_harvester"_text;
     self.overlay_ = Overlay::Squares; // darkens the whole screen, because this step highlights nothing
-    self.cook_ = Cook::AtHarvest;
+    self.cookPosition_ = CookPosition::AtHarvest;
     self.needListenerClick_ = true;
-    rt::timers().after(readingTime, self.ofStep_.get(), [] { animateHide(); });
+    rt::timers().after(readingTime, self.stepOwner_.get(), [] { animateHide(); });
     self.show();
     return true;
 }
 
 // -- Positions of the cook and of the hand that shows a swap
 
-rt::Rect HelperHF::areaOf(const rt::Rect& inField) const { return field_->matrixTo(*this).bounds(inField); }
+rt::Rect HelperHF::areaOf(const rt::Rect& inField) const { return field_->matrixTo(*this).transformedBounds(inField); }
 
-void HelperHF::positionInLevel(const std::vector<rt::Rect>& keepFree) {
+void HelperHF::placeCookInLevel(const std::vector<rt::Rect>& keepFree) {
     std::vector<LessonStep::Cell> pieces;
     rt::Point sum;
     auto actives = std::ranges::count_if(hotItems_, &HotItem::active);
@@ -237,15 +239,15 @@ void HelperHF::positionInLevel(const std::vector<rt::Rect>& keepFree) {
         const rt::Rect area = areaOf(cell.area());
         sum = sum + rt::Point{area.x, area.y};
     }
-    HelperPopup::Stand stand{HelperPopup::onDesign(530, 285)};
-    if (actives > 0) stand = standAcross(sum * (1.0 / double(actives)), step_->corner);
+    HelperPopup::Placement stand{HelperPopup::designToScreen(530, 285)};
+    if (actives > 0) stand = placementOpposite(sum * (1.0 / double(actives)), step_->cookCorner);
 
     const int level = field_->gameData.level;
     if (level == firstLevel && currentStep_ == stepBesideField) {
-        stand.at = Dim::isPortrait() ? HelperPopup::onDesign(240, 140) : HelperPopup::onDesign(120, 560);
+        stand.centre = Dim::isPortrait() ? HelperPopup::designToScreen(240, 140) : HelperPopup::designToScreen(120, 560);
         stand.mirrored = true;
     }
-    if (level == levelOfLowCook && currentStep_ == 1) stand = {{Dim::W_S / 1.5, Dim::H_S / 1.5}};
+    if (level == levelWithLowCook && currentStep_ == 1) stand = {{Dim::W_S / 1.5, Dim::H_S / 1.5}};
     if (level == firstLevel && currentStep_ == 1) stand.pose = Pose::Plain;
     popup_->positionHelper(stand, keepFree);
     showSwipe(pieces);
@@ -255,12 +257,12 @@ void HelperHF::positionInLevel(const std::vector<rt::Rect>& keepFree) {
 void HelperHF::showSwipe(const std::vector<LessonStep::Cell>& pieces) {
     popup_->hideSwipe();
     if (pieces.size() != 2) return;
-    const bool across = pieces[0].row == pieces[1].row || field_->gameData.level == levelOfLevelSwipe;
+    const bool across = pieces[0].row == pieces[1].row || field_->gameData.level == levelWithHorizontalSwipe;
     if (!across && pieces[0].column != pieces[1].column) return;
     const rt::Rect first = areaOf(pieces[0].area());
     const double scale = first.width / BubbleCell::CELL_SIZE;
     const rt::Point unit = (across ? rt::Point{1, 0} : rt::Point{0, 1}) * scale;
-    popup_->showSwipe(first.centre() + unit * swipeStart, unit * (BubbleCell::CELL_SIZE - swipeStart), scale);
+    popup_->showSwipe(first.centre() + unit * swipeStartOffset, unit * (BubbleCell::CELL_SIZE - swipeStartOffset), scale);
 }
 
 } // namespace hollyfen

@@ -17,12 +17,12 @@ namespace hollyfen {
 
 namespace {
 
-constexpr const char *mapCookie = "tutorMap", *questCookie = "qst_";
+constexpr const char *mapLessonKey = "tutorMap", *questLessonKey = "qst_";
 constexpr int secondLevel = 2;
 
-rt::Value cookie(const char* key) { return SharedManager::getSetting(SharedManager::KEY_COOKIES, key); }
+rt::Value storedSetting(const char* key) { return SharedManager::getSetting(SharedManager::KEY_COOKIES, key); }
 
-void setCookie(const char* key, bool value = true) {
+void storeSetting(const char* key, bool value = true) {
     SharedManager::setSetting(SharedManager::KEY_COOKIES, key, value);
     SharedManager::flushData();
 }
@@ -41,43 +41,45 @@ rt::DisplayObject* firstQuestIcon() {
 
 } // namespace
 
-void HelperHF::beginOnMap(const char* hint, HotItem item, Overlay overlay, Cook cook) {
-    ofStep_ = std::make_unique<rt::Owner>();
-    omMap_ = arrowIsDue_ = passesTouches_ = true;
+void HelperHF::startLessonOnMap(const char* hint, HotItem item, Overlay overlay, CookPosition cook) {
+    stepOwner_ = std::make_unique<rt::Owner>();
+    omMap_ = mayShowBigArrow_ = passesTouches_ = true;
     currentStep_ = numSteps_ = 1;
     currentHint_ = hint;
     if (item.active && MainPanel::instance) MainPanel::instance->removeListenerFromBtn();
     hotItems_ = {std::move(item)};
     overlay_ = overlay;
-    cook_ = cook;
+    cookPosition_ = cook;
     show();
 }
 
-void HelperHF::positionOnMap(const std::vector<rt::Rect>& keepFree) {
-    const rt::Point at = cook_ == Cook::OnMap ? HelperPopup::onDesign(250, 245) : HelperPopup::onDesign(200, 325);
+void HelperHF::placeCookOnMap(const std::vector<rt::Rect>& keepFree) {
+    const rt::Point at =
+        cookPosition_ == CookPosition::OnMap ? HelperPopup::designToScreen(250, 245) : HelperPopup::designToScreen(200, 325);
     popup_->positionHelper({at, true, HelperPopup::Pose::Chef}, keepFree);
 }
 
-bool HelperHF::isNeedShowMapTotor() { return !cookie(mapCookie).boolean(); }
+bool HelperHF::isNeedShowMapTotor() { return !storedSetting(mapLessonKey).boolean(); }
 
 void HelperHF::onMapShowHelper() {
     if (!buttonOfSecondLevel()) return;
-    setCookie(mapCookie);
-    HelperHF& self = fresh();
-    self.beginOnMap("helper_map_2"_text, {.find = buttonOfSecondLevel, .pointedAt = true}, Overlay::Circles, Cook::OnMap);
+    storeSetting(mapLessonKey);
+    HelperHF& self = createNew();
+    self.startLessonOnMap("helper_map_2"_text, {.find = buttonOfSecondLevel, .pointedAt = true}, Overlay::Circles,
+                          CookPosition::OnMap);
     self.addListenerAfterTimeout();
     self.needStart2Level_ = true;
 }
 
-// The stored setting `questCookie` has three states:
+// The stored setting `questLessonKey` has three states:
 // - missing: the player has not been on the first level with quests on this device
 // - false: the lesson must be shown, even on a later level
 // - true: the player has followed the lesson
 bool HelperHF::needTutorQuest() {
     if (!CAN_SHOW_QUEST_HELPER) return false;
-    if (const rt::Value followed = cookie(questCookie); followed.exists()) return !followed.boolean();
+    if (const rt::Value followed = storedSetting(questLessonKey); followed.exists()) return !followed.boolean();
     if (Main::player.level() != GameConstants::FIRST_LEVEL_WITH_QUESTS) return false;
-    setCookie(questCookie, false);
+    storeSetting(questLessonKey, false);
     return true;
 }
 
@@ -91,18 +93,19 @@ void HelperHF::onQuestAppearHelper() {
     if (Map::getInstance().isCovered())
         events.on(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, panel, [] { onQuestAppearHelper(); });
     else if (firstQuestIcon())
-        fresh().beginOnMap("helper_quest"_text, {.find = firstQuestIcon, .active = true}, Overlay::Circles, Cook::AtQuest);
+        createNew().startLessonOnMap("helper_quest"_text, {.find = firstQuestIcon, .active = true}, Overlay::Circles,
+                                     CookPosition::AtQuest);
 }
 
-void HelperHF::noteQuestFollowed() { setCookie(questCookie); }
+void HelperHF::markQuestLessonDone() { storeSetting(questLessonKey); }
 
 void HelperHF::onQuestWindowAppearHelper(rt::DisplayObject& beginButton) {
-    HelperHF& self = fresh();
+    HelperHF& self = createNew();
     const auto find = [button = rt::Weak<rt::DisplayObject>(&beginButton)] { return button.get(); };
-    self.beginOnMap("helper_quest"_text, {find, true, true}, Overlay::None, Cook::Away);
+    self.startLessonOnMap("helper_quest"_text, {find, true, true}, Overlay::None, CookPosition::Hidden);
     // Other windows cannot appear while `onScreen` is true. Let them appear, although the tutorial's big arrow is visible.
     onScreen = false;
-    beginButton.on(Button::TRIGGERED, self.ofStep_.get(), [] { animateHide(); });
+    beginButton.on(Button::TRIGGERED, self.stepOwner_.get(), [] { animateHide(); });
 }
 
 } // namespace hollyfen

@@ -12,19 +12,19 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double fadeSeconds = 0.4, bobSeconds = 0.8, bobWay = 5, swipeSeconds = 1.5;
-constexpr double gapBelowTarget = 5, handSize = 0.6;
+constexpr double fadeSeconds = 0.4, bobSeconds = 0.8, bobDistance = 5, swipeSeconds = 1.5;
+constexpr double gapBelowTarget = 5, handScale = 0.6;
 
-constexpr double letterSize = 24, bubbleExcess = 25, sidePadding = 18;
+constexpr double fontSize = 24, extraBubbleHeight = 25, sidePadding = 18;
 // Maximum widths of the speech bubble: beside the cook in portrait orientation, and above her in landscape orientation.
 constexpr double wideBubble = 400, narrowBubble = 300;
-constexpr double narrowestShare = 0.5, evenWithin = 4;
+constexpr double minWidthShare = 0.5, widthTolerance = 4;
 // Size of a corner in the picture of the speech bubble, and the scale at which the corners are drawn.
 constexpr double bubbleCorner = 56, bubbleScale = 0.5;
 constexpr double gapForTail = 10, tailRoot = 40; // tailRoot: minimum distance between the bubble's tail and the bubble's corners
 constexpr double faceHeight = 0.56; // vertical position of the face in the cook's picture: 0 is the top, 1 the bottom
 constexpr double margin = 6;        // minimum distance to the edge of the screen and to areas that must stay visible
-constexpr double sizes[] = {1.15, 1, 0.85, 0.72};
+constexpr double helperScales[] = {1.15, 1, 0.85, 0.72};
 constexpr HelperPopup::Pose poses[] = {HelperPopup::Pose::Below, HelperPopup::Pose::Above, HelperPopup::Pose::Plain,
                                        HelperPopup::Pose::Chef};
 
@@ -56,8 +56,8 @@ double evenOutLines(rt::Text& words, double widest) {
         return words.textBounds().height;
     };
     const double height = heightAt(widest);
-    double width = widest, tooNarrow = widest * narrowestShare;
-    while (width - tooNarrow > evenWithin) {
+    double width = widest, tooNarrow = widest * minWidthShare;
+    while (width - tooNarrow > widthTolerance) {
         const double middle = (width + tooNarrow) / 2;
         (heightAt(middle) <= height ? width : tooNarrow) = middle;
     }
@@ -67,7 +67,7 @@ double evenOutLines(rt::Text& words, double widest) {
 
 struct Place {
     rt::Rect room;
-    double covered = 0; // total area of the obstacles that this place would cover
+    double coveredArea = 0; // total area of the obstacles that this place would cover
 };
 
 // Returns the place nearest to `wish` that covers no obstacle. If every place covers an obstacle, returns the place that covers
@@ -84,14 +84,14 @@ Place nearestFreePlace(rt::Point wish, double width, double height, const std::v
         tryCorner(obstacle.x - margin - width, obstacle.y - margin - height);
         tryCorner(obstacle.right() + margin, obstacle.bottom() + margin);
     }
-    const auto rank = [wish](const Place& place) { return std::pair{place.covered, (place.room.centre() - wish).length()}; };
+    const auto rank = [wish](const Place& place) { return std::pair{place.coveredArea, (place.room.centre() - wish).length()}; };
     std::optional<Place> best;
     for (const double left : lefts) {
         for (const double top : tops) {
             Place place{{left, top, width, height}};
             for (const rt::Rect& obstacle : obstacles)
                 if (const rt::Rect both = obstacle.intersected(place.room); !both.empty())
-                    place.covered += both.width * both.height;
+                    place.coveredArea += both.width * both.height;
             if (!best || rank(place) < rank(*best)) best = place;
         }
     }
@@ -100,19 +100,19 @@ Place nearestFreePlace(rt::Point wish, double width, double height, const std::v
 
 } // namespace
 
-void HelperPopup::created() {
-    Container::created();
+void HelperPopup::onCreated() {
+    Container::onCreated();
     setTouchable(false);
     helper_ = &getChild<Container>("helper");
     rt::DisplayObject& bubble = helper_->getChild("helper_bg");
     bubble.setVisible(false); // this object is only needed for its texture, which stretchBubble() uses
     const auto paper = rt::make<rt::Sprite>();
     helper_->addAt(paper, helper_->indexOf(bubble));
-    paper_ = paper.get();
-    clean();
+    speechBubble_ = paper.get();
+    hideAll();
 }
 
-void HelperPopup::clean() {
+void HelperPopup::hideAll() {
     for (const auto& [name, part] : children) {
         rt::clock().removeTweens(part.get());
         part->setVisible(false);
@@ -122,18 +122,18 @@ void HelperPopup::clean() {
 void HelperPopup::fadeOut(const char* name) {
     rt::DisplayObject& part = getChild(name);
     rt::clock().removeTweens(&part);
-    rt::clock().tween(&part, fadeSeconds, rt::Ease::InQuad).alpha(0);
+    rt::clock().tween(&part, fadeSeconds, rt::Ease::InQuad).alphaTo(0);
 }
 
 // -- The cook
 
-rt::Point HelperPopup::onDesign(double x, double y) { return {Dim::W_S * x / Dim::SOC_W, Dim::H_S * y / Dim::SOC_H}; }
+rt::Point HelperPopup::designToScreen(double x, double y) { return {Dim::W_S * x / Dim::SOC_W, Dim::H_S * y / Dim::SOC_H}; }
 
 void HelperPopup::createHint(const std::string& text) {
     auto& words = helper_->getChild<Container>("mc_text").getChild<rt::Text>("text_helper");
     rt::TextFormat format = words.format();
-    format.size = letterSize;
-    format.vertical = rt::Align::Top;
+    format.size = fontSize;
+    format.verticalAlign = rt::Align::Top;
     words.setFormat(format);
     words.setFit(rt::TextFit::GrowHeight);
     words.setText(text);
@@ -143,14 +143,14 @@ void HelperPopup::setFrameMobile(Pose pose) {
     for (const Pose one : poses) helper_->getChild(frameOf(one)).setVisible(one == pose);
 }
 
-rt::Rect HelperPopup::arrange(bool beside) {
+rt::Rect HelperPopup::layOutBubbleAndCook(bool beside) {
     Container& block = helper_->getChild<Container>("mc_text");
     auto& words = block.getChild<rt::Text>("text_helper");
     const double width = evenOutLines(words, (beside ? wideBubble : narrowBubble) - 2 * sidePadding) + 2 * sidePadding;
     const double textHeight = words.textBounds().height;
-    const rt::Rect bubble{0, 0, width, std::max(textHeight + bubbleExcess, 2 * tailRoot)};
+    const rt::Rect bubble{0, 0, width, std::max(textHeight + extraBubbleHeight, 2 * tailRoot)};
     const auto* const picture = helper_->child<rt::Picture>("helper_bg");
-    stretchBubble(*paper_, picture ? picture->texture() : nullptr, bubble.width, bubble.height);
+    stretchBubble(*speechBubble_, picture ? picture->texture() : nullptr, bubble.width, bubble.height);
     words.setPosition(sidePadding - width / 2, 0); // relative to the centre of `block`, which may be mirrored
     block.setPosition(width / 2, (bubble.height - textHeight) / 2);
 
@@ -167,13 +167,13 @@ rt::Rect HelperPopup::arrange(bool beside) {
     return bubble.united(cook);
 }
 
-void HelperPopup::positionHelper(const Stand& stand, const std::vector<rt::Rect>& keepFree) {
-    const rt::Rect whole = arrange(Dim::isPortrait());
+void HelperPopup::positionHelper(const Placement& stand, const std::vector<rt::Rect>& keepFree) {
+    const rt::Rect whole = layOutBubbleAndCook(Dim::isPortrait());
     std::optional<Place> best;
-    for (const double size : sizes) {
-        const Place place = nearestFreePlace(stand.at, whole.width * size, whole.height * size, keepFree);
-        if (!best || place.covered < best->covered) best = place;
-        if (best->covered == 0) break;
+    for (const double size : helperScales) {
+        const Place place = nearestFreePlace(stand.centre, whole.width * size, whole.height * size, keepFree);
+        if (!best || place.coveredArea < best->coveredArea) best = place;
+        if (best->coveredArea == 0) break;
     }
     const double size = best->room.width / whole.width, facing = stand.mirrored ? -1 : 1;
     rt::clock().removeTweens(helper_);
@@ -193,9 +193,13 @@ void HelperPopup::showSwipe(rt::Point from, rt::Point way, double scale) {
     hideSwipe();
     rt::DisplayObject& hand = getChild("arrow");
     hand.setVisible(true);
-    hand.setScale(handSize * scale);
+    hand.setScale(handScale * scale);
     hand.setPosition(from.x, from.y);
-    rt::clock().tween(&hand, swipeSeconds, rt::Ease::InOutQuad).moveTo(from.x + way.x, from.y + way.y).repeat(0).reverse();
+    rt::clock()
+        .tween(&hand, swipeSeconds, rt::Ease::InOutQuad)
+        .moveTo(from.x + way.x, from.y + way.y)
+        .repeat(0)
+        .alternateDirection();
 }
 
 void HelperPopup::hideSwipe() {
@@ -204,11 +208,11 @@ void HelperPopup::hideSwipe() {
 }
 
 rt::Rect HelperPopup::initBigArrow(const rt::Rect& target) {
-    if (Dim::isPortrait()) return pointBigArrow({target.centre().x, target.top()}, 180, {0, bobWay});
-    return pointBigArrow({target.centre().x, target.bottom() + gapBelowTarget}, 0, {0, bobWay});
+    if (Dim::isPortrait()) return pointBigArrow({target.centre().x, target.top()}, 180, {0, bobDistance});
+    return pointBigArrow({target.centre().x, target.bottom() + gapBelowTarget}, 0, {0, bobDistance});
 }
 
-rt::Rect HelperPopup::initBigArrowForMapLevel(rt::Point tip) { return pointBigArrow(tip, -90, {bobWay, 0}); }
+rt::Rect HelperPopup::initBigArrowForMapLevel(rt::Point tip) { return pointBigArrow(tip, -90, {bobDistance, 0}); }
 
 // If the big arrow is already visible, it moves to the new position without fading in again.
 rt::Rect HelperPopup::pointBigArrow(rt::Point tip, double degrees, rt::Point bob) {
@@ -218,8 +222,12 @@ rt::Rect HelperPopup::pointBigArrow(rt::Point tip, double degrees, rt::Point bob
     arrow.setVisible(true);
     arrow.setRotation(TweenHelper::deg2rad(degrees));
     arrow.setPosition(tip.x, tip.y);
-    rt::clock().tween(&arrow, fadeSeconds * (1 - arrow.alpha()), rt::Ease::InQuad).alpha(1);
-    rt::clock().tween(&arrow, bobSeconds, rt::Ease::InOutQuad).moveTo(tip.x + bob.x, tip.y + bob.y).repeat(0).reverse();
+    rt::clock().tween(&arrow, fadeSeconds * (1 - arrow.alpha()), rt::Ease::InQuad).alphaTo(1);
+    rt::clock()
+        .tween(&arrow, bobSeconds, rt::Ease::InOutQuad)
+        .moveTo(tip.x + bob.x, tip.y + bob.y)
+        .repeat(0)
+        .alternateDirection();
     return arrow.bounds();
 }
 

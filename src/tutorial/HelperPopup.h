@@ -14,19 +14,19 @@ public:
     // The pictures of the cook. Use `Below` when she stands in the lower half of the screen, and `Above` when she stands in the
     // upper half.
     enum class Pose { Below = 1, Above, Plain, Chef };
-    struct Stand {
-        rt::Point at;          // the centre of the area that contains the cook and her speech bubble
+    struct Placement {
+        rt::Point centre;      // the centre of the area that contains the cook and her speech bubble
         bool mirrored = false; // true: the cook stands on the left of her speech bubble
         Pose pose = Pose::Plain;
     };
 
     // Converts a position on a screen of 760 x 650 units to the actual screen.
-    static rt::Point onDesign(double x, double y);
+    static rt::Point designToScreen(double x, double y);
 
     void createHint(const std::string& text); // sets the text in the speech bubble; must be called before positionHelper()
     // Shows the cook and her speech bubble at `stand`. If necessary, moves and shrinks
     // them, so that the areas `keepFree` stay visible.
-    void positionHelper(const Stand& stand, const std::vector<rt::Rect>& keepFree);
+    void positionHelper(const Placement& stand, const std::vector<rt::Rect>& keepFree);
     void setFrameMobile(Pose pose);
     void showSwipe(rt::Point from, rt::Point way, double scale);
 
@@ -39,20 +39,20 @@ public:
     void hideBigArrow() { fadeOut("arrow_big"); }
     void hideCat() { fadeOut("helper"); }
     void hideSwipe();
-    void clean(); // hides all figures
+    void hideAll();
 
 protected:
     std::string parseUIClass() const override { return "HelperPopupMoblie"; }
-    void created() override;
+    void onCreated() override;
 
 private:
     // Places the speech bubble beside the cook or above her. Returns the area that contains the cook and the speech bubble.
-    rt::Rect arrange(bool beside);
+    rt::Rect layOutBubbleAndCook(bool beside);
     rt::Rect pointBigArrow(rt::Point tip, double degrees, rt::Point bob);
     void fadeOut(const char* name);
 
     Container* helper_ = nullptr;
-    rt::Sprite* paper_ = nullptr;
+    rt::Sprite* speechBubble_ = nullptr;
 };
 
 } // namespace hollyfen

@@ -12,10 +12,10 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int size = BubbleField::FIELD_SIZE;
+constexpr int fieldSize = BubbleField::FIELD_SIZE;
 // On these two levels, the tutorial does not highlight the cells from the level's data. It highlights one row on level 5, and no
 // cells on level 35.
-constexpr int levelOfLitRow = 5, litRow = 3, levelWithoutHoles = 35;
+constexpr int levelWithHighlightedRow = 5, highlightedRow = 3, levelWithoutHoles = 35;
 
 struct PartOfPanel {
     std::string_view element;
@@ -36,14 +36,14 @@ std::string_view catalogueName(std::string_view element) {
 }
 
 bool isMovable(int code) { return code == LessonStep::HINT_CELL_ACTIVE || code == LessonStep::HINT_CELL_ACTIVE_SUGGEST; }
-bool shakes(int code) { return code == LessonStep::HINT_CELL_PASSIVE_SUGGEST || code == LessonStep::HINT_CELL_ACTIVE_SUGGEST; }
+bool isShaking(int code) { return code == LessonStep::HINT_CELL_PASSIVE_SUGGEST || code == LessonStep::HINT_CELL_ACTIVE_SUGGEST; }
 
 bool marksAnything(const LevelData::TileMap& matrix) {
     return std::ranges::any_of(matrix,
                                [](const auto& row) { return std::ranges::any_of(row, [](int code) { return code > 0; }); });
 }
 
-bool makesLine(const BubbleField& field, int column, int row, int otherColumn, int otherRow) {
+bool makesMatch(const BubbleField& field, int column, int row, int otherColumn, int otherRow) {
     CellGrid cells = field.cloneFieldCells();
     BubbleCell*& one = cells[std::size_t(row)][std::size_t(column)];
     BubbleCell*& other = cells[std::size_t(otherRow)][std::size_t(otherColumn)];
@@ -52,7 +52,7 @@ bool makesLine(const BubbleField& field, int column, int row, int otherColumn, i
     return BubbleSuggest::hasCombinations(cells);
 }
 
-bool holdsPotion(const BubbleCell& cell) {
+bool hasUsableCauldron(const BubbleCell& cell) {
     const auto* const part = dynamic_cast<const StorageBallPart*>(cell.ball().get());
     const auto* const cauldron = part ? dynamic_cast<const CauldronBall*>(part->storageBall.get()) : nullptr;
     return cauldron && cauldron->isReadyToUse() && cauldron->hasCellToPourOn();
@@ -68,55 +68,56 @@ rt::Rect LessonStep::Cell::area() const {
 LessonStep::LessonStep(const BubbleField& field, int number) : field_(&field) {
     const Game& level = field.gameData;
     const auto slot = std::size_t(number - 1);
-    matrix_ = level.suggestCord_step[slot] ? &*level.suggestCord_step[slot] : nullptr;
-    text = level.helper_step_text[slot].value_or("");
+    matrix_ = level.helperCellMaps[slot] ? &*level.helperCellMaps[slot] : nullptr;
+    textKey = level.helperTexts[slot].value_or("");
     elements = level.helper_elementsGUI[slot];
-    corner = level.helper_cat[slot];
+    cookCorner = level.helper_cat[slot];
     marksCells_ = matrix_ && level.level != levelWithoutHoles;
     if (!marksCells_) return;
-    if (level.level == levelOfLitRow)
-        cells = piecesOfRow(field, litRow);
+    if (level.level == levelWithHighlightedRow)
+        cells = piecesOfRow(field, highlightedRow);
     else
         readMatrix();
 }
 
 void LessonStep::readMatrix() {
-    for (int row = 0; row < size; ++row) {
-        for (int column = 0; column < size; ++column) {
+    for (int row = 0; row < fieldSize; ++row) {
+        for (int column = 0; column < fieldSize; ++column) {
             const int code = (*matrix_)[std::size_t(row)][std::size_t(column)];
             const BubbleCell& cell = field_->cellAt(column, row);
             if (code != HINT_CELL_NONE && (cell.ball() || cell.cellView())) cells.push_back({column, row, isMovable(code)});
-            if (shakes(code)) hint.emplace_back(row, column);
+            if (isShaking(code)) shakingPieces.emplace_back(row, column);
         }
     }
 }
 
-int LessonStep::count(const BubbleField& field) {
+int LessonStep::countSteps(const BubbleField& field) {
     const Game& level = field.gameData;
-    if (!level.suggestCord_step[0]) return 0;
+    if (!level.helperCellMaps[0]) return 0;
     int steps = 1;
     for (std::size_t slot = 1; slot < LevelData::TUTORIAL_STEPS; ++slot)
-        steps += level.helper_step_text[slot] || (level.suggestCord_step[slot] && marksAnything(*level.suggestCord_step[slot]));
+        steps += level.helperTexts[slot] || (level.helperCellMaps[slot] && marksAnything(*level.helperCellMaps[slot]));
     return steps;
 }
 
 std::vector<LessonStep::Cell> LessonStep::piecesOfRow(const BubbleField& field, int row) {
     std::vector<Cell> pieces;
-    for (int column = 0; column < size; ++column)
+    for (int column = 0; column < fieldSize; ++column)
         if (field.getBallByPosition(column, row)) pieces.push_back({column, row, false});
     return pieces;
 }
 
-rt::DisplayObject* LessonStep::find(const std::string& element) {
+rt::DisplayObject* LessonStep::findElement(const std::string& element) {
     const PartOfPanel* const part = partOfPanel(element);
     return part ? part->find() : GamePanel::returnBooster(catalogueName(element));
 }
 
-bool LessonStep::isBooster(const std::string& element) { return !partOfPanel(element) && find(element); }
+bool LessonStep::isBooster(const std::string& element) { return !partOfPanel(element) && findElement(element); }
 
-bool LessonStep::allows(int column, int row) const {
+bool LessonStep::allowsMove(int column, int row) const {
     if (!matrix_) return true;
-    return column >= 0 && column < size && row >= 0 && row < size && isMovable((*matrix_)[std::size_t(row)][std::size_t(column)]);
+    return column >= 0 && column < fieldSize && row >= 0 && row < fieldSize &&
+           isMovable((*matrix_)[std::size_t(row)][std::size_t(column)]);
 }
 
 bool LessonStep::hasActiveCell() const { return std::ranges::any_of(cells, &Cell::active); }
@@ -128,23 +129,23 @@ bool LessonStep::lacksBooster() const {
     });
 }
 
-LessonStep::End LessonStep::end() const {
-    if (std::ranges::any_of(elements, isBooster)) return End::Action;
-    if (!marksCells_) return End::MoveOrTap;
+LessonStep::EndCondition LessonStep::endCondition() const {
+    if (std::ranges::any_of(elements, isBooster)) return EndCondition::Action;
+    if (!marksCells_) return EndCondition::MoveOrTap;
     if (std::ranges::any_of(cells,
-                            [this](const Cell& at) { return at.active && holdsPotion(field_->cellAt(at.column, at.row)); }))
-        return End::Action;
+                            [this](const Cell& at) { return at.active && hasUsableCauldron(field_->cellAt(at.column, at.row)); }))
+        return EndCondition::Action;
     bool asksForSwap = false;
-    for (int row = 0; row < size; ++row) {
-        for (int column = 0; column < size; ++column) {
+    for (int row = 0; row < fieldSize; ++row) {
+        for (int column = 0; column < fieldSize; ++column) {
             for (const auto& [right, down] : {std::pair{1, 0}, {0, 1}}) {
-                if (!allows(column, row) || !allows(column + right, row + down)) continue;
-                if (hasActiveCell() && makesLine(*field_, column, row, column + right, row + down)) return End::Action;
+                if (!allowsMove(column, row) || !allowsMove(column + right, row + down)) continue;
+                if (hasActiveCell() && makesMatch(*field_, column, row, column + right, row + down)) return EndCondition::Action;
                 asksForSwap = true;
             }
         }
     }
-    return asksForSwap ? End::Spoiled : End::Tap;
+    return asksForSwap ? EndCondition::Impossible : EndCondition::Tap;
 }
 
 } // namespace hollyfen

@@ -27,33 +27,33 @@ struct LessonStep {
         rt::Rect area() const; // returns the cell's area in the coordinates of the field
     };
     // What the player must do to end the step.
-    enum class End {
-        Action,    // swap two active cells, or use the highlighted booster or cauldron
-        Tap,       // tap anywhere; the step only explains something
-        MoveOrTap, // make any move, or tap anywhere; the step highlights no cells
-        Spoiled,   // the player can do nothing: the swap that the step asks for is impossible, so the step must be skipped
+    enum class EndCondition {
+        Action,     // swap two active cells, or use the highlighted booster or cauldron
+        Tap,        // tap anywhere; the step only explains something
+        MoveOrTap,  // make any move, or tap anywhere; the step highlights no cells
+        Impossible, // the player can do nothing: the swap that the step asks for is impossible, so the step must be skipped
     };
 
     LessonStep(const BubbleField& field, int number); // `number`: number of the step within the lesson, from 1
-    static int count(const BubbleField& field);
+    static int countSteps(const BubbleField& field);
     static std::vector<Cell> piecesOfRow(const BubbleField& field, int row);
     // Returns an object on the level's panel, such as a booster's button. `element`: the object's name in the level's data
-    static rt::DisplayObject* find(const std::string& element);
+    static rt::DisplayObject* findElement(const std::string& element);
     static bool isBooster(const std::string& element);
 
-    bool allows(int column, int row) const; // returns true if the player may move the piece in this cell
+    bool allowsMove(int column, int row) const; // returns true if the player may move the piece in this cell
     bool hasActiveCell() const;
-    bool hasText() const { return text.size() > 1; }
+    bool hasText() const { return textKey.size() > 1; }
     bool lacksBooster() const; // returns true if the step needs a booster that the player does not have
-    End end() const;
+    EndCondition endCondition() const;
 
-    std::vector<Cell> cells;               // the highlighted cells
-    std::vector<std::pair<int, int>> hint; // row and column of each piece that shakes to show the player the right move
-    std::vector<std::string> elements;     // names of the highlighted objects on the level's panel
-    std::string text;                      // key of the text that the cook says
+    std::vector<Cell> cells;                        // the highlighted cells
+    std::vector<std::pair<int, int>> shakingPieces; // row and column of each piece that shakes to show the player the right move
+    std::vector<std::string> elements;              // names of the highlighted objects on the level's panel
+    std::string textKey;                            // key of the text that the cook says
     // The corner of the screen in which the cook stands, as a CAT_POSITION constant. 0: she stands opposite the pieces that the
     // player must move.
-    int corner = 0;
+    int cookCorner = 0;
 
 private:
     void readMatrix();

@@ -29,7 +29,7 @@ using rt::Value;
 namespace {
 
 // Returns all fields of a request as one text. Leaves out "sid" and "s", whose values are different in each run.
-std::string line(const world::Fields& fields) {
+std::string fieldsText(const world::Fields& fields) {
     std::string text;
     for (const auto& [name, value] : fields.all)
         if (name != "sid" && name != "s") text += (text.empty() ? "" : " ") + name + "=" + value;
@@ -40,29 +40,29 @@ struct AnalyticsEvents : ShopTest {
     static constexpr const char* key = "0123456789abcdef0123456789abcdef";
 
     AnalyticsEvents() {
-        Value analytics = world.servers()["analytics"];
+        Value analytics = world.serverSettings()["analytics"];
         analytics.set("collector", world.url("/collect/events/"));
         analytics.set("api_key", key);
         analytics["partner"].set("test", world.url("/collect/partner/test"));
-        driver.devices.attribution->present = true;
+        driver.devices.attribution->isSupported = true;
         analytics.set("attribution", Value::record({{"app_key", "start"}}));
         for (const char* event : {"launch", "levelUp", "payWindow", "tutorStart", "tutorFinish"})
             analytics["attribution"].set(event, event);
     }
-    static KontagentApiWrapperMobile& facade() { return KontagentApiWrapperMobile::instance(); }
+    static KontagentApiWrapperMobile& kontagent() { return KontagentApiWrapperMobile::instance(); }
     static std::string log() {
         Log::writeBufferToFile();
         return Log::getLoggerData()["log"].text();
     }
     // Runs `action`, and returns the requests that this action has sent to the test server `peer`.
-    std::vector<world::Request> heardOf(const std::string& peer, const std::function<void()>& action) {
+    std::vector<world::Request> requestsDuring(const std::string& peer, const std::function<void()>& action) {
         driver.run(0.1);
         world.forgetRequests();
         action();
         driver.run(0.1);
         return world.requests(peer);
     }
-    std::vector<world::Request> messages(const std::string& kind) {
+    std::vector<world::Request> eventMessages(const std::string& kind) {
         auto all = world.requests("events");
         std::erase_if(all, [&](const world::Request& request) { return !request.path.ends_with("/" + kind + "/"); });
         return all;
@@ -72,7 +72,7 @@ struct AnalyticsEvents : ShopTest {
     // - for each other message to the event collector: its type
     // - events for the partner companies' statistics, in round brackets
     // - events for the attribution service, in square brackets
-    std::string tracked() {
+    std::string trackedEventsText() {
         std::set<std::string> all;
         for (const world::Request& message : world.requests("events")) {
             std::string path;
@@ -82,7 +82,7 @@ struct AnalyticsEvents : ShopTest {
             // Leave out "prf", the reports of the frame rate, because they do not depend on the player.
             if (kind != "prf") all.insert(kind == "evt" ? path + message.query["n"] : kind);
         }
-        for (const world::Request& event : world.requests("partner")) all.insert("(" + line(event.query) + ")");
+        for (const world::Request& event : world.requests("partner")) all.insert("(" + fieldsText(event.query) + ")");
         for (const auto& [function, arguments] : std::exchange(driver.devices.attribution->calls, {}))
             if (function != "isEnabled") all.insert("[" + arguments[0].text() + "]");
         world.forgetRequests();
@@ -94,20 +94,20 @@ struct AnalyticsEvents : ShopTest {
 
 TEST_F(AnalyticsEvents, EventsHaveTheExpectedFields) {
     startAsGuest(7);
-    KontagentApi& api = facade().api;
+    KontagentApi& api = kontagent().api;
     const struct {
         std::function<void()> action;
         std::string kind, fields;
-    } cases[] = {{[] { facade().trackEvent("LEVEL_UP", 8); }, "evt", "n=LEVEL_UP v=8 l=7"},
-                 {[] { facade().trackEvent("levelstart/7", 0); }, "evt", "n=7 l=7 st1=levelstart"},
-                 {[] { facade().trackEvent("a/b/c/d/e"); }, "evt", "n=e v=1 l=7 st1=a st2=b st3=c"},
+    } cases[] = {{[] { kontagent().trackEvent("LEVEL_UP", 8); }, "evt", "n=LEVEL_UP v=8 l=7"},
+                 {[] { kontagent().trackEvent("levelstart/7", 0); }, "evt", "n=7 l=7 st1=levelstart"},
+                 {[] { kontagent().trackEvent("a/b/c/d/e"); }, "evt", "n=e v=1 l=7 st1=a st2=b st3=c"},
                  {[&] {
                       api.trackEvent("1", "x&y", Value::record({{"level", 0}, {"data", "hi"}}));
                   },
                   "evt", "n=x&y l=0 data=aGk="},
-                 {[] { facade().trackPrf("fps", 59.5); }, "prf",
+                 {[] { kontagent().trackPrf("fps", 59.5); }, "prf",
                   "n=fps v=59.5 b=" + VersionGame::getVersion() + " r=Linux 6.1 sw=1080 sh=1920 l=7 st1=menu_screen"},
-                 {[] { facade().trackUserInformation("1", 1990, "2", 0); }, "cpu", "b=1990 g=m"},
+                 {[] { kontagent().trackUserInformation("1", 1990, "2", 0); }, "cpu", "b=1990 g=m"},
                  {[&] {
                       api.trackRevenue("1", 300, Value::record({{"type", "direct"}, {"subtype1", "o1"}}));
                   },
@@ -120,26 +120,26 @@ TEST_F(AnalyticsEvents, EventsHaveTheExpectedFields) {
                   "ucc", "tu=ad su=t st1=a st2=b st3=c_d"},
                  {[&] { api.trackApplicationAdded("1"); }, "apa", "su=t"}};
     for (const auto& [action, kind, fields] : cases) {
-        const auto heard = heardOf("events", action);
+        const auto heard = requestsDuring("events", action);
         ASSERT_EQ(heard.size(), 1u) << fields;
         EXPECT_EQ(heard[0].path, std::string("/collect/events/") + key + "/" + kind + "/");
-        EXPECT_EQ(line(heard[0].query), fields);
+        EXPECT_EQ(fieldsText(heard[0].query), fields);
     }
-    const auto error = heardOf("events", [] { facade().trackError("payment", "PURSHASE_FAILED"); });
+    const auto error = requestsDuring("events", [] { kontagent().trackError("payment", "PURSHASE_FAILED"); });
     ASSERT_EQ(error.size(), 1u);
     EXPECT_NE(error[0].body.find("name=\"n\"\r\n\r\nPURSHASE_FAILED\r\n"), std::string::npos)
         << "an error must be sent as multipart form data";
 }
 
 TEST_F(AnalyticsEvents, EachLoadingStepIsTrackedOnce) {
-    driver.devices.facts->links =
+    driver.devices.info->networkLinks =
         *rt::json::parse(R"([{"name": "wlan0", "active": true, "hardwareAddress": "1A:2B:3C:4D:5E:6F"}])");
     // At the end, this test checks that the secret `key` does not appear in the log. The device's default id contains the same
     // characters, so use another id.
-    driver.devices.facts->id = "this-device";
+    driver.devices.info->id = "this-device";
     APN::token = "the-push-token";
     startAsGuest();
-    for (int i = 0; i < 3; ++i) facade().api.trackPageRequest("1");
+    for (int i = 0; i < 3; ++i) kontagent().api.trackPageRequest("1");
     driver.run(31);
 
     const auto events = world.requests("events");
@@ -148,38 +148,38 @@ TEST_F(AnalyticsEvents, EachLoadingStepIsTrackedOnce) {
     for (const char* stage : {"config_json_loaded", "unpacking_zips_complete", "created_main", "preload_finish", "end_load_game"})
         EXPECT_EQ(std::ranges::count(events, stage, [](const world::Request& message) { return message.query["n"]; }), 1)
             << stage;
-    EXPECT_EQ(messages("pgr").size(), 2u);
-    EXPECT_EQ(messages("prf").size(), 1u) << "the frame rate must be reported once in the first 31 s";
+    EXPECT_EQ(eventMessages("pgr").size(), 2u);
+    EXPECT_EQ(eventMessages("prf").size(), 1u) << "the frame rate must be reported once in the first 31 s";
 
     const world::Fields first = world.requests("starts").at(0).query;
     EXPECT_EQ(first["install"] + " " + first["app"] + " " + first["os"] + " " + first["push_token"],
               "true tobrel2_int 6.1 the-push-token");
     EXPECT_FALSE(first.has("kt_key"));
-    const auto known = heardOf("starts", [] { facade().trackAppStart(false, "77"); });
+    const auto known = requestsDuring("starts", [] { kontagent().trackAppStart(false, "77"); });
     EXPECT_EQ(known.at(0).query["kt_key"] + " " + known[0].query["s"], std::string(key) + " 77");
 
-    world.set({world::Condition::Down});
-    heardOf("events", [] { facade().trackEvent("lost"); });
+    world.setCondition({world::Condition::Down});
+    requestsDuring("events", [] { kontagent().trackEvent("lost"); });
     for (const char* secret : {key, "the-push-token"}) EXPECT_EQ(log().find(secret), std::string::npos) << secret;
 }
 
 TEST_F(AnalyticsEvents, NewPlayerIsTrackedUntilTheFirstWin) {
-    withLessons = true;
+    showsLessons = true;
     start();
     EXPECT_EQ(world.requests("starts").size(), 2u)
         << "the start must be reported twice: first without the player's id, then with the id";
     EXPECT_EQ(
-        tracked(),
+        trackedEventsText(),
         "100/dowloading_zips 20/dowloading_zips 40/dowloading_zips 60/dowloading_zips 80/dowloading_zips [launch] [start] apa "
         "assets_complete config_json_loaded cpu created_main main_menu/end_load_game main_menu/start_load_game "
         "open_atlass_complete pgr preload_finish psr unpacking_zips unpacking_zips_complete");
     driver.press("btnPlay");
     SimulatedPlayer(driver).win(1);
     std::set<std::string> sampled;
-    for (const world::Request& sample : messages("prf")) sampled.insert(sample.query["st1"]);
+    for (const world::Request& sample : eventMessages("prf")) sampled.insert(sample.query["st1"]);
     EXPECT_TRUE(sampled.contains("game_screen") && sampled.contains("map_screen"));
     EXPECT_EQ(
-        tracked(),
+        trackedEventsText(),
         "(event=custom type=detailed_track add=level_1 sort=0) (event=custom type=detailed_track add=level_1 sort=1) "
         "(event=custom type=detailed_track add=level_1_win sort=1) (event=mission event_type=won mission=1) LEVEL_UP [levelUp] "
         "[tutorStart] levelopen/2 levelstart/1 levelwin/1 main_menu/start_game tutorial/next_step2 tutorial/next_step3 "
@@ -189,65 +189,69 @@ TEST_F(AnalyticsEvents, NewPlayerIsTrackedUntilTheFirstWin) {
 TEST_F(AnalyticsEvents, DisabledAttributionTrackerGetsNoEvents) {
     driver.devices.attribution->answers.set("isEnabled", false);
     start();
-    EXPECT_EQ(tracked().find("[launch]"), std::string::npos);
+    EXPECT_EQ(trackedEventsText().find("[launch]"), std::string::npos);
 }
 
 TEST_F(AnalyticsEvents, PurchasesAreTracked) {
     startLoggedIn({.network = "mmm", .level = 12, .gold = 100});
-    toMap();
-    tracked();
+    goToMap();
+    trackedEventsText();
     for (const char* button : {"btnShop", "item_2/btnBuy", "buy_button"}) press(button);
-    back();
-    EXPECT_EQ(tracked(), "(event=payment price=69 amount=1 level=12 real=false item_=2) boosterpopup/buy boosterpopup/buydone "
-                         "boosterpopup/show shop/booster_popup shop/buy shop/from_map");
+    pressBack();
+    EXPECT_EQ(trackedEventsText(),
+              "(event=payment price=69 amount=1 level=12 real=false item_=2) boosterpopup/buy boosterpopup/buydone "
+              "boosterpopup/show shop/booster_popup shop/buy shop/from_map");
     openBank();
     press("coins_pack_240/btnBuy", 5);
-    EXPECT_EQ(tracked(), "[payWindow] bank/buy bank/buydone mtu");
+    EXPECT_EQ(trackedEventsText(), "[payWindow] bank/buy bank/buydone mtu");
     driver.devices.billing->answers.set("buy", "fail");
     openBank();
     press("coins_pack_240/btnBuy", 5);
-    EXPECT_EQ(tracked(), "[payWindow] bank/buy err");
+    EXPECT_EQ(trackedEventsText(), "[payWindow] bank/buy err");
     for (const std::string& signature : {std::string("forged"), world::md5("25.spring")}) {
-        rt::app().invoke({"hollyfen://open?sig_reward=" + signature + "&reward=25.spring"});
+        rt::app().handleLaunch({"hollyfen://open?sig_reward=" + signature + "&reward=25.spring"});
         driver.run(4);
     }
-    EXPECT_EQ(tracked(), "ad_reward/android/25/delivered ad_reward/android/25/failure ad_reward/android/25/success rmk");
+    EXPECT_EQ(trackedEventsText(),
+              "ad_reward/android/25/delivered ad_reward/android/25/failure ad_reward/android/25/success rmk");
 }
 
 TEST_F(AnalyticsEvents, AbortedAndLostLevelsAreTracked) {
     startLoggedIn({.level = 12, .gold = 100});
-    toMap();
+    goToMap();
     Game::getLevelById(12).set("moveLimit", 1);
     SimulatedPlayer traveller(driver);
     press("11");
-    back();
+    pressBack();
     press("marker"); // opens the player's current level
-    traveller.enter(12);
-    tracked();
+    traveller.enterLevel(12);
+    trackedEventsText();
     press("plus1");
     press("buy_button", 5);
-    EXPECT_EQ(tracked(), "(event=usebooster booster_=4 level=12) boosterpopup/buy boosterpopup/buydone boosterpopup/show "
-                         "shop/ingame_booster_popup");
-    driver.key("back");
-    traveller.waitFor("QuitLevelDialog");
+    EXPECT_EQ(trackedEventsText(),
+              "(event=usebooster booster_=4 level=12) boosterpopup/buy boosterpopup/buydone boosterpopup/show "
+              "shop/ingame_booster_popup");
+    driver.pressKey("back");
+    traveller.waitForWindow("QuitLevelDialog");
     press("btnCancel", 4);
-    EXPECT_EQ(tracked(), "(event=mission event_type=aborted mission=12) levelexit/12");
+    EXPECT_EQ(trackedEventsText(), "(event=mission event_type=aborted mission=12) levelexit/12");
 
-    traveller.enter(12);
-    traveller.goOnUntil("LevelFailedLastChanceDialog");
-    tracked();
+    traveller.enterLevel(12);
+    traveller.playUntil("LevelFailedLastChanceDialog");
+    trackedEventsText();
     press("ask_button");
-    EXPECT_EQ(tracked(), "(event=custom type=friends_help add=12 sort=0) (event=request user_from_=100000 user_to_=100004)");
-    traveller.goOnUntil("RetryLevelDialog");
+    EXPECT_EQ(trackedEventsText(),
+              "(event=custom type=friends_help add=12 sort=0) (event=request user_from_=100000 user_to_=100004)");
+    traveller.playUntil("RetryLevelDialog");
     driver.run(2);
-    EXPECT_EQ(tracked(), "levellose/12");
+    EXPECT_EQ(trackedEventsText(), "levellose/12");
 }
 
 TEST_F(AnalyticsEvents, EndOfTutorialIsTrackedWhenPlayerEntersLevel15) {
     startAsGuest(15);
-    toMap();
-    SimulatedPlayer(driver).enter(15);
-    EXPECT_NE(tracked().find("[tutorFinish]"), std::string::npos);
+    goToMap();
+    SimulatedPlayer(driver).enterLevel(15);
+    EXPECT_NE(trackedEventsText().find("[tutorFinish]"), std::string::npos);
 }
 
 TEST_F(AnalyticsEvents, LogIsUploadedOnlyOnceAfterGameIsKilled) {
@@ -263,8 +267,8 @@ TEST_F(AnalyticsEvents, LogIsUploadedOnlyOnceAfterGameIsKilled) {
     driver.run(4);
     GameLoadingMonitor::sendLogToServer("another error");
     driver.run(1);
-    ASSERT_EQ(world.heard("logs"), "autolog");
-    auto form = world.last("autolog").form;
+    ASSERT_EQ(world.requestNames("logs"), "autolog");
+    auto form = world.lastRequest("autolog").form;
     EXPECT_EQ(form["ll_name"], "ANDROID_INT_CRASH");
     EXPECT_NE(form["ll_log"].find("the last step"), std::string::npos);
 }
@@ -273,24 +277,25 @@ TEST_F(AnalyticsEvents, LogIsUploadedOnlyAfterErrors) {
     driver.preparations.push_back([] { rt::storage().write("log.txt", "all went well"); });
     startAsGuest();
     driver.run(4);
-    EXPECT_EQ(world.heard("logs"), "");
-    for (const char* what : {"first", "second"}) rt::timers().after(0, rt::forever(), [what] { throw std::runtime_error(what); });
+    EXPECT_EQ(world.requestNames("logs"), "");
+    for (const char* what : {"first", "second"})
+        rt::timers().after(0, rt::permanentOwner(), [what] { throw std::runtime_error(what); });
     driver.run(1);
-    ASSERT_EQ(messages("err").size(), 2u);
-    const std::string told = messages("err")[0].body + messages("err")[1].body;
+    ASSERT_EQ(eventMessages("err").size(), 2u);
+    const std::string told = eventMessages("err")[0].body + eventMessages("err")[1].body;
     for (const char* what : {"first", "second"})
         EXPECT_NE(told.find(what), std::string::npos) << "the reports must contain the messages of both errors";
-    ASSERT_EQ(world.heard("logs"), "autolog");
-    EXPECT_NE(world.last("autolog").form["ll_log"].find("first"), std::string::npos);
+    ASSERT_EQ(world.requestNames("logs"), "autolog");
+    EXPECT_NE(world.lastRequest("autolog").form["ll_log"].find("first"), std::string::npos);
 }
 
 TEST_F(AnalyticsEvents, EventsForPartnerCompaniesAreSentInOrder) {
-    world.servers()["analytics"]["partner"].set("production", world.url("/collect/partner/live"));
-    world.servers()["analytics"]["partner"].set(
+    world.serverSettings()["analytics"]["partner"].set("production", world.url("/collect/partner/live"));
+    world.serverSettings()["analytics"]["partner"].set(
         "applications", *rt::json::parse(R"({"7": {"key": "0a1b2c3d", "secret": "Secret", "production": true}})"));
     startAsGuest();
     std::vector<std::string> lines;
-    for (const world::Request& request : heardOf("partner", [] {
+    for (const world::Request& request : requestsDuring("partner", [] {
              OrvoStatWrapper::trackMissionWon(3); // sends nothing, because OrvoStatWrapper::init() was not called yet
              PellStatistics::trackMission(PellStatistics::MISSION_TYPE_ABORTED, 12);
              PellStatistics::trackPayment(50, 1, 7, false);
@@ -299,7 +304,7 @@ TEST_F(AnalyticsEvents, EventsForPartnerCompaniesAreSentInOrder) {
              PellStatistics::trackRequest("1", "2,3");
              PellStatistics::trackUseBooster(2, 9);
          }))
-        lines.push_back(request.name + " " + line(request.query));
+        lines.push_back(request.name + " " + fieldsText(request.query));
     const auto sig = [](const std::string& values) { return " sig=" + world::md5(values + "Secret").substr(0, 10); };
     EXPECT_EQ(lines,
               (std::vector<std::string>{
@@ -310,45 +315,47 @@ TEST_F(AnalyticsEvents, EventsForPartnerCompaniesAreSentInOrder) {
                   "live app_key=0a1b2c3d user_=ann event=usebooster booster_=2 level=9" + sig("0a1b2c3d2usebooster9ann")}));
 
     OrvoStatWrapper::init("bo", "k", {}, true);
-    EXPECT_EQ(line(heardOf("partner", [] { OrvoStatWrapper::trackMissionWon(12); }).at(0).query),
+    EXPECT_EQ(fieldsText(requestsDuring("partner", [] { OrvoStatWrapper::trackMissionWon(12); }).at(0).query),
               "app_key=k user_=bo event=levelup level=12");
     OrvoStatWrapper::init("", "k", {}, true);
-    EXPECT_TRUE(heardOf("partner", [] { OrvoStatWrapper::trackMissionWon(12); }).empty());
+    EXPECT_TRUE(requestsDuring("partner", [] { OrvoStatWrapper::trackMissionWon(12); }).empty());
 }
 
 TEST_F(AnalyticsEvents, UnansweredEventDoesNotBlockTheQueue) {
-    driver.game = {};
+    driver.addGame = {};
     driver.start();
     TrackChannel channel;
     channel.endpoint = world.url("/collect/partner/test");
-    world.set({world::Condition::Silent}, "partner");
+    world.setCondition({world::Condition::Silent}, "partner");
     channel.sendPost("first");
     channel.sendPost("second");
     driver.run(31);
-    EXPECT_EQ(world.last("test").query["type"], "second");
+    EXPECT_EQ(world.lastRequest("test").query["type"], "second");
 }
 
 TEST_F(AnalyticsEvents, PushTokenIsSentWithPlayerData) {
-    world.servers()["analytics"].set("push_sender", "123456789012");
+    world.serverSettings()["analytics"].set("push_sender", "123456789012");
     startAsGuest(12);
-    EXPECT_EQ(driver.devices.push->senders, std::vector<std::string>{"123456789012"});
-    world.set({world::Condition::Down}, "push");
-    heardOf("push", APN::sendPushToken);
+    EXPECT_EQ(driver.devices.pushNotifications->senders, std::vector<std::string>{"123456789012"});
+    world.setCondition({world::Condition::Down}, "push");
+    requestsDuring("push", APN::sendPushToken);
     EXPECT_FALSE(APN::isInited);
-    world.set({}, "push");
+    world.setCondition({}, "push");
     const world::Fields told =
-        heardOf("push", [this] { driver.devices.push->dispatch(rt::devices::Push::TOKEN, "t0ken"); }).at(0).query;
+        requestsDuring("push", [this] { driver.devices.pushNotifications->dispatch(rt::devices::Push::TOKEN, "t0ken"); })
+            .at(0)
+            .query;
     EXPECT_EQ(told["token"] + " " + told["snname"] + " " + told["uid"] + " " + told["l"] + " " + told["device"],
               "t0ken no 1 12 android");
     EXPECT_FALSE(told.has("birthday"));
     EXPECT_TRUE(APN::isInited);
     EXPECT_EQ(log().find("t0ken"), std::string::npos);
 
-    const auto click = heardOf("events", [this] {
-        driver.devices.push->dispatch(rt::devices::Push::OPENED, Value::record({{"id", 17}}));
+    const auto click = requestsDuring("events", [this] {
+        driver.devices.pushNotifications->dispatch(rt::devices::Push::OPENED, Value::record({{"id", 17}}));
     });
     ASSERT_EQ(click.size(), 1u);
-    EXPECT_EQ(line(click[0].query), "n=17 v=1 l=12 st1=push_new_click");
+    EXPECT_EQ(fieldsText(click[0].query), "n=17 v=1 l=12 st1=push_new_click");
 }
 
 TEST_F(AnalyticsEvents, PushTokenIsSentAgainWhenPlayersNameIsKnown) {
@@ -391,21 +398,21 @@ TEST_F(AnalyticsEvents, ReportAboutInstallationIncludesTheReferrer) {
     MobileNetworkingManager::inited = false; // simulates the next start of the game
     MobileNetworkingManager::init();
     driver.run(1);
-    EXPECT_TRUE(messages("psr").empty());
-    EXPECT_TRUE(messages("apa").empty());
+    EXPECT_TRUE(eventMessages("psr").empty());
+    EXPECT_TRUE(eventMessages("apa").empty());
 }
 
 TEST_F(AnalyticsEvents, UnsentInstallationReportIsSentAtTheNextStart) {
     driver.devices.referrer->answers.set("getAndroidStoreReferral", "referrer=utm_source%3Dpromo");
-    world.set({world::Condition::Down}, "events");
+    world.setCondition({world::Condition::Down}, "events");
     startAsGuest();
-    world.set({});
+    world.setCondition({});
     for (const std::size_t news : {1, 0}) {
         world.forgetRequests();
         MobileNetworkingManager::init(); // simulates the next start of the game
         driver.run(1);
-        EXPECT_EQ(messages("psr").size(), news);
-        EXPECT_EQ(messages("apa").size(), news);
+        EXPECT_EQ(eventMessages("psr").size(), news);
+        EXPECT_EQ(eventMessages("apa").size(), news);
     }
 }
 
@@ -416,10 +423,10 @@ TEST_F(AnalyticsEvents, MissedPeriodicReportsAreSkippedAfterDeviceSleep) {
     world.forgetRequests();
     rt::app().step(false, rt::ticks(8 * 3600));
     driver.run(1);
-    EXPECT_EQ(messages("prf").size(), 1u) << "the frame rate must be reported only once when the device wakes up";
+    EXPECT_EQ(eventMessages("prf").size(), 1u) << "the frame rate must be reported only once when the device wakes up";
     EXPECT_TRUE(world.requests("partner").empty());
     driver.run(60);
-    EXPECT_EQ(messages("prf").size(), 3u) << "after that, the frame rate must be reported every 30 s";
+    EXPECT_EQ(eventMessages("prf").size(), 3u) << "after that, the frame rate must be reported every 30 s";
     EXPECT_EQ(world.requests("partner").size(), 1u);
 }
 
@@ -431,17 +438,17 @@ TEST_F(GameTest, GameSendsNoRequestsWithDefaultConfiguration) {
     driver.network = rt::Network::All;
     driver.preparations.push_back([] { storeGuestProgress(12, 30); });
     start();
-    openOnScreen(driver, levelRecord(12));
+    openLevelOnScreen(driver, levelRecord(12));
     BubbleMain::getInstance()->endGame(BubbleMain::END_GAME_WIN);
     driver.run(65);
-    driver.background();
+    driver.sendToBackground();
     driver.run(3600);
-    driver.foreground();
+    driver.bringToForeground();
     driver.run(65);
-    EXPECT_EQ(proxy.requests(), 0);
+    EXPECT_EQ(proxy.requestCount(), 0);
 
-    rt::http().get("http://collector.invalid/", rt::forever(), {});
+    rt::http().get("http://collector.invalid/", rt::permanentOwner(), {});
     driver.run(0.1);
-    EXPECT_EQ(proxy.requests(), 1)
+    EXPECT_EQ(proxy.requestCount(), 1)
         << "this request must reach the proxy; otherwise, the proxy cannot have seen the game's other requests";
 }

@@ -25,17 +25,17 @@ struct Notifications : WorldTest {
         rt::setWallClock(midnight + hours * hour);
     }
     // Returns the id and the time of a notification as a text. For example, "310 +1 9:30, " means: id 310, tomorrow at 9:30.
-    std::string when(int id, double at) const {
+    std::string notificationText(int id, double at) const {
         const int minutes = int(std::lround((at - midnight) / 60));
         return fmt::format("{} +{} {}:{:02}, ", id, minutes / (24 * 60), minutes / 60 % 24, minutes % 60);
     }
-    std::string plannedOnLeaving() {
-        driver.background();
+    std::string notificationsAfterLeaving() {
+        driver.sendToBackground();
         std::string all;
-        for (const auto& [id, notice] : driver.devices.notifications->planned) all += when(id, notice.at);
-        driver.foreground();
+        for (const auto& [id, notice] : driver.devices.notifications->scheduled) all += notificationText(id, notice.time);
+        driver.bringToForeground();
         driver.run(2);
-        EXPECT_TRUE(driver.devices.notifications->planned.empty())
+        EXPECT_TRUE(driver.devices.notifications->scheduled.empty())
             << "all notifications must be cancelled when the player returns to the game";
         return all;
     }
@@ -58,7 +58,7 @@ TEST_F(Notifications, RemindersAreThreeHoursApartAndNeverAtNight) {
         DayPlan plan;
         for (int id = 0; const double hours : wishes) plan.add(id++, plan.timeTrim(std::int64_t(hours * hour)));
         std::string made;
-        for (const auto& [id, seconds] : plan.entries()) made += when(id, rt::wallClock() + double(seconds));
+        for (const auto& [id, seconds] : plan.entries()) made += notificationText(id, rt::wallClock() + double(seconds));
         EXPECT_EQ(made, expected);
     }
 }
@@ -98,13 +98,13 @@ TEST_F(Notifications, QuestRemindersDueAtNightMoveToNextDay) {
     startAsGuest(20, 101);
     setTime(21);
     Connection::IS_QUESTS_ENABLE = QuestManager::isQuestNew = QuestManager::isQuestDone = true;
-    Main::player.setRegistered(8 * day);
+    Main::player.setSecondsSinceRegistration(8 * day);
     rt::Value user = Connection::load()["user"]; // when the player leaves the game, the number of lives is read from the save
     user.set("life", 1);
     user.set("life_time", std::int64_t(rt::wallClock()) - 900);
     // The game drops the reminder about the player's gold, because this reminder would appear at midnight, three hours after the
     // reminder with the id 100. At night, only the notification about full lives (id 310) may appear.
-    EXPECT_EQ(plannedOnLeaving(), "100 +7 21:00, 200 +3 21:00, 210 +1 9:00, 220 +1 12:00, 230 +1 15:00, 310 +0 22:25, ");
+    EXPECT_EQ(notificationsAfterLeaving(), "100 +7 21:00, 200 +3 21:00, 210 +1 9:00, 220 +1 12:00, 230 +1 15:00, 310 +0 22:25, ");
 }
 
 TEST_F(Notifications, PlayerAndServerCanDisableReminderTypes) {
@@ -125,8 +125,8 @@ TEST_F(Notifications, PlayerAndServerCanDisableReminderTypes) {
         Connection::IS_QUESTS_ENABLE = quests;
         SharedManager::clear(SharedManager::KEY_PUSH);
         SharedManager::setSetting(SharedManager::KEY_PUSH, "checkBox_" + std::to_string(unticked), true);
-        EXPECT_EQ(plannedOnLeaving(), plan) << "with quests " << (quests ? "enabled" : "disabled") << " and row " << unticked
-                                            << " switched off";
+        EXPECT_EQ(notificationsAfterLeaving(), plan)
+            << "with quests " << (quests ? "enabled" : "disabled") << " and row " << unticked << " switched off";
     }
 
     SharedManager::clear(SharedManager::KEY_PUSH);
@@ -136,5 +136,5 @@ TEST_F(Notifications, PlayerAndServerCanDisableReminderTypes) {
     CorvidCoreMobile::instance().loadConfig();
     driver.run(0.1);
     setTime(10);
-    EXPECT_EQ(plannedOnLeaving(), "110 +7 13:00, 200 +3 10:00, ");
+    EXPECT_EQ(notificationsAfterLeaving(), "110 +7 13:00, 200 +3 10:00, ");
 }

@@ -20,7 +20,7 @@ struct WindowSizes : MiniGameTest {
             driver.resize(width, height);
             driver.run(0.3);
             go();
-            EXPECT_EQ(std::ranges::count(rt::stage().snapshot().read(0, 0, width, height), gap), 0)
+            EXPECT_EQ(std::ranges::count(rt::stage().snapshot().readPixels(0, 0, width, height), gap), 0)
                 << "the " << screen << " must cover the whole window of " << width << " x " << height << " pixels";
         }
     }
@@ -36,12 +36,12 @@ TEST_F(WindowSizes, EveryScreenFillsTheWindow) {
     expectNoGap("loading screen");
     LevelLoadingPanel::getInstance().hide();
     driver.run(2);
-    toMap();
+    goToMap();
     expectNoGap("lower end of the map", [] { Map::getInstance().mapGo(0, 0, true); });
-    toLobby();
-    play(knownMines);
+    openLobby();
+    startGame(knownMines);
     expectNoGap("mini-game");
-    openOnScreen(driver, levelRecord(5));
+    openLevelOnScreen(driver, levelRecord(5));
     driver.run(3);
     expectNoGap("level");
 }

@@ -20,7 +20,7 @@ constexpr int timedLevel = 6, bossLevel = 10, questLevel = 16;
 constexpr int morning = 9, noon = 12;
 
 // Describes everything that must survive a restart of the game. The number of lives is missing, because it changes over time.
-std::string belongings() {
+std::string possessionsText() {
     std::string text =
         fmt::format("{} level {} gold {} boosters", PellSocApi::network(), Main::player.level(), Main::player.coins());
     for (int booster = 2; booster <= 5; ++booster) text += fmt::format(" {}", std::max(0, UserBoosters::getCountById(booster)));
@@ -28,16 +28,16 @@ std::string belongings() {
     return text + " levels " + rt::json::write(save["levels"]) + " quests " + rt::json::write(save["questsData"]["passedQuests"]);
 }
 
-void noteBelongings(const GameRun& gameRun) { std::ofstream(gameRun.folder + "/belongings") << belongings(); }
+void storePossessions(const GameRun& gameRun) { std::ofstream(gameRun.folder + "/belongings") << possessionsText(); }
 
-void expectBelongings(const GameRun& gameRun) {
+void expectSamePossessions(const GameRun& gameRun) {
     std::string noted;
     std::getline(std::ifstream(gameRun.folder + "/belongings"), noted);
-    EXPECT_EQ(belongings(), noted);
+    EXPECT_EQ(possessionsText(), noted);
 }
 
 // Starts the game on a fixed day, so that the test does not depend on the current date. `hour` is the time of day.
-void startAt(ShopTest& game, int hour) {
+void startAtHour(ShopTest& game, int hour) {
     constexpr double day = 1'800'057'600; // Unix time when the fixed day begins
     game.driver.preparations.push_back([hour] { rt::setWallClock(day + hour * 3600); });
     game.start();
@@ -47,9 +47,9 @@ void startAt(ShopTest& game, int hour) {
 void startAsShipped(ShopTest& game, int hour) {
     drive::Driver& driver = game.driver;
     driver.preparations.clear();
-    driver.devices.billing->present = driver.devices.gameServices->present = driver.devices.social->present = false;
+    driver.devices.billing->isSupported = driver.devices.gameServices->isSupported = driver.devices.social->isSupported = false;
     driver.network = rt::Network::Off;
-    startAt(game, hour);
+    startAtHour(game, hour);
     driver.press("btnPlay");
 }
 
@@ -57,24 +57,24 @@ struct Journey : SimulatedPlayer {
     GameRun& gameRun;
 
     Journey(GameRun& run, int hour) : SimulatedPlayer(run.driver), gameRun(run) {
-        gameRun.withLessons = true;
+        gameRun.showsLessons = true;
         gameRun.setStock(R"({"settings": {"miner": 1}})");
-        startAt(gameRun, hour);
+        startAtHour(gameRun, hour);
         gameRun.driver.run(5);
         gameRun.driver.press("btnPlay");
     }
 
     void loseInSpiteOfALastChance() {
         const int lives = Main::player.life, gold = Main::player.coins();
-        enter(timedLevel);
-        goOnUntil([] { return !HelperHF::hasInstance(); }, "complete the lesson");
-        waitFor("LevelFailedLastChanceDialog");
+        enterLevel(timedLevel);
+        playUntil([] { return !HelperHF::hasInstance(); }, "complete the lesson");
+        waitForWindow("LevelFailedLastChanceDialog");
         gameRun.press("buy_button", 3);
         EXPECT_TRUE(LevelPlayer().isOpen());
         EXPECT_EQ(Main::player.coins(), gold - 19);
-        waitFor("LevelFailedLastChanceDialog");
+        waitForWindow("LevelFailedLastChanceDialog");
         gameRun.press("close_button");
-        waitFor("RetryLevelDialog");
+        waitForWindow("RetryLevelDialog");
         EXPECT_EQ(Main::player.life, lives - 1);
     }
 
@@ -85,14 +85,14 @@ struct Journey : SimulatedPlayer {
         world::sendGift(gameRun.world, "fbm", "100001", gameRun.player.id, rt::Value::record({{"seeds", 25}}));
         gameRun.press("main_button");
         gameRun.press("btnLogin", 10);
-        if (reaches("btnSelect")) gameRun.press("btnSelect", 5);
+        if (canPress("btnSelect")) gameRun.press("btnSelect", 5);
         returnToMap();
         EXPECT_TRUE(PellSocApi::isFb());
         EXPECT_EQ(Main::player.level(), questLevel);
         EXPECT_TRUE(gameRun.driver.find("friend_100001"));
     }
 
-    void expectGold(int more, const std::function<void()>& deed) {
+    void expectGoldChange(int more, const std::function<void()>& deed) {
         const int before = Main::player.coins();
         deed();
         returnToMap();
@@ -117,7 +117,7 @@ struct Journey : SimulatedPlayer {
     void buyGold() {
         gameRun.openBank();
         gameRun.press("coins_pack_240/btnBuy", 5);
-        EXPECT_EQ(gameRun.finishedOrders(), 1);
+        EXPECT_EQ(gameRun.finishedOrderCount(), 1);
     }
     void spinWheel() {
         gameRun.world.state("wheel").set("next", 4); // the wheel will stop at the prize of 50 gold
@@ -131,7 +131,7 @@ struct Journey : SimulatedPlayer {
         // The quest asks for 30 butterflies. Each win collects 5.
         for (int game = 0; game < 6 && !isDone(); ++game) win(questLevel);
         ASSERT_TRUE(isDone()) << rt::json::write(Connection::load()["questsData"]);
-        expectGold(5, [this] { gameRun.press("quests/1"); });
+        expectGoldChange(5, [this] { gameRun.press("quests/1"); });
         EXPECT_EQ(Connection::load()["questsData"]["passedQuests"].size(), 1u);
     }
 
@@ -142,14 +142,14 @@ struct Journey : SimulatedPlayer {
         gameRun.press("play_btn", 6);
         ASSERT_TRUE(MinesweeperManager::activeGame());
         for (int place = 0; place < 64 && !Dialog::hasAnyDialog(); ++place)
-            if (const std::string cell = fmt::format("cell{}{}", place % 8, place / 8); reaches(cell)) gameRun.press(cell, 1);
+            if (const std::string cell = fmt::format("cell{}{}", place % 8, place / 8); canPress(cell)) gameRun.press(cell, 1);
         returnToMap();
-        EXPECT_TRUE(gameRun.world.last("end_miner_game").record.has("status"));
+        EXPECT_TRUE(gameRun.world.lastRequest("end_miner_game").record.has("status"));
     }
 };
 
 // Returns the ids of the active quests with their progress.
-std::string openQuests() {
+std::string activeQuestsText() {
     std::string text;
     for (const auto& quest : QuestManager::instance().active_quests()) {
         text += fmt::format("  {}:", quest->quest_id);
@@ -160,15 +160,15 @@ std::string openQuests() {
 
 // Starts new quests and takes the rewards of completed quests. Pays gold to skip quests that the player cannot complete just by
 // playing new levels.
-void tendQuests(SimulatedPlayer& traveller) {
+void handleQuests(SimulatedPlayer& traveller) {
     constexpr int questOfStars = 10, lastLevelOfStars = 45;
-    traveller.tendQuests();
+    traveller.handleQuests();
     for (const auto& quest : QuestManager::instance().active_quests())
-        if (quest->firstKey() == QuestEvent::USE_BOOSTER ||
+        if (quest->firstConditionType() == QuestEvent::USE_BOOSTER ||
             (quest->quest_id == questOfStars && Main::player.level() > lastLevelOfStars))
             QuestManager::buyQuest(quest->quest_id);
     traveller.returnToMap();
-    traveller.tendQuests();
+    traveller.handleQuests();
 }
 
 using LongJourney = ShopTest;
@@ -184,20 +184,20 @@ TEST(RestartAfterGameWasKilled, ProgressOfEveryFeatureIsKept) {
             journey.win(level);
             ASSERT_EQ(Main::player.level(), level + 1);
         }
-        EXPECT_EQ(journey.boosterLessons, 4);
+        EXPECT_EQ(journey.boosterLessonCount, 4);
         journey.logIn();
-        journey.expectGold(25, [&] { journey.takeGift(); });
+        journey.expectGoldChange(25, [&] { journey.takeGift(); });
         journey.sendLife();
-        journey.expectGold(240, [&] { journey.buyGold(); });
-        journey.expectGold(50, [&] { journey.spinWheel(); });
+        journey.expectGoldChange(240, [&] { journey.buyGold(); });
+        journey.expectGoldChange(50, [&] { journey.spinWheel(); });
         journey.raiseButterflies();
         journey.playMiniGame();
-        noteBelongings(gameRun);
+        storePossessions(gameRun);
     });
     if (HasFailure()) return;
     device.run([](GameRun& gameRun) {
         Journey(gameRun, noon).returnToMap();
-        expectBelongings(gameRun);
+        expectSamePossessions(gameRun);
     });
 }
 
@@ -207,17 +207,17 @@ TEST(RestartAfterGameWasKilled, OfflinePlayerCanContinue) {
         startAsShipped(gameRun, morning);
         SimulatedPlayer traveller(gameRun.driver);
         for (const int level : {1, 2, 3}) traveller.win(level);
-        EXPECT_EQ(traveller.boosterLessons, 1);
-        noteBelongings(gameRun);
+        EXPECT_EQ(traveller.boosterLessonCount, 1);
+        storePossessions(gameRun);
     });
     device.run([](GameRun& gameRun) {
         startAsShipped(gameRun, noon);
         SimulatedPlayer traveller(gameRun.driver);
         traveller.returnToMap();
-        expectBelongings(gameRun);
+        expectSamePossessions(gameRun);
         traveller.win(4);
         EXPECT_EQ(Main::player.level(), 5);
-        EXPECT_EQ(gameRun.world.heard(), "");
+        EXPECT_EQ(gameRun.world.requestNames(), "");
     });
 }
 
@@ -226,19 +226,19 @@ TEST(RestartAfterGameWasKilled, OfflinePlayerCanContinue) {
 TEST_F(LongJourney, DISABLED_OfflineGuestCompletesAllLevelsAndQuests) {
     startAsShipped(*this, morning);
     SimulatedPlayer traveller(driver);
-    const int last = world::lastLevel();
+    const int last = world::highestLevel();
     for (int level = 1; level <= last; ++level) {
         const int gold = Main::player.coins();
-        level < last ? traveller.win(level) : traveller.reachResults(level);
+        level < last ? traveller.win(level) : traveller.playUntilResults(level);
         ASSERT_GE(Main::player.coins(), gold);
-        if (level < last) tendQuests(traveller);
-        fmt::print("level {} is won. So far: {} levels started, {} waits for lives. Active quests:{}\n", level, traveller.tries,
-                   traveller.waitsForLives, openQuests());
+        if (level < last) handleQuests(traveller);
+        fmt::print("level {} is won. So far: {} levels started, {} waits for lives. Active quests:{}\n", level,
+                   traveller.attemptCount, traveller.lifeWaitCount, activeQuestsText());
         std::fflush(stdout);
     }
-    traveller.goOnUntil("EpisodeCompletedDialog");
-    EXPECT_TRUE(shows("SEE YOU SOON!")) << driver.texts();
+    traveller.playUntil("EpisodeCompletedDialog");
+    EXPECT_TRUE(showsText("SEE YOU SOON!")) << driver.texts();
     traveller.returnToMap();
-    tendQuests(traveller);
-    EXPECT_EQ(openQuests(), "") << "after the last level, all quests must be completed";
+    handleQuests(traveller);
+    EXPECT_EQ(activeQuestsText(), "") << "after the last level, all quests must be completed";
 }

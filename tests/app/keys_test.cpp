@@ -21,15 +21,15 @@ namespace {
 
 struct DeviceKeys;
 
-// A situation in which the player presses the back key or the menu key. See sight() for the format of `before`, `after` and
-// `later`.
+// A situation in which the player presses the back key or the menu key. See screenText() for the format of `screenBefore`,
+// `screenAfter` and `screenLater`.
 struct Moment {
     const char* name;
     const char* key;
-    void (*reach)(DeviceKeys&); // plays the game until the moment of the key press
-    const char* before;         // what is visible before the key press
-    const char* after;          // what must be visible immediately after the key press
-    const char* later;          // what must be visible `secondsUntilLater` seconds after the key press
+    void (*playUntilKeyPress)(DeviceKeys&); // plays the game until the moment of the key press
+    const char* screenBefore;               // what is visible before the key press
+    const char* screenAfter;                // what must be visible immediately after the key press
+    const char* screenLater;                // what must be visible `secondsUntilLater` seconds after the key press
     double secondsUntilLater = 3;
 };
 
@@ -37,7 +37,7 @@ void PrintTo(const Moment& moment, std::ostream* out) { *out << moment.key; }
 
 struct DeviceKeys : MiniGameTest, testing::WithParamInterface<Moment> {
     // Returns the name of the current screen, followed by everything that is open on the screen, such as "map ShopDialog".
-    static std::string sight() {
+    static std::string screenText() {
         constexpr const char* screens[] = {"menu", "map", "level", "mini-game"};
         std::string seen = screens[Display::getInstance().screen()];
         for (const rt::DisplayPtr& child : Dialog::layer()->childList())
@@ -45,57 +45,57 @@ struct DeviceKeys : MiniGameTest, testing::WithParamInterface<Moment> {
                 seen += " " + drive::className(*window);
         if (LevelLoadingPanel::onScreen) seen += " loading";
         if (LevelLoadingPanel::shownWithoutCook) seen += " spinner";
-        if (Main::settingsPanelInstance->onStage() && Main::settingsPanelInstance->visible()) seen += " settings";
+        if (Main::settingsPanelInstance->isOnStage() && Main::settingsPanelInstance->visible()) seen += " settings";
         if (LevelPlayer::hasLevel() && BubbleMain::getInstance()->paused()) seen += " paused";
         return seen;
     }
-    void await(const std::function<bool()>& condition) {
+    void waitUntil(const std::function<bool()>& condition) {
         for (int tenth = 0; tenth < 600 && !condition(); ++tenth) driver.run(0.1);
     }
-    void toMapAsGuest(int level) {
+    void openMapAsGuest(int level) {
         startAsGuest(level);
-        toMap();
+        goToMap();
     }
-    void meetTheTargets() {
+    void completeTargets() {
         startAsGuest(3);
         const rt::Value rules = rt::json::parse(R"({"id": 3, "moveLimit": 3, "questRequirements": {"4": 3}})").value();
-        openOnScreen(driver, levelRecord(threeTomatoes, rules));
-        LevelPlayer().make({2, 5, true});
+        openLevelOnScreen(driver, levelRecord(fieldBeforeTomatoMatch, rules));
+        LevelPlayer().makeMove({2, 5, true});
     }
 };
 
 const Moment moments[] = {
     {"BackKeyCancelsOpeningOfMiniGame", "back",
      [](DeviceKeys& game) {
-         game.toMapAs();
-         game.world.set({world::Condition::Silent}, "game");
+         game.openMapAs();
+         game.world.setCondition({world::Condition::Silent}, "game");
          game.driver.press("mines_btn");
          game.driver.run(0.1);
      },
      "map spinner", "map", "map"},
     {"BackKeyDoesNotPreventNextMiniGameWindow", "back",
      [](DeviceKeys& game) {
-         game.toMapAs();
+         game.openMapAs();
          game.press("mines_btn");
          game.press("close_button", 0.9); // closes the rules of the mini-game; then the window MinerDialog opens
      },
      "map", "map", "map MinerDialog"},
     {"BackKeyIsIgnoredWhileWheelSpins", "back",
      [](DeviceKeys& game) {
-         game.toMapAs();
+         game.openMapAs();
          game.press("btnWheel", 3);
          game.press("btnSpin", 1);
      },
      "map WheelDialog", "map WheelDialog", "map WheelDialog WheelOfFortunePopup", 7},
     {"BackKeyClosesBossIntro", "back",
      [](DeviceKeys& game) {
-         game.toMapAsGuest(10);
+         game.openMapAsGuest(10);
          game.press("10");
      },
      "map BossIntroDialog", "map", "map"},
     {"BackKeyClosesMessageAndBossIntroFollows", "back",
      [](DeviceKeys& game) {
-         game.toMapAsGuest(10);
+         game.openMapAsGuest(10);
          MessageDialog::getInstance().showMessage("A gift", "has come");
          game.driver.run(0.1);
          BossIntroDialog::getInstance().startNewGame(rt::Value::record({{"id", 10}}));
@@ -104,45 +104,45 @@ const Moment moments[] = {
      "map MessageDialog", "map", "map BossIntroDialog"},
     {"BackKeyDoesNotCloseGiftBeforeItAppears", "back",
      [](DeviceKeys& game) {
-         game.toMapAsGuest(5);
+         game.openMapAsGuest(5);
          MessageDialog::getInstance().showMessage("A message", "before the gift");
          BoosterUnlockedDialog::showAdLinkGift(rt::Value::list({rt::Value::record({{"type", "coins"}, {"count", 5}})}));
          game.driver.run(2);
-         game.driver.key("back");
+         game.driver.pressKey("back");
          game.driver.run(0.8);
      },
      "map", "map", "map BoosterUnlockedDialog"},
     {"GiftFromLinkAppearsAfterLeavingMap", "back",
      [](DeviceKeys& game) {
-         game.toMapAs();
-         rt::app().invoke({"hollyfen://open?sig_reward=" + world::md5("25.spring") + "&reward=25.spring"});
+         game.openMapAs();
+         rt::app().handleLaunch({"hollyfen://open?sig_reward=" + world::md5("25.spring") + "&reward=25.spring"});
          game.driver.run(0.5);
      },
      "map", "menu", "menu BoosterUnlockedDialog"},
     {"BackKeyIsIgnoredBeforeTimedLevel", "back",
      [](DeviceKeys& game) {
-         game.toMapAsGuest(6);
+         game.openMapAsGuest(6);
          game.press("6");
          game.driver.press("btnPlay");
-         game.await(StartLevelOnTime::isOnScreen);
+         game.waitUntil(StartLevelOnTime::isOnScreen);
      },
      "level StartLevelOnTime", "level StartLevelOnTime", "level StartLevelOnTime"},
     {"BackKeyIsIgnoredWhenBonusRoundStarts", "back",
      [](DeviceKeys& game) {
-         game.meetTheTargets();
-         game.await(MegaHarvesterPanel::isOnScreen);
+         game.completeTargets();
+         game.waitUntil(MegaHarvesterPanel::isOnScreen);
      },
      "level MegaHarvesterPanel", "level MegaHarvesterPanel", "level MegaHarvesterPanel", 0.7},
     {"BackKeyIsIgnoredDuringBonusRound", "back",
      [](DeviceKeys& game) {
-         game.meetTheTargets();
-         game.await(MegaHarvest::isActive);
+         game.completeTargets();
+         game.waitUntil(MegaHarvest::isActive);
      },
      "level", "level", "level", 1},
     {"BackKeyDoesNotCloseWinMessage", "back",
      [](DeviceKeys& game) {
-         game.meetTheTargets();
-         game.await(LevelCompletedPopup::isOnScreen);
+         game.completeTargets();
+         game.waitUntil(LevelCompletedPopup::isOnScreen);
      },
      "level LevelCompletedPopup", "level LevelCompletedPopup", "map LevelCompletedResultsDialog", 9},
     {"BackKeyIsIgnoredDuringLoadingScreen", "back",
@@ -153,26 +153,27 @@ const Moment moments[] = {
      "map loading", "map loading", "map"},
     {"LeavingMapCancelsDelayedMessage", "back",
      [](DeviceKeys& game) {
-         game.toMapAsGuest(5);
-         TimeoutUtil::timeout(rt::forever(), 30, [] { MessageDialog::getInstance().showMessage("Too", "late"); });
+         game.openMapAsGuest(5);
+         TimeoutUtil::timeout(rt::permanentOwner(), 30, [] { MessageDialog::getInstance().showMessage("Too", "late"); });
      },
      "map", "menu", "menu"},
     {"BackKeyIsIgnoredDuringLogin", "back",
      [](DeviceKeys& game) {
-         game.toMapAsGuest(5);
+         game.openMapAsGuest(5);
          game.driver.devices.social->answers.set("login", "silent");
          MobileNetworkingManager::connectTo("fbm", false);
      },
      "map", "map", "map"},
-    {"MenuKeyOpensSettingsOnMap", "menu", [](DeviceKeys& game) { game.toMapAsGuest(5); }, "map", "map settings", "map settings"},
-    {"MenuKeyOpensSettingsInMiniGame", "menu", [](DeviceKeys& game) { game.toGame(); }, "mini-game", "mini-game settings",
+    {"MenuKeyOpensSettingsOnMap", "menu", [](DeviceKeys& game) { game.openMapAsGuest(5); }, "map", "map settings",
+     "map settings"},
+    {"MenuKeyOpensSettingsInMiniGame", "menu", [](DeviceKeys& game) { game.startKnownGame(); }, "mini-game", "mini-game settings",
      "mini-game settings"},
     {"MenuKeyIsIgnoredDuringLesson", "menu",
      [](DeviceKeys& game) {
-         game.withLessons = true;
+         game.showsLessons = true;
          game.startAsGuest();
          game.driver.press("btnPlay");
-         game.await([] { return HelperHF::onScreen; });
+         game.waitUntil([] { return HelperHF::onScreen; });
      },
      "level", "level", "level"},
     {"MenuKeyIsIgnoredDuringLoadingScreen", "menu",
@@ -187,12 +188,12 @@ const Moment moments[] = {
 
 TEST_P(DeviceKeys, KeyPressLeadsToExpectedScreen) {
     const Moment& moment = GetParam();
-    moment.reach(*this);
-    ASSERT_EQ(sight(), moment.before);
-    driver.key(moment.key);
-    EXPECT_EQ(sight(), moment.after);
+    moment.playUntilKeyPress(*this);
+    ASSERT_EQ(screenText(), moment.screenBefore);
+    driver.pressKey(moment.key);
+    EXPECT_EQ(screenText(), moment.screenAfter);
     driver.run(moment.secondsUntilLater);
-    EXPECT_EQ(sight(), moment.later);
+    EXPECT_EQ(screenText(), moment.screenLater);
 }
 
 INSTANTIATE_TEST_SUITE_P(Device, DeviceKeys, testing::ValuesIn(moments),

@@ -41,7 +41,7 @@ using namespace hollyfen;
 namespace {
 
 // Reads the flag "activated" from the disk. If the game ends while this flag is "1", the next run of the game reports a crash.
-std::string savedFlag() {
+std::string savedActivatedFlag() {
     rt::closeStores();
     return SharedManager::getSetting(SharedManager::KEY_COOKIES, "activated").text();
 }
@@ -52,24 +52,24 @@ TEST_F(GameTest, GameStartsOnSmallScreenWithoutAssetServer) {
     driver.resize(480, 800);
     ASSERT_EXIT((start(), driver.quit(), std::_Exit(HasFailure())), testing::ExitedWithCode(0), "");
     driver.resize(800, 480);
-    AssetsLoader::settings().config = "http://127.0.0.1:1/config.json"; // there is no server at this address
+    AssetsLoader::hostSettings().configAddress = "http://127.0.0.1:1/config.json"; // there is no server at this address
     start();
     EXPECT_FALSE(Dim::HD);
     EXPECT_TRUE(rt::storage().exists("version.xml"));
 }
 
 TEST_F(GameTest, PlayerIsWarnedIfStorageFolderIsNotWritable) {
-    const std::string file = std::exchange(driver.options.storage, driver.options.storage + "/game");
+    const std::string file = std::exchange(driver.options.storageFolder, driver.options.storageFolder + "/game");
     // Create a file with the name of the game's folder, so that the game cannot save anything, even if the test runs as root.
     std::ofstream(file) << "no folder";
     driver.start();
     driver.run(8);
     ASSERT_EQ(driver.devices.systemServices->alerts.size(), 1u);
-    EXPECT_NE(driver.devices.systemServices->alerts[0].message.find(driver.options.storage), std::string::npos);
+    EXPECT_NE(driver.devices.systemServices->alerts[0].message.find(driver.options.storageFolder), std::string::npos);
     driver.answerAlert("OK");
     driver.run(1);
     EXPECT_FALSE(driver.started());
-    driver.options.storage = file;
+    driver.options.storageFolder = file;
 }
 
 TEST_F(GameTest, StartLoadsDataAndAssets) {
@@ -80,7 +80,7 @@ TEST_F(GameTest, StartLoadsDataAndAssets) {
     EXPECT_EQ(rt::storage().read("version.xml"),
               rt::bundle().read("host/data/" + VersionGame::appVersionString() + "/AND_HD/version.xml"));
     EXPECT_TRUE(Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS)->has("icon_addLife"));
-    EXPECT_EQ(savedFlag(), "1") << "if the game ends in the foreground, the next run must detect a crash";
+    EXPECT_EQ(savedActivatedFlag(), "1") << "if the game ends in the foreground, the next run must detect a crash";
 
     EXPECT_EQ(Connection::invokeArguments, driver.options.arguments[1]);
     Log::writeBufferToFile();
@@ -91,28 +91,28 @@ TEST_F(GameTest, GoingToBackgroundDuringLoadingClearsCrashFlag) {
     driver.start();
     driver.run(2);
     ASSERT_TRUE(HollyfenLauncherMobile::isLoading());
-    EXPECT_EQ(savedFlag(), "1") << "if the game ends in the foreground, the next run must detect a crash";
-    driver.background();
-    EXPECT_EQ(savedFlag(), "0");
-    driver.foreground();
+    EXPECT_EQ(savedActivatedFlag(), "1") << "if the game ends in the foreground, the next run must detect a crash";
+    driver.sendToBackground();
+    EXPECT_EQ(savedActivatedFlag(), "0");
+    driver.bringToForeground();
     driver.run(1.5);
-    EXPECT_EQ(savedFlag(), "1");
-    driver.background();
-    EXPECT_EQ(savedFlag(), "0");
+    EXPECT_EQ(savedActivatedFlag(), "1");
+    driver.sendToBackground();
+    EXPECT_EQ(savedActivatedFlag(), "0");
 }
 
 TEST_F(GameTest, NoMusicStartsWhileGameIsInBackground) {
     driver.start();
     driver.run(2);
-    driver.background();
+    driver.sendToBackground();
     for (int second = 0; second < 30 && !isReady(); ++second) driver.run(1);
     EXPECT_TRUE(isReady());
     EXPECT_FALSE(rt::app().engineRuns());
-    EXPECT_EQ(rt::sound().music(), "");
-    driver.foreground();
+    EXPECT_EQ(rt::sound().musicName(), "");
+    driver.bringToForeground();
     driver.run(2);
     EXPECT_TRUE(rt::app().engineRuns());
-    EXPECT_EQ(rt::sound().music(), "map");
+    EXPECT_EQ(rt::sound().musicName(), "map");
     driver.press("btnPlay");
 }
 
@@ -121,7 +121,7 @@ TEST_F(GameTest, CleanExitSavesSettingsAndClearsTheCrashFlag) {
     SoundManager::turnSoundOnOff();
     Main::instance->close();
     driver.run(0.1);
-    EXPECT_EQ(savedFlag(), "0");
+    EXPECT_EQ(savedActivatedFlag(), "0");
     EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_COOKIES, "sound").text(), "no");
 }
 
@@ -157,14 +157,14 @@ TEST_F(GameTest, WinIsKeptEvenIfGameIsKilled) {
 TEST_F(GameTest, MissingAssetFileIsDownloadedAgain) {
     start();
     driver.quit();
-    std::filesystem::remove(driver.options.storage + "/android/HD/map_loc7_blur.xml");
+    std::filesystem::remove(driver.options.storageFolder + "/android/HD/map_loc7_blur.xml");
     start();
     EXPECT_TRUE(rt::storage().exists("android/HD/map_loc7_blur.xml"));
 }
 
 TEST_F(GameTest, DamagedAssetFileIsDownloadedAgain) {
     start();
-    const std::filesystem::path folder = driver.options.storage + "/android/HD/";
+    const std::filesystem::path folder = driver.options.storageFolder + "/android/HD/";
     const auto damage = [&](const char* atlas) { std::filesystem::resize_file(folder / (std::string(atlas) + ".astc"), 1000); };
     damage(Root3dAsset::ATLAS_CAULDRON);
     EXPECT_FALSE(Root3dAsset::getAtlas(Root3dAsset::ATLAS_CAULDRON));
@@ -185,15 +185,15 @@ TEST_F(GameTest, BrokenDownloadIsRetriedWithGrowingDelay) {
     const std::string shelf = "/data/1.3.60//AND_HD/", broken = "CloudsSprite.zip",
                       own = "host/data/" + VersionGame::appVersionString() + "/AND_HD/";
     for (const std::string& file : rt::bundle().list(own)) host.serve(shelf + file, *rt::bundle().read(own + file));
-    host.serve(shelf + broken, AssetHost::archive("android/HD/CloudsSprite.astc", "no picture"));
-    AssetsLoader::settings().directory = "1.3.60";
-    AssetsLoader::settings().config = host.url("/config.json");
-    AssetsLoader::settings().base = host.url("/data");
+    host.serve(shelf + broken, AssetHost::createArchive("android/HD/CloudsSprite.astc", "no picture"));
+    AssetsLoader::hostSettings().directory = "1.3.60";
+    AssetsLoader::hostSettings().configAddress = host.url("/config.json");
+    AssetsLoader::hostSettings().defaultHostAddress = host.url("/data");
     driver.start();
     for (int second = 0; second < 60; ++second) driver.run(1);
     EXPECT_FALSE(Main::instance);
-    EXPECT_GE(host.fetched(broken), 3);
-    EXPECT_LE(host.fetched(broken), 6);
+    EXPECT_GE(host.downloadCount(broken), 3);
+    EXPECT_LE(host.downloadCount(broken), 6);
     host.serve(shelf + broken, *rt::bundle().read(own + broken));
     for (int second = 0; second < 80 && !isReady(); ++second) driver.run(1);
     EXPECT_TRUE(isReady());
@@ -222,8 +222,8 @@ TEST_F(GameTest, PortraitScreenIs760UnitsWide) {
 TEST_F(GameTest, LivesRefillInBackgroundAndDuringDeviceSleep) {
     start();
     struct {
-        int lives, secondsToNext, away, livesThen, secondsThen;
-        bool asleep = false;
+        int lives, secondsToNext, secondsAway, livesThen, secondsThen;
+        bool isDeviceAsleep = false;
     } constexpr cases[] = {{3, 100, 3100, 5, 0},
                            {4, 100, 1700, 5, 1400},
                            {1, 1500, 60, 1, 1440},
@@ -233,13 +233,13 @@ TEST_F(GameTest, LivesRefillInBackgroundAndDuringDeviceSleep) {
         rt::Value user = Connection::load()["user"];
         user.set("life", given.lives);
         user.set("life_time", Timestamp::time() - User::DEFAULT_LIFE_REFILL_TIME + given.secondsToNext);
-        Map::creditLives();
-        if (given.asleep) {
-            rt::app().step(false, rt::ticks(given.away));
+        Map::updateLivesFromSave();
+        if (given.isDeviceAsleep) {
+            rt::app().step(false, rt::ticks(given.secondsAway));
         } else {
-            driver.background();
-            driver.run(given.away);
-            driver.foreground();
+            driver.sendToBackground();
+            driver.run(given.secondsAway);
+            driver.bringToForeground();
         }
         EXPECT_EQ(Main::player.life, given.livesThen);
         EXPECT_EQ(Main::player.timeLeftForNewLife(), given.secondsThen);
@@ -256,9 +256,9 @@ TEST_F(GameTest, LifeCountdownContinuesWhenGameGoesToBackground) {
     Main::player.life = 1;
     Main::player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
     driver.run(1200);
-    driver.background();
+    driver.sendToBackground();
     driver.run(2400);
-    driver.foreground();
+    driver.bringToForeground();
     EXPECT_EQ(Main::player.life, 3);
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 3);
 }
@@ -269,17 +269,17 @@ TEST_F(GameTest, MapCanBeLeftDuringScreenRotation) {
     driver.run(2);
     driver.resize(1920, 1080);
     driver.run(1 / 60.0);
-    driver.key("back");
+    driver.pressKey("back");
     driver.run(1);
     EXPECT_TRUE(Display::isMenu());
     EXPECT_TRUE(rt::stage().visible());
 
     Display::switchScreen(Display::MAP_SCREEN);
     driver.run(1);
-    driver.key("back");
+    driver.pressKey("back");
     Display::switchScreen(Display::MAP_SCREEN);
     driver.run(0.5);
-    driver.key("back");
+    driver.pressKey("back");
     EXPECT_TRUE(Display::isMap()) << "a second key press within 750 ms must be ignored";
 }
 
@@ -292,28 +292,28 @@ TEST_F(GameTest, BackKeyIsIgnoredDuringBlockingOperations) {
           &HelperHF::onScreenSessionHelper, &UrgentUpdateDialog::needUpdate, &SyncDialog::isSync, &WheelDialog::isRoll,
           &StartLevelOnTime::onScreenLvOnTime, &MegaHarvest::getInstance().megaHarvester, &MegaHarvesterPanel::PanelOnScreen}) {
         *busy = true;
-        driver.key("back");
+        driver.pressKey("back");
         driver.run(1);
         EXPECT_TRUE(Display::isMap());
         *busy = false;
     }
-    driver.key("back");
+    driver.pressKey("back");
     EXPECT_TRUE(Display::isMenu());
 }
 
 TEST_F(GameTest, BackAndMenuKeysOpenAndCloseWindows) {
     start();
     for (const bool open : {true, false}) {
-        driver.key("back");
+        driver.pressKey("back");
         driver.run(2);
         EXPECT_EQ(Dialog::hasAnyDialog(), open);
         if (!open) continue;
-        driver.key("menu");
+        driver.pressKey("menu");
         driver.run(2);
         EXPECT_FALSE(Main::settingsPanelInstance->panelShown) << "the settings panel must not open behind a window";
     }
     for (const bool open : {true, false}) {
-        driver.key("menu");
+        driver.pressKey("menu");
         driver.run(2);
         EXPECT_EQ(Main::settingsPanelInstance->panelShown, open);
     }
@@ -323,7 +323,7 @@ TEST_F(GameTest, LeavingLoadingScreenCancelsTheLevel) {
     start();
     rt::Value level = Game::getLevelById(1);
     level.set("id", 1);
-    Display::switchScreen(Display::GAME_SCREEN, {.timeout = 60, .level = level, .amulets = rt::Value::record()});
+    Display::switchScreen(Display::GAME_SCREEN, {.delay = 60, .level = level, .amulets = rt::Value::record()});
     driver.run(0.5);
     Display::switchScreen(Display::MENU_SCREEN);
     driver.run(4);
@@ -336,20 +336,20 @@ TEST_F(GameTest, SwitchingBetweenScreensLeaksNoResources) {
     rt::Value level = Game::getLevelById(1);
     level.set("id", 1);
     const auto around = [&] {
-        Display::switchScreen(Display::MAP_SCREEN, {.timeout = 5});
+        Display::switchScreen(Display::MAP_SCREEN, {.delay = 5});
         driver.run(1);
-        Display::switchScreen(Display::GAME_SCREEN, {.timeout = 10, .level = level, .amulets = rt::Value::record()});
+        Display::switchScreen(Display::GAME_SCREEN, {.delay = 10, .level = level, .amulets = rt::Value::record()});
         driver.run(4);
         EXPECT_TRUE(Display::getInstance().game);
-        Display::switchScreen(Display::MAP_SCREEN, {.timeout = 5});
+        Display::switchScreen(Display::MAP_SCREEN, {.delay = 5});
         driver.run(1);
         Display::switchScreen(Display::MENU_SCREEN);
         driver.run(1);
     };
     const auto state = [&] {
         driver.run(10); // wait until all temporary objects have been destroyed
-        return fmt::format("{} listeners, {} timers, {} textures\n{}", rt::census::listeners(), rt::census::timers(),
-                           rt::census::textures(), driver.tree());
+        return fmt::format("{} listeners, {} timers, {} textures\n{}", rt::census::listenerCount(), rt::census::timerCount(),
+                           rt::census::textureCount(), driver.tree());
     };
     around();
     const std::string before = state();

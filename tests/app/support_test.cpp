@@ -28,14 +28,14 @@ protected:
         LangManager::load("en");
         // The game needs this object to show short messages (toasts).
         Root3d::instance = rt::stage().content().add(rt::make<Root3d>()).get();
-        NetworkChecker::getInstance().setUrl(network.url("/ping"));
-        rt::app().settle();
+        NetworkChecker::getInstance().setPingUrl(network.url("/ping"));
+        rt::app().runUntilIdle();
     }
     ~Support() override { Root3d::instance = nullptr; }
     // Returns the decoded subject and text of the e-mail that the game has opened.
-    std::pair<std::string, std::string> letter() {
-        EXPECT_EQ(device.systemServices->links.size(), 1u);
-        const std::string link = device.systemServices->links.empty() ? "" : device.systemServices->links.back();
+    std::pair<std::string, std::string> emailSubjectAndText() {
+        EXPECT_EQ(device.systemServices->openedLinks.size(), 1u);
+        const std::string link = device.systemServices->openedLinks.empty() ? "" : device.systemServices->openedLinks.back();
         const std::size_t subject = link.find("?subject="), body = link.find("&body=");
         EXPECT_EQ(link.find_first_of(" \n\"<", 0), std::string::npos) << link;
         if (body == std::string::npos) return {};
@@ -56,7 +56,7 @@ protected:
 TEST_F(Support, FeedbackFromGuestContainsOnlyDeviceData) {
     Connection::REPORT_EMAILS_LIST = rt::Value::record({{"en", "help@garden.example"}});
     Email::sendFeedback("Fine & 100% good?\nYes");
-    const auto [subject, body] = letter();
+    const auto [subject, body] = emailSubjectAndText();
     EXPECT_EQ(recipient, "mailto:help@garden.example");
     EXPECT_EQ(subject, "Из окна оценки игры");
     EXPECT_EQ(body, "Model: unknown\nBuild: " + VersionGame::appVersionString() + "\n\n\nFine & 100% good?\nYes");
@@ -68,7 +68,7 @@ TEST_F(Support, MailToSupportIdentifiesPlayerAndUploadedLog) {
     Main::player.user_id = "77";
     MobileNetworkingManager::adv_id = "abc";
     Email::sendMail("ticket 5");
-    const auto [subject, body] = letter();
+    const auto [subject, body] = emailSubjectAndText();
     EXPECT_EQ(recipient, "mailto:") << "if no address is configured, the recipient must be empty";
     EXPECT_EQ(subject, LangManager::get("support_email_title"));
     EXPECT_EQ(body, LangManager::getText("support_email_body", "Soc UID: vkm 77", "LOC: ", "Device ID: \n\t\tadv_id: abc\n",
@@ -77,9 +77,9 @@ TEST_F(Support, MailToSupportIdentifiesPlayerAndUploadedLog) {
 }
 
 TEST_F(Support, MailAppDoesNotOpenWhileOffline) {
-    NetworkChecker::getInstance().setUrl("");
+    NetworkChecker::getInstance().setPingUrl("");
     Email::sendFeedback("text");
-    EXPECT_TRUE(device.systemServices->links.empty());
+    EXPECT_TRUE(device.systemServices->openedLinks.empty());
 }
 
 TEST_F(Support, LogIsUploadedBeforeMailToSupportOpens) {
@@ -92,11 +92,11 @@ TEST_F(Support, LogIsUploadedBeforeMailToSupportOpens) {
     Log::add("the last line");
     LogLoader::sendReport([&done] { ++done; });
     LogLoader::sendReport([&done] { ++done; }); // must do nothing, because the first report has not been sent yet
-    rt::app().pass(0.3);
-    rt::app().settle();
+    rt::app().runFor(0.3);
+    rt::app().runUntilIdle();
     EXPECT_EQ(done, 1);
-    EXPECT_EQ(server.requests(), 1);
-    EXPECT_TRUE(letter().second.ends_with("\n\nthanks"));
+    EXPECT_EQ(server.requestCount(), 1);
+    EXPECT_TRUE(emailSubjectAndText().second.ends_with("\n\nthanks"));
 }
 
 TEST_F(Support, GameTriesFourTimesToUploadItsLog) {
@@ -105,16 +105,16 @@ TEST_F(Support, GameTriesFourTimesToUploadItsLog) {
     LogLoader loader;
     loader.doWork(Log::getLoggerData(), [] { FAIL(); });
     EXPECT_FALSE(loader.workDone());
-    for (int i = 0; i < 6; ++i) rt::app().settle();
+    for (int i = 0; i < 6; ++i) rt::app().runUntilIdle();
     EXPECT_TRUE(loader.workDone());
-    EXPECT_EQ(server.requests(), 4);
+    EXPECT_EQ(server.requestCount(), 4);
 }
 
 using ReportButton = WorldTest;
 TEST_F(ReportButton, IsDisabledWhileAReportIsUploaded) {
     startAsGuest(20);
     const auto toggle = [this] {
-        driver.key("menu");
+        driver.pressKey("menu");
         driver.run(1);
     };
     const std::string address = std::exchange(Connection::REPORT_URL, {});
@@ -123,7 +123,7 @@ TEST_F(ReportButton, IsDisabledWhileAReportIsUploaded) {
     toggle();
     Connection::REPORT_URL = address; // simulates that the game has now received the address from the server
     toggle();
-    world.set({world::Condition::Late, 10}, "logs");
+    world.setCondition({world::Condition::Late, 10}, "logs");
     driver.press("btnMail");
     driver.run(1);
     Display::switchScreen(Display::MAP_SCREEN);
@@ -133,13 +133,13 @@ TEST_F(ReportButton, IsDisabledWhileAReportIsUploaded) {
     driver.press("btnMail");
     driver.run(10);
     EXPECT_EQ(driver.find("btnMail")->alpha(), 1);
-    EXPECT_EQ(world.heard("logs"), "log");
+    EXPECT_EQ(world.requestNames("logs"), "log");
 }
 
 TEST_F(Support, UnavailableLanguagesFallBackToEnglish) {
     for (const char* code : {"ja", "../x", ""}) {
         LangManager::load(code);
-        rt::app().settle();
+        rt::app().runUntilIdle();
         EXPECT_EQ(LangManager::language, "en") << "the language \"" << code << "\" does not exist";
         EXPECT_NE(LangManager::get("button_play"), "{button_play}");
     }
@@ -150,8 +150,8 @@ TEST_F(Support, UnavailableLanguagesFallBackToEnglish) {
 
 TEST(UncaughtErrors, AreSummarizedInAShortCode) {
     using Error = HelpFunctions::UncaughtError;
-    EXPECT_EQ(HelpFunctions::shortCode(Error{.message = "boom"}), "boom");
-    EXPECT_EQ(HelpFunctions::shortCode(Error{.message = "boom", .stackTrace = "Error\n\tat f::Field/go\r\tat Main"}),
+    EXPECT_EQ(HelpFunctions::shortErrorText(Error{.message = "boom"}), "boom");
+    EXPECT_EQ(HelpFunctions::shortErrorText(Error{.message = "boom", .stackTrace = "Error\n\tat f::Field/go\r\tat Main"}),
               "Error; Field/go; at Main");
-    EXPECT_EQ(HelpFunctions::shortCode(Error{.stackTrace = std::string(500, 'x')}).size(), 100u);
+    EXPECT_EQ(HelpFunctions::shortErrorText(Error{.stackTrace = std::string(500, 'x')}).size(), 100u);
 }

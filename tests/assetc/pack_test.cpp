@@ -36,7 +36,7 @@ protected:
     void pack() { packProject(folder_, folder_ / "bin", folder_ / "work"); }
 
     // Returns the content of the file `path` in this archive. `device` is the kind of device, such as "AND_HD".
-    std::string unpacked(const std::string& device, const std::string& archive, const std::string& path) {
+    std::string readPackedFile(const std::string& device, const std::string& archive, const std::string& path) {
         const auto entries = rt::zip::read(readFile(host(device) / (archive + ".zip")));
         for (const auto& entry : entries.value())
             if (entry.name == path) return entry.data;
@@ -45,8 +45,8 @@ protected:
     }
     rt::AtlasPtr atlas(const std::string& device, const std::string& name, const std::string& set, double scale) {
         const std::string path = "android/" + set + "/" + name;
-        return std::make_shared<rt::Atlas>(name, rt::Texture::fromAstc(unpacked(device, name, path + ".astc"), scale),
-                                           unpacked(device, name, path + ".xml"));
+        return std::make_shared<rt::Atlas>(name, rt::Texture::fromAstc(readPackedFile(device, name, path + ".astc"), scale),
+                                           readPackedFile(device, name, path + ".xml"));
     }
 
     // Returns the version of each archive by its file name. The value for the key "" is the version of the whole list.
@@ -71,15 +71,15 @@ TEST_F(AssetPacking, AtlasKeepsOriginalSizeOfTrimmedPicture) {
              "<rect x='40' y='20' width='20' height='10' fill='red'/>");
     pack();
     for (const auto& cloud : {atlas("AND_HD", "AtlasCloud", "HD", 1), atlas("AND_SD", "AtlasCloud", "SD", 0.5)}) {
-        EXPECT_EQ(cloud->names(), (std::vector<std::string>{"fine/twin", "plain"}));
-        for (const std::string& name : cloud->names()) {
+        EXPECT_EQ(cloud->regionNames(), (std::vector<std::string>{"fine/twin", "plain"}));
+        for (const std::string& name : cloud->regionNames()) {
             const rt::TexturePtr picture = cloud->find(name);
             EXPECT_EQ(picture->width(), 101) << name;
             EXPECT_EQ(picture->height(), 60) << name;
             EXPECT_NEAR(picture->frame().x, -39, 1) << name; // 39 of the 40 empty pixels on the left are trimmed
             EXPECT_NEAR(picture->area().width, 22, 2) << name;
         }
-        EXPECT_GT(cloud->find("fine/twin")->pixels().width, cloud->find("plain")->pixels().width * 1.7);
+        EXPECT_GT(cloud->find("fine/twin")->pixelArea().width, cloud->find("plain")->pixelArea().width * 1.7);
     }
 }
 
@@ -91,11 +91,11 @@ TEST_F(AssetPacking, PicturesInAtlasDoNotOverlap) {
              fmt::format("<rect width='200' height='200' fill='rgb({}, 0, 90)'/>", red(i)));
     pack();
     const rt::AtlasPtr bugs = atlas("AND_HD", "AtlasBug", "HD", 1);
-    const std::string texture = unpacked("AND_HD", "AtlasBug", "android/HD/AtlasBug.astc");
+    const std::string texture = readPackedFile("AND_HD", "AtlasBug", "android/HD/AtlasBug.astc");
     const rt::astc::Header header = rt::astc::readHeader(texture).value();
     const auto pixels = rt::astc::decode(header);
     for (int i = 0; i < count; ++i) {
-        const rt::Rect place = bugs->find(std::to_string(i))->pixels();
+        const rt::Rect place = bugs->find(std::to_string(i))->pixelArea();
         // If the game draws the picture at a quarter of its size, it also reads some pixels of the texture outside the picture.
         // first() and end() return the limits of the area that the game reads.
         const auto first = [](double edge) { return int(std::floor(edge / 4 - 0.5)) * 4; };
@@ -114,11 +114,12 @@ TEST_F(AssetPacking, AnimationFramesAreCreatedFromOneDrawing) {
           R"({"frames": 5, "groups": {"bug": {"keys": [{"at": 0, "x": 10}, {"at": 2, "x": 50, "y": 20}, {"at": 4, "x": 50}]}}})");
     pack();
     const rt::AtlasPtr bug = atlas("AND_HD", "AtlasBug", "HD", 1);
-    ASSERT_EQ(bug->names(), (std::vector<std::string>{"fly/0001", "fly/0002", "fly/0003", "fly/0004", "fly/0005"}));
+    ASSERT_EQ(bug->regionNames(), (std::vector<std::string>{"fly/0001", "fly/0002", "fly/0003", "fly/0004", "fly/0005"}));
     std::vector<rt::Point> places;
-    for (const auto& frame : bug->all("fly/")) places.push_back({1 - frame->frame().x, std::max(0.0, 1 - frame->frame().y)});
+    for (const auto& frame : bug->findAll("fly/")) places.push_back({1 - frame->frame().x, std::max(0.0, 1 - frame->frame().y)});
     EXPECT_EQ(places, (std::vector<rt::Point>{{10, 1}, {30, 10}, {50, 20}, {50, 20}, {50, 20}}));
-    EXPECT_EQ(bug->find("fly/0003")->pixels(), bug->find("fly/0005")->pixels()) << "identical frames must share their pixels";
+    EXPECT_EQ(bug->find("fly/0003")->pixelArea(), bug->find("fly/0005")->pixelArea())
+        << "identical frames must share their pixels";
 }
 
 TEST_F(AssetPacking, VersionOfArchiveChangesOnlyWithItsContents) {
@@ -203,7 +204,9 @@ TEST_F(AssetPacking, FontIsScaledToResolutionOfTextureAtlas) {
     write("art/fonts/GrayFont.json", R"({"atlas": "AtlasParticles", "size": 30, "letters": "17"})");
     pack();
     const auto size = [&](const char* device, const char* set, const char* font) {
-        return rt::xml::parse(unpacked(device, font, fmt::format("android/{}/{}.xml", set, font)))->child("info")->number("size");
+        return rt::xml::parse(readPackedFile(device, font, fmt::format("android/{}/{}.xml", set, font)))
+            ->child("info")
+            ->number("size");
     };
     EXPECT_EQ(size("AND_HD", "HD", "fontMap"), 30);
     EXPECT_EQ(size("AND_SD", "SD", "fontMap"), 30);

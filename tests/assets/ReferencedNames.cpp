@@ -12,7 +12,7 @@ namespace {
 namespace fs = std::filesystem;
 constexpr auto none = std::string::npos;
 // The game's code builds the names of some assets and texts from a prefix, such as "icon_", and at most this many further parts.
-constexpr int mostPieces = 2;
+constexpr int maxNameParts = 2;
 
 struct Token {
     enum Kind { Word, Literal, Sign } kind;
@@ -20,7 +20,7 @@ struct Token {
     bool is(std::string_view other) const { return kind != Literal && text == other; }
 };
 
-bool isOfWord(char letter) { return std::isalnum(static_cast<unsigned char>(letter)) || letter == '_'; }
+bool isWordCharacter(char letter) { return std::isalnum(static_cast<unsigned char>(letter)) || letter == '_'; }
 
 // Splits C++ code into words, string literals and other characters. Leaves out comments and #include lines.
 std::vector<Token> tokensOf(const std::string& code) {
@@ -37,8 +37,8 @@ std::vector<Token> tokensOf(const std::string& code) {
             while (code.at(end) != first) end += code[end] == '\\' ? 2 : 1;
             if (first == '"') tokens.push_back({Token::Literal, code.substr(at + 1, end - at - 1)});
             ++end;
-        } else if (isOfWord(first)) {
-            while (isOfWord(code[end]) || (code[end] == '\'' && std::isdigit(first))) ++end;
+        } else if (isWordCharacter(first)) {
+            while (isWordCharacter(code[end]) || (code[end] == '\'' && std::isdigit(first))) ++end;
             tokens.push_back({Token::Word, code.substr(at, end - at)});
         } else if (first != ' ' && first != '\n' && first != ':') {
             tokens.push_back({Token::Sign, {first}});
@@ -48,7 +48,7 @@ std::vector<Token> tokensOf(const std::string& code) {
 }
 
 // Returns all strings in double quotes that come directly after the text `lead`.
-Names quotedIn(const std::string& text, const std::string& lead = {}) {
+Names quotedStrings(const std::string& text, const std::string& lead = {}) {
     Names found;
     for (std::size_t at = 0; (at = text.find(lead + '"', at)) != none;) {
         const std::size_t begin = at + lead.size() + 1, end = text.find('"', begin);
@@ -61,7 +61,7 @@ Names quotedIn(const std::string& text, const std::string& lead = {}) {
 
 } // namespace
 
-std::string textOf(const fs::path& file) { return (std::ostringstream() << std::ifstream(file).rdbuf()).str(); }
+std::string readFile(const fs::path& file) { return (std::ostringstream() << std::ifstream(file).rdbuf()).str(); }
 
 Names filesIn(const std::string& folder, const std::string& ending) {
     const fs::path whole = PROJECT_FOLDER + "/" + folder;
@@ -75,17 +75,17 @@ Names filesIn(const std::string& folder, const std::string& ending) {
 
 ReferencedNames::ReferencedNames() {
     for (const std::string ending : {".h", ".cpp"})
-        for (const std::string& file : filesIn("src", ending)) readCode(textOf(PROJECT_FOLDER + "/src/" + file + ending));
+        for (const std::string& file : filesIn("src", ending)) readCode(readFile(PROJECT_FOLDER + "/src/" + file + ending));
     for (const std::string folder : {"data", "art/skeletons"})
         for (const std::string& file : filesIn(folder, ".json"))
-            ofData.merge(quotedIn(textOf(PROJECT_FOLDER + "/" + folder + "/" + file + ".json")));
+            dataNames.merge(quotedStrings(readFile(PROJECT_FOLDER + "/" + folder + "/" + file + ".json")));
     for (const std::string& file : filesIn("art", ".svg")) {
-        const std::string drawing = textOf(PROJECT_FOLDER + "/art/" + file + ".svg");
-        labels.merge(quotedIn(drawing, "label="));
-        ofData.merge(quotedIn(drawing, "data-textureName="));
-        for (const std::string& link : quotedIn(drawing, "href="))
+        const std::string drawing = readFile(PROJECT_FOLDER + "/art/" + file + ".svg");
+        elementNames.merge(quotedStrings(drawing, "label="));
+        dataNames.merge(quotedStrings(drawing, "data-textureName="));
+        for (const std::string& link : quotedStrings(drawing, "href="))
             if (link.ends_with(".svg"))
-                linked.insert((fs::path(file).parent_path() / link).lexically_normal().replace_extension());
+                linkedDrawings.insert((fs::path(file).parent_path() / link).lexically_normal().replace_extension());
     }
 }
 
@@ -107,12 +107,13 @@ void ReferencedNames::readCode(const std::string& code) {
             const std::size_t gap = token.text.find("{}");
             literals.insert(token.text);
             if (next.is("+") || gap != none || token.text.ends_with('_') || token.text.ends_with('/')) {
-                (isKey ? textStems : stems).insert(token.text.substr(0, gap));
+                (isKey ? textKeyPrefixes : namePrefixes).insert(token.text.substr(0, gap));
                 if (gap != none) literals.insert(token.text.substr(token.text.rfind('}') + 1));
             } else if (isKey) {
                 textKeys.insert(token.text);
             }
-            if (tokens[i - 3].is("Root3dAsset") && tokens[i - 1].is(",")) pictures.emplace_back(tokens[i - 2].text, token.text);
+            if (tokens[i - 3].is("Root3dAsset") && tokens[i - 1].is(","))
+                atlasPictures.emplace_back(tokens[i - 2].text, token.text);
         } else if (depthInKey == 0) {
             depthInKey = token.is("(") && tokens[i - 2].is("LangManager") && callsForText.contains(tokens[i - 1].text);
         } else if (token.is("(") || token.is("{") || token.is("[")) {
@@ -123,19 +124,20 @@ void ReferencedNames::readCode(const std::string& code) {
     }
 }
 
-bool ReferencedNames::composes(const Names& from, const std::string& name) const {
+bool ReferencedNames::isComposedName(const Names& from, const std::string& name) const {
     for (std::size_t length = 1; length < name.size(); ++length)
-        if (from.contains(name.substr(0, length)) && goesOn(std::string_view(name).substr(length), mostPieces)) return true;
+        if (from.contains(name.substr(0, length)) && consistsOfKnownNames(std::string_view(name).substr(length), maxNameParts))
+            return true;
     return false;
 }
 
-bool ReferencedNames::goesOn(std::string_view rest, int pieces) const {
-    if (has(rest)) return true;
+bool ReferencedNames::consistsOfKnownNames(std::string_view rest, int pieces) const {
+    if (isKnown(rest)) return true;
     rest.remove_prefix(std::min(rest.find_first_not_of("0123456789"), rest.size()));
-    if (rest.find_first_not_of("0123456789_/") == none || has(rest)) return true;
-    if (rest.front() == '/') return goesOn(rest.substr(1), pieces);
+    if (rest.find_first_not_of("0123456789_/") == none || isKnown(rest)) return true;
+    if (rest.front() == '/') return consistsOfKnownNames(rest.substr(1), pieces);
     for (std::size_t length = 3; pieces > 1 && length < rest.size(); ++length)
-        if (has(rest.substr(0, length)) && goesOn(rest.substr(length), pieces - 1)) return true;
+        if (isKnown(rest.substr(0, length)) && consistsOfKnownNames(rest.substr(length), pieces - 1)) return true;
     return false;
 }
 

@@ -26,25 +26,25 @@ namespace {
 // Remembers which files are safely on the disk. The functions fdatasync() and syncfs() below add the files.
 class Disk {
 public:
-    void keep(const std::string& file) {
+    void markAsSynced(const std::string& file) {
         const std::lock_guard lock(mutex_);
-        kept_.insert(contentOf(file));
+        syncedFiles_.insert(fileVersion(file));
     }
-    bool keeps(const std::string& file) {
+    bool isSynced(const std::string& file) {
         const std::lock_guard lock(mutex_);
-        return kept_.contains(contentOf(file));
+        return syncedFiles_.contains(fileVersion(file));
     }
 
 private:
     // The inode number and the time of the last change. A new file can get the inode number of a deleted file.
-    using Content = std::array<long, 3>;
-    static Content contentOf(const std::string& file) {
+    using FileVersion = std::array<long, 3>;
+    static FileVersion fileVersion(const std::string& file) {
         struct stat facts {};
         stat(file.c_str(), &facts);
         return {long(facts.st_ino), facts.st_mtim.tv_sec, facts.st_mtim.tv_nsec};
     }
     std::mutex mutex_;
-    std::set<Content> kept_;
+    std::set<FileVersion> syncedFiles_;
 } disk;
 
 std::vector<std::string> filesBelow(const std::string& folder) {
@@ -58,24 +58,24 @@ std::vector<std::string> filesBelow(const std::string& folder) {
 } // namespace
 
 extern "C" int fdatasync(int file) {
-    disk.keep("/proc/self/fd/" + std::to_string(file));
+    disk.markAsSynced("/proc/self/fd/" + std::to_string(file));
     return int(syscall(SYS_fdatasync, file));
 }
 extern "C" int syncfs(int file) noexcept {
-    for (const std::string& each : filesBelow(rt::storage().root())) disk.keep(each);
+    for (const std::string& each : filesBelow(rt::storage().root())) disk.markAsSynced(each);
     return int(syscall(SYS_syncfs, file));
 }
 
 namespace {
 
-struct Picture : LoadingPicture {
-    std::vector<std::string> infos;
+struct Picture : LoadingProgressView {
+    std::vector<std::string> statusTexts;
     int frame = 1;
     std::function<void()> progressed;
-    void setInfo(const std::string& text) override {
-        if (infos.empty() || infos.back() != text) infos.push_back(text);
+    void setStatusText(const std::string& text) override {
+        if (statusTexts.empty() || statusTexts.back() != text) statusTexts.push_back(text);
     }
-    void setPercents(int) override {}
+    void setProgressText(int) override {}
     void setProgress(int progress) override {
         frame = progress;
         if (progressed) progressed();
@@ -88,9 +88,9 @@ struct AssetUpdateTest : testing::Test, rt::Owner {
     AssetHost host;
     std::unique_ptr<drive::Driver> driver;
     Picture picture;
-    int ends = 0;
-    bool large = true; // true if the screen is large, so that the game needs the HD pictures
-    std::string configuration = host.url("/config.json"), backup;
+    int endCount = 0;
+    bool hasLargeScreen = true; // a large screen needs the HD pictures
+    std::string configurationUrl = host.url("/config.json"), backupUrl;
     const std::string folder = scratchPath("assets");
 
     AssetUpdateTest() {
@@ -102,79 +102,81 @@ struct AssetUpdateTest : testing::Test, rt::Owner {
         std::filesystem::remove_all(folder);
     }
 
-    void onEnd() { ++ends; }
+    void onEnd() { ++endCount; }
     void publish(const std::string& name, const std::string& version) {
-        host.publish(name + ".zip", version, AssetHost::archive("android/HD/" + name + ".xml", name + version));
+        host.publishArchive(name + ".zip", version, AssetHost::createArchive("android/HD/" + name + ".xml", name + version));
     }
     // Restarts the game, starts the asset update, and runs the game for `seconds`.
     void start(double seconds = 5, rt::Network network = rt::Network::Loopback) {
         driver = nullptr;
         driver = std::make_unique<drive::Driver>();
         driver->options.mode = rt::Renderer::Mode::None;
-        driver->options.storage = folder;
+        driver->options.storageFolder = folder;
         driver->network = network;
         driver->start();
-        Dim::HD = large;
+        Dim::HD = hasLargeScreen;
         SharedManager::init();
-        AssetsLoader::settings() = {.config = configuration,
-                                    .configBackup = backup,
-                                    .base = host.url("/data"),
-                                    .directory = "1.3.60",
-                                    .directorySince = "1",
-                                    .build = {},
-                                    .configQuery = {}};
-        ends = 0;
+        AssetsLoader::hostSettings() = {.configAddress = configurationUrl,
+                                        .backupConfigAddress = backupUrl,
+                                        .defaultHostAddress = host.url("/data"),
+                                        .directory = "1.3.60",
+                                        .directoryMinVersion = "1",
+                                        .buildDirectory = {},
+                                        .configQuery = {}};
+        endCount = 0;
         picture = {};
         AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, this, &AssetUpdateTest::onEnd);
         AssetsLoader::init(picture);
         driver->run(seconds);
     }
-    std::string alert() const {
+    std::string lastAlertText() const {
         return driver->devices.systemServices->alerts.empty() ? "" : driver->devices.systemServices->alerts.back().message;
     }
-    static std::string asset(const std::string& name) {
+    static std::string installedAsset(const std::string& name) {
         return rt::storage().read("android/HD/" + name + ".xml").value_or("missing");
     }
-    std::vector<int> fetches() { return {host.fetched("A.zip"), host.fetched("B.zip"), host.fetched("C.zip")}; }
+    std::vector<int> downloadCounts() {
+        return {host.downloadCount("A.zip"), host.downloadCount("B.zip"), host.downloadCount("C.zip")};
+    }
 };
 
 } // namespace
 
 TEST_F(AssetUpdateTest, DownloadsOnlyChangedArchives) {
     start();
-    EXPECT_EQ(ends, 1);
-    EXPECT_EQ(asset("A") + asset("B") + asset("C"), "A1B1C1");
-    EXPECT_EQ(picture.infos, (std::vector<std::string>{"Downloading updates", "Unpacking updates", "Load game"}));
+    EXPECT_EQ(endCount, 1);
+    EXPECT_EQ(installedAsset("A") + installedAsset("B") + installedAsset("C"), "A1B1C1");
+    EXPECT_EQ(picture.statusTexts, (std::vector<std::string>{"Downloading updates", "Unpacking updates", "Load game"}));
     EXPECT_FALSE(rt::storage().exists("A.zip"));
 
     SharedManager::flushData();
     start();
-    EXPECT_EQ(fetches(), (std::vector{1, 1, 1})) << "if nothing has changed, no archive must be downloaded again";
+    EXPECT_EQ(downloadCounts(), (std::vector{1, 1, 1})) << "if nothing has changed, no archive must be downloaded again";
 
     publish("B", "2");
     start();
-    EXPECT_EQ(asset("B"), "B1") << "no archive must be downloaded while the version of the file list stays the same";
+    EXPECT_EQ(installedAsset("B"), "B1") << "no archive must be downloaded while the version of the file list stays the same";
     const std::string list = host.publishList("p2");
     start();
-    EXPECT_EQ(fetches(), (std::vector{1, 2, 1}));
-    EXPECT_EQ(asset("B"), "B2");
+    EXPECT_EQ(downloadCounts(), (std::vector{1, 2, 1}));
+    EXPECT_EQ(installedAsset("B"), "B2");
     EXPECT_EQ(rt::storage().read("version.xml"), list);
 }
 
 TEST_F(AssetUpdateTest, OnlyUnfinishedArchiveIsDownloadedAgain) {
-    host.cutInTheMiddle("C.zip");
+    host.truncateArchive("C.zip");
     start();
-    EXPECT_EQ(ends, 0);
-    EXPECT_EQ(alert(), "You must be connected to the internet.");
-    EXPECT_EQ(std::ranges::count(picture.infos, "Unpacking updates"), 0) << "an incomplete archive must not be unpacked";
+    EXPECT_EQ(endCount, 0);
+    EXPECT_EQ(lastAlertText(), "You must be connected to the internet.");
+    EXPECT_EQ(std::ranges::count(picture.statusTexts, "Unpacking updates"), 0) << "an incomplete archive must not be unpacked";
 
-    const int tries = host.fetched("C.zip");
+    const int tries = host.downloadCount("C.zip");
     publish("C", "1");
     driver->run(10);
-    EXPECT_EQ(ends, 1) << "the update must continue even if the player does not close the alert";
-    EXPECT_EQ(alert(), "") << "the alert must close by itself when the update continues";
-    EXPECT_EQ(asset("C"), "C1");
-    EXPECT_EQ(fetches(), (std::vector{1, 1, tries + 1}));
+    EXPECT_EQ(endCount, 1) << "the update must continue even if the player does not close the alert";
+    EXPECT_EQ(lastAlertText(), "") << "the alert must close by itself when the update continues";
+    EXPECT_EQ(installedAsset("C"), "C1");
+    EXPECT_EQ(downloadCounts(), (std::vector{1, 1, tries + 1}));
 }
 
 // When the game starts offline, it relies on the local file list. So the listed files must be safely on the disk before the list.
@@ -186,62 +188,63 @@ TEST_F(AssetUpdateTest, InstalledAssetsSurviveAPowerCut) {
         for (int frame = 0; frame < 60; ++frame, driver->run(1.0 / 60)) {
             if (!rt::storage().exists("version.xml")) continue;
             for (const std::string& file : filesBelow(folder + "/android"))
-                ASSERT_TRUE(file.ends_with(".part") || disk.keeps(file))
+                ASSERT_TRUE(file.ends_with(".part") || disk.isSynced(file))
                     << file << " must be safely on the disk before the list; version " << pack << ", frame " << frame;
         }
-        EXPECT_EQ(ends, 1);
-        EXPECT_EQ(asset("A") + asset("B") + asset("C"), "A" + std::string(pack) + "B" + pack + "C" + pack);
+        EXPECT_EQ(endCount, 1);
+        EXPECT_EQ(installedAsset("A") + installedAsset("B") + installedAsset("C"),
+                  "A" + std::string(pack) + "B" + pack + "C" + pack);
         SharedManager::flushData();
     }
 }
 
 TEST_F(AssetUpdateTest, OfflineStartNeedsAssetsOfCurrentGameVersion) {
     start(8, rt::Network::Off);
-    EXPECT_EQ(ends, 0);
-    EXPECT_EQ(alert(), "You must be connected to the internet when launching the game for the first time.");
+    EXPECT_EQ(endCount, 0);
+    EXPECT_EQ(lastAlertText(), "You must be connected to the internet when launching the game for the first time.");
     driver->setNetwork(rt::Network::Loopback);
     driver->answerAlert("OK");
     driver->run(8);
-    EXPECT_EQ(ends, 1);
+    EXPECT_EQ(endCount, 1);
 
     SharedManager::flushData();
     start(5.5, rt::Network::Off);
-    EXPECT_EQ(ends, 1);
-    EXPECT_EQ(alert(), "");
+    EXPECT_EQ(endCount, 1);
+    EXPECT_EQ(lastAlertText(), "");
 
     SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME, "1.3.59");
     SharedManager::flushData();
     start(5.5, rt::Network::Off);
-    EXPECT_EQ(ends, 0);
-    EXPECT_EQ(asset("A"), "missing") << "the assets of a different version of the game must be deleted";
+    EXPECT_EQ(endCount, 0);
+    EXPECT_EQ(installedAsset("A"), "missing") << "the assets of a different version of the game must be deleted";
 }
 
 TEST_F(AssetUpdateTest, BrokenArchiveIsRetriedWithGrowingDelay) {
-    const std::string good = AssetHost::archive("android/HD/B.xml", "B1");
+    const std::string good = AssetHost::createArchive("android/HD/B.xml", "B1");
     std::string flipped = good;
     flipped[good.find("B1", good.find("B.xml"))] ^= 1;
     const std::string broken[] = {"<html>sorry</html>",
                                   good.substr(0, good.size() / 2),
                                   flipped,
-                                  AssetHost::archive("android/../../evil.txt", "x"),
-                                  AssetHost::archive("/tmp/evil.txt", "x"),
-                                  AssetHost::archive("log.txt", "x"),
-                                  AssetHost::archive("android/a\\b.txt", "x")};
+                                  AssetHost::createArchive("android/../../evil.txt", "x"),
+                                  AssetHost::createArchive("/tmp/evil.txt", "x"),
+                                  AssetHost::createArchive("log.txt", "x"),
+                                  AssetHost::createArchive("android/a\\b.txt", "x")};
     int before = 0;
     for (const std::string& bytes : broken) {
-        host.publish("B.zip", "1", bytes);
+        host.publishArchive("B.zip", "1", bytes);
         std::filesystem::remove_all(folder);
         start(60);
-        EXPECT_EQ(ends, 0) << "the update must not finish with this broken archive: " << bytes;
+        EXPECT_EQ(endCount, 0) << "the update must not finish with this broken archive: " << bytes;
         EXPECT_FALSE(rt::storage().exists("version.xml"));
         EXPECT_FALSE(std::filesystem::exists(folder + "/../evil.txt"));
-        const int tries = host.fetched("B.zip") - std::exchange(before, host.fetched("B.zip"));
+        const int tries = host.downloadCount("B.zip") - std::exchange(before, host.downloadCount("B.zip"));
         EXPECT_GE(tries, 4) << "the game must download this archive at least 4 times in a minute: " << bytes;
         EXPECT_LE(tries, 9) << "the game must download this archive at most 9 times in a minute: " << bytes;
     }
     publish("B", "1");
     driver->run(61);
-    EXPECT_EQ(ends, 1);
+    EXPECT_EQ(endCount, 1);
 }
 
 TEST_F(AssetUpdateTest, UpdateIsRetriedUntilTheResponseIsValid) {
@@ -256,13 +259,13 @@ TEST_F(AssetUpdateTest, UpdateIsRetriedUntilTheResponseIsValid) {
         std::filesystem::remove_all(folder);
         host.serve(bad.path, bad.body, bad.status);
         start();
-        EXPECT_EQ(ends, 0) << "the update must not finish without a valid " << bad.path;
-        EXPECT_EQ(alert(), "You must be connected to the internet.") << "after an invalid response for " << bad.path;
+        EXPECT_EQ(endCount, 0) << "the update must not finish without a valid " << bad.path;
+        EXPECT_EQ(lastAlertText(), "You must be connected to the internet.") << "after an invalid response for " << bad.path;
         EXPECT_EQ(driver->devices.systemServices->alerts.size(), 1u);
         host.serve("/config.json", "{}");
         host.publishList("p1");
         driver->run(20);
-        EXPECT_EQ(ends, 1) << "the update must finish when " << bad.path << " is valid again";
+        EXPECT_EQ(endCount, 1) << "the update must finish when " << bad.path << " is valid again";
     }
 }
 
@@ -273,24 +276,24 @@ TEST_F(AssetUpdateTest, InstalledGameStartsIfAssetServerFails) {
         {"login page instead of the configuration", [this] { host.serve("/config.json", "<html>Welcome to our hotel</html>"); }},
         {"empty configuration", [this] { host.serve("/config.json", "", "204 No Content"); }},
         {"missing file list", [this] { host.serve("/data/1.3.60//AND_HD/version.xml", "", "503 Busy"); }},
-        {"truncated archive", [this] { host.cutInTheMiddle("B.zip"); }},
-        {"web page instead of an archive", [this] { host.publish("B.zip", "2", "<html>sorry</html>"); }},
-        {"no address for the configuration", [this] { configuration = ""; }}};
+        {"truncated archive", [this] { host.truncateArchive("B.zip"); }},
+        {"web page instead of an archive", [this] { host.publishArchive("B.zip", "2", "<html>sorry</html>"); }},
+        {"no address for the configuration", [this] { configurationUrl = ""; }}};
     for (const auto& [name, cause] : faults) {
         host.serve("/config.json", "{}");
         publish("B", "2");
         host.publishList("p2");
         cause();
         start(2);
-        EXPECT_EQ(ends, 1) << "the game must start despite this fault: " << name;
-        EXPECT_EQ(std::ranges::count(picture.infos, "Waiting for connection"), 0) << "fault: " << name;
+        EXPECT_EQ(endCount, 1) << "the game must start despite this fault: " << name;
+        EXPECT_EQ(std::ranges::count(picture.statusTexts, "Waiting for connection"), 0) << "fault: " << name;
         EXPECT_EQ(rt::storage().read("version.xml"), installed) << "fault: " << name;
     }
 }
 
 // Simulates a disk quota: the disk has free space, but the operating system does not let the player use it.
 TEST_F(AssetUpdateTest, FullDiskAlertRepeatsUntilAssetsAreInstalled) {
-    host.publish("B.zip", "1", AssetHost::archive("android/HD/B.xml", std::string(10'000, 'B')));
+    host.publishArchive("B.zip", "1", AssetHost::createArchive("android/HD/B.xml", std::string(10'000, 'B')));
     const struct {
         const char* file;
         std::string pack;
@@ -304,15 +307,15 @@ TEST_F(AssetUpdateTest, FullDiskAlertRepeatsUntilAssetsAreInstalled) {
             const FullDisk disk{rlim_t(longest)};
             start();
             for (int tries = 0; tries < 2; ++tries, driver->run(10)) {
-                EXPECT_EQ(ends, 0) << "the update must wait, because there is no space for " << file;
-                EXPECT_TRUE(alert().starts_with("To work correctly")) << "wrong alert: " << alert();
+                EXPECT_EQ(endCount, 0) << "the update must wait, because there is no space for " << file;
+                EXPECT_TRUE(lastAlertText().starts_with("To work correctly")) << "wrong alert: " << lastAlertText();
                 driver->answerAlert("Refresh");
             }
         }
         driver->answerAlert("Refresh");
         driver->run(10);
-        EXPECT_EQ(ends, 1) << "the update must finish when there is space for " << file;
-        EXPECT_EQ(asset("A") + asset("B") + asset("C"), "A1" + std::string(10'000, 'B') + "C1");
+        EXPECT_EQ(endCount, 1) << "the update must finish when there is space for " << file;
+        EXPECT_EQ(installedAsset("A") + installedAsset("B") + installedAsset("C"), "A1" + std::string(10'000, 'B') + "C1");
         EXPECT_TRUE(rt::storage().exists("version.xml"));
     }
     SharedManager::flushData();
@@ -320,47 +323,47 @@ TEST_F(AssetUpdateTest, FullDiskAlertRepeatsUntilAssetsAreInstalled) {
     host.publishList("p3");
     const FullDisk disk;
     start();
-    EXPECT_EQ(ends, 1) << "the game must start with the installed assets if there is no space for an update";
+    EXPECT_EQ(endCount, 1) << "the game must start with the installed assets if there is no space for an update";
 }
 
 TEST_F(AssetUpdateTest, SmallScreenUsesHdPicturesUntilSdPicturesAreAvailable) {
     start();
-    large = false;
+    hasLargeScreen = false;
     start(); // the host has no pictures for small screens yet
-    EXPECT_EQ(ends, 1);
+    EXPECT_EQ(endCount, 1);
     EXPECT_TRUE(Dim::HD);
 
     const std::string small = "/data/1.3.60//AND_SD/";
     host.serve(small + "version.xml", R"(<data><version v="p1"><file name="A.zip" v="1"/></version></data>)");
-    host.serve(small + "A.zip", AssetHost::archive("android/SD/A.xml", "small"));
+    host.serve(small + "A.zip", AssetHost::createArchive("android/SD/A.xml", "small"));
     start();
     EXPECT_FALSE(Dim::HD);
     EXPECT_EQ(rt::storage().read("android/SD/A.xml"), "small")
         << "the small pictures must be downloaded, although the version of the file list is the same";
 
-    large = true;
+    hasLargeScreen = true;
     start(5.5, rt::Network::Off);
-    EXPECT_EQ(ends, 1);
+    EXPECT_EQ(endCount, 1);
     EXPECT_FALSE(Dim::HD);
 }
 
 TEST_F(AssetUpdateTest, AssetsAreLoadedFromBackupServerIfMainServerFails) {
     host.serve("/backup.json", R"({"update": "127.0.0.1:1/nobody", "update_backup": ")" + host.url("/data").substr(7) + "\"}");
-    backup = host.url("/backup.json");
-    configuration = "http://127.0.0.1:1/config.json"; // there is no server at this address
+    backupUrl = host.url("/backup.json");
+    configurationUrl = "http://127.0.0.1:1/config.json"; // there is no server at this address
     start(10);
-    EXPECT_EQ(ends, 1);
-    EXPECT_EQ(asset("C"), "C1");
+    EXPECT_EQ(endCount, 1);
+    EXPECT_EQ(installedAsset("C"), "C1");
 }
 
 TEST_F(AssetUpdateTest, ArchiveWithSameNameAsAssetFolderIsNotDownloaded) {
     start();
     SharedManager::flushData();
-    host.publish("android", "1", "no archive");
+    host.publishArchive("android", "1", "no archive");
     host.publishList("p2");
     start();
-    EXPECT_EQ(host.fetched("android"), 0);
-    EXPECT_EQ(asset("A"), "A1");
+    EXPECT_EQ(host.downloadCount("android"), 0);
+    EXPECT_EQ(installedAsset("A"), "A1");
 }
 
 TEST_F(AssetUpdateTest, AssetsAreNotLoadedFromFileUrls) {
@@ -369,7 +372,7 @@ TEST_F(AssetUpdateTest, AssetsAreNotLoadedFromFileUrls) {
     std::ofstream(list + "/version.xml") << "<data><version v=\"p1\"/></data>";
     host.serve("/config.json", "{\"update\": \"" + rt::fileUrl(here) + "\"}");
     start();
-    EXPECT_EQ(ends, 0);
+    EXPECT_EQ(endCount, 0);
     std::filesystem::remove_all(here);
 }
 
@@ -377,7 +380,7 @@ TEST_F(AssetUpdateTest, ArchiveNamesCanContainSpecialCharacters) {
     publish("Äpfel & Birnen #1?", "1");
     host.publishList("p1");
     start();
-    EXPECT_EQ(ends, 1);
+    EXPECT_EQ(endCount, 1);
 }
 
 TEST_F(AssetUpdateTest, DamagedFileListCausesFullDownload) {
@@ -385,8 +388,8 @@ TEST_F(AssetUpdateTest, DamagedFileListCausesFullDownload) {
     SharedManager::flushData();
     rt::storage().write("version.xml", "<data><vers");
     start();
-    EXPECT_EQ(ends, 1);
-    EXPECT_EQ(fetches(), (std::vector{2, 2, 2}));
+    EXPECT_EQ(endCount, 1);
+    EXPECT_EQ(downloadCounts(), (std::vector{2, 2, 2}));
 }
 
 TEST(AssetVersionsTest, UnsafeFileNamesAreRejected) {

@@ -39,7 +39,7 @@ Names allMatches(const std::string& text, const std::regex& pattern) {
     return found;
 }
 
-bool hasOneBeginning(const Names& names, const std::string& start) {
+bool hasNameWithPrefix(const Names& names, const std::string& start) {
     const auto next = names.lower_bound(start);
     return next != names.end() && next->starts_with(start);
 }
@@ -47,7 +47,7 @@ bool hasOneBeginning(const Names& names, const std::string& start) {
 // Returns the names and values of all constants of the type `const char*` in a header.
 std::map<std::string, std::string> constantsOf(const std::string& header) {
     std::map<std::string, std::string> constants;
-    const std::string code = textOf(PROJECT_FOLDER + "/src/" + header);
+    const std::string code = readFile(PROJECT_FOLDER + "/src/" + header);
     const std::regex constant(R"re(char\* (\w+) = ("?)([^";]+)"?;)re");
     for (std::sregex_iterator it(code.begin(), code.end(), constant), end; it != end; ++it)
         // A value without quotes is the name of an earlier constant.
@@ -56,19 +56,19 @@ std::map<std::string, std::string> constantsOf(const std::string& header) {
 }
 
 // While an object of this class exists, the test fails if the game logs that an asset is missing.
-struct Misses {
-    Misses() {
+struct MissingAssetCheck {
+    MissingAssetCheck() {
         rt::log::setSink([this](rt::log::Level, const std::string& line) {
-            if (std::regex_search(line, inVain)) lines.insert(line);
+            if (std::regex_search(line, missingAssetPattern)) missingAssetLines.insert(line);
         });
     }
-    ~Misses() {
+    ~MissingAssetCheck() {
         rt::log::setSink({});
-        for (const std::string& line : lines) ADD_FAILURE() << line;
+        for (const std::string& line : missingAssetLines) ADD_FAILURE() << line;
     }
-    const std::regex inVain{
+    const std::regex missingAssetPattern{
         "no (region|frame|armature|state|bone)|atlas is missing|drawing cannot be opened|No (sound|text) named|bitmap font"};
-    Names lines;
+    Names missingAssetLines;
 };
 
 } // namespace
@@ -79,18 +79,20 @@ TEST(AssetNames, LanguageFileContainsExactlyTheUsedTexts) {
     const ReferencedNames named;
     Names keys;
     // Another test compares the English texts with the other languages.
-    const auto english = rt::xml::parse(textOf(PROJECT_FOLDER + "/data/lang/en.xml"));
+    const auto english = rt::xml::parse(readFile(PROJECT_FOLDER + "/data/lang/en.xml"));
     ASSERT_TRUE(english);
     for (const auto& element : english->children) keys.insert(element.name);
     for (const std::string& key : named.textKeys) EXPECT_TRUE(keys.contains(key)) << "there is no text " << key;
-    for (const std::string& stem : named.textStems) EXPECT_TRUE(hasOneBeginning(keys, stem)) << "no text begins with " << stem;
+    for (const std::string& stem : named.textKeyPrefixes)
+        EXPECT_TRUE(hasNameWithPrefix(keys, stem)) << "no text begins with " << stem;
 
     // A key such as "use_booster5_3" consists of a quest's type, the optional number 2 or 5 for a plural form, and an item's id.
     const std::regex wordOfTask(R"((\w+?)[25]?_\d+)");
     for (const std::string& key : keys) {
         std::smatch word;
-        EXPECT_TRUE(named.textKeys.contains(key) || named.ofData.contains(key) || named.composes(named.textStems, key) ||
-                    (std::regex_match(key, word, wordOfTask) && named.ofData.contains(word.str(1))))
+        EXPECT_TRUE(named.textKeys.contains(key) || named.dataNames.contains(key) ||
+                    named.isComposedName(named.textKeyPrefixes, key) ||
+                    (std::regex_match(key, word, wordOfTask) && named.dataNames.contains(word.str(1))))
             << "nothing uses the text " << key << ", or its key in the code is not marked with _text";
     }
 }
@@ -98,21 +100,22 @@ TEST(AssetNames, LanguageFileContainsExactlyTheUsedTexts) {
 TEST(AssetNames, NoSoundIsMissingOrUnused) {
     const ReferencedNames named;
     std::string scores;
-    for (const std::string& file : filesIn("art/sound", ".txt")) scores += textOf(PROJECT_FOLDER + "/art/sound/" + file + ".txt");
+    for (const std::string& file : filesIn("art/sound", ".txt"))
+        scores += readFile(PROJECT_FOLDER + "/art/sound/" + file + ".txt");
     Names made = allMatches(scores, std::regex(R"((?:^|\n)sound (\w+))")), ids, files;
     for (const auto& [id, file] : MSound::filesDictionary()) {
         EXPECT_TRUE(made.contains(file)) << id << " needs the missing sound " << file;
         ids.insert(id), files.insert(file);
     }
-    for (const std::string& file : made) EXPECT_TRUE(files.contains(file) || named.has(file)) << "nothing plays " << file;
+    for (const std::string& file : made) EXPECT_TRUE(files.contains(file) || named.isKnown(file)) << "nothing plays " << file;
 
     const Names silent{MSound::INGREDIENT, MSound::ZOOM_IN};
     for (const auto& [constant, id] : constantsOf("base/sound/MSound.h")) {
-        EXPECT_NE(made.contains(id) || hasOneBeginning(ids, id), silent.contains(id))
+        EXPECT_NE(made.contains(id) || hasNameWithPrefix(ids, id), silent.contains(id))
             << "there must be a sound for " << id << ", unless it is listed in `silent`";
         // Most constants are in the table of sounds. They must occur at least three times in the code: in their declaration, in
         // the table, and where the sound is played. For other constants, such as UPLINE, two occurrences are enough.
-        EXPECT_GT(named.identifiers.at(constant), hasOneBeginning(ids, id + "1") || !ids.contains(id) ? 1 : 2)
+        EXPECT_GT(named.identifiers.at(constant), hasNameWithPrefix(ids, id + "1") || !ids.contains(id) ? 1 : 2)
             << "nothing plays " << constant;
     }
 }
@@ -121,8 +124,8 @@ TEST(AssetNames, NoPictureIsMissingOrUnused) {
     const ReferencedNames named;
     const auto atlases = constantsOf("assets/Root3dAsset.h");
     for (const auto& [constant, name] : atlases) EXPECT_GT(named.identifiers.at(constant), 1) << "nothing uses " << constant;
-    for (const auto& [constant, name] : named.pictures)
-        EXPECT_TRUE(hasOneBeginning(filesIn("art/atlases/" + atlases.at(constant), ".svg"), name))
+    for (const auto& [constant, name] : named.atlasPictures)
+        EXPECT_TRUE(hasNameWithPrefix(filesIn("art/atlases/" + atlases.at(constant), ".svg"), name))
             << constant << " lacks " << name;
 
     Names regions, folders;
@@ -134,19 +137,20 @@ TEST(AssetNames, NoPictureIsMissingOrUnused) {
         regions.insert(region);
         const auto slash = region.find('/');
         if (slash != std::string::npos) folders.insert(region.substr(0, slash + 1));
-        EXPECT_TRUE(named.has(atlas) || named.composes(named.stems, atlas)) << "nothing loads the atlas " << atlas;
+        EXPECT_TRUE(named.isKnown(atlas) || named.isComposedName(named.namePrefixes, atlas))
+            << "nothing loads the atlas " << atlas;
         const bool isInNamedFolder =
-            slash != std::string::npos && named.has(region.substr(0, slash)) && named.has(region.substr(slash));
-        const bool isPieceOfPlate = std::isdigit(region.back()) && named.has(region.substr(0, region.size() - 1));
-        EXPECT_TRUE(named.has(region) || named.composes(named.stems, region) || isInNamedFolder || isPieceOfPlate ||
-                    named.linked.contains("atlases/" + file))
+            slash != std::string::npos && named.isKnown(region.substr(0, slash)) && named.isKnown(region.substr(slash));
+        const bool isPieceOfPlate = std::isdigit(region.back()) && named.isKnown(region.substr(0, region.size() - 1));
+        EXPECT_TRUE(named.isKnown(region) || named.isComposedName(named.namePrefixes, region) || isInNamedFolder ||
+                    isPieceOfPlate || named.linkedDrawings.contains("atlases/" + file))
             << "nothing shows " << file;
     }
     // Some pictures have names such as "folder/picture". If a string literal in the code begins with such a folder, a picture
     // with this name must exist.
     for (const std::string& literal : named.literals) {
         if (!folders.contains(literal.substr(0, literal.find('/') + 1))) continue;
-        EXPECT_TRUE(hasOneBeginning(regions, literal.substr(0, literal.find('{')))) << "there is no picture " << literal;
+        EXPECT_TRUE(hasNameWithPrefix(regions, literal.substr(0, literal.find('{')))) << "there is no picture " << literal;
     }
 }
 
@@ -154,7 +158,7 @@ TEST(AssetNames, NoLayoutIsMissingOrUnused) {
     const ReferencedNames named;
     std::string code;
     for (const std::string ending : {".h", ".cpp"})
-        for (const std::string& file : filesIn("src", ending)) code += textOf(PROJECT_FOLDER + "/src/" + file + ending);
+        for (const std::string& file : filesIn("src", ending)) code += readFile(PROJECT_FOLDER + "/src/" + file + ending);
     const std::regex chooser(R"re(parseUIClass\(\) const (?:override )?\{([^}]*)\})re"), quoted(R"re("([^"]+)")re");
     Names wanted = allMatches(code, std::regex(R"re((?:UIParser::parse\(|\wLayout = )"([^"]+)"[;)])re"));
     for (const std::string& body : allMatches(code, chooser)) wanted.merge(allMatches(body, quoted));
@@ -162,19 +166,20 @@ TEST(AssetNames, NoLayoutIsMissingOrUnused) {
     for (const std::string& file : filesIn("art/layouts", ".svg")) {
         const std::string layout = std::regex_replace(file, std::regex("/"), "::");
         wanted.erase(layout);
-        EXPECT_TRUE(named.has(layout) || named.composes(named.stems, layout) || named.linked.contains("layouts/" + file))
+        EXPECT_TRUE(named.isKnown(layout) || named.isComposedName(named.namePrefixes, layout) ||
+                    named.linkedDrawings.contains("layouts/" + file))
             << "nothing shows the layout " << file;
     }
     for (const std::string& place : allMatches(code, std::regex(R"re(\{Stand::\w+, "(\w+)")re")))
-        EXPECT_TRUE(named.labels.contains(place)) << "no layout has the placeholder " << place;
+        EXPECT_TRUE(named.elementNames.contains(place)) << "no layout has the placeholder " << place;
     for (const std::string& layout : wanted) ADD_FAILURE() << "there is no layout " << layout;
-    for (const std::string& file : named.linked)
+    for (const std::string& file : named.linkedDrawings)
         EXPECT_TRUE(std::filesystem::exists(PROJECT_FOLDER + "/art/" + file + ".svg"))
             << "a drawing links the missing file " << file;
 }
 
 TEST(AssetNames, LanguageFlagsHaveSameOrderAsLanguageList) {
-    const std::string button = textOf(PROJECT_FOLDER + "/art/layouts/assets.mobile_ui/BaseCheckBoxLang.svg");
+    const std::string button = readFile(PROJECT_FOLDER + "/art/layouts/assets.mobile_ui/BaseCheckBoxLang.svg");
     const std::regex flag(R"(flag_(\w+)\.svg)");
     std::vector<std::string> flags;
     for (std::sregex_iterator it(button.begin(), button.end(), flag), end; it != end; ++it) flags.push_back((*it)[1]);
@@ -185,9 +190,9 @@ TEST(AssetNames, NoFontOrAnimationIsUnused) {
     const ReferencedNames named;
     for (const char* const folder : {"art/skeletons", "art/fonts"})
         for (const std::string& name : filesIn(folder, ".json"))
-            EXPECT_TRUE(named.has(name)) << "nothing uses " << folder << "/" << name;
+            EXPECT_TRUE(named.isKnown(name)) << "nothing uses " << folder << "/" << name;
     for (const std::string& id :
-         allMatches(textOf(PROJECT_FOLDER + "/src/toolkit/particles/ParticleID.h"), std::regex(R"( {8}(\w+))")))
+         allMatches(readFile(PROJECT_FOLDER + "/src/toolkit/particles/ParticleID.h"), std::regex(R"( {8}(\w+))")))
         EXPECT_GT(named.identifiers.at(id), 1) << "no effect shows " << id;
     for (const auto& [constant, key] : constantsOf("toolkit/particles/ParticlesPreset.h")) {
         // The code must use the constant. Its declaration and its entry in the table of presets do not count as uses.
@@ -199,11 +204,13 @@ TEST(AssetNames, NoFontOrAnimationIsUnused) {
 // levels and quests.
 TEST_F(GameTest, EveryItemAndQuestHasPictures) {
     start();
-    const Misses misses;
-    const auto dataOf = [](const std::string& name) { return rt::json::parse(textOf(PROJECT_FOLDER + "/data/" + name)).value(); };
+    const MissingAssetCheck misses;
+    const auto dataOf = [](const std::string& name) {
+        return rt::json::parse(readFile(PROJECT_FOLDER + "/data/" + name)).value();
+    };
     const rt::Value catalogue = dataOf("boosters.json"), packs = dataOf("coin_packs.json"), quests = dataOf("quests.json");
     for (const auto& [id, item] : catalogue.members()) ShopListItems::getInstance().getBoosterById(std::stoi(id))->iconTexture();
-    for (const auto& [id, pack] : packs.members()) packPicture(pack);
+    for (const auto& [id, pack] : packs.members()) packTexture(pack);
     for (const int level : levelNumbers())
         for (const rt::Value targets = levelRecord(level)["questRequirements"]; const auto& [key, count] : targets.members()) {
             EXPECT_TRUE(RequiredItemVO(key).icon()) << "the target " << key << " of level " << level << " must have an icon";
@@ -219,7 +226,7 @@ TEST_F(GameTest, EveryItemAndQuestHasPictures) {
 // Plays some levels and shows many animations.
 TEST_F(GameTest, AllAssetsAreFoundWhilePlaying) {
     start();
-    const Misses misses;
+    const MissingAssetCheck misses;
 
     // Every kind of overlay and every kind of piece, except for baskets and other storages. The piece code is 0 below overlays
     // that need an empty cell.
@@ -228,12 +235,12 @@ TEST_F(GameTest, AllAssetsAreFoundWhilePlaying) {
     const std::string overlays = "0 0 0 51 0 0 0 0\n52 0 0 0 53 0 0 0\n0 0 81 0 0 0 0 0\n0 0 0 0 101 0 0 0\n0 102 0 0 0 0 0 0\n"
                                  "0 0 0 103 0 71 0 0\n31 32 33 35 36 37 38 61\n62 63 64 65 72 82 0 0\n";
     for (int game = 0; game < 3; ++game) {
-        TestLevel testLevel(pieces, rt::Value::record({{"cellMap", mapOf(overlays)}}));
-        for (int move = 0; move < 20 && !testLevel.hasEnded() && testLevel.makeGoodMove(); ++move) testLevel.settle();
+        TestLevel testLevel(pieces, rt::Value::record({{"cellMap", createGrid(overlays)}}));
+        for (int move = 0; move < 20 && !testLevel.hasEnded() && testLevel.makeGoodMove(); ++move) testLevel.runUntilReady();
     }
     for (const int level : levelNumbers()) {
         TestLevel testLevel(levelRecord(level));
-        for (int move = 0; move < 2 && !testLevel.hasEnded() && testLevel.makeGoodMove(); ++move) testLevel.settle();
+        for (int move = 0; move < 2 && !testLevel.hasEnded() && testLevel.makeGoodMove(); ++move) testLevel.runUntilReady();
     }
     const auto place = rt::stage().content().add(rt::make<rt::Sprite>());
     ParticleManager::createParticles(*place, ParticlesPreset::DESTROY_BALL); // the first call loads the pictures of all effects

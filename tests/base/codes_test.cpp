@@ -41,7 +41,7 @@ TEST(Encodings, Base64DecoderSkipsInvalidCharacters) {
 
 TEST(Encodings, EncodedNamesKeepUnicodeCharacters) {
     const rt::Value player = rt::Value::record({{"name", "Вера é 😀"}});
-    const std::string sent = Base64::Encode(rt::json::write(player, {.ascii = true}));
+    const std::string sent = Base64::Encode(rt::json::write(player, {.asciiOnly = true}));
     EXPECT_EQ(rt::json::parse(Base64::Decode(sent)), player);
 }
 

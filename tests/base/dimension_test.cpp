@@ -16,8 +16,8 @@ protected:
         DimensionManager::dispatcher().on(DimensionManager::RESIZE, &owner_, [this] { ++resizes; });
     }
     void start(int width, int height, double dpi = 160, const char* system = "Linux") {
-        device.facts->size = {width, height, dpi};
-        device.facts->systemName = system;
+        device.info->screenSize = {width, height, dpi};
+        device.info->systemName = system;
         rt::app().resize(width, height);
         DimensionManager::init();
     }
@@ -32,15 +32,15 @@ private:
 class ScreenRotation : public ScreenSize {
 protected:
     ScreenRotation() {
-        device.facts->accelerometer = true;
+        device.info->accelerometer = true;
         start(1080, 1920);
-        steps(5);
+        runSteps(5);
         DimensionManager::turnOnAutoOrient();
     }
     // Lets the game run for `seconds`, and then returns the orientation of the screen.
-    Orientation after(double seconds) {
-        rt::app().pass(seconds);
-        return device.facts->shown;
+    Orientation orientationAfter(double seconds) {
+        rt::app().runFor(seconds);
+        return device.info->shownOrientation;
     }
 };
 
@@ -74,14 +74,14 @@ TEST_F(ScreenSize, DeterminesLayoutSizeAndScale) {
 
 TEST_F(ScreenSize, ListenersAreNotifiedShortlyAfterAChange) {
     start(1080, 1920);
-    steps(5);
+    runSteps(5);
     EXPECT_EQ(resizes, 1);
     rt::app().resize(1920, 1080);
-    steps(1);
+    runSteps(1);
     EXPECT_EQ(resizes, 1);
     EXPECT_FALSE(rt::stage().visible());
     rt::app().resize(1000, 1900); // resize the window again before the first change is reported
-    steps(6);
+    runSteps(6);
     EXPECT_EQ(resizes, 2);
     EXPECT_TRUE(rt::stage().visible());
     EXPECT_EQ(Dim::W, 1000);
@@ -89,27 +89,27 @@ TEST_F(ScreenSize, ListenersAreNotifiedShortlyAfterAChange) {
 }
 
 TEST_F(ScreenRotation, ScreenRotatesAFewSecondsAfterTheDevice) {
-    device.facts->held = Orientation::RotatedRight;
-    EXPECT_EQ(after(10), Orientation::Upright) << "the screen must not rotate before the system reports a rotation";
-    EXPECT_TRUE(device.facts->rotateDevice(Orientation::RotatedRight)) << "the game must prevent the system's own rotation";
-    EXPECT_EQ(after(2.1), Orientation::Upright);
-    EXPECT_EQ(after(1.85), Orientation::RotatedLeft);
+    device.info->heldOrientation = Orientation::RotatedRight;
+    EXPECT_EQ(orientationAfter(10), Orientation::Upright) << "the screen must not rotate before the system reports a rotation";
+    EXPECT_TRUE(device.info->rotateDevice(Orientation::RotatedRight)) << "the game must prevent the system's own rotation";
+    EXPECT_EQ(orientationAfter(2.1), Orientation::Upright);
+    EXPECT_EQ(orientationAfter(1.85), Orientation::RotatedLeft);
     EXPECT_TRUE(DimensionManager::ButtonsDisable);
-    rt::app().pass(0.25);
+    rt::app().runFor(0.25);
     EXPECT_FALSE(DimensionManager::ButtonsDisable);
 }
 
 TEST_F(ScreenRotation, BriefDeviceRotationDoesNotRotateTheScreen) {
-    device.facts->rotateDevice(Orientation::RotatedLeft);
-    rt::app().pass(2.1);
-    device.facts->rotateDevice(Orientation::Upright);
-    EXPECT_EQ(after(10), Orientation::Upright);
+    device.info->rotateDevice(Orientation::RotatedLeft);
+    rt::app().runFor(2.1);
+    device.info->rotateDevice(Orientation::Upright);
+    EXPECT_EQ(orientationAfter(10), Orientation::Upright);
 }
 
 TEST_F(ScreenRotation, ScreenDoesNotRotateWhileRotationIsDisabled) {
     Dim::autoOrient = false;
-    device.facts->rotateDevice(Orientation::UpsideDown);
-    EXPECT_EQ(after(10), Orientation::Upright);
+    device.info->rotateDevice(Orientation::UpsideDown);
+    EXPECT_EQ(orientationAfter(10), Orientation::Upright);
     Dim::autoOrient = true;
-    EXPECT_EQ(after(4), Orientation::UpsideDown);
+    EXPECT_EQ(orientationAfter(4), Orientation::UpsideDown);
 }

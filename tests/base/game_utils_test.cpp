@@ -28,7 +28,7 @@ TEST(RandomIntegers, SmallestAndLargestNumbersAreHalfAsLikelyAsOthers) {
 
 class GameUtilsTest : public SteppedApp {
 protected:
-    static rt::DisplayObject* touched(double x, double y) { return rt::stage().hitTest({x, y}); }
+    static rt::DisplayObject* touchedObject(double x, double y) { return rt::stage().hitTest({x, y}); }
     rt::scripted::Set device;
 };
 
@@ -46,23 +46,23 @@ TEST_F(GameUtilsTest, ClosingFullDiskAlertCallsCallback) {
               "To work correctly, the application must also " + need +
                   " mb of memory. Please free up space on the device and press \"Refresh\".");
     device.systemServices->answerAlert(0);
-    steps(1);
+    runSteps(1);
     EXPECT_EQ(refreshed, 1);
 }
 
 TEST_F(GameUtilsTest, TouchBlockerCoversTheWholeScreen) {
     rt::app().resize(1080, 1920);
     rt::stage().content().add(rt::make<rt::Quad>(1080, 1920));
-    rt::DisplayObject* game = touched(1000, 1900);
+    rt::DisplayObject* game = touchedObject(1000, 1900);
     GameUtils::deactivateGlobalTouch(500);
-    EXPECT_NE(touched(1000, 1900), game);
-    EXPECT_EQ(touched(1000, 1900), touched(5, 5));
-    rt::app().pass(0.4);
+    EXPECT_NE(touchedObject(1000, 1900), game);
+    EXPECT_EQ(touchedObject(1000, 1900), touchedObject(5, 5));
+    rt::app().runFor(0.4);
     GameUtils::deactivateGlobalTouch(500); // has no effect, because touches are already blocked
-    rt::app().pass(0.2);
-    EXPECT_EQ(touched(1000, 1900), game);
+    rt::app().runFor(0.2);
+    EXPECT_EQ(touchedObject(1000, 1900), game);
 
     GameUtils::deactivateGlobalTouch();
     GameUtils::activateGlobalTouch();
-    EXPECT_EQ(touched(1000, 1900), game);
+    EXPECT_EQ(touchedObject(1000, 1900), game);
 }

@@ -13,17 +13,17 @@ namespace {
 
 class LogTest : public SteppedApp {
 protected:
-    static std::string written() { return rt::storage().read(Logger::FILE_NAME).value_or(""); }
-    static std::string writtenNow() {
+    static std::string logText() { return rt::storage().read(Logger::FILE_NAME).value_or(""); }
+    static std::string flushedLogText() {
         Log::writeBufferToFile();
-        return written();
+        return logText();
     }
 };
 
 } // namespace
 
 TEST_F(LogTest, EachLineBeginsWithItsTime) {
-    rt::app().pass(1.5);
+    rt::app().runFor(1.5);
     Log::add("plain", 7, true, rt::Value("text"));
     Log::e("Sound not found:", "boo");
     Log::add("x", "a tag of its own");
@@ -32,7 +32,7 @@ TEST_F(LogTest, EachLineBeginsWithItsTime) {
     Log::e(static_cast<const char*>(nullptr), "nobody reads this");
     Log::add("", "nor this");
     rt::log::warn("from below {}", 1);
-    const std::string text = writtenNow();
+    const std::string text = flushedLogText();
     const std::string lines = text.substr(text.find('\n') + 1); // without the first line, which contains the date
     EXPECT_EQ(lines, "1.500 plain 7 true text\n1.500 E: Sound not found: boo\n1.500 x: a tag of its own\n1.500 two\nlines\n1.500 "
                      "W: from below 1\n");
@@ -55,22 +55,22 @@ TEST_F(LogTest, PreviousLogIsEmptyIfGameWasKilledBeforeWritingIt) {
 
 TEST_F(LogTest, ErrorsAreWrittenImmediately) {
     Log::add("before");
-    EXPECT_EQ(written().find("before"), std::string::npos);
+    EXPECT_EQ(logText().find("before"), std::string::npos);
     Log::e("stumbled");
-    EXPECT_NE(written().find("stumbled"), std::string::npos);
+    EXPECT_NE(logText().find("stumbled"), std::string::npos);
 }
 
 TEST_F(LogTest, LinesAreWrittenInBlocks) {
     Logger logger;
     logger.writeBufferToFile();
-    const std::size_t date = written().size();
+    const std::size_t date = logText().size();
     logger.write("123456789"); // these are ten characters, including the line break
     logger.writeBufferToFile();
-    EXPECT_EQ(written().size(), date) << "a very short buffer must not be written to the file";
+    EXPECT_EQ(logText().size(), date) << "a very short buffer must not be written to the file";
     logger.write(std::string(Logger::MAX_CHARACTERS - 11, '-'));
-    EXPECT_EQ(written().size(), date) << "a buffer that is exactly full must not be written yet";
+    EXPECT_EQ(logText().size(), date) << "a buffer that is exactly full must not be written yet";
     logger.write("");
-    EXPECT_EQ(written().size(), date + Logger::MAX_CHARACTERS + 1);
+    EXPECT_EQ(logText().size(), date + Logger::MAX_CHARACTERS + 1);
 }
 
 TEST_F(LogTest, OldestLinesAreDroppedIfFileCannotBeWritten) {
@@ -81,7 +81,7 @@ TEST_F(LogTest, OldestLinesAreDroppedIfFileCannotBeWritten) {
     for (int i = 0; i < 5000; ++i) logger.write("line " + std::to_string(i));
     std::filesystem::remove_all(rt::storage().root() + "/" + Logger::FILE_NAME);
     logger.writeBufferToFile();
-    const std::string text = written();
+    const std::string text = logText();
     EXPECT_LE(text.size(), Logger::MAX_CHARACTERS + 100);
     EXPECT_TRUE(text.ends_with("line 4999\n"));
     EXPECT_TRUE(text.starts_with("line ")) << "the logger must only drop whole lines";

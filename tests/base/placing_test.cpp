@@ -41,7 +41,7 @@ TEST_F(MoveAnimations, ZeroAsTargetXMeansNoHorizontalMovement) {
     bool done = false;
     TweenHelper::moveToXY(*picture, 0.1, 0, 200, rt::Ease::Linear, [&] { done = true; });
     TweenHelper::animateTo(*picture, 0.1, {.scaleTo = 2, .fadeTo = 0.5});
-    rt::app().pass(0.2);
+    rt::app().runFor(0.2);
     EXPECT_TRUE(done);
     EXPECT_EQ(picture->position(), (Point{30, 200}));
     EXPECT_EQ(picture->scaleY(), 2);

@@ -63,13 +63,13 @@ TEST_F(Settings, OnlyOneFullDiskAlertIsOpenAtATime) {
         SharedManager::setSetting("s", "level", std::string(100'000, '7'));
         for (int i = 0; i < 3; ++i) save();
         device.systemServices->answerAlert(0); // the player closes the alert without having freed any disk space
-        steps(2);
+        runSteps(2);
         for (int i = 0; i < 3; ++i) save();
     }
     ASSERT_EQ(device.systemServices->alerts.size(), 1u);
     EXPECT_EQ(device.systemServices->alerts[0].title, "Not enough disk space!");
     device.systemServices->answerAlert(0);
-    steps(2);
+    runSteps(2);
     EXPECT_TRUE(saved("s").has("level"));
 }
 

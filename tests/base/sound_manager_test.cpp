@@ -12,12 +12,12 @@ using namespace hollyfen;
 
 namespace {
 
-using Played = std::vector<std::string>;
+using SoundNames = std::vector<std::string>;
 
 // Creates the sound files that the tests use. Each file contains 30 seconds of silence.
 class Sounds : public SteppedApp {
 protected:
-    Sounds() : folder_(rt::app().options().storage + "/sound") {
+    Sounds() : folder_(rt::app().options().storageFolder + "/sound") {
         std::filesystem::create_directories(folder_);
         constexpr std::uint32_t rate = 8000, length = 30 * rate;
         const auto number = [](std::uint32_t value, int bytes) {
@@ -31,7 +31,7 @@ protected:
         rt::sound().setFolder(folder_);
         SoundManager::loadPreferences();
     }
-    static Played played() { return rt::sound().played(); }
+    static SoundNames takePlayedSounds() { return rt::sound().takePlayedSounds(); }
 
 private:
     const std::string folder_;
@@ -46,13 +46,13 @@ TEST_F(Sounds, SwitchedOffSoundsStayOffAfterRestart) {
     SoundManager::addPostSound(MSound::CLICK);
     SoundManager::playPostSounds();
     SoundManager::playAmbientSound(MSound::CAULDRON_BREWS);
-    EXPECT_EQ(played(), Played{});
+    EXPECT_EQ(takePlayedSounds(), SoundNames{});
     rt::closeStores(); // drops all settings that are not saved yet, as if the game was killed
     EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_COOKIES, "sound").text(), "no");
     SoundManager::loadPreferences();
     EXPECT_TRUE(!SoundManager::isSoundEnabled() && SoundManager::isMusicEnabled());
     SoundManager::turnSoundOnOff();
-    EXPECT_EQ(played(), Played{}) << "sounds that were requested while the sound was off must not be played later";
+    EXPECT_EQ(takePlayedSounds(), SoundNames{}) << "sounds that were requested while the sound was off must not be played later";
 }
 
 TEST_F(Sounds, EachQueuedSoundPlaysOnce) {
@@ -60,17 +60,17 @@ TEST_F(Sounds, EachQueuedSoundPlaysOnce) {
     SoundManager::addPostSound(MSound::CLICK);
     SoundManager::playPostSounds();
     SoundManager::playPostSounds();
-    Played all = played();
+    SoundNames all = takePlayedSounds();
     std::sort(all.begin(), all.end());
-    EXPECT_EQ(all, (Played{"change", "click"}));
+    EXPECT_EQ(all, (SoundNames{"change", "click"}));
 }
 
 TEST_F(Sounds, SameSoundPlaysOncePerGameStep) {
     for (int moment = 0; moment < 2; ++moment) {
         SoundManager::playSound(MSound::CLICK);
         SoundManager::playSound(MSound::CLICK);
-        EXPECT_EQ(played(), Played{"click"});
-        steps(1);
+        EXPECT_EQ(takePlayedSounds(), SoundNames{"click"});
+        runSteps(1);
     }
 }
 
@@ -79,40 +79,40 @@ TEST_F(Sounds, NewMusicReplacesCurrentMusic) {
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
     SoundManager::playMusic(MSound::MUSIC_GAMEPLAY);
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
-    EXPECT_EQ(played(), (Played{"map", "theme_levels_1_1", "map"}));
+    EXPECT_EQ(takePlayedSounds(), (SoundNames{"map", "theme_levels_1_1", "map"}));
     SoundManager::playMusic(MSound::ZOOM_IN); // there is no file for this sound
-    EXPECT_EQ(rt::sound().music(), "");
+    EXPECT_EQ(rt::sound().musicName(), "");
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
-    EXPECT_EQ(rt::sound().music(), "map");
+    EXPECT_EQ(rt::sound().musicName(), "map");
 }
 
 TEST_F(Sounds, MusicRestartsWhenGameReturnsFromBackground) {
     SoundManager::turnMusicOnOff();
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
     SoundManager::pause(false);
-    EXPECT_EQ(rt::sound().music(), "");
+    EXPECT_EQ(rt::sound().musicName(), "");
     SoundManager::turnMusicOnOff();
-    EXPECT_EQ(rt::sound().music(), "map");
+    EXPECT_EQ(rt::sound().musicName(), "map");
     SoundManager::pause(true);
-    EXPECT_EQ(rt::sound().music(), "");
+    EXPECT_EQ(rt::sound().musicName(), "");
     SoundManager::pause(false);
-    EXPECT_EQ(rt::sound().music(), "map");
+    EXPECT_EQ(rt::sound().musicName(), "map");
     SoundManager::stopSound(MSound::MUSIC_GAMEPLAY);
-    EXPECT_EQ(rt::sound().music(), "map");
+    EXPECT_EQ(rt::sound().musicName(), "map");
     SoundManager::stopSound(MSound::MUSIC_LOBBY);
-    EXPECT_EQ(rt::sound().music(), "");
+    EXPECT_EQ(rt::sound().musicName(), "");
 }
 
 TEST_F(Sounds, AmbientSoundPlaysUntilStopped) {
     SoundManager::playAmbientSound(MSound::CAULDRON_BREWS);
     SoundManager::playAmbientSound(MSound::CAULDRON_BREWS);
     SoundManager::playAmbientSound("no such sound");
-    EXPECT_EQ(played(), Played{"sound_boilerBrews"});
+    EXPECT_EQ(takePlayedSounds(), SoundNames{"sound_boilerBrews"});
     SoundManager::stopAmbientSound(MSound::CAULDRON_BREWS);
     SoundManager::playAmbientSound(MSound::CAULDRON_BREWS);
     SoundManager::stopAllAmbientSounds();
     SoundManager::playAmbientSound(MSound::CAULDRON_BREWS);
-    EXPECT_EQ(played().size(), 2u);
+    EXPECT_EQ(takePlayedSounds().size(), 2u);
 }
 
 TEST_F(Sounds, LevelMusicIsOneOfTwoTracks) {

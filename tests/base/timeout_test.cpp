@@ -13,13 +13,13 @@ protected:
     ~Timeouts() override { TimeoutUtil::frameRate = 60; }
 
     // Returns the number of game steps until a function with this delay is called.
-    std::optional<int> calledInFrame(int delay) {
+    std::optional<int> stepsUntilCall(int delay) {
         int frame = 0;
         std::optional<int> called;
         TimeoutUtil::timeout(&owner, delay, [&] { called = frame; });
         while (!called && frame < 1000) {
             ++frame;
-            steps(1);
+            runSteps(1);
         }
         return called;
     }
@@ -37,7 +37,7 @@ TEST_F(Timeouts, DelayIsIndependentOfFrameRate) {
     for (const auto& [frameRate, delay, frame] :
          {Case{60, 1, 3}, {30, 1, 2}, {60, 30, 61}, {30, 30, 31}, {60, 0, 1}, {60, -3, 1}, {0.5, 30, 2}}) {
         TimeoutUtil::frameRate = frameRate;
-        EXPECT_EQ(calledInFrame(delay), frame) << "a delay of " << delay << " at " << frameRate << " steps per second";
+        EXPECT_EQ(stepsUntilCall(delay), frame) << "a delay of " << delay << " at " << frameRate << " steps per second";
     }
 }
 
@@ -46,8 +46,8 @@ TEST_F(Timeouts, RepeatedInitDoesNotSpeedUpTimeouts) {
     first.init();
     first.init();
     second.init();
-    EXPECT_EQ(calledInFrame(30), 61);
-    EXPECT_EQ(calledInFrame(1), 3) << "delays must still work after the queue was empty";
+    EXPECT_EQ(stepsUntilCall(30), 61);
+    EXPECT_EQ(stepsUntilCall(1), 3) << "delays must still work after the queue was empty";
 }
 
 TEST_F(Timeouts, ExceptionInCallbackDoesNotStopOtherCallbacks) {
@@ -59,7 +59,7 @@ TEST_F(Timeouts, ExceptionInCallbackDoesNotStopOtherCallbacks) {
     });
     TimeoutUtil::timeout(&owner, 1, [&] { order += "a"; });
     TimeoutUtil::timeout(&owner, 1, [&] { order += "b"; });
-    steps(10);
+    runSteps(10);
     EXPECT_EQ(failing, 1);
     EXPECT_EQ(order, "ab");
 }
@@ -73,7 +73,7 @@ TEST_F(Timeouts, CallbackCanClearAndRefillQueue) {
     TimeoutUtil::timeout(&owner, 1, [&] { called += "dropped "; });
     TimeoutUtil::timeout(
         &owner, 1, [&] { called += "kept "; }, TimeoutUtil::OnClear::Keep);
-    steps(10);
+    runSteps(10);
     EXPECT_EQ(called, "kept new ");
 }
 
@@ -83,6 +83,6 @@ TEST_F(Timeouts, TimeoutIsCancelledWhenOwnerIsDestroyed) {
         rt::Owner closed;
         TimeoutUtil::timeout(&closed, 1, [&] { called = true; });
     }
-    steps(10);
+    runSteps(10);
     EXPECT_FALSE(called);
 }

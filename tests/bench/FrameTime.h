@@ -18,17 +18,17 @@ inline double processorMilliseconds(clockid_t clock) {
     return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
 }
 
-// How long a frame took, in milliseconds. If the machine is busy with other programs, `whole` gets longer, but `own` hardly
-// changes.
+// How long a frame took, in milliseconds. If the machine is busy with other programs, `totalTime` gets longer, but
+// `processorTime` hardly changes.
 struct FrameTime {
-    double whole; // real time until the last pixel is drawn
-    double own;   // processor time of the game's own thread
+    double totalTime;     // real time until the last pixel is drawn
+    double processorTime; // processor time of the game's own thread
 };
 using FrameTimes = std::vector<FrameTime>;
 
 // Runs `deed`, which is an action of the player, and the next frame. Returns how long both take together.
 template <class Deed>
-FrameTime timeFrameAfter(const Deed& deed) {
+FrameTime measureFrame(const Deed& deed) {
     const auto start = std::chrono::steady_clock::now();
     const double own = processorMilliseconds(CLOCK_THREAD_CPUTIME_ID);
     deed();

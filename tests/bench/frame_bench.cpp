@@ -9,20 +9,20 @@ using namespace rt;
 
 namespace {
 
-// Starts the runtime without graphics. Game time only advances in App::step() and App::pass().
-struct Stepped {
-    Stepped() {
+// Starts the runtime without graphics. Game time only advances in App::step() and App::runFor().
+struct SteppedRuntime {
+    SteppedRuntime() {
         App::Options options;
         options.mode = Renderer::Mode::None;
-        options.stepped = true;
-        options.storage = std::filesystem::temp_directory_path() / "bench";
+        options.manualTime = true;
+        options.storageFolder = std::filesystem::temp_directory_path() / "bench";
         app().start(options);
     }
-    ~Stepped() { shutDown(); }
+    ~SteppedRuntime() { shutDown(); }
 };
 
 void tenThousandTweens(benchmark::State& state) {
-    const Stepped runtime;
+    const SteppedRuntime runtime;
     std::vector<std::shared_ptr<Quad>> quads;
     for (int i = 0; i < 10'000; ++i) {
         quads.push_back(make<Quad>(10, 10));
@@ -34,8 +34,8 @@ void tenThousandTweens(benchmark::State& state) {
 BENCHMARK(tenThousandTweens)->Unit(benchmark::kMillisecond);
 
 void hourOfAnEmptyScene(benchmark::State& state) {
-    const Stepped runtime;
-    for (auto _ : state) app().pass(3600);
+    const SteppedRuntime runtime;
+    for (auto _ : state) app().runFor(3600);
     state.SetLabel("required: less than 2 s");
 }
 BENCHMARK(hourOfAnEmptyScene)->Unit(benchmark::kSecond)->Iterations(1);

@@ -21,7 +21,7 @@ using namespace hollyfen;
 
 namespace {
 
-constexpr int friends = 2000, frames = 600;
+constexpr int friendCount = 2000, frameCount = 600;
 
 // Finds the slowest frame of a login, from the opening of the login page until the game has loaded the progress of all friends.
 // Nothing is drawn.
@@ -31,11 +31,11 @@ void loginWithTwoThousandFriends(benchmark::State& state) {
     {
         world::World outside;
         drive::Driver driver;
-        world::addPlayer(outside, {.network = "vkm", .level = 60, .friends = friends});
-        world::connect(outside, driver.devices);
-        ServerConfig::use(outside.servers());
-        driver.options.storage = folder;
-        driver.game = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };
+        world::addPlayer(outside, {.network = "vkm", .level = 60, .friends = friendCount});
+        world::connectModules(outside, driver.devices);
+        ServerConfig::useSettings(outside.serverSettings());
+        driver.options.storageFolder = folder;
+        driver.addGame = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };
         driver.start();
         for (int second = 0; second < 60 && (!Main::instance || HollyfenLauncherMobile::isLoading()); ++second) driver.run(1);
         driver.run(5);
@@ -43,18 +43,18 @@ void loginWithTwoThousandFriends(benchmark::State& state) {
         double longest = 0;
         for (auto _ : state) {
             MobileNetworkingManager::connectTo("vkm");
-            for (int frame = 0; frame < frames; ++frame) {
-                rt::mailbox::awaitAll();
+            for (int frame = 0; frame < frameCount; ++frame) {
+                rt::mailbox::awaitAllExpected();
                 const double begin = processorMilliseconds(CLOCK_THREAD_CPUTIME_ID);
                 rt::app().step();
                 longest = std::max(longest, processorMilliseconds(CLOCK_THREAD_CPUTIME_ID) - begin);
             }
         }
         const SocApiUsers& playing = FriendsManager::instance().appFriends();
-        if (playing.size() != friends || playing.back()->level < 1) state.SkipWithError("not all friends were loaded");
+        if (playing.size() != friendCount || playing.back()->level < 1) state.SkipWithError("not all friends were loaded");
         state.counters["longestFrameMs"] = longest;
     }
-    ServerConfig::use({});
+    ServerConfig::useSettings({});
     std::filesystem::remove_all(folder);
     state.SetLabel("required: no frame takes more than 50 ms");
 }

@@ -14,15 +14,15 @@ namespace {
 void levelsWithoutDrawing(benchmark::State& state) {
     rt::App::Options options;
     options.mode = rt::Renderer::Mode::None;
-    options.stepped = true;
-    options.storage = std::filesystem::temp_directory_path() / "bench";
+    options.manualTime = true;
+    options.storageFolder = std::filesystem::temp_directory_path() / "bench";
     rt::app().start(options);
     long frames = 0;
     for (auto _ : state) {
         for (const int number : levelNumbers()) {
             rt::seedRandom(1);
             const PlayedLevel level(levelRecord(number));
-            for (int locked = 0; !level.hasEnded() && locked <= level.longestTurn() * 60; ++frames) {
+            for (int locked = 0; !level.hasEnded() && locked <= level.maxTurnSeconds() * 60; ++frames) {
                 locked = level.isOpen() && level.makeGoodMove() ? 0 : locked + 1;
                 rt::app().step();
             }

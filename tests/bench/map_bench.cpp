@@ -1,5 +1,5 @@
+#include "BenchmarkGame.h"
 #include "Memory.h"
-#include "OnTheMap.h"
 #include "social/FriendsManager.h"
 
 #include <benchmark/benchmark.h>
@@ -8,7 +8,7 @@ using namespace hollyfen;
 
 namespace {
 
-constexpr int friends = 200;
+constexpr int friendCount = 200;
 constexpr int framesOfSwipe = 30;
 
 // Swipes with one finger until the map has reached its end. Returns the duration of each frame.
@@ -19,7 +19,7 @@ FrameTimes swipeAcross(bool upwards) {
         rt::stage().touch(1, rt::TouchPhase::Began, from);
         for (int frame = 1; frame <= framesOfSwipe; ++frame) {
             const rt::Point finger = from + way * (double(frame) / framesOfSwipe);
-            frames.push_back(timeFrameAfter([finger] { rt::stage().touch(1, rt::TouchPhase::Moved, finger); }));
+            frames.push_back(measureFrame([finger] { rt::stage().touch(1, rt::TouchPhase::Moved, finger); }));
         }
         rt::stage().touch(1, rt::TouchPhase::Ended, from + way);
     }
@@ -27,12 +27,13 @@ FrameTimes swipeAcross(bool upwards) {
 }
 
 void swipeOverTheWholeMap(benchmark::State& state) {
-    OnTheMap game;
-    const int lastLevel = world::lastLevel();
-    if (!game.arrive({.level = lastLevel, .friends = friends})) return state.SkipWithError("the map has not opened");
+    BenchmarkGame game;
+    const int lastLevel = world::highestLevel();
+    if (!game.openMap({.level = lastLevel, .friends = friendCount})) return state.SkipWithError("the map has not opened");
 
     int placed = 0;
-    for (const SocApiUserPtr& user : FriendsManager::instance().appFriends()) user->level = 1 + placed++ * lastLevel / friends;
+    for (const SocApiUserPtr& user : FriendsManager::instance().appFriends())
+        user->level = 1 + placed++ * lastLevel / friendCount;
     Map::getInstance().initAvatars();
     swipeAcross(false); // load the friends' photos now, so that the measurement does not count their memory
     game.driver.run(5);
@@ -44,9 +45,9 @@ void swipeOverTheWholeMap(benchmark::State& state) {
     game.driver.run(5);
     state.counters["friends"] = placed;
     double all = 0;
-    for (const FrameTime& frame : frames) all += frame.whole;
+    for (const FrameTime& frame : frames) all += frame.totalTime;
     state.counters["fps"] = 1000 * double(frames.size()) / all;
-    state.counters["longestMs"] = longest(frames, &FrameTime::whole);
+    state.counters["longestMs"] = longest(frames, &FrameTime::totalTime);
     state.counters["addedMB"] = megabytesInUse() - before;
     state.SetLabel("required: 60 frames per second, no frame takes more than 50 ms, no additional memory");
 }
@@ -55,14 +56,14 @@ BENCHMARK(swipeOverTheWholeMap)->UseRealTime()->Unit(benchmark::kSecond)->Iterat
 // Measures how much processor time the game uses while the player does nothing on the map. This includes software rendering.
 void mapAtRest(benchmark::State& state) {
     constexpr int seconds = 20;
-    OnTheMap game;
+    BenchmarkGame game;
     const rt::App::Options window;
-    if (!game.arrive({.level = world::lastLevel() / 2, .friends = 30}, window.width, window.height))
+    if (!game.openMap({.level = world::highestLevel() / 2, .friends = 30}, window.width, window.height))
         return state.SkipWithError("the map has not opened");
-    timeFrameAfter([] {});
+    measureFrame([] {});
     const double before = processorMilliseconds(CLOCK_PROCESS_CPUTIME_ID);
     for (auto _ : state)
-        for (int frame = 0; frame < seconds * 60; ++frame) timeFrameAfter([] {});
+        for (int frame = 0; frame < seconds * 60; ++frame) measureFrame([] {});
     state.counters["percentOfACore"] = (processorMilliseconds(CLOCK_PROCESS_CPUTIME_ID) - before) / (seconds * 10);
     state.SetLabel("required: at most 25 % of a processor core");
 }

@@ -24,7 +24,7 @@ void loadFieldAtlas(benchmark::State& state) {
     if (!startRenderer(Renderer::Mode::Offscreen)) return state.SkipWithError("no graphics context");
     for (auto _ : state) {
         const Atlas atlas("field", Texture::fromAstc(readFile(file + ".astc")), readFile(file + ".xml"));
-        benchmark::DoNotOptimize(atlas.names().size());
+        benchmark::DoNotOptimize(atlas.regionNames().size());
     }
     stopRenderer();
 }

@@ -24,27 +24,27 @@ rt::Value recordOf(const std::string& level) {
 // Restricts this process to `count` processor cores, to simulate a slower computer.
 struct FewProcessors {
     explicit FewProcessors(int count) {
-        sched_getaffinity(0, sizeof all, &all);
+        sched_getaffinity(0, sizeof allProcessors, &allProcessors);
         cpu_set_t few;
         CPU_ZERO(&few);
         for (int i = 0; i < CPU_SETSIZE && CPU_COUNT(&few) < count; ++i)
-            if (CPU_ISSET(i, &all)) CPU_SET(i, &few);
+            if (CPU_ISSET(i, &allProcessors)) CPU_SET(i, &few);
         sched_setaffinity(0, sizeof few, &few);
     }
-    ~FewProcessors() { sched_setaffinity(0, sizeof all, &all); }
-    cpu_set_t all;
+    ~FewProcessors() { sched_setaffinity(0, sizeof allProcessors, &allProcessors); }
+    cpu_set_t allProcessors;
 };
 
 void openLevel(drive::Driver& driver, const std::string& level) {
-    driver.game = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };
-    driver.options.storage = std::filesystem::temp_directory_path() / "bench";
+    driver.addGame = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };
+    driver.options.storageFolder = std::filesystem::temp_directory_path() / "bench";
     driver.resize(width, height);
     driver.start();
     driver.run(startSeconds);
-    openOnScreen(driver, recordOf(level));
+    openLevelOnScreen(driver, recordOf(level));
     driver.run(startSeconds);
     rt::app().step(true); // the first drawn frame compiles all shaders and creates all texts
-    rt::renderer().read();
+    rt::renderer().readPixels();
 }
 
 // Measures the main thread's work for one frame of a level that nobody plays. The graphics driver draws the pixels in its own
@@ -77,10 +77,10 @@ void playedLevelUntilDrawn(benchmark::State& state, const std::string& level) {
     FrameTimes frames;
     for (auto _ : state) {
         if (player.isOpen()) player.makeGoodMove();
-        frames.push_back(timeFrameAfter([] {}));
+        frames.push_back(measureFrame([] {}));
     }
-    const auto late = std::ranges::count_if(frames, [](const FrameTime& frame) { return frame.whole > 16.7; });
-    state.counters["longestMs"] = longest(frames, &FrameTime::whole);
+    const auto late = std::ranges::count_if(frames, [](const FrameTime& frame) { return frame.totalTime > 16.7; });
+    state.counters["longestMs"] = longest(frames, &FrameTime::totalTime);
     state.counters["percentLate"] = 100 * double(late) / double(frames.size());
     state.SetLabel("required: with 4 processor cores, 99 % of all frames take less than 16.7 ms");
 }
@@ -98,14 +98,14 @@ void firstMovesOfALevel(benchmark::State& state) {
     for (auto _ : state) {
         for (int made = 0; made < moves || !player.isOpen();) {
             if (player.isOpen()) {
-                const LevelPlayer::Move move = player.moves().front();
-                frames.push_back(timeFrameAfter([&] { player.make(move); }));
+                const LevelPlayer::Move move = player.possibleMoves().front();
+                frames.push_back(measureFrame([&] { player.makeMove(move); }));
                 ++made;
             }
-            frames.push_back(timeFrameAfter([] {}));
+            frames.push_back(measureFrame([] {}));
         }
     }
-    state.counters["longestMs"] = longest(frames, &FrameTime::own);
+    state.counters["longestMs"] = longest(frames, &FrameTime::processorTime);
     state.SetLabel("required: the game's thread needs at most 5 ms for each frame");
 }
 BENCHMARK(firstMovesOfALevel)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);

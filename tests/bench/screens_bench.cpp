@@ -17,15 +17,15 @@ using namespace hollyfen;
 
 namespace {
 
-constexpr int changes = 50;
+constexpr int screenChangeCount = 50;
 
 bool isReady() { return Main::instance && Display::isMenu() && !HollyfenLauncherMobile::isLoading(); }
 
 // Opens the map and a level alternately, and the main menu as every tenth screen. Draws each screen a few seconds later.
 void changeScreens(drive::Driver& driver) {
-    for (int i = 0; i < changes; ++i) {
+    for (int i = 0; i < screenChangeCount; ++i) {
         const int screen = i % 10 == 9 ? Display::MENU_SCREEN : i % 2 ? Display::GAME_SCREEN : Display::MAP_SCREEN;
-        ScreenParam param{.timeout = 5};
+        ScreenParam param{.delay = 5};
         if (screen == Display::GAME_SCREEN) {
             param.level = levelRecord(1 + i % 5);
             param.amulets = rt::Value::record();
@@ -33,7 +33,8 @@ void changeScreens(drive::Driver& driver) {
         Display::switchScreen(screen, param);
         driver.run(4);
         rt::renderer().draw(rt::stage());
-        rt::renderer().read(); // wait until the frame is drawn, because the graphics driver releases freed textures only then
+        // Wait until the frame is drawn, because the graphics driver releases freed textures only then.
+        rt::renderer().readPixels();
     }
 }
 
@@ -42,10 +43,10 @@ void memoryAfterFiftyScreens(benchmark::State& state) {
     const auto folder = scratchPath("bench");
     {
         drive::Driver driver;
-        driver.options.storage = folder;
+        driver.options.storageFolder = folder;
         driver.options.width = 1080;
         driver.options.height = 1920;
-        driver.game = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };
+        driver.addGame = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };
         driver.start();
         if (!rt::bundle().exists("host/config_prod.json")) return state.SkipWithError("build the target \"assets\" first");
         for (int second = 0; second < 60 && !isReady(); ++second) driver.run(1);

@@ -11,18 +11,19 @@ using namespace rt;
 
 namespace {
 
-constexpr int width = 1080, height = 1920, spriteCount = 2'000, side = 71;
+constexpr int width = 1080, height = 1920, spriteCount = 2'000, spriteSide = 71;
 
-std::vector<Point> places() {
+std::vector<Point> spritePositions() {
     std::mt19937 chance(7);
     std::vector<Point> all;
-    for (int i = 0; i < spriteCount; ++i) all.push_back({double(chance() % (width - side)), double(chance() % (height - side))});
+    for (int i = 0; i < spriteCount; ++i)
+        all.push_back({double(chance() % (width - spriteSide)), double(chance() % (height - spriteSide))});
     return all;
 }
 
-Bitmap vegetable() {
-    Bitmap picture(side, side);
-    picture.fillCircle({side / 2.0, side / 2.0}, side / 2.0 - 1, 0xe05030);
+Bitmap vegetableBitmap() {
+    Bitmap picture(spriteSide, spriteSide);
+    picture.fillCircle({spriteSide / 2.0, spriteSide / 2.0}, spriteSide / 2.0 - 1, 0xe05030);
     return picture;
 }
 
@@ -32,10 +33,10 @@ void sprites(benchmark::State& state) {
     if (!startRenderer(Renderer::Mode::Offscreen)) return state.SkipWithError("no graphics context");
     stage().resize(width, height);
     std::vector<TexturePtr> textures;
-    for (int i = 0; i < state.range(0); ++i) textures.push_back(Texture::fromBitmap(vegetable()));
+    for (int i = 0; i < state.range(0); ++i) textures.push_back(Texture::fromBitmap(vegetableBitmap()));
     SpritePtr group;
     std::size_t next = 0;
-    for (const Point& place : places()) {
+    for (const Point& place : spritePositions()) {
         if (next % 20 == 0) group = stage().content().add(make<Sprite>());
         group->add(make<Picture>(textures[next++ % textures.size()]))->setPosition(place.x, place.y);
     }
@@ -63,19 +64,20 @@ void spritesBySdl(benchmark::State& state) {
     SDL_Renderer* const renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_TARGETTEXTURE);
     if (!renderer) return state.SkipWithError(SDL_GetError());
     SDL_SetRenderTarget(renderer, SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_TARGET, width, height));
-    const Bitmap picture = vegetable();
+    const Bitmap picture = vegetableBitmap();
     std::vector<SDL_Texture*> textures;
     for (int i = 0; i < state.range(0); ++i) {
-        textures.push_back(SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_STATIC, side, side));
-        SDL_UpdateTexture(textures.back(), nullptr, picture.pixels(), side * 4);
+        textures.push_back(
+            SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_STATIC, spriteSide, spriteSide));
+        SDL_UpdateTexture(textures.back(), nullptr, picture.pixels(), spriteSide * 4);
         SDL_SetTextureBlendMode(textures.back(), SDL_BLENDMODE_BLEND);
     }
-    const std::vector<Point> all = places();
+    const std::vector<Point> all = spritePositions();
     const auto frame = [&] {
         SDL_RenderClear(renderer);
         std::size_t next = 0;
         for (const Point& place : all) {
-            const SDL_FRect area{float(place.x), float(place.y), side, side};
+            const SDL_FRect area{float(place.x), float(place.y), spriteSide, spriteSide};
             SDL_RenderCopyF(renderer, textures[next++ % textures.size()], nullptr, &area);
         }
         SDL_RenderFlush(renderer);

@@ -16,10 +16,10 @@ namespace {
 [[noreturn]] void playUntilTheMenuIsThere(const std::string& storage) {
     const drive::Driver player; // only searches for the button "btnPlay"; does not control the game
     rt::App::Options options;
-    options.storage = storage;
+    options.storageFolder = storage;
     if (!rt::app().start(options)) _exit(1);
     rt::stage().overlay().add(rt::make<PrePreloaderMobile>());
-    rt::stage().on(rt::DisplayObject::FRAME, rt::forever(), [&player] {
+    rt::stage().on(rt::DisplayObject::FRAME, rt::permanentOwner(), [&player] {
         if (player.find("btnPlay") && !HollyfenLauncherMobile::isLoading()) _exit(0);
     });
     rt::app().run();

@@ -1,4 +1,4 @@
-#include "OnTheMap.h"
+#include "BenchmarkGame.h"
 #include "play/Gallery.h"
 #include "runtime/data/Mailbox.h"
 #include "server/Connection.h"
@@ -14,11 +14,11 @@ namespace {
 
 constexpr int framesUntilAtRest = 90;
 
-bool arrive(OnTheMap& game) {
+bool openMap(BenchmarkGame& game) {
     const world::Player player{.level = 17, .gold = 120, .friends = 30};
-    if (!game.arrive(player)) return false;
+    if (!game.openMap(player)) return false;
     for (int sender = 100001; const int type : {6, 5, 2, 3, 1, 8})
-        world::post(game.world, player.network, std::to_string(sender++), player.id, type, 2);
+        world::sendMail(game.world, player.network, std::to_string(sender++), player.id, type, 2);
     Connection::getSocialMail();
     game.driver.run(1);
     Connection::IS_QUESTS_ENABLE = true;
@@ -26,26 +26,27 @@ bool arrive(OnTheMap& game) {
 }
 
 // Opens a window and measures each frame until the window has stopped moving.
-FrameTimes open(const gallery::Window& window) {
-    for (int frame = 0; frame < 2; ++frame) timeFrameAfter([] {}); // first draw the map without the window
-    FrameTimes frames{timeFrameAfter(window.open)};
+FrameTimes measureOpening(const gallery::Window& window) {
+    for (int frame = 0; frame < 2; ++frame) measureFrame([] {}); // first draw the map without the window
+    FrameTimes frames{measureFrame(window.open)};
     for (int frame = 0; frame < framesUntilAtRest; ++frame) {
-        rt::mailbox::awaitAll(); // some windows need a response from the server
-        frames.push_back(timeFrameAfter([] {}));
+        rt::mailbox::awaitAllExpected(); // some windows need a response from the server
+        frames.push_back(measureFrame([] {}));
     }
     return frames;
 }
 
 // Opens each window once or several times (`times`), but measures only the last opening.
 void openEveryWindow(benchmark::State& state, int times, double FrameTime::*time, const char* required) {
-    OnTheMap game;
-    if (!arrive(game)) return state.SkipWithError("the map has not opened");
+    BenchmarkGame game;
+    if (!openMap(game)) return state.SkipWithError("the map has not opened");
     std::vector<std::pair<double, std::string_view>> longestOfEach;
     for (auto _ : state) {
-        for (const auto group : {gallery::levelWindows(), gallery::notices(), gallery::others(), gallery::miniGameWindows()}) {
+        for (const auto group :
+             {gallery::levelWindows(), gallery::noticeWindows(), gallery::otherWindows(), gallery::miniGameWindows()}) {
             for (const gallery::Window& window : group) {
                 for (int opened = 0; opened < times; ++opened) {
-                    const FrameTimes frames = open(window);
+                    const FrameTimes frames = measureOpening(window);
                     const bool came = !Dialog::createdDialogs().empty(); // some windows do not open a second time
                     for (const auto& shown : Dialog::List(Dialog::createdDialogs())) shown->destruct();
                     if (!came && opened == 0)
@@ -65,12 +66,12 @@ void openEveryWindow(benchmark::State& state, int times, double FrameTime::*time
 
 // Measures how long each window takes to open for the first time.
 void openingEveryWindow(benchmark::State& state) {
-    openEveryWindow(state, 1, &FrameTime::whole, "no frame takes more than 50 ms");
+    openEveryWindow(state, 1, &FrameTime::totalTime, "no frame takes more than 50 ms");
 }
 BENCHMARK(openingEveryWindow)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);
 
 void openingEveryWindowAgain(benchmark::State& state) {
-    openEveryWindow(state, 2, &FrameTime::own, "the game's thread needs at most 8 ms for each frame");
+    openEveryWindow(state, 2, &FrameTime::processorTime, "the game's thread needs at most 8 ms for each frame");
 }
 BENCHMARK(openingEveryWindowAgain)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);
 

@@ -15,7 +15,7 @@ TEST_F(CoinPacksTest, CoinOfferDependsOnAccountAge) {
     } cases[] = {{1, "3", false, true},      {13.9, "7", false, true}, {14, "14", true, true}, {16.9, "14", true, true},
                  {17.5, "14", false, false}, {20, "20", false, false}, {21, "20", false, true}};
     for (const auto& [days, id, ends, shown] : cases) {
-        Main::player.setRegistered(days * 86400);
+        Main::player.setSecondsSinceRegistration(days * 86400);
         const Value offer = SeedPacksList::getActionPackByDay();
         EXPECT_EQ(offer["id"].text(), id) << days << " days after the registration";
         EXPECT_EQ(SeedPacksList::timeToShow(), shown) << days << " days after the registration";
@@ -25,27 +25,27 @@ TEST_F(CoinPacksTest, CoinOfferDependsOnAccountAge) {
         Connection::GLOBAL_DISPATCHER().on(BodyEvent::COINS_ACTION_TICK, &listener, [&ticks] { ++ticks; });
         SeedPacksList::removeTimer();
         SeedPacksList::updateActionTimer(offer);
-        steps(130);
+        runSteps(130);
         EXPECT_EQ(ticks, ends ? 2 : 0) << days << " days after the registration";
     }
 }
 
 TEST_F(CoinPacksTest, CheckingOffersAgainDoesNotRestartCountdown) {
-    Main::player.setRegistered(17 * 86400 - 100);
+    Main::player.setSecondsSinceRegistration(17 * 86400 - 100);
     int left = 0;
     rt::Owner listener;
     Connection::GLOBAL_DISPATCHER().on(BodyEvent::COINS_ACTION_TICK, &listener,
                                        [&left](rt::Event& tick) { left = tick.data.integer(); });
     for (int look = 0; look < 3; ++look) {
         SeedPacksList::checkAction();
-        steps(10 * 60);
+        runSteps(10 * 60);
     }
     EXPECT_NEAR(left, 70, 1);
 }
 
 // The game's timers are late if the device sleeps or the game is slow. The countdown must still show the right time.
 TEST_F(CoinPacksTest, OfferCountdownFollowsTheSystemClock) {
-    Main::player.setRegistered(17 * 86400 - 100);
+    Main::player.setSecondsSinceRegistration(17 * 86400 - 100);
     std::string told;
     rt::Owner listener;
     auto& events = Connection::GLOBAL_DISPATCHER();
@@ -54,9 +54,9 @@ TEST_F(CoinPacksTest, OfferCountdownFollowsTheSystemClock) {
     SeedPacksList::checkAction();
     for (const int missed : {0, 8, 60, 3600}) {
         rt::setWallClock(rt::wallClock() + missed);
-        steps(60);
+        runSteps(60);
     }
-    steps(120);
+    runSteps(120);
     EXPECT_EQ(told, "99 90 29 0 over ");
 }
 

@@ -8,18 +8,18 @@ using rt::Value;
 
 namespace {
 
-std::string listed(const std::vector<levelcheck::Problem>& problems) {
+std::string problemsText(const std::vector<levelcheck::Problem>& problems) {
     std::string text;
     for (const auto& problem : problems)
         text += "level " + std::to_string(problem.level) + ", " + problem.key + ": " + problem.text + "\n";
     return text;
 }
 
-Value parsed(const char* json) { return rt::json::parse(json).value(); }
+Value parseJson(const char* json) { return rt::json::parse(json).value(); }
 
 } // namespace
 
-TEST(LevelCheck, ShippedLevelsHaveNoErrors) { EXPECT_EQ(listed(checkLevels(embeddedJson("levels.json"))), ""); }
+TEST(LevelCheck, ShippedLevelsHaveNoErrors) { EXPECT_EQ(problemsText(checkLevels(embeddedJson("levels.json"))), ""); }
 
 TEST(LevelCheck, EachMistakeIsReportedWithItsJsonKey) {
     // A valid level with a simple field: one row contains glass, and another row contains stone flowers.
@@ -33,30 +33,30 @@ TEST(LevelCheck, EachMistakeIsReportedWithItsJsonKey) {
         "crysMap": [[0,0,0,0,0,0,0,0], [0,0,0,0,0,0,0,0], [0,0,0,0,0,0,0,0], [0,0,0,0,0,0,0,0],
                     [0,0,0,0,0,0,0,0], [0,0,0,0,0,0,0,0], [0,0,0,0,0,0,0,0], [0,0,0,0,0,0,0,0]]})";
     const auto level = [sound](const std::function<void(Value&)>& change) {
-        Value record = parsed(sound);
+        Value record = parseJson(sound);
         change(record);
         return Value::record({{"31", record}});
     };
-    const auto with = [](const char* key, const char* json) { return [=](Value& record) { record.set(key, parsed(json)); }; };
+    const auto with = [](const char* key, const char* json) { return [=](Value& record) { record.set(key, parseJson(json)); }; };
     const auto cell = [](const char* map, std::size_t row, std::size_t column, int code) {
         return [=](Value& record) { record[std::string_view(map)].items()[row].items()[column] = code; };
     };
     using Change = std::function<void(Value&)>;
     const auto both = [](Change first, Change second) { return [=](Value& record) { first(record), second(record); }; };
     const auto keyAt = [&](std::size_t row, std::size_t column, int code) {
-        return both([sound](Value& record) { record.set("keyMap", parsed(sound)["crysMap"]); },
+        return both([sound](Value& record) { record.set("keyMap", parseJson(sound)["crysMap"]); },
                     cell("keyMap", row, column, code));
     };
     const Change pepperboxes = both(with("questRequirements", R"({"8": 2})"), with("ingredients", R"({"8": {"min": 1}})"));
     const Change rowOfBaskets = [&](Value& record) {
         for (const std::size_t column : {0, 2, 4, 6}) cell("crysMap", 5, column, 700)(record);
-        record.set("baskets", parsed(R"({"05": {"1": 5}, "25": {"2": 5}, "45": {"3": 5}, "65": {"4": 5}})"));
+        record.set("baskets", parseJson(R"({"05": {"1": 5}, "25": {"2": 5}, "45": {"3": 5}, "65": {"4": 5}})"));
     };
     for (const Change& harmless : std::initializer_list<Change>{
              [](Value&) {}, pepperboxes, rowOfBaskets, with("ingredients", R"({"904": {"period": 3, "cargo": 4}})"),
              both(with("questRequirements", R"({"802": 2})"), with("ingredients", R"({"800": {"min": 1, "cargo": 3}})")),
              both(cell("cellMap", 3, 5, 82), with("spiders", R"({"35": [0, 0, 90]})"))})
-        ASSERT_EQ(listed(checkLevels(level(harmless))), "");
+        ASSERT_EQ(problemsText(checkLevels(level(harmless))), "");
 
     const struct {
         const char* key;
@@ -81,8 +81,8 @@ TEST(LevelCheck, EachMistakeIsReportedWithItsJsonKey) {
         {"groundMap", [](Value& record) { record["groundMap"].items()[7].items().pop_back(); }},
         {"groundMap",
          [&](Value& record) { // new pieces enter the field through a single cell and cannot reach all other cells
-             record.set("keyMap", parsed("[[2,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],"
-                                         "[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0]]"));
+             record.set("keyMap", parseJson("[[2,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],"
+                                            "[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0],[0,0,0,0,0,0,0,0]]"));
          }},
         {"cellMap", cell("cellMap", 1, 1, 34)},              // unknown overlay
         {"crysMap", cell("crysMap", 3, 3, 7)},               // unknown piece
@@ -92,7 +92,7 @@ TEST(LevelCheck, EachMistakeIsReportedWithItsJsonKey) {
         {"baskets",
          [&](Value& record) { // a cauldron cannot make a potion from peppers and tomatoes
              cell("crysMap", 6, 3, 710)(record);
-             record.set("baskets", parsed(R"({"36": {"1": 5, "4": 5, "charges": 1}})"));
+             record.set("baskets", parseJson(R"({"36": {"1": 5, "4": 5, "charges": 1}})"));
          }},
         {"crysMap", cell("crysMap", 4, 3, 1)}, // a piece under a stone flower
         {"crysMap",
@@ -109,7 +109,7 @@ TEST(LevelCheck, EachMistakeIsReportedWithItsJsonKey) {
         {"spiders",
          [&](Value& record) { // a spider with an invalid direction
              cell("cellMap", 3, 5, 82)(record);
-             record.set("spiders", parsed(R"({"35": [0, 2, 9]})"));
+             record.set("spiders", parseJson(R"({"35": [0, 2, 9]})"));
          }},
         {"suggestCord_step1",
          [](Value& record) { record.set("suggestCord_step1", record["crysMap"]); }}, // a lesson without a text
@@ -137,21 +137,21 @@ TEST(LevelCheck, EachMistakeIsReportedWithItsJsonKey) {
         const auto problems = checkLevels(level(mistake));
         EXPECT_TRUE(std::ranges::any_of(problems, [&](const auto& problem) { return problem.key == key; }))
             << "a mistake in \"" << key << "\" must be reported. Reported problems:\n"
-            << listed(problems);
+            << problemsText(problems);
     }
 }
 
 class LevelStartCheck : public SteppedApp {};
 
 TEST_F(LevelStartCheck, ShippedLevelsStartWithAValidField) {
-    EXPECT_EQ(listed(levelcheck::checkStarts(embeddedJson("levels.json"), 2)), "");
+    EXPECT_EQ(problemsText(levelcheck::checkStarts(embeddedJson("levels.json"), 2)), "");
 }
 
 TEST_F(LevelStartCheck, LevelWithoutPossibleFirstMoveIsReported) {
     const auto problemsOf = [](const char* key, const char* json) {
         Value record = embeddedJson("levels.json")["2"];
-        record.set(key, parsed(json));
-        return listed(levelcheck::checkStarts(Value::record({{"2", record}}), 2));
+        record.set(key, parseJson(json));
+        return problemsText(levelcheck::checkStarts(Value::record({{"2", record}}), 2));
     };
     // In this field, each diagonal contains only one kind of vegetable. No swap can bring three equal vegetables into a line.
     EXPECT_EQ(problemsOf("crysMap", "[[1,2,3,4,5,6,1,2],[2,3,4,5,6,1,2,3],[3,4,5,6,1,2,3,4],[4,5,6,1,2,3,4,5],"
@@ -163,13 +163,13 @@ TEST_F(LevelStartCheck, LevelWithoutPossibleFirstMoveIsReported) {
 
 TEST(LevelCheck, UnreachableFlowersAreReported) {
     const auto problemsWith = [](int aroundThem) {
-        Value record = parsed(R"({"type": "move", "moveLimit": 20, "scoreTargets": [100, 150, 200],
+        Value record = parseJson(R"({"type": "move", "moveLimit": 20, "scoreTargets": [100, 150, 200],
             "elementsChances": {"1": 1, "2": 1, "3": 1, "4": 1}, "questRequirements": {"c20": 16}, "groundMap": [], "cellMap": []})");
         for (const int overlay : {0, 0, aroundThem, 31, 31, aroundThem, 0, 0}) {
             record["groundMap"].push(Value::list({1, 1, 1, 1, 1, 1, 1, 1}));
             record["cellMap"].push(Value::list({overlay, overlay, overlay, overlay, overlay, overlay, overlay, overlay}));
         }
-        return listed(checkLevels(Value::record({{"1", record}})));
+        return problemsText(checkLevels(Value::record({{"1", record}})));
     };
     EXPECT_EQ(problemsWith(0), "");
     EXPECT_NE(problemsWith(65), ""); // the player cannot remove the mushrooms around the flowers

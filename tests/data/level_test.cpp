@@ -11,7 +11,7 @@ using LevelTest = EmbeddedData;
 
 namespace {
 
-Value map(int code) {
+Value createGrid(int code) {
     Value rows = Value::list();
     for (int row = 0; row < 8; ++row) rows.push(Value::list(Value::Items(8, code)));
     return rows;
@@ -28,7 +28,7 @@ TEST_F(LevelTest, UnknownLevelNumberFallsBackToLevelTwo) {
 }
 
 TEST_F(LevelTest, InvalidLevelDataIsLoggedAndSkipped) {
-    Value ground = map(1), cells = map(0), pieces = map(0);
+    Value ground = createGrid(1), cells = createGrid(0), pieces = createGrid(0);
     ground.items()[2].items()[3] = 7;
     cells.items()[0].items()[0] = 82; // a spider
     cells.items()[0].items()[1] = 62; // a mushroom
@@ -53,11 +53,11 @@ TEST_F(LevelTest, InvalidLevelDataIsLoggedAndSkipped) {
     EXPECT_EQ(reported, (std::vector<std::string>{"moveLimit", "elementsChances", "questRequirements", "questRequirements",
                                                   "groundMap", "cellMap", "crysMap", "crysMap", "snails", "snails"}));
     EXPECT_EQ(level.questRequirements.size(), 1u);
-    EXPECT_EQ(level.required(4), 9);
+    EXPECT_EQ(level.requiredCount(4), 9);
     EXPECT_EQ(level.groundMap[2][3], 0);
     EXPECT_EQ(level.elementsChances.size(), 2u);
     ASSERT_EQ(level.snails.size(), 1u);
-    EXPECT_EQ(level.snails[0].at, (BubblePosition{5, 3}));
+    EXPECT_EQ(level.snails[0].cell, (BubblePosition{5, 3}));
     EXPECT_EQ(level.spiders.size(), 1u);
     EXPECT_EQ((*level.crysMap)[0], (std::vector<int>{0, 0, 4, 0, 0, 0, 0, 0}));
     EXPECT_FALSE(level.keyMap);
@@ -65,23 +65,23 @@ TEST_F(LevelTest, InvalidLevelDataIsLoggedAndSkipped) {
 }
 
 TEST_F(LevelTest, BasketPositionListsColumnBeforeRow) {
-    Value cells = map(0), pieces = map(0);
+    Value cells = createGrid(0), pieces = createGrid(0);
     cells.items()[2].items()[0] = 82;
     pieces.items()[3].items()[1] = 710;
     pieces.items()[2].items()[5] = 84;
     Value record = rt::json::parse(R"({"baskets": {"13": {"4": 3, "charges": 2, "2": 5}, "31": {"1": 1}},
         "spiders": {"20": [1, 0, 90], "02": [1, 2, 90]}, "cherryBombs": {"25": 7, "52": 2}})")
                        .value();
-    for (const auto& [key, value] : {std::pair{"groundMap", map(1)}, {"cellMap", cells}, {"crysMap", pieces}})
+    for (const auto& [key, value] : {std::pair{"groundMap", createGrid(1)}, {"cellMap", cells}, {"crysMap", pieces}})
         record.set(key, value);
     const LevelData level = LevelData::read(record, [](const std::string&, const std::string&) {});
     ASSERT_EQ(level.baskets.size() + level.spiders.size() + level.cherryBombs.size(), 3u);
     const LevelData::Storage* const cauldron = level.storageAt({1, 3});
     ASSERT_TRUE(cauldron);
-    EXPECT_EQ(cauldron->charges, 2);
+    EXPECT_EQ(cauldron->potionCount, 2);
     ASSERT_EQ(cauldron->needs.size(), 2u);
     EXPECT_EQ(cauldron->needs[1].count, 5);
-    EXPECT_EQ(level.spiders.at(0).at, (BubblePosition{0, 2}));
+    EXPECT_EQ(level.spiders.at(0).cell, (BubblePosition{0, 2}));
     EXPECT_EQ(level.cherryBombs.at(0).countdown, 7);
 }
 
@@ -132,7 +132,7 @@ TEST_F(LevelTest, TimeLeftNeverExceedsTheTimeLimit) {
 TEST_F(LevelTest, StarsDependOnTheBestScore) {
     Userlevels::setLevels(
         Value::list({Value::record({{"level_id", "1"}, {"score", 120}}), Value::record({{"level_id", 3}, {"score", 999}})}));
-    EXPECT_EQ(Userlevels::starsOn(1), 2);
-    EXPECT_EQ(Userlevels::starsOn(2), 0);
-    EXPECT_EQ(Userlevels::starsOn(3), 3);
+    EXPECT_EQ(Userlevels::starsOfLevel(1), 2);
+    EXPECT_EQ(Userlevels::starsOfLevel(2), 0);
+    EXPECT_EQ(Userlevels::starsOfLevel(3), 3);
 }

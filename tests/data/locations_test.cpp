@@ -30,9 +30,9 @@ TEST_F(LocationsTest, LockedLocationOpensAfterItsWaitingTime) {
     EXPECT_EQ(LocationList::openLockTimer(), 0);
     Main::player.setLevel(45);
     LocationList::checkStartOpenLocationTimer();
-    rt::app().pass(60.5);
+    rt::app().runFor(60.5);
     EXPECT_EQ(LocationList::openLockTimer(), 540);
-    rt::app().pass(540);
+    rt::app().runFor(540);
     EXPECT_EQ(LocationList::openLockTimer(), 0);
     LocationList::checkStartOpenLocationTimer(); // must not start the countdown again
     EXPECT_EQ(LocationList::openLockTimer(), 0);
@@ -48,7 +48,7 @@ TEST_F(LocationsTest, FirstWinOfLastLevelCompletesTheLocation) {
     const auto completes = [](const Value& record) {
         Userlevels::setLevels(Value::list({record}));
         LocationList::getInstance().checkEpisodeComplete(120);
-        return EpisodeCompletedDialog::existing() != nullptr;
+        return EpisodeCompletedDialog::existingInstance() != nullptr;
     };
     EXPECT_FALSE(completes(Value::record({{"level_id", 120}, {"score", 100}})));
     EXPECT_TRUE(completes(Value::record({{"level_id", 120}, {"pack_data", "{}"}})))

@@ -41,7 +41,7 @@ TEST_F(PlayerTest, AccountAgeIsNeverNegative) {
     for (const auto& [text, age] : cases) {
         User user;
         user.update(Value::record({{"register", text}}));
-        EXPECT_NEAR(user.registered(), age, 1) << "registration: " << text;
+        EXPECT_NEAR(user.secondsSinceRegistration(), age, 1) << "registration: " << text;
     }
 }
 
@@ -51,7 +51,7 @@ TEST_F(PlayerTest, AccountAgeRespectsDaylightSavingTime) {
     rt::setWallClock(1767870000.0); // 8 January 2026, 12:00, in this time zone
     User user;
     user.update(Value::record({{"register", "2025-07-08 12:00:00"}}));
-    EXPECT_NEAR(user.registered(), 184 * 86400 + 3600, 1);
+    EXPECT_NEAR(user.secondsSinceRegistration(), 184 * 86400 + 3600, 1);
 }
 
 TEST_F(PlayerTest, LevelCountsAsPlayedAfterItsSecondStart) {

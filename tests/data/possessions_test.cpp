@@ -12,13 +12,13 @@ using PlayerItemsTest = EmbeddedData;
 
 namespace {
 
-Value owned(int id, int count, int days) { return Value::record({{"booster_id", id}, {"count", count}, {"days", days}}); }
+Value ownedItem(int id, int count, int days) { return Value::record({{"booster_id", id}, {"count", count}, {"days", days}}); }
 
 } // namespace
 
 TEST_F(PlayerItemsTest, BoostersAreKeptAfterRestart) {
     Value save = rt::stores().open("a save");
-    save.set("user_boosters", Value::list({owned(2, 1, 0)}));
+    save.set("user_boosters", Value::list({ownedItem(2, 1, 0)}));
     UserBoosters::setList(save["user_boosters"]);
     UserBoosters::addBooster(2, 3);
     UserBoosters::addBooster(4, 1);
@@ -33,23 +33,23 @@ TEST_F(PlayerItemsTest, BoostersAreKeptAfterRestart) {
 }
 
 TEST_F(PlayerItemsTest, SecondAmuletKeepsCountingDownAfterFirstExpires) {
-    UserBoosters::setList(Value::list({owned(4, 1, -1), owned(106, 1, 30), owned(108, 1, 7200)}));
+    UserBoosters::setList(Value::list({ownedItem(4, 1, -1), ownedItem(106, 1, 30), ownedItem(108, 1, 7200)}));
     int updates = 0;
     rt::Owner listener;
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER_BOOSTERS, &listener, [&updates] { ++updates; });
-    rt::app().pass(61);
+    rt::app().runFor(61);
     EXPECT_EQ(UserBoosters::getCountById(108), 7140);
     EXPECT_FALSE(UserBoosters::hasAmulet("106"));
     // When an amulet expires, the game calls Connection::updateAmulet() instead of dispatching UPDATE_USER_BOOSTERS.
     EXPECT_EQ(updates, 0);
-    rt::app().pass(60);
+    rt::app().runFor(60);
     EXPECT_EQ(UserBoosters::getCountById(108), 7080);
     EXPECT_EQ(updates, 1);
 }
 
 TEST_F(PlayerItemsTest, RemainingAmuletTimeIsShownInASingleUnit) {
     for (const auto& [seconds, shown] : {std::pair{20, 1}, {90, 2}, {3600, 60}, {3601, 1}, {86400, 24}, {129600, 2}}) {
-        UserBoosters::setList(Value::list({owned(106, 1, seconds)}));
+        UserBoosters::setList(Value::list({ownedItem(106, 1, seconds)}));
         EXPECT_EQ(UserBoosters::getAmuletTime("106"), shown) << "the amulet expires in " << seconds << " seconds";
     }
     EXPECT_EQ(UserBoosters::getAmuletTime("4"), -1);

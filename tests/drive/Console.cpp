@@ -10,50 +10,50 @@
 
 namespace drive {
 
-std::string Arguments::text() {
-    if (!left()) throw Refusal("an argument is missing");
+std::string Arguments::readText() {
+    if (!hasMore()) throw ActionError("an argument is missing");
     return arguments_[next_++];
 }
 
-std::string Arguments::rest() {
-    std::string all = text();
-    while (left()) all += " " + text();
+std::string Arguments::readRest() {
+    std::string all = readText();
+    while (hasMore()) all += " " + readText();
     return all;
 }
 
-void Arguments::end() const {
-    if (left()) throw Refusal("unexpected argument: " + arguments_[next_]);
+void Arguments::expectEnd() const {
+    if (hasMore()) throw ActionError("unexpected argument: " + arguments_[next_]);
 }
 
-double Arguments::number() {
-    const std::string word = text();
+double Arguments::readNumber() {
+    const std::string word = readText();
     double value = 0;
     const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), value);
     if (error != std::errc() || end != word.data() + word.size() || !std::isfinite(value))
-        throw Refusal(word + " is not a number");
+        throw ActionError(word + " is not a number");
     return value;
 }
 
-std::int64_t Arguments::whole(std::int64_t least, std::int64_t most) {
-    const std::string word = text();
+std::int64_t Arguments::readInteger(std::int64_t least, std::int64_t most) {
+    const std::string word = readText();
     std::int64_t value = 0;
     const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), value);
     if (error != std::errc() || end != word.data() + word.size() || value < least || value > most)
-        throw Refusal(fmt::format("{} is not a whole number from {} to {}", word, least, most));
+        throw ActionError(fmt::format("{} is not a whole number from {} to {}", word, least, most));
     return value;
 }
 
-rt::Point Arguments::point(const Driver& driver) {
-    const std::string word = text();
+rt::Point Arguments::readPoint(const Driver& driver) {
+    const std::string word = readText();
     --next_;
-    if (word.find_first_not_of("-.0123456789") != std::string::npos) return driver.at(text());
-    const double x = number();
-    return {x, number()};
+    if (word.find_first_not_of("-.0123456789") != std::string::npos) return driver.touchPoint(readText());
+    const double x = readNumber();
+    return {x, readNumber()};
 }
 
-std::string contentOf(const std::string& path) {
+std::string readFile(const std::string& path) {
     std::ifstream file(path);
-    if (!file) throw Refusal("cannot read " + path);
+    if (!file) throw ActionError("cannot read " + path);
     std::stringstream text;
     text << file.rdbuf();
     return text.str();
@@ -61,7 +61,7 @@ std::string contentOf(const std::string& path) {
 
 bool Console::execute(const std::string& line) {
     try {
-        const std::string lines = answer(line);
+        const std::string lines = runCommand(line);
         std::cout << lines << (lines.empty() || lines.ends_with('\n') ? "" : "\n") << "ok" << std::endl;
         return true;
     } catch (const std::exception& failure) { // catch all exceptions, so that the test driver continues after any failure
@@ -72,7 +72,7 @@ bool Console::execute(const std::string& line) {
     }
 }
 
-std::string Console::answer(const std::string& line) {
+std::string Console::runCommand(const std::string& line) {
     std::istringstream stream(line);
     std::vector<std::string> words{std::istream_iterator<std::string>(stream), {}};
     if (words.empty() || words[0].starts_with('#')) return {};
@@ -82,16 +82,16 @@ std::string Console::answer(const std::string& line) {
     for (const auto table : tables_) {
         const auto command = std::ranges::find_if(table, [&](const Command& row) { return row.name == name; });
         if (command == table.end()) continue;
-        if (command->when == When::Running && !driver_.started()) throw Refusal("start the game first");
-        if (command->when == When::BeforeStart && driver_.started()) throw Refusal("the game is already running");
-        if (!*command->arguments) arguments.end();
+        if (command->when == When::Running && !driver_.started()) throw ActionError("start the game first");
+        if (command->when == When::BeforeStart && driver_.started()) throw ActionError("the game is already running");
+        if (!*command->arguments) arguments.expectEnd();
         return command->run(driver_, arguments);
     }
     std::string help;
     for (const auto table : tables_)
-        for (const Command& row : table) help += fmt::format("{:14}{:37}{}\n", row.name, row.arguments, row.does);
+        for (const Command& row : table) help += fmt::format("{:14}{:37}{}\n", row.name, row.arguments, row.description);
     if (name == "help") return help;
-    throw Refusal("unknown command " + name + "; type \"help\" to list all commands");
+    throw ActionError("unknown command " + name + "; type \"help\" to list all commands");
 }
 
 } // namespace drive

@@ -8,26 +8,28 @@
 
 namespace drive {
 
-// Reads the arguments of a command, from the first to the last. Throws a Refusal if an argument is missing or invalid.
+// Reads the arguments of a command, from the first to the last. Throws an ActionError if an argument is missing or invalid.
 class Arguments {
 public:
     explicit Arguments(std::vector<std::string> list) : arguments_(std::move(list)) {}
-    bool left() const { return next_ < arguments_.size(); } // true if there are more arguments
-    std::string text();
-    std::string text(std::string otherwise) { return left() ? text() : otherwise; }
-    std::string rest(); // returns all remaining arguments as one text
-    double number();
-    double number(double otherwise) { return left() ? number() : otherwise; }
-    std::int64_t whole(std::int64_t least, std::int64_t most);
-    std::int64_t whole(std::int64_t least, std::int64_t most, std::int64_t otherwise) {
-        return left() ? whole(least, most) : otherwise;
+    bool hasMore() const { return next_ < arguments_.size(); }
+    std::string readText();
+    std::string readText(std::string otherwise) { return hasMore() ? readText() : otherwise; }
+    std::string readRest(); // returns all remaining arguments as one text
+    double readNumber();
+    double readNumber(double otherwise) { return hasMore() ? readNumber() : otherwise; }
+    std::int64_t readInteger(std::int64_t least, std::int64_t most);
+    std::int64_t readInteger(std::int64_t least, std::int64_t most, std::int64_t otherwise) {
+        return hasMore() ? readInteger(least, most) : otherwise;
     }
-    rt::Point point(const Driver& driver); // reads a position: two numbers, or the path of an object that the player can touch
-    // Throws a Refusal if some arguments have not been read yet. A command must call end() or last() before it changes anything.
-    void end() const;
+    // Reads a position: two numbers, or the path of an object that the player can touch.
+    rt::Point readPoint(const Driver& driver);
+    // Throws an ActionError if some arguments have not been read yet. A command must call expectEnd() or expectLast() before it
+    // changes anything.
+    void expectEnd() const;
     template <class T>
-    T last(T read) const {
-        end();
+    T expectLast(T read) const {
+        expectEnd();
         return read;
     }
 
@@ -42,8 +44,8 @@ struct Command {
     const char* name;
     const char* arguments;
     When when;
-    const char* does;
-    // Returns the command's output. Throws a Refusal if the command fails.
+    const char* description;
+    // Returns the command's output. Throws an ActionError if the command fails.
     std::string (*run)(Driver& driver, Arguments& arguments);
 };
 
@@ -57,14 +59,14 @@ std::span<const Command> worldCommands();
 // the server settings and the simulated modules of the device, such as the store.
 std::vector<std::string> worldRestoreCommands(const Driver& driver);
 
-std::string contentOf(const std::string& path); // returns the content of a file; throws a Refusal if the file cannot be read
+std::string readFile(const std::string& path); // throws an ActionError if the file cannot be read
 
 // Runs the commands of the test driver. After the output of each command, prints the line "ok" or "error: REASON".
 class Console {
 public:
     Console(Driver& driver, std::vector<std::span<const Command>> tables) : driver_(driver), tables_(std::move(tables)) {}
-    bool execute(const std::string& line);       // runs a command and prints its output; returns false if the command failed
-    std::string answer(const std::string& line); // returns the command's output; throws an exception if the command fails
+    bool execute(const std::string& line);           // runs a command and prints its output; returns false if the command failed
+    std::string runCommand(const std::string& line); // returns the command's output; throws an exception if the command fails
 
 private:
     Driver& driver_;

@@ -46,7 +46,7 @@ void collect(DisplayObject& object, const std::vector<std::string>& parts, std::
     for (const DisplayPtr& child : childrenOf(object) | std::views::reverse) collect(*child, parts, known, found);
 }
 
-std::vector<DisplayObject*> allAt(const std::string& path) {
+std::vector<DisplayObject*> findAll(const std::string& path) {
     const std::vector<std::string> parts = partsOf(path);
     std::vector<DisplayObject*> found;
     // Ignore paths with an empty part, because most objects have an empty name.
@@ -57,31 +57,32 @@ std::vector<DisplayObject*> allAt(const std::string& path) {
 Rect screen() { return {0, 0, double(stage().pixelWidth()), double(stage().pixelHeight())}; }
 
 // Returns the part of `area` that is inside the screen and not clipped by the object or its ancestors.
-Rect shownPart(const DisplayObject& object, Rect area) {
+Rect visibleArea(const DisplayObject& object, Rect area) {
     for (const DisplayObject* up = &object; up; up = up->parent())
-        if (up->clip()) area = area.intersected(up->matrixToRoot().bounds(*up->clip()));
+        if (up->clip()) area = area.intersected(up->matrixToRoot().transformedBounds(*up->clip()));
     return area.intersected(screen());
 }
 
 // Returns true if `test` returns true for the object and all its ancestors.
 template <class Test>
-bool allTheWayUp(const DisplayObject& object, Test test) {
+bool isTrueForObjectAndParents(const DisplayObject& object, Test test) {
     for (const DisplayObject* up = &object; up; up = up->parent())
         if (!test(*up)) return false;
     return true;
 }
 
-struct Reach {
+struct TouchResult {
     std::optional<Point> point;
-    std::string obstacle; // if `point` is empty: the reason why the player cannot touch the object
+    std::string reason; // if `point` is empty: the reason why the player cannot touch the object
 };
 
 // Finds a point where the player can touch the object. The object may be partly covered.
-Reach reach(const DisplayObject& object) {
-    const auto refused = [&](const std::string& why) { return Reach{{}, nameOf(object) + why}; };
-    if (!allTheWayUp(object, [](const auto& up) { return up.visible() && up.alpha() > 0; })) return refused(" is hidden");
-    if (!allTheWayUp(object, [](const auto& up) { return up.touchable(); })) return refused(" takes no touches");
-    const Rect area = shownPart(object, object.boundsIn(stage()));
+TouchResult findTouchPoint(const DisplayObject& object) {
+    const auto refused = [&](const std::string& why) { return TouchResult{{}, nameOf(object) + why}; };
+    if (!isTrueForObjectAndParents(object, [](const auto& up) { return up.visible() && up.alpha() > 0; }))
+        return refused(" is hidden");
+    if (!isTrueForObjectAndParents(object, [](const auto& up) { return up.touchable(); })) return refused(" takes no touches");
+    const Rect area = visibleArea(object, object.boundsIn(stage()));
     if (area.empty()) return refused(" is not on the screen");
     constexpr double steps[] = {0.5, 0.35, 0.65, 0.2, 0.8, 0.05, 0.95};
     const DisplayObject* inTheWay = nullptr;
@@ -108,14 +109,14 @@ std::string onOneLine(std::string text) {
     return text;
 }
 
-std::string placed(const Rect& area) {
+std::string areaText(const Rect& area) {
     return fmt::format("{:.0f},{:.0f} {:.0f}x{:.0f}", area.x, area.y, area.width, area.height);
 }
 
 void describe(const DisplayObject& object, int depth, std::string& lines) {
     lines += fmt::format("{:{}}{}", "", depth * 2, className(object));
     if (!object.name().empty()) lines += " " + object.name();
-    lines += "  " + placed(object.boundsIn(stage()));
+    lines += "  " + areaText(object.boundsIn(stage()));
     if (const std::string text = textOf(object); !text.empty()) lines += fmt::format(" \"{}\"", onOneLine(text));
     if (object.alpha() != 1) lines += fmt::format(" alpha {:.2g}", object.alpha());
     if (!object.visible()) lines += " hidden";
@@ -129,8 +130,8 @@ void describeTexts(const DisplayObject& object, std::string& lines) {
     if (const std::string text = textOf(object); !text.empty()) {
         const auto* vector = dynamic_cast<const Text*>(&object);
         const Rect letters = vector ? vector->textBounds() : static_cast<const BitmapText&>(object).textBounds();
-        const Rect area = shownPart(object, object.matrixToRoot().bounds(letters));
-        if (!area.empty()) lines += fmt::format("{} \"{}\"\n", placed(area), onOneLine(text));
+        const Rect area = visibleArea(object, object.matrixToRoot().transformedBounds(letters));
+        if (!area.empty()) lines += fmt::format("{} \"{}\"\n", areaText(area), onOneLine(text));
     }
     for (const DisplayPtr& child : childrenOf(object)) describeTexts(*child, lines);
 }
@@ -147,23 +148,23 @@ std::string className(const DisplayObject& object) {
 
 Driver::Driver() {
     options.mode = Renderer::Mode::Offscreen;
-    options.stepped = true;
+    options.manualTime = true;
     options.seed = 1;
-    options.width = devices.facts->size.width;
-    options.height = devices.facts->size.height;
-    options.dpi = devices.facts->size.dpi;
+    options.width = devices.info->screenSize.width;
+    options.height = devices.info->screenSize.height;
+    options.dpi = devices.info->screenSize.dpi;
 }
 
 Driver::~Driver() { quit(); }
 
 void Driver::start() {
-    if (started_) throw Refusal("the game is already running");
+    if (started_) throw ActionError("the game is already running");
     if (!app().start(options))
-        throw Refusal("the game cannot start: graphics are not available, or another process uses the storage folder");
+        throw ActionError("the game cannot start: graphics are not available, or another process uses the storage folder");
     started_ = true;
     http().setNetwork(network);
     for (const auto& prepare : std::exchange(preparations, {})) prepare();
-    if (game) game();
+    if (addGame) addGame();
     app().step();
 }
 
@@ -174,44 +175,44 @@ void Driver::quit() {
     shutDown();
 }
 
-void Driver::background() {
-    app().background();
+void Driver::sendToBackground() {
+    app().goToBackground();
     app().step();
 }
 
-void Driver::foreground() {
-    app().foreground();
+void Driver::bringToForeground() {
+    app().returnToForeground();
     app().step();
 }
 
 void Driver::run(double seconds) {
     constexpr double year = 365 * 86'400;
-    if (seconds < 0 || seconds > year) throw Refusal("the time must be between 0 seconds and a year");
-    app().pass(seconds);
-    noticeEnd();
+    if (seconds < 0 || seconds > year) throw ActionError("the time must be between 0 seconds and a year");
+    app().runFor(seconds);
+    shutDownIfExiting();
 }
 
-void Driver::wait(double seconds) {
+void Driver::runInRealTime(double seconds) {
     constexpr double hour = 3600;
-    if (seconds < 0 || seconds > hour) throw Refusal("the time must be between 0 seconds and an hour");
+    if (seconds < 0 || seconds > hour) throw ActionError("the time must be between 0 seconds and an hour");
     const auto begin = std::chrono::steady_clock::now();
-    for (Ticks passed = 0; passed < ticks(seconds) && !app().exiting(); passed += ticksPerFrame) {
-        std::this_thread::sleep_until(begin + std::chrono::duration<double>(rt::seconds(passed + ticksPerFrame)));
+    for (Ticks passed = 0; passed < ticks(seconds) && !app().exiting(); passed += ticksPerStep) {
+        std::this_thread::sleep_until(begin + std::chrono::duration<double>(rt::seconds(passed + ticksPerStep)));
         app().step();
     }
-    noticeEnd();
+    shutDownIfExiting();
 }
 
-void Driver::noticeEnd() {
+void Driver::shutDownIfExiting() {
     if (app().exiting() && std::exchange(started_, false)) shutDown(); // the game has closed itself
 }
 
 void Driver::resize(int width, int height, double dpi) {
-    if (width < 1 || height < 1) throw Refusal("the width and the height must be above 0");
+    if (width < 1 || height < 1) throw ActionError("the width and the height must be above 0");
     options.width = width;
     options.height = height;
     if (dpi > 0) options.dpi = dpi;
-    devices.facts->size = {width, height, options.dpi};
+    devices.info->screenSize = {width, height, options.dpi};
     if (!started_) return;
     app().resize(width, height, dpi);
     app().step();
@@ -224,32 +225,32 @@ void Driver::setNetwork(Network mode) {
 
 void Driver::answerAlert(const std::string& button) {
     const std::vector<std::string> buttons = devices.systemServices->alertButtons();
-    if (buttons.empty()) throw Refusal("no alert is open");
+    if (buttons.empty()) throw ActionError("no alert is open");
     int place = int(std::ranges::find(buttons, button) - buttons.begin());
     if (place == int(buttons.size()) && button.size() == 1 && std::isdigit(button[0])) place = button[0] - '0';
-    if (!devices.systemServices->answerAlert(place)) throw Refusal("the alert has no button " + button);
+    if (!devices.systemServices->answerAlert(place)) throw ActionError("the alert has no button " + button);
     app().step();
 }
 
-Point Driver::at(const std::string& path) const {
-    const std::vector<DisplayObject*> found = allAt(path);
-    if (found.empty()) throw Refusal("there is no object named " + path);
+Point Driver::touchPoint(const std::string& path) const {
+    const std::vector<DisplayObject*> found = findAll(path);
+    if (found.empty()) throw ActionError("there is no object named " + path);
     std::string obstacle;
     for (const DisplayObject* object : found) {
-        const Reach result = reach(*object);
+        const TouchResult result = findTouchPoint(*object);
         if (result.point) return *result.point;
-        if (obstacle.empty()) obstacle = result.obstacle;
+        if (obstacle.empty()) obstacle = result.reason;
     }
-    throw Refusal(obstacle);
+    throw ActionError(obstacle);
 }
 
 DisplayObject* Driver::find(const std::string& path) const {
-    const std::vector<DisplayObject*> found = allAt(path);
+    const std::vector<DisplayObject*> found = findAll(path);
     return found.empty() ? nullptr : found.front();
 }
 
 void Driver::touch(int finger, TouchPhase phase, Point point) {
-    if (!app().active()) throw Refusal("the game is in the background");
+    if (!app().active()) throw ActionError("the game is in the background");
     stage().touch(finger, phase, point);
 }
 
@@ -280,7 +281,7 @@ void Driver::swipe(Point from, Point to, double seconds) {
 }
 
 void Driver::pinch(Point centre, double factor) {
-    if (factor <= 0) throw Refusal("the factor must be above 0");
+    if (factor <= 0) throw ActionError("the factor must be above 0");
     constexpr int frames = 15;
     const double wide = std::min(stage().pixelWidth(), stage().pixelHeight()) / 4.0;
     const double from = factor > 1 ? wide / factor : wide;
@@ -294,16 +295,16 @@ void Driver::pinch(Point centre, double factor) {
     both(TouchPhase::Ended, from * factor);
 }
 
-void Driver::key(const std::string& name) {
-    if (name != "back" && name != "menu") throw Refusal("the device has no key " + name);
-    if (!app().active()) throw Refusal("the game is in the background");
-    app().key(name);
+void Driver::pressKey(const std::string& name) {
+    if (name != "back" && name != "menu") throw ActionError("the device has no key " + name);
+    if (!app().active()) throw ActionError("the game is in the background");
+    app().pressKey(name);
     app().step();
 }
 
 std::string Driver::tree(const std::string& path) const {
     const DisplayObject* top = path.empty() ? &stage() : find(path);
-    if (!top) throw Refusal("there is no object named " + path);
+    if (!top) throw ActionError("there is no object named " + path);
     std::string lines;
     describe(*top, 0, lines);
     return lines;
@@ -316,24 +317,24 @@ std::string Driver::texts() const {
 }
 
 std::string Driver::pathTo(const DisplayObject& object) const {
-    const std::optional<Point> point = reach(object).point;
+    const std::optional<Point> point = findTouchPoint(object).point;
     if (!point) return {};
     std::string path = object.name();
     for (const DisplayObject* up = &object; up && !path.empty(); up = up->parent()) {
         if (up->name().empty()) continue;
         if (up != &object) path = up->name() + "/" + path;
-        const std::vector<DisplayObject*> found = allAt(path);
-        const auto first = std::ranges::find_if(found, [](const auto* each) { return reach(*each).point.has_value(); });
+        const std::vector<DisplayObject*> found = findAll(path);
+        const auto first = std::ranges::find_if(found, [](const auto* each) { return findTouchPoint(*each).point.has_value(); });
         if (first != found.end() && *first == &object) return path;
     }
     return fmt::format("{:.0f} {:.0f}", point->x, point->y);
 }
 
-void Driver::shot(const std::string& file) const {
+void Driver::saveScreenshot(const std::string& file) const {
     stage().snapshot(); // draw the stage twice, because a text is only sharp if it was drawn at the same position before
     const std::string picture = stage().snapshot().png();
     std::ofstream stream(file, std::ios::binary);
-    if (!(stream << picture).flush()) throw Refusal("cannot write " + file);
+    if (!(stream << picture).flush()) throw ActionError("cannot write " + file);
 }
 
 } // namespace drive

@@ -13,7 +13,7 @@
 namespace drive {
 
 // Thrown if an action is invalid or if a player could not do it now, for example because "btnPlay is covered by dialog".
-class Refusal : public std::runtime_error {
+class ActionError : public std::runtime_error {
 public:
     using runtime_error::runtime_error;
 };
@@ -30,7 +30,7 @@ public:
 
     // Set these members before you call start().
     rt::App::Options options;
-    std::function<void()> game; // adds the game to the stage; if null, start() starts only the runtime
+    std::function<void()> addGame; // adds the game to the stage; if null, start() starts only the runtime
     // Functions that start() calls once, before it starts the game. They can change the game's stored data.
     std::vector<std::function<void()>> preparations;
     rt::Network network = rt::Network::Loopback;
@@ -39,25 +39,25 @@ public:
     void start();
     bool started() const { return started_; }
     void quit(); // closes the game, as if the player had closed its window; does nothing if the game is not running
-    void background();
-    void foreground();
+    void sendToBackground();
+    void bringToForeground();
     void run(double seconds); // advances the game by this time as fast as possible, and waits for pending requests in each frame
     // Advances the game in real time, without waiting for pending requests. Use this to test how the game reacts to slow servers.
-    void wait(double seconds);
+    void runInRealTime(double seconds);
     void resize(int width, int height, double dpi = 0);
     void setNetwork(rt::Network network);
     void answerAlert(const std::string& button); // `button` is the button's text, or its index ("0" is the first button)
 
     // Returns a point where the player can touch an object. For example, the path "dialog/btnClose" means an object "btnClose"
     // somewhere inside an object "dialog".
-    rt::Point at(const std::string& path) const;
-    void press(const std::string& path) { tap(at(path)); }
+    rt::Point touchPoint(const std::string& path) const;
+    void press(const std::string& path) { tap(touchPoint(path)); }
     void tap(rt::Point point); // all points are positions on the screen, in pixels
     void swipe(rt::Point from, rt::Point to, double seconds = 0.2);
     void hold(rt::Point point); // puts a finger on the screen, until release() is called
     void release(rt::Point point);
     void pinch(rt::Point centre, double factor);
-    void key(const std::string& name); // presses the device's key "back" or "menu"
+    void pressKey(const std::string& name); // presses the device's key "back" or "menu"
 
     // Returns the front-most object with this path, even if the object is hidden. Null: there is no such object.
     rt::DisplayObject* find(const std::string& path) const;
@@ -66,10 +66,10 @@ public:
     // Returns a path with which press() finds this object, such as "dialog/btnClose". If there is no such path, returns a
     // position such as "540 960". Returns an empty text if the player cannot touch the object.
     std::string pathTo(const rt::DisplayObject& object) const;
-    void shot(const std::string& file) const; // saves a screenshot as a PNG file
+    void saveScreenshot(const std::string& file) const; // writes a PNG file
 
 private:
-    void noticeEnd();
+    void shutDownIfExiting();
     void touch(int finger, rt::TouchPhase phase, rt::Point point);
 
     bool started_ = false;

@@ -46,10 +46,13 @@ void showParticles(rt::Sprite& screen) {
     }
 }
 
-void repeat(const std::shared_ptr<SkelObject>& figure, std::vector<const char*> states, std::size_t next = 0) {
+void repeatStates(const std::shared_ptr<SkelObject>& figure, std::vector<const char*> states, std::size_t next = 0) {
     figure->playState(
         states[next],
-        [figure = figure.get(), states, next] { repeat(figure->shared<SkelObject>(), states, (next + 1) % states.size()); }, 1);
+        [figure = figure.get(), states, next] {
+            repeatStates(figure->sharedPointer<SkelObject>(), states, (next + 1) % states.size());
+        },
+        1);
 }
 
 // Shows all animated figures of the boosters and the map. Each figure plays its animations one after the other.
@@ -58,7 +61,7 @@ void showFigures(rt::Sprite& screen) {
     const auto put = [&](std::shared_ptr<SkelObject> figure, double x, double y, std::vector<const char*> states) {
         figure->setPosition(x, y);
         screen.add(figure);
-        repeat(figure, std::move(states));
+        repeatStates(figure, std::move(states));
     };
     put(rt::make<SkelWand>(), 200, 300, {SkelObject::SHOW, SkelObject::IDLE, SkelObject::ACTION});
     put(rt::make<SkelWandEffect>(), 420, 300, {SkelObject::ACTION});

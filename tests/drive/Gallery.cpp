@@ -32,7 +32,7 @@ void startGame(Driver& driver) {
     if (!driver.started()) driver.start();
     constexpr int timeout = 60; // seconds of game time
     for (int i = 0; i < timeout && !(Root3d::instance && Dim::autoOrient && !LevelLoadingPanel::onScreen); ++i) driver.run(1);
-    if (!Root3d::instance) throw Refusal("the game has not finished loading");
+    if (!Root3d::instance) throw ActionError("the game has not finished loading");
 }
 
 } // namespace
@@ -43,8 +43,8 @@ std::string openGallery(Driver& driver, const std::string& page) {
     const auto wanted = std::ranges::find(pages, page, &GalleryPage::name);
     if (wanted == pages.end()) {
         std::string list;
-        for (const GalleryPage& each : pages) list += fmt::format("{:<10}{}\n", each.name, each.shows);
-        if (!page.empty()) throw Refusal("the gallery has no page " + page);
+        for (const GalleryPage& each : pages) list += fmt::format("{:<10}{}\n", each.name, each.description);
+        if (!page.empty()) throw ActionError("the gallery has no page " + page);
         return list;
     }
     static rt::SpritePtr last;

@@ -12,7 +12,7 @@ namespace drive {
 // out.
 struct GalleryPage {
     const char* name;
-    const char* shows; // a description of the page
+    const char* description;
     void (*open)(rt::Sprite& screen);
 };
 std::span<const GalleryPage> widgetPages();

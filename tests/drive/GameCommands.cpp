@@ -15,7 +15,7 @@ namespace drive {
 namespace {
 
 // Returns the last lines of the log that contain `text`, up to `most` lines.
-std::string logged(std::string_view text, std::size_t most) {
+std::string lastLogLines(std::string_view text, std::size_t most) {
     hollyfen::Log::writeBufferToFile();
     std::istringstream log(hollyfen::Log::getLoggerData()["log"].text());
     std::deque<std::string> lines;
@@ -33,18 +33,20 @@ constexpr Command commands[] = {
     {"store", "[NAME]", When::Running, "prints the stored record NAME; without NAME, lists all stored records",
      [](Driver&, Arguments& arguments) {
          const std::vector<std::string> names = rt::stores().names();
-         if (!arguments.left()) return fmt::format("{}\n", fmt::join(names, "\n"));
-         const std::string name = arguments.last(arguments.text());
-         if (std::ranges::find(names, name) == names.end()) throw Refusal("there is no stored record " + name);
+         if (!arguments.hasMore()) return fmt::format("{}\n", fmt::join(names, "\n"));
+         const std::string name = arguments.expectLast(arguments.readText());
+         if (std::ranges::find(names, name) == names.end()) throw ActionError("there is no stored record " + name);
          return rt::json::write(rt::stores().open(name), {.indent = 2});
      }},
     {"gallery", "[PAGE]", When::Always,
      "shows a page with widgets or effects in front of the game; without PAGE, lists all pages",
-     [](Driver& driver, Arguments& arguments) { return openGallery(driver, arguments.last(arguments.text(""))); }},
+     [](Driver& driver, Arguments& arguments) { return openGallery(driver, arguments.expectLast(arguments.readText(""))); }},
     {"sent", "", When::Running, "prints the log lines about commands that the game has sent to its servers",
-     [](Driver&, Arguments&) { return logged("sendCommand ::", 1000); }},
+     [](Driver&, Arguments&) { return lastLogLines("sendCommand ::", 1000); }},
     {"log", "[LINES]", When::Running, "prints the last lines of the log",
-     [](Driver&, Arguments& arguments) { return logged("", std::size_t(arguments.last(arguments.whole(1, 1'000'000, 20)))); }},
+     [](Driver&, Arguments& arguments) {
+         return lastLogLines("", std::size_t(arguments.expectLast(arguments.readInteger(1, 1'000'000, 20))));
+     }},
     {"level", "NUMBER|FILE.json", When::Running, "starts the level with this number, or the level that the file describes",
      startLevel},
     {"field", "[cells|grounds]", When::Running,

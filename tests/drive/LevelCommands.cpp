@@ -19,31 +19,31 @@ using hollyfen::PlayedLevel;
 constexpr double frameSeconds = 1 / 60.0;
 // The maximum number of seconds that the field may stay locked after a move. Levels with few kinds of pieces can have long chains
 // of matches.
-constexpr double longestCascade = 180;
+constexpr double maxCascadeSeconds = 180;
 
 // The level that startLevel() has opened without the rest of the game. Never destroyed, because ~PlayedLevel() needs the stage,
 // which no longer exists at the end of the process.
-std::unique_ptr<PlayedLevel>& started = *new std::unique_ptr<PlayedLevel>;
+std::unique_ptr<PlayedLevel>& startedLevel = *new std::unique_ptr<PlayedLevel>;
 
 rt::Value recordOf(const std::string& name) {
     if (name.find_first_not_of("0123456789") != std::string::npos) {
-        if (const auto record = rt::json::parse(contentOf(name)); record && record->isRecord()) return *record;
-        throw Refusal("the file " + name + " does not contain a level record");
+        if (const auto record = rt::json::parse(readFile(name)); record && record->isRecord()) return *record;
+        throw ActionError("the file " + name + " does not contain a level record");
     }
     const rt::Value record = hollyfen::levelRecord(int(std::strtol(name.c_str(), nullptr, 10)));
-    if (!hollyfen::Res::getLevels().has(record["id"].text())) throw Refusal("there is no level " + name);
+    if (!hollyfen::Res::getLevels().has(record["id"].text())) throw ActionError("there is no level " + name);
     return record;
 }
 
 LevelPlayer player() {
-    if (!LevelPlayer::hasLevel()) throw Refusal("no level is running");
+    if (!LevelPlayer::hasLevel()) throw ActionError("no level is running");
     return {};
 }
 
 void waitForTurn(Driver& driver, const LevelPlayer& player) {
     const auto takesMoves = [&] { return player.isOpen() && !hollyfen::HelperHF::noNoGodPleasesNoNoooooClick; };
     for (double waited = 0; !takesMoves() && !player.hasEnded(); waited += frameSeconds) {
-        if (waited > longestCascade) throw Refusal("the field stays locked for too long");
+        if (waited > maxCascadeSeconds) throw ActionError("the field stays locked for too long");
         driver.run(frameSeconds);
     }
 }
@@ -52,62 +52,62 @@ void waitForTurn(Driver& driver, const LevelPlayer& player) {
 
 // If the game has finished loading, opens the level in the game. Otherwise, opens only the field, without the rest of the game.
 std::string startLevel(Driver& driver, Arguments& arguments) {
-    const rt::Value record = recordOf(arguments.rest());
-    started.reset(); // close the previous level first, because only one level can exist at a time
+    const rt::Value record = recordOf(arguments.readRest());
+    startedLevel.reset(); // close the previous level first, because only one level can exist at a time
     if (hollyfen::Main::instance && !hollyfen::HollyfenLauncherMobile::isLoading())
-        hollyfen::openOnScreen(driver, record);
+        hollyfen::openLevelOnScreen(driver, record);
     else
-        started = std::make_unique<PlayedLevel>(record);
+        startedLevel = std::make_unique<PlayedLevel>(record);
     return {};
 }
 
 std::string showField(Driver&, Arguments& arguments) {
-    const std::string what = arguments.last(arguments.text("pieces"));
-    if (what == "cells") return player().cellPicture();
-    if (what == "grounds") return player().groundPicture();
-    if (what == "pieces") return player().picture();
-    throw Refusal("expected pieces, cells or grounds");
+    const std::string what = arguments.expectLast(arguments.readText("pieces"));
+    if (what == "cells") return player().obstacleCodes();
+    if (what == "grounds") return player().groundCodes();
+    if (what == "pieces") return player().pieceCodes();
+    throw ActionError("expected pieces, cells or grounds");
 }
 
 std::string showMoves(Driver&, Arguments&) {
     std::string lines;
-    for (const auto& move : player().moves())
+    for (const auto& move : player().possibleMoves())
         lines += fmt::format("{} {} {}\n", move.column, move.row, move.down ? "down" : "right");
     return lines;
 }
 
 std::string makeMove(Driver& driver, Arguments& arguments) {
     constexpr int last = int(hollyfen::FieldMeasures::FIELD_SIZE) - 1;
-    const int column = int(arguments.whole(0, last)), row = int(arguments.whole(0, last));
-    const std::string direction = arguments.last(arguments.text());
-    if (direction != "right" && direction != "down") throw Refusal("the direction must be right or down");
+    const int column = int(arguments.readInteger(0, last)), row = int(arguments.readInteger(0, last));
+    const std::string direction = arguments.expectLast(arguments.readText());
+    if (direction != "right" && direction != "down") throw ActionError("the direction must be right or down");
     const LevelPlayer hand = player();
     waitForTurn(driver, hand);
-    if (hand.hasEnded()) throw Refusal("the level has ended");
+    if (hand.hasEnded()) throw ActionError("the level has ended");
     const bool inside = hollyfen::BubblePosition{column, row}.isValid();
-    if (!inside || !hand.field().getBallByPosition(column, row)) throw Refusal("there is no piece at this position");
-    hand.make({column, row, direction == "down"});
+    if (!inside || !hand.field().getBallByPosition(column, row)) throw ActionError("there is no piece at this position");
+    hand.makeMove({column, row, direction == "down"});
     waitForTurn(driver, hand);
     return {};
 }
 
 std::string playLevel(Driver& driver, Arguments& arguments) {
     const LevelPlayer hand = player();
-    int left = int(arguments.last(arguments.whole(1, 1000, 1000)));
+    int left = int(arguments.expectLast(arguments.readInteger(1, 1000, 1000)));
     for (waitForTurn(driver, hand); !hand.hasEnded() && left > 0; waitForTurn(driver, hand), --left)
-        if (!hand.makeGoodMove()) throw Refusal("the field has no possible move");
-    return player().status(); // player() throws a Refusal if the game has already closed the level
+        if (!hand.makeGoodMove()) throw ActionError("the field has no possible move");
+    return player().status(); // player() throws an ActionError if the game has already closed the level
 }
 
 std::string showStatus(Driver&, Arguments&) { return player().status(); }
 
 std::string traceLevel(Driver&, Arguments& arguments) {
-    const std::string on = arguments.last(arguments.text());
-    if (on != "on" && on != "off") throw Refusal("expected on or off");
+    const std::string on = arguments.expectLast(arguments.readText());
+    if (on != "on" && on != "off") throw ActionError("expected on or off");
     hollyfen::BubbleLog::watcher = nullptr;
     if (on == "on")
         hollyfen::BubbleLog::watcher = [](const std::string& line) {
-            std::cout << fmt::format("{:9.3f} {}\n", rt::seconds(rt::now()), line);
+            std::cout << fmt::format("{:9.3f} {}\n", rt::seconds(rt::gameTime()), line);
         };
     return {};
 }

@@ -22,19 +22,19 @@ namespace {
 
 using namespace hollyfen;
 
-constexpr int mostGold = 1'000'000'000, firstGold = 30;
+constexpr int maxGold = 1'000'000'000, defaultGold = 30;
 
 std::string setProgress(Driver& driver, Arguments& arguments) {
-    const int level = int(arguments.whole(1, world::lastLevel())),
-              gold = int(arguments.last(arguments.whole(0, mostGold, firstGold)));
+    const int level = int(arguments.readInteger(1, world::highestLevel())),
+              gold = int(arguments.expectLast(arguments.readInteger(0, maxGold, defaultGold)));
     driver.preparations.push_back([=] { storeGuestProgress(level, gold); });
     return {};
 }
 
 std::string putStore(Driver& driver, Arguments& arguments) {
-    const std::string name = arguments.text(), file = arguments.rest();
-    const rt::Value record = rt::json::parse(contentOf(file)).value_or(rt::Value());
-    if (!record.isRecord()) throw Refusal(file + " is not a JSON record");
+    const std::string name = arguments.readText(), file = arguments.readRest();
+    const rt::Value record = rt::json::parse(readFile(file)).value_or(rt::Value());
+    if (!record.isRecord()) throw ActionError(file + " is not a JSON record");
     driver.preparations.push_back([=] {
         rt::Value store = rt::stores().open(name);
         store.clear();
@@ -72,9 +72,10 @@ void listButtons(const Driver& driver, const rt::DisplayObject& object, std::str
 }
 
 std::string openWindow(Driver&, Arguments& arguments) {
-    const std::string wanted = arguments.last(arguments.text(""));
+    const std::string wanted = arguments.expectLast(arguments.readText(""));
     std::string names;
-    for (const auto group : {gallery::levelWindows(), gallery::notices(), gallery::others(), gallery::miniGameWindows()})
+    for (const auto group :
+         {gallery::levelWindows(), gallery::noticeWindows(), gallery::otherWindows(), gallery::miniGameWindows()})
         for (const gallery::Window& window : group) {
             names += fmt::format("{}\n", window.name);
             if (window.name != wanted) continue;
@@ -82,7 +83,7 @@ std::string openWindow(Driver&, Arguments& arguments) {
             window.open();
             return {};
         }
-    if (!wanted.empty()) throw Refusal("there is no window " + wanted);
+    if (!wanted.empty()) throw ActionError("there is no window " + wanted);
     return names;
 }
 

@@ -39,19 +39,19 @@ public:
         if (x_ + width > Dim::guiRect.width - gap) newLine();
         thing->setPosition(x_, y_);
         x_ += width + gap;
-        line_ = std::max(line_, height);
+        lineHeight_ = std::max(lineHeight_, height);
         return *screen_.add(std::move(thing));
     }
     void newLine() {
         x_ = gap;
-        y_ += line_ + gap;
-        line_ = 0;
+        y_ += lineHeight_ + gap;
+        lineHeight_ = 0;
     }
 
 private:
     static constexpr double gap = 28;
     rt::Sprite& screen_;
-    double x_ = gap, y_ = gap, line_ = 0;
+    double x_ = gap, y_ = gap, lineHeight_ = 0;
 };
 
 std::shared_ptr<Button> button(const std::string& layout) { return Button::factory(UIParser::parse(layout), layout); }

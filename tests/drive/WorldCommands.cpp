@@ -20,50 +20,55 @@ namespace {
 using hollyfen::ServerConfig;
 using rt::Value;
 
-std::unique_ptr<world::World> standIn; // the simulated servers; created by the first command that needs them
-bool inUse = false;                    // true if the game uses the simulated servers
-std::vector<std::string> conditions;   // commands such as "world down", which are repeated after a restart of the test driver
+std::unique_ptr<world::World> simulatedWorld; // the simulated servers; created by the first command that needs them
+bool usesSimulatedWorld = false;
+std::vector<std::string> conditions; // commands such as "world down", which are repeated after a restart of the test driver
 
-world::World& theWorld() {
-    if (!standIn) standIn = std::make_unique<world::World>();
-    return *standIn;
+world::World& getOrCreateWorld() {
+    if (!simulatedWorld) simulatedWorld = std::make_unique<world::World>();
+    return *simulatedWorld;
 }
 
-Value jsonOf(const std::string& text) {
+Value parseJson(const std::string& text) {
     if (const auto value = rt::json::parse(text)) return *value;
-    throw Refusal("this is not valid JSON: " + text);
+    throw ActionError("this is not valid JSON: " + text);
 }
 
-std::string networkOf(Arguments& arguments) {
-    const std::string name = arguments.text();
+std::string readNetwork(Arguments& arguments) {
+    const std::string name = arguments.readText();
     for (const char* code : {"fbm", "vkm", "okm", "mmm"})
         if (name == code || name + "m" == code) return code;
-    throw Refusal("the social network must be fbm, vkm, okm or mmm");
+    throw ActionError("the social network must be fbm, vkm, okm or mmm");
 }
 
 std::string useServers(Driver&, Arguments& arguments) {
-    ServerConfig::useFile(arguments.rest());
-    inUse = false;
+    ServerConfig::useFile(arguments.readRest());
+    usesSimulatedWorld = false;
     return {};
 }
 
 void useWorld(Driver& driver) {
-    world::connect(theWorld(), driver.devices);
-    ServerConfig::use(theWorld().servers());
-    inUse = true;
+    world::connectModules(getOrCreateWorld(), driver.devices);
+    ServerConfig::useSettings(getOrCreateWorld().serverSettings());
+    usesSimulatedWorld = true;
 }
 
 std::string setCondition(const std::string& name, Arguments& arguments) {
     using world::Condition;
-    constexpr std::pair<const char*, Condition::Kind> kinds[] = {
-        {"up", Condition::Up},   {"down", Condition::Down},         {"late", Condition::Late},   {"silent", Condition::Silent},
-        {"cut", Condition::Cut}, {"nonsense", Condition::Nonsense}, {"fault", Condition::Fault}, {"slip", Condition::Slip}};
+    constexpr std::pair<const char*, Condition::Kind> kinds[] = {{"up", Condition::Up},
+                                                                 {"down", Condition::Down},
+                                                                 {"late", Condition::Late},
+                                                                 {"silent", Condition::Silent},
+                                                                 {"cut", Condition::Cut},
+                                                                 {"nonsense", Condition::Nonsense},
+                                                                 {"fault", Condition::ServerError},
+                                                                 {"slip", Condition::WrongStatus}};
     const auto kind = std::ranges::find_if(kinds, [&](const auto& each) { return name == each.first; });
     if (kind == std::end(kinds))
-        throw Refusal("expected on, up, down, late, silent, cut, nonsense, fault, slip, requests or state");
-    const std::string seconds = kind->second == Condition::Late ? std::to_string(arguments.number()) : "";
-    const std::string peer = arguments.last(arguments.text(""));
-    theWorld().set({kind->second, std::atof(seconds.c_str())}, peer);
+        throw ActionError("expected on, up, down, late, silent, cut, nonsense, fault, slip, requests or state");
+    const std::string seconds = kind->second == Condition::Late ? std::to_string(arguments.readNumber()) : "";
+    const std::string peer = arguments.expectLast(arguments.readText(""));
+    getOrCreateWorld().setCondition({kind->second, std::atof(seconds.c_str())}, peer);
     if (peer.empty()) conditions.clear();
     conditions.push_back(fmt::format("world {} {} {}", name, seconds, peer));
     return {};
@@ -72,54 +77,54 @@ std::string setCondition(const std::string& name, Arguments& arguments) {
 // Arguments: a path in the simulated servers' data, such as "accounts/fbm/100000/user/life", and optionally a new value. Without
 // a new value, returns the current value.
 std::string worldState(Arguments& arguments) {
-    const auto locked = theWorld().lock();
-    const std::vector<std::string> path = world::split(arguments.text(""), '/');
-    if (path.empty()) return rt::json::write(theWorld().saved()["state"], {.indent = 2});
-    Value parent, value = theWorld().state(path[0]);
+    const auto locked = getOrCreateWorld().lock();
+    const std::vector<std::string> path = world::split(arguments.readText(""), '/');
+    if (path.empty()) return rt::json::write(getOrCreateWorld().savedData()["state"], {.indent = 2});
+    Value parent, value = getOrCreateWorld().state(path[0]);
     for (std::size_t i = 1; i < path.size(); ++i) {
         parent = value;
         value = parent[path[i]];
     }
-    if (!arguments.left()) return rt::json::write(value, {.indent = 2});
-    if (!parent.isRecord()) throw Refusal("the simulated servers have no such record");
-    parent.set(path.back(), jsonOf(arguments.rest()));
+    if (!arguments.hasMore()) return rt::json::write(value, {.indent = 2});
+    if (!parent.isRecord()) throw ActionError("the simulated servers have no such record");
+    parent.set(path.back(), parseJson(arguments.readRest()));
     return {};
 }
 
 std::string commandWorld(Driver& driver, Arguments& arguments) {
-    const std::string what = arguments.text();
+    const std::string what = arguments.readText();
     if (what == "state") return worldState(arguments);
     if (what == "requests") {
         std::string lines;
-        for (const world::Request& request : theWorld().requests(arguments.last(arguments.text(""))))
+        for (const world::Request& request : getOrCreateWorld().requests(arguments.expectLast(arguments.readText(""))))
             lines += request.peer + " " + request.name + "\n";
         return lines;
     }
     if (what != "on") return setCondition(what, arguments);
-    arguments.end();
-    if (driver.started()) throw Refusal("the game is already running");
+    arguments.expectEnd();
+    if (driver.started()) throw ActionError("the game is already running");
     useWorld(driver);
     return {};
 }
 
 std::string setAccount(Driver&, Arguments& arguments) {
     world::Player player;
-    player.network = networkOf(arguments);
-    player.id = arguments.text();
-    player.friends = int(arguments.whole(0, 5000, player.friends));
-    player.invitable = player.friends / 2;
-    player.level = int(arguments.whole(1, world::lastLevel(), player.level));
-    player.gold = int(arguments.last(arguments.whole(0, 1'000'000'000, player.gold)));
-    world::addPlayer(theWorld(), player);
+    player.network = readNetwork(arguments);
+    player.id = arguments.readText();
+    player.friends = int(arguments.readInteger(0, 5000, player.friends));
+    player.invitableFriends = player.friends / 2;
+    player.level = int(arguments.readInteger(1, world::highestLevel(), player.level));
+    player.gold = int(arguments.expectLast(arguments.readInteger(0, 1'000'000'000, player.gold)));
+    world::addPlayer(getOrCreateWorld(), player);
     return {};
 }
 
 std::string rememberLogin(Driver& driver, Arguments& arguments) {
-    const std::string network = arguments.last(networkOf(arguments));
+    const std::string network = arguments.expectLast(readNetwork(arguments));
     driver.preparations.push_back([network] {
-        const std::string id = world::nextLogin(theWorld(), network);
-        if (network == "fbm") world::openFacebookSession(theWorld());
-        hollyfen::storeLessonsSeen(id, world::account(theWorld(), network, id)["user"]["level"].integer());
+        const std::string id = world::nextLoginId(getOrCreateWorld(), network);
+        if (network == "fbm") world::openFacebookSession(getOrCreateWorld());
+        hollyfen::storeLessonsSeen(id, world::account(getOrCreateWorld(), network, id)["user"]["level"].integer());
         hollyfen::storeLastNetwork(network);
     });
     return {};
@@ -134,65 +139,68 @@ constexpr std::pair<const char*, std::shared_ptr<rt::scripted::Module> rt::scrip
     {"referrer", &rt::scripted::Set::referrer},     {"attribution", &rt::scripted::Set::attribution}};
 
 // A simulated device module, such as the store. Contains everything that the command `module` can show or change.
-struct Handle {
+struct ModuleHandle {
     rt::Dispatcher& events;
     bool& present;     // true if the simulated device has the module, such as the store
     Value answers;     // results that the module's functions return; absent for push and local notifications
     std::string calls; // a list of the calls that the game has made
 };
 
-Handle handleOf(const rt::scripted::Set& devices, const std::string& name) {
+ModuleHandle findModule(const rt::scripted::Set& devices, const std::string& name) {
     const auto lines = [](const std::vector<std::string>& all) { return fmt::format("{}", fmt::join(all, "\n")); };
-    if (name == "push") return {*devices.push, devices.push->present, {}, lines(devices.push->senders)};
-    if (name == "web") return {*devices.web, devices.web->present, devices.web->answers, lines(devices.web->visited)};
+    if (name == "push")
+        return {
+            *devices.pushNotifications, devices.pushNotifications->isSupported, {}, lines(devices.pushNotifications->senders)};
+    if (name == "web")
+        return {*devices.webView, devices.webView->isSupported, devices.webView->answers, lines(devices.webView->visited)};
     std::string calls;
     if (name == "notifications") {
-        for (const auto& [id, notice] : devices.notifications->planned)
-            calls += fmt::format("{} at {:.0f} \"{}\" \"{}\"\n", id, notice.at, notice.title, notice.message);
-        return {*devices.notifications, devices.notifications->present, {}, calls};
+        for (const auto& [id, notice] : devices.notifications->scheduled)
+            calls += fmt::format("{} at {:.0f} \"{}\" \"{}\"\n", id, notice.time, notice.title, notice.message);
+        return {*devices.notifications, devices.notifications->isSupported, {}, calls};
     }
     const auto found = std::ranges::find_if(modules, [&](const auto& each) { return name == each.first; });
     if (found == std::end(modules))
-        throw Refusal("the module must be store, social, services, push, referrer, attribution, notifications or web");
+        throw ActionError("the module must be store, social, services, push, referrer, attribution, notifications or web");
     rt::scripted::Module& module = *(devices.*found->second);
     for (const auto& [function, arguments] : module.calls)
         calls += function + (arguments.exists() ? " " + rt::json::write(arguments) : "") + "\n";
-    return {module, module.present, module.answers, calls};
+    return {module, module.isSupported, module.answers, calls};
 }
 
 std::string commandModule(Driver& driver, Arguments& arguments) {
-    Handle module = handleOf(driver.devices, arguments.text());
-    const std::string what = arguments.text();
-    if (what == "calls") return arguments.last(module.calls);
+    ModuleHandle module = findModule(driver.devices, arguments.readText());
+    const std::string what = arguments.readText();
+    if (what == "calls") return arguments.expectLast(module.calls);
     if (what == "on" || what == "off") {
-        module.present = arguments.last(what == "on");
+        module.present = arguments.expectLast(what == "on");
     } else if (what == "answer") {
-        const std::string function = arguments.text();
-        if (!module.answers.isRecord()) throw Refusal("the answers of this module cannot be set");
-        if (arguments.left())
-            module.answers.set(function, jsonOf(arguments.rest()));
+        const std::string function = arguments.readText();
+        if (!module.answers.isRecord()) throw ActionError("the answers of this module cannot be set");
+        if (arguments.hasMore())
+            module.answers.set(function, parseJson(arguments.readRest()));
         else
             module.answers.remove(function);
     } else if (what == "event") {
-        const std::string type = arguments.text();
-        const Value data = arguments.left() ? jsonOf(arguments.rest()) : Value();
-        if (!driver.started()) throw Refusal("start the game first");
+        const std::string type = arguments.readText();
+        const Value data = arguments.hasMore() ? parseJson(arguments.readRest()) : Value();
+        if (!driver.started()) throw ActionError("start the game first");
         rt::timers().after(0, &module.events, [&events = module.events, type, data] { events.dispatch(type, data); });
         rt::app().step();
     } else {
-        throw Refusal("expected on, off, answer, event or calls");
+        throw ActionError("expected on, off, answer, event or calls");
     }
     return {};
 }
 
 // -- restart of the test driver, see worldRestoreCommands()
 
-std::string takeOver(Driver& driver, Arguments& arguments) {
-    const std::string file = arguments.rest();
-    const Value left = jsonOf(contentOf(file));
+std::string restoreWorld(Driver& driver, Arguments& arguments) {
+    const std::string file = arguments.readRest();
+    const Value left = parseJson(readFile(file));
     std::filesystem::remove(file);
-    if (left.has("world")) standIn = std::make_unique<world::World>(left["world"]);
-    ServerConfig::use(left["settings"]);
+    if (left.has("world")) simulatedWorld = std::make_unique<world::World>(left["world"]);
+    ServerConfig::useSettings(left["settings"]);
     if (left["in use"].boolean()) useWorld(driver);
     return {};
 }
@@ -220,7 +228,7 @@ constexpr Command commands[] = {
      "    event TYPE [JSON]       sends an event from the module to the game\n"
      "    calls                   lists the calls that the game has made",
      commandModule},
-    {"take-over", "FILE", When::BeforeStart, "only for the driver itself: restores its state after quit or kill", takeOver},
+    {"take-over", "FILE", When::BeforeStart, "only for the driver itself: restores its state after quit or kill", restoreWorld},
 };
 
 } // namespace
@@ -228,8 +236,8 @@ constexpr Command commands[] = {
 std::span<const Command> worldCommands() { return commands; }
 
 std::vector<std::string> worldRestoreCommands(const Driver& driver) {
-    Value left = Value::record({{"settings", ServerConfig::settings()}, {"in use", inUse}});
-    if (standIn) left.set("world", standIn->saved());
+    Value left = Value::record({{"settings", ServerConfig::settings()}, {"in use", usesSimulatedWorld}});
+    if (simulatedWorld) left.set("world", simulatedWorld->savedData());
     // mkstemp() creates a file that only this user can read. This is necessary, because the server settings may contain keys.
     std::string file = std::filesystem::temp_directory_path() / "drive-world-XXXXXX";
     close(mkstemp(file.data()));
@@ -238,7 +246,7 @@ std::vector<std::string> worldRestoreCommands(const Driver& driver) {
     std::vector<std::string> lines{"take-over " + file};
     lines.insert(lines.end(), conditions.begin(), conditions.end());
     for (const char* name : {"store", "social", "services", "push", "referrer", "attribution", "notifications", "web"}) {
-        const Handle module = handleOf(driver.devices, name);
+        const ModuleHandle module = findModule(driver.devices, name);
         lines.push_back(fmt::format("module {} {}", name, module.present ? "on" : "off"));
         for (const auto& [function, answer] : module.answers.members())
             lines.push_back(fmt::format("module {} answer {} {}", name, function, rt::json::write(answer)));

@@ -13,7 +13,7 @@
 namespace {
 
 // This environment variable tells the restarted test driver that an earlier command has failed.
-constexpr const char* failed = "DRIVE_FAILED";
+constexpr const char* failureVariable = "DRIVE_FAILED";
 
 // Reads a line byte by byte. std::getline() would also read the next commands, which would be lost when the test driver restarts
 // itself.
@@ -28,7 +28,7 @@ bool readLine(std::string& line) {
 }
 
 // Returns true if the command is "quit" or "kill". Ignores spaces before the command and a carriage return after it.
-bool asksToBeginAnew(const std::string& line) {
+bool isRestartCommand(const std::string& line) {
     std::string word;
     std::istringstream(line) >> word;
     return word == "quit" || word == "kill";
@@ -36,13 +36,13 @@ bool asksToBeginAnew(const std::string& line) {
 
 // Restarts the test driver in the same process, to reset the game's global state. Does not run destructors, because they could
 // save the player's progress. After the driver's command "kill", which simulates a crash of the game, nothing may be saved.
-[[noreturn]] void beginAnew(const drive::Driver& driver, bool allDone) {
-    if (!allDone) setenv(failed, "1", 1);
+[[noreturn]] void restartDriver(const drive::Driver& driver, bool allDone) {
+    if (!allDone) setenv(failureVariable, "1", 1);
     const auto& options = driver.options;
     std::vector<std::string> arguments{"drive",
                                        fmt::format("seed {}", options.seed),
-                                       "lang " + driver.devices.facts->languageCode,
-                                       "storage " + options.storage,
+                                       "lang " + driver.devices.info->languageCode,
+                                       "storage " + options.storageFolder,
                                        fmt::format("screen {} {} {}", options.width, options.height, options.dpi),
                                        driver.network == rt::Network::Off ? "net off" : "net loopback",
                                        fmt::format("clock ={}", rt::wallClock())};
@@ -60,11 +60,11 @@ bool asksToBeginAnew(const std::string& line) {
 // The test driver. Plays the game by commands from standard input. The option --help lists all commands.
 int main(int count, char** arguments) {
     drive::Driver driver;
-    driver.game = [] { rt::stage().overlay().add(rt::make<hollyfen::PrePreloaderMobile>()); };
+    driver.addGame = [] { rt::stage().overlay().add(rt::make<hollyfen::PrePreloaderMobile>()); };
     // Do not use the real game's storage folder, because it contains saved progress. The name of the driver's own folder contains
     // the process id. The commands "quit" and "kill" restart the driver in the same process, so it uses the same folder again.
     const std::string ownFolder = std::filesystem::temp_directory_path() / ("drive-" + std::to_string(getpid()));
-    driver.options.storage = ownFolder;
+    driver.options.storageFolder = ownFolder;
 
     drive::Console console(driver,
                            {drive::runtimeCommands(), drive::gameCommands(), drive::playerCommands(), drive::worldCommands()});
@@ -74,20 +74,20 @@ int main(int count, char** arguments) {
             std::cout << "drive [--servers FILE] [COMMAND...]\n"
                          "Plays the game by commands from standard input, one command per line. Commands that prepare or start\n"
                          "the game can also be given as arguments, such as 'lang de'. These are all commands:\n\n"
-                      << console.answer("help");
+                      << console.runCommand("help");
             return 0;
         }
-        hollyfen::ServerConfig::choose(given);
-        for (const std::string& command : given) console.answer(command);
+        hollyfen::ServerConfig::useFileFromOptions(given);
+        for (const std::string& command : given) console.runCommand(command);
     } catch (const std::runtime_error& refusal) {
         std::cerr << refusal.what() << '\n';
         return 2;
     }
-    bool allDone = !std::getenv(failed);
+    bool allDone = !std::getenv(failureVariable);
     for (std::string line; readLine(line);) {
         const bool ran = driver.started(), done = console.execute(line);
         allDone = allDone && done;
-        if (done && (asksToBeginAnew(line) || (ran && !driver.started()))) beginAnew(driver, allDone);
+        if (done && (isRestartCommand(line) || (ran && !driver.started()))) restartDriver(driver, allDone);
     }
     driver.quit();
     std::filesystem::remove_all(ownFolder);

@@ -27,48 +27,48 @@ constexpr const char *acceptButton = "boosterAcceptBtnPortr", *declineButton = "
 
 struct BoosterBar : WorldTest {
     // Replaces all boosters of the player with two boosters of each listed kind, on the device and on the server.
-    void own(std::initializer_list<int> boosters) {
+    void setBoosters(std::initializer_list<int> boosters) {
         rt::Value list = rt::Value::list();
         for (const int id : boosters) list.push(rt::Value::record({{"booster_id", id}, {"count", 2}, {"days", -1}}));
         rt::Value save = Connection::load();
         save.set("user_boosters", list.copy());
         Connection::save(save);
         UserBoosters::setList(list.copy());
-        if (!PellSocApi::isNO()) me().set("user_boosters", list);
+        if (!PellSocApi::isNO()) myAccount().set("user_boosters", list);
     }
-    void open(const std::string& pieces = quietField, const rt::Value& more = {}) {
-        openOnScreen(driver, levelRecord(pieces, more));
-        settle();
+    void openLevel(const std::string& pieces = fieldWithoutMatches, const rt::Value& more = {}) {
+        openLevelOnScreen(driver, levelRecord(pieces, more));
+        waitForTurn();
         world.forgetRequests();
     }
-    void settle() {
-        for (int tenths = 0; tenths < 200 && !level.isOpen(); ++tenths) driver.run(0.1);
-        ASSERT_TRUE(level.isOpen());
+    void waitForTurn() {
+        for (int tenths = 0; tenths < 200 && !levelPlayer.isOpen(); ++tenths) driver.run(0.1);
+        ASSERT_TRUE(levelPlayer.isOpen());
     }
-    void arm(const std::string& name) {
+    void chooseBooster(const std::string& name) {
         driver.press("panelBoosters/" + name);
         driver.run(0.1);
     }
-    rt::Point at(int column, int row) { return level.field().toGlobal(cell(column, row).getCenterPoint()); }
-    BubbleCell& cell(int column, int row) { return level.field().cellAt(column, row); }
+    rt::Point pointOfCell(int column, int row) { return levelPlayer.field().toGlobal(cell(column, row).getCenterPoint()); }
+    BubbleCell& cell(int column, int row) { return levelPlayer.field().cellAt(column, row); }
     static GamePanel& panel() { return *GamePanel::instance; }
-    static int owned(int id) { return std::max(0, UserBoosters::getCountById(id)); }
-    static rt::Value timed() {
+    static int ownedCount(int id) { return std::max(0, UserBoosters::getCountById(id)); }
+    static rt::Value timedLevelSettings() {
         return rt::Value::record({{"type", "time"}, {"timeLimit", 60}, {"questRequirements", rt::Value::record({{"1", 999}})}});
     }
-    bool countsDown() {
-        const int before = level.level().gdata->timeLeft();
+    bool isCountingDown() {
+        const int before = levelPlayer.level().gdata->timeLeft();
         driver.run(1.1);
-        return level.level().gdata->timeLeft() < before;
+        return levelPlayer.level().gdata->timeLeft() < before;
     }
 
-    LevelPlayer level;
+    LevelPlayer levelPlayer;
 };
 
 // Tests BoosterManager, which needs no accept button: the player selects a booster, and the next touch on the field uses it.
 struct BoosterManagerTest : BoosterBar {
     static ShopListItems::Item item(int id) { return ShopListItems::getInstance().getBoosterById(std::to_string(id)); }
-    void take(const ShopListItems::Item& booster) {
+    void selectBooster(const ShopListItems::Item& booster) {
         BoosterManager::proceedTouch(booster);
         driver.run(0.1);
     }
@@ -78,19 +78,20 @@ struct BoosterManagerTest : BoosterBar {
 
 TEST_F(BoosterBar, BoosterIsSpentOnlyAfterConfirmation) {
     startLoggedIn({.level = 10});
-    own({pick});
-    open(with(quietField, 6, 2, "8"));
-    arm("pick");
+    setBoosters({pick});
+    openLevel(replaceInRow(fieldWithoutMatches, 6, 2, "8"));
+    chooseBooster("pick");
     driver.press(acceptButton);
-    driver.tap(at(6, 2));
+    driver.tap(pointOfCell(6, 2));
     EXPECT_FALSE(panel().boosterTargetWasChosen()) << "the magic wand cannot be used on a pepperbox";
-    driver.tap(at(1, 1));
+    driver.tap(pointOfCell(1, 1));
     EXPECT_EQ(panel().getCursor()->cell(), &cell(1, 1));
-    driver.swipe(at(2, 2), at(6, 2), 0.5);
+    driver.swipe(pointOfCell(2, 2), pointOfCell(6, 2), 0.5);
     driver.run(1);
     EXPECT_EQ(panel().getCursor()->cell(), &cell(5, 2)) << "the cursor must stay on the last cell where the booster can be used";
-    EXPECT_EQ(level.picture(), with(quietField, 6, 2, "8")) << "choosing the booster's target must not swap pieces";
-    EXPECT_EQ(owned(pick), 2);
+    EXPECT_EQ(levelPlayer.pieceCodes(), replaceInRow(fieldWithoutMatches, 6, 2, "8"))
+        << "choosing the booster's target must not swap pieces";
+    EXPECT_EQ(ownedCount(pick), 2);
 
     const BallPtr picked = cell(5, 2).ball();
     const auto unitOfWand = [this] {
@@ -101,62 +102,62 @@ TEST_F(BoosterBar, BoosterIsSpentOnlyAfterConfirmation) {
     driver.press(acceptButton);
     EXPECT_NEAR(unitOfWand() / hovered, 1, 0.1) << "the wand must keep its size when the player accepts the target";
     driver.run(0.1);
-    EXPECT_EQ(owned(pick), 1);
+    EXPECT_EQ(ownedCount(pick), 1);
     EXPECT_FALSE(panel().getCursor());
     EXPECT_EQ(cell(5, 2).ball(), picked) << "the piece must stay until the wand has reached it";
-    settle();
+    waitForTurn();
     EXPECT_NE(cell(5, 2).ball(), picked);
-    EXPECT_EQ(world.heard("game"), "update_booster");
-    EXPECT_EQ(owned(pick), 1);
+    EXPECT_EQ(world.requestNames("game"), "update_booster");
+    EXPECT_EQ(ownedCount(pick), 1);
     EXPECT_NE(driver.tree("pick/count").find("\"1\""), std::string::npos);
 }
 
 TEST_F(BoosterBar, BoughtBoosterIsSelectedAutomatically) {
     startAsGuest(5, 49);
-    own({});
-    open(quietField, timed());
-    ASSERT_TRUE(countsDown());
-    arm("locust");
-    EXPECT_FALSE(countsDown());
+    setBoosters({});
+    openLevel(fieldWithoutMatches, timedLevelSettings());
+    ASSERT_TRUE(isCountingDown());
+    chooseBooster("locust");
+    EXPECT_FALSE(isCountingDown());
     driver.run(1);
     driver.press("buy_button");
     driver.run(0.35);
     EXPECT_EQ(Main::player.coins(), 0);
-    EXPECT_EQ(owned(locust), 1);
+    EXPECT_EQ(ownedCount(locust), 1);
     EXPECT_FALSE(panel().boosterIslelected);
     driver.run(0.25);
     EXPECT_TRUE(panel().boosterIslelected);
 
     driver.run(1);
-    driver.swipe(at(2, 2), at(4, 3), 0.5);
+    driver.swipe(pointOfCell(2, 2), pointOfCell(4, 3), 0.5);
     driver.press(acceptButton);
     driver.run(0.1);
-    settle();
-    EXPECT_EQ(owned(locust), 0);
-    EXPECT_TRUE(countsDown());
+    waitForTurn();
+    EXPECT_EQ(ownedCount(locust), 0);
+    EXPECT_TRUE(isCountingDown());
 }
 
 TEST_F(BoosterBar, BoosterBoughtInOneLevelIsNotSelectedInTheNext) {
     startAsGuest(5, 49);
-    own({});
-    open();
-    arm("locust");
+    setBoosters({});
+    openLevel();
+    chooseBooster("locust");
     driver.run(1);
     driver.press("buy_button");
     driver.run(0.35);
-    open();
+    openLevel();
     driver.run(1);
-    EXPECT_EQ(owned(locust), 1);
+    EXPECT_EQ(ownedCount(locust), 1);
     EXPECT_FALSE(panel().boosterIslelected);
-    EXPECT_EQ(level.field().currentBoosterId, 0);
+    EXPECT_EQ(levelPlayer.field().currentBoosterId, 0);
 }
 
 TEST_F(BoosterBar, DoubleClickOnBoosterActsAsOneClick) {
     startLoggedIn({.level = 10});
-    own({pick, locust, plusOne, cat});
-    open(quietField, timed());
+    setBoosters({pick, locust, plusOne, cat});
+    openLevel(fieldWithoutMatches, timedLevelSettings());
     const auto clickTwice = [this](const std::string& name) {
-        const rt::Point place = driver.at(name);
+        const rt::Point place = driver.touchPoint(name);
         for (const double pause : {0.2, 0.5}) {
             driver.tap(place);
             driver.run(pause);
@@ -176,20 +177,21 @@ TEST_F(BoosterBar, DoubleClickOnBoosterActsAsOneClick) {
         }
     }
     // The server responds only after the booster's animation has ended.
-    world.set({::world::Condition::Late, 6}, "game");
+    world.setCondition({::world::Condition::Late, 6}, "game");
     clickTwice("panelBoosters/plus1");
     driver.run(10);
-    EXPECT_EQ(owned(plusOne), 1);
+    EXPECT_EQ(ownedCount(plusOne), 1);
 }
 
 TEST_F(BoosterBar, CancelledBoosterIsNotSpent) {
     startAsGuest(10);
-    own({cat});
-    open();
-    const std::function<void()> ways[] = {[&] { driver.press(declineButton); }, [&] { arm("cat"); }, [&] { driver.key("back"); }};
+    setBoosters({cat});
+    openLevel();
+    const std::function<void()> ways[] = {[&] { driver.press(declineButton); }, [&] { chooseBooster("cat"); },
+                                          [&] { driver.pressKey("back"); }};
     for (const auto& decline : ways) {
-        arm("cat");
-        driver.tap(at(3, 3));
+        chooseBooster("cat");
+        driver.tap(pointOfCell(3, 3));
         driver.run(1);
         ASSERT_TRUE(panel().boosterTargetWasChosen());
         const int layers = boosterLayer().childCount();
@@ -197,94 +199,94 @@ TEST_F(BoosterBar, CancelledBoosterIsNotSpent) {
         driver.run(3);
         EXPECT_FALSE(panel().boosterIslelected);
         EXPECT_FALSE(QuitLevelDialog::isOpen());
-        EXPECT_NO_THROW(driver.at("btnSettings"));
+        EXPECT_NO_THROW(driver.touchPoint("btnSettings"));
         EXPECT_EQ(boosterLayer().childCount(), layers - 2) << "the cursor and its trail must be removed";
-        EXPECT_EQ(owned(cat), 2);
-        EXPECT_TRUE(level.isOpen());
+        EXPECT_EQ(ownedCount(cat), 2);
+        EXPECT_TRUE(levelPlayer.isOpen());
     }
 }
 
 TEST_F(BoosterBar, UnusableBoosterIsNotSpent) {
     startAsGuest(8);
-    own({plusOne, cat});
+    setBoosters({plusOne, cat});
     // The booster "plus one" only affects pieces that the level asks for. This level asks only for tomatoes, and the field
     // contains none, so the booster cannot be used.
-    open(quietField, rt::Value::record({{"questRequirements", rt::Value::record({{"4", 9}})}}));
-    arm("cat"); // the player is on level 8, but the booster "cat" is unlocked at level 9
+    openLevel(fieldWithoutMatches, rt::Value::record({{"questRequirements", rt::Value::record({{"4", 9}})}}));
+    chooseBooster("cat"); // the player is on level 8, but the booster "cat" is unlocked at level 9
     EXPECT_FALSE(panel().boosterIslelected);
     EXPECT_FALSE(driver.find("cat/count")->visible());
-    arm("plus1");
+    chooseBooster("plus1");
     EXPECT_TRUE(CustomPopup::isOpen());
-    EXPECT_EQ(owned(plusOne), 2);
+    EXPECT_EQ(ownedCount(plusOne), 2);
 }
 
 TEST_F(BoosterBar, BoostersLookDisabledWhenOnlyAPotionCanBeUsed) {
     startAsGuest(10);
-    own({pick});
-    open(with(quietField, 1, 3, "710"), *rt::json::parse(R"({"baskets": {"13": {"2": 1, "charges": 1}},
+    setBoosters({pick});
+    openLevel(replaceInRow(fieldWithoutMatches, 1, 3, "710"), *rt::json::parse(R"({"baskets": {"13": {"2": 1, "charges": 1}},
                                                              "questRequirements": {"710": 1}})"));
     const auto looksUsable = [this] { return driver.find("pick/count")->visible() && !driver.find("pick")->filter(); };
     ASSERT_TRUE(looksUsable());
     dynamic_cast<CauldronBall&>(*cell(1, 3).ball()).collectItem(BallType::WATERMELON, {});
-    ASSERT_TRUE(level.field().openForLastPotion());
+    ASSERT_TRUE(levelPlayer.field().openForLastPotion());
     EXPECT_FALSE(looksUsable());
     // The player still has moves left, so checkEndGame() allows moves and boosters again.
-    level.level().checkEndGame();
+    levelPlayer.level().checkEndGame();
     EXPECT_TRUE(looksUsable());
 }
 
 TEST_F(BoosterBar, LevelCountdownPausesDuringTambourineBooster) {
     startAsGuest(10);
-    own({pick, plusOne});
-    open(quietField, timed());
-    arm("plus1");
-    EXPECT_EQ(owned(plusOne), 1);
-    EXPECT_FALSE(countsDown());
-    settle();
+    setBoosters({pick, plusOne});
+    openLevel(fieldWithoutMatches, timedLevelSettings());
+    chooseBooster("plus1");
+    EXPECT_EQ(ownedCount(plusOne), 1);
+    EXPECT_FALSE(isCountingDown());
+    waitForTurn();
     driver.run(1);
     EXPECT_EQ(cell(0, 0).ball()->extraValuePermanent(), 1);
     EXPECT_EQ(cell(1, 0).ball()->extraValuePermanent(), 0) << "only vegetables that are a target of the level gain value";
-    EXPECT_TRUE(countsDown());
+    EXPECT_TRUE(isCountingDown());
 
-    arm("pick");
-    driver.tap(at(3, 3));
+    chooseBooster("pick");
+    driver.tap(pointOfCell(3, 3));
     driver.press(acceptButton);
-    EXPECT_TRUE(countsDown());
+    EXPECT_TRUE(isCountingDown());
     EXPECT_TRUE(BoosterActor::boosterPlay());
 }
 
 TEST_F(BoosterBar, LeavingTheLevelStopsActiveBooster) {
     startAsGuest(10);
-    own({pick, locust, plusOne, cat});
-    open(quietField, timed());
+    setBoosters({pick, locust, plusOne, cat});
+    openLevel(fieldWithoutMatches, timedLevelSettings());
     for (const std::string name : {"pick", "locust", "plus1", "cat"}) {
         SCOPED_TRACE(name);
-        arm(name);
+        chooseBooster(name);
         if (name != "plus1") {
-            driver.tap(at(3, 3));
+            driver.tap(pointOfCell(3, 3));
             driver.press(acceptButton);
         }
         ASSERT_TRUE(BoosterActor::boosterPlay());
         ASSERT_FALSE(Dim::autoOrient);
-        open(quietField, timed());
+        openLevel(fieldWithoutMatches, timedLevelSettings());
         EXPECT_FALSE(BoosterActor::boosterPlay());
         EXPECT_TRUE(Dim::autoOrient);
         driver.run(4);
-        EXPECT_EQ(level.picture(), quietField);
+        EXPECT_EQ(levelPlayer.pieceCodes(), fieldWithoutMatches);
         EXPECT_EQ(cell(0, 0).ball()->extraValuePermanent(), 0);
     }
 }
 
 TEST_F(BoosterBar, BoosterSelectionWaitsForPendingServerResponse) {
     startAsGuest(10);
-    own({pick});
+    setBoosters({pick});
     for (const bool levelIsLeft : {false, true}) {
-        open();
+        openLevel();
         Connection::updBoosterIsProcessing_ = true;
-        arm("pick");
+        chooseBooster("pick");
         EXPECT_TRUE(LevelLoadingPanel::superImmortal);
         EXPECT_FALSE(panel().boosterIslelected);
-        if (levelIsLeft) open();
+        if (levelIsLeft) openLevel();
         Connection::updBoosterIsProcessing_ = false;
         std::exchange(Connection::updBoosterAfterBuy_, {})();
         EXPECT_FALSE(LevelLoadingPanel::superImmortal);
@@ -294,38 +296,38 @@ TEST_F(BoosterBar, BoosterSelectionWaitsForPendingServerResponse) {
 
 TEST_F(BoosterManagerTest, RepeatedRequestSpendsOnlyOneBooster) {
     startLoggedIn({.level = 10});
-    own({locust});
-    open();
-    take(item(locust));
-    driver.tap(at(3, 3));
+    setBoosters({locust});
+    openLevel();
+    selectBooster(item(locust));
+    driver.tap(pointOfCell(3, 3));
     driver.run(1);
     EXPECT_EQ(BoosterManager::useCount(), 1);
     BoosterManager::refreshLastUseBooster();
     driver.run(5);
-    EXPECT_EQ(world.heard("game"), "update_booster") << "a retry within five seconds must be ignored";
+    EXPECT_EQ(world.requestNames("game"), "update_booster") << "a retry within five seconds must be ignored";
 
-    world.answer("update_booster", "{}");
+    world.setCommandAnswer("update_booster", "{}");
     BoosterManager::refreshLastUseBooster();
     driver.run(1);
-    EXPECT_EQ(world.heard("game"), "update_booster update_booster");
-    EXPECT_EQ(owned(locust), 1);
+    EXPECT_EQ(world.requestNames("game"), "update_booster update_booster");
+    EXPECT_EQ(ownedCount(locust), 1);
     EXPECT_FALSE(BoosterManager::purchaiseBoosterOnServer);
 }
 
 TEST_F(BoosterManagerTest, HandBoosterSwapsTwoPieces) {
     startAsGuest(10);
-    own({ShopListItems::BOOST_HAND});
-    open();
+    setBoosters({ShopListItems::BOOST_HAND});
+    openLevel();
     const auto hand = std::make_shared<Booster>(
         rt::Value::record({{"id", ShopListItems::BOOST_HAND}, {"name", "hand"}, {"texture_atlas", "AtlasBoosterHand"}}));
     const BallPtr first = cell(0, 0).ball(), second = cell(7, 4).ball();
     const auto carryTo = [&](int column, int row) {
-        take(hand);
-        driver.tap(at(0, 0));
+        selectBooster(hand);
+        driver.tap(pointOfCell(0, 0));
         driver.run(1.5);
         EXPECT_LT(first->alpha(), 1);
-        driver.tap(at(column, row));
-        settle();
+        driver.tap(pointOfCell(column, row));
+        waitForTurn();
         EXPECT_EQ(first->alpha(), 1);
         EXPECT_FALSE(BoosterManager::getCursor());
     };

@@ -14,48 +14,48 @@ using namespace hollyfen;
 
 class Boosters : public SteppedApp {
 protected:
-    static bool use(TestLevel& testLevel, int booster, int column, int row) {
+    static bool useBooster(TestLevel& testLevel, int booster, int column, int row) {
         Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, std::to_string(booster)); // the game sends the id as a string
         const bool used = testLevel.field().tryUseBooster(testLevel.cell(column, row));
         Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0);
-        if (used) testLevel.settle();
+        if (used) testLevel.runUntilReady();
         return used;
     }
-    static rt::Value cells(int column, int row, const std::string& codes) {
-        return rt::Value::record({{"cellMap", mapOf(with(emptyMap, column, row, codes))}});
+    static rt::Value obstacleSettings(int column, int row, const std::string& codes) {
+        return rt::Value::record({{"cellMap", createGrid(replaceInRow(emptyMap, column, row, codes))}});
     }
 };
 
 TEST_F(Boosters, MagicWandRemovesAPieceWithoutUsingAMove) {
-    TestLevel testLevel(quietField);
-    ASSERT_TRUE(use(testLevel, ShopListItems::BOOST_PICK, 4, 4));
-    EXPECT_EQ(testLevel.logged("collect").at(0), "collect {x:4,y:4}");
+    TestLevel testLevel(fieldWithoutMatches);
+    ASSERT_TRUE(useBooster(testLevel, ShopListItems::BOOST_PICK, 4, 4));
+    EXPECT_EQ(testLevel.loggedLines("collect").at(0), "collect {x:4,y:4}");
     EXPECT_EQ(testLevel.main->gdata->movesLeft(), 20);
     EXPECT_TRUE(testLevel.isOpen());
 }
 
 TEST_F(Boosters, MagicWandFreesPieceCoveredByLeaves) {
-    TestLevel testLevel(quietField, cells(4, 4, "51"));
+    TestLevel testLevel(fieldWithoutMatches, obstacleSettings(4, 4, "51"));
     const BallPtr held = testLevel.cell(4, 4).ball();
-    ASSERT_TRUE(use(testLevel, ShopListItems::BOOST_PICK, 4, 4));
+    ASSERT_TRUE(useBooster(testLevel, ShopListItems::BOOST_PICK, 4, 4));
     EXPECT_TRUE(testLevel.cell(4, 4).isBlank());
     EXPECT_EQ(testLevel.cell(4, 4).ball(), held);
 }
 
 TEST_F(Boosters, LocustBoosterRemovesARowExceptPiecesUnderSnow) {
-    TestLevel testLevel(quietField, cells(5, 4, "81 51"));
+    TestLevel testLevel(fieldWithoutMatches, obstacleSettings(5, 4, "81 51"));
     testLevel.cell(2, 4).setSnow(3);
     const BallPtr buried = testLevel.cell(2, 4).ball(), held = testLevel.cell(6, 4).ball();
-    ASSERT_TRUE(use(testLevel, ShopListItems::BOOST_LOCUST, 0, 4));
+    ASSERT_TRUE(useBooster(testLevel, ShopListItems::BOOST_LOCUST, 0, 4));
     EXPECT_EQ(testLevel.cell(2, 4).ball(), buried);
-    EXPECT_EQ(testLevel.logged("collect {x:5,y:4}").size(), 1u) << "a web must not protect a piece from the locust booster";
+    EXPECT_EQ(testLevel.loggedLines("collect {x:5,y:4}").size(), 1u) << "a web must not protect a piece from the locust booster";
     EXPECT_FALSE(held->disposed()) << "the booster must remove the leaves, but not the piece under them";
 }
 
 TEST_F(Boosters, CatBoosterRemovesAllPiecesOfOneKind) {
-    TestLevel testLevel(with(with(quietField, 0, 0, "4"), 7, 4, "84"));
-    ASSERT_TRUE(use(testLevel, ShopListItems::BOOST_CAT, 0, 0));
-    const std::vector<std::string> collects = testLevel.logged("collect");
+    TestLevel testLevel(replaceInRow(replaceInRow(fieldWithoutMatches, 0, 0, "4"), 7, 4, "84"));
+    ASSERT_TRUE(useBooster(testLevel, ShopListItems::BOOST_CAT, 0, 0));
+    const std::vector<std::string> collects = testLevel.loggedLines("collect");
     ASSERT_GE(collects.size(), 2u);
     EXPECT_EQ(collects[0], "collect {x:0,y:0}");
     EXPECT_EQ(collects[1], "collect {x:7,y:4}");
@@ -76,7 +76,7 @@ TEST_F(Boosters, CannotBeUsedOnInvalidTargets) {
         {ShopListItems::BOOST_HAND, "1", "81", false},    {0, "1", "0", false},
     };
     for (const auto& [booster, piece, overlay, allowed] : table) {
-        TestLevel testLevel(with(quietField, 3, 3, piece), cells(3, 3, overlay));
+        TestLevel testLevel(replaceInRow(fieldWithoutMatches, 3, 3, piece), obstacleSettings(3, 3, overlay));
         Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, booster);
         EXPECT_EQ(testLevel.field().checkUseBooster(testLevel.cell(3, 3)), allowed)
             << "booster " << booster << " on piece " << piece << " under overlay " << overlay;
@@ -90,13 +90,13 @@ TEST_F(Boosters, CannotRemoveLastFrogWhileMoreSwampIsNeeded) {
         for (const char* second : {maker, other}) {
             for (const int wanted : {0, 2, 3}) {
                 SCOPED_TRACE(fmt::format("codes {} and {}, the target is {} cells of code {}", maker, second, wanted, covers));
-                rt::Value record = cells(3, 3, fmt::format("{} {} {} {}", maker, covers, covers, second));
+                rt::Value record = obstacleSettings(3, 3, fmt::format("{} {} {} {}", maker, covers, covers, second));
                 record.set("questRequirements", rt::Value::record({{"4", 5}}));
                 if (wanted > 0) record["questRequirements"].set(std::string("c") + covers, wanted);
-                TestLevel testLevel(quietField, record);
+                TestLevel testLevel(fieldWithoutMatches, record);
                 const bool enough = wanted <= 2, alone = second == other;
-                EXPECT_EQ(use(testLevel, ShopListItems::BOOST_PICK, 3, 3), enough || !alone);
-                EXPECT_EQ(use(testLevel, ShopListItems::BOOST_PICK, 6, 3), enough || alone);
+                EXPECT_EQ(useBooster(testLevel, ShopListItems::BOOST_PICK, 3, 3), enough || !alone);
+                EXPECT_EQ(useBooster(testLevel, ShopListItems::BOOST_PICK, 6, 3), enough || alone);
             }
         }
     }
@@ -114,11 +114,11 @@ TEST_F(Boosters, MagicWandRemovesFrogsWebsAndSnow) {
     };
     for (const auto& [code, overlay, snow, typeAfter] : table) {
         SCOPED_TRACE(fmt::format("piece {} under overlay {}", code, overlay));
-        TestLevel testLevel(with(quietField, 3, 0, code), cells(3, 0, overlay));
+        TestLevel testLevel(replaceInRow(fieldWithoutMatches, 3, 0, code), obstacleSettings(3, 0, overlay));
         BubbleCell& cell = testLevel.cell(3, 0);
         if (snow > 0) cell.setSnow(snow);
         const BallPtr piece = cell.ball();
-        ASSERT_TRUE(use(testLevel, ShopListItems::BOOST_PICK, 3, 0));
+        ASSERT_TRUE(useBooster(testLevel, ShopListItems::BOOST_PICK, 3, 0));
         EXPECT_TRUE(cell.isBlank() && !cell.isSnowCovered());
         EXPECT_EQ(piece && cell.ball() == piece ? piece->type : 0, typeAfter);
     }
@@ -135,43 +135,43 @@ TEST_F(Boosters, RemovePiecesWhenTheAnimationReachesThem) {
                                                         {ShopListItems::BOOST_CAT, 0, 7, 2},
                                                         {ShopListItems::BOOST_CAT, 0, 3, 3}}) {
         SCOPED_TRACE(booster);
-        TestLevel testLevel(with(quietField, column, row, "4"));
+        TestLevel testLevel(replaceInRow(fieldWithoutMatches, column, row, "4"));
         Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, booster);
         ASSERT_TRUE(testLevel.field().tryUseBooster(testLevel.cell(column, row)));
         testLevel.run(seconds - 0.1);
         EXPECT_TRUE(ManualBooster::boosterPlay());
-        EXPECT_EQ(testLevel.logged("collect").size(), 0u);
+        EXPECT_EQ(testLevel.loggedLines("collect").size(), 0u);
         testLevel.run(0.2);
         EXPECT_FALSE(ManualBooster::boosterPlay());
-        EXPECT_GT(testLevel.logged("collect").size(), 0u);
+        EXPECT_GT(testLevel.loggedLines("collect").size(), 0u);
     }
 }
 
 TEST_F(Boosters, UsingABoosterShowsNoPraiseWord) {
-    TestLevel testLevel(threeTomatoes);
+    TestLevel testLevel(fieldBeforeTomatoMatch);
     testLevel.swipe(2, 5, 0, 1);
-    testLevel.settle();
+    testLevel.runUntilReady();
     testLevel.run(1);
-    const std::size_t before = testLevel.logged("collect").size();
+    const std::size_t before = testLevel.loggedLines("collect").size();
     Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, ShopListItems::BOOST_PICK);
     ASSERT_TRUE(testLevel.field().tryUseBooster(testLevel.cell(4, 4)));
-    while (testLevel.logged("collect").size() == before) testLevel.run(1 / 60.0);
+    while (testLevel.loggedLines("collect").size() == before) testLevel.run(1 / 60.0);
     for (const auto& word : testLevel.main->floatingWords->childList())
         EXPECT_FALSE(std::dynamic_pointer_cast<PraiseWordAnimation>(word));
 }
 
 TEST_F(Boosters, MagicWandDoesNotLowerNumbersOnPieces) {
-    TestLevel testLevel(with(quietField, 2, 4, "4 4 4"), cells(3, 4, "51"));
+    TestLevel testLevel(replaceInRow(fieldWithoutMatches, 2, 4, "4 4 4"), obstacleSettings(3, 4, "51"));
     const BallPtr piece = testLevel.cell(7, 7).ball();
     piece->setExtraValue(2);
-    ASSERT_TRUE(use(testLevel, ShopListItems::BOOST_PICK, 3, 4));
-    EXPECT_GE(testLevel.logged("match").size(), 1u);
+    ASSERT_TRUE(useBooster(testLevel, ShopListItems::BOOST_PICK, 3, 4));
+    EXPECT_GE(testLevel.loggedLines("match").size(), 1u);
     EXPECT_EQ(piece->extraValue(), 2);
 }
 
 TEST_F(Boosters, TambourineBoosterEndsImmediatelyIfItHitsNoPieces) {
-    TestLevel testLevel(quietField);
-    makePart<BoosterPlusOne>()->applyBooster({});
+    TestLevel testLevel(fieldWithoutMatches);
+    makeLevelPart<BoosterPlusOne>()->applyBooster({});
     EXPECT_TRUE(testLevel.isOpen());
     EXPECT_FALSE(ManualBooster::boosterPlay());
 }

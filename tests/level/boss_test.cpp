@@ -30,7 +30,7 @@ struct Boss : SteppedApp {
         BossHitManager::hitOnBoss(hit);
         BossHitManager::doBossActions();
         std::string shots;
-        for (const std::string& line : testLevel.logged("boss")) shots += line.starts_with("boss removes") ? 'r' : 'a';
+        for (const std::string& line : testLevel.loggedLines("boss")) shots += line.starts_with("boss removes") ? 'r' : 'a';
         return shots;
     }
 };
@@ -54,7 +54,7 @@ TEST_F(Boss, ShootsAfterAMoveThatDoesNotHitIt) {
         std::string shots;
         for (const char turn : std::string_view(turns)) {
             shots += takeTurn(testLevel, turn == 'h') + ",";
-            testLevel.settle();
+            testLevel.runUntilReady();
         }
         EXPECT_EQ(shots, expected) << "level " << level << ", turns " << turns;
     }
@@ -76,11 +76,11 @@ TEST_F(Boss, ThrowsOnlyObstaclesAllowedInTheLevel) {
         std::set<int> laid;
         for (int game = 0; game < 100 && (laid != expected || game < 10); ++game) {
             TestLevel testLevel(bossLevel(level));
-            for (int turn = 0; turn < 4; ++turn) takeTurn(testLevel, true), testLevel.settle();
+            for (int turn = 0; turn < 4; ++turn) takeTurn(testLevel, true), testLevel.runUntilReady();
             for (int i = 0; glass && i < 64; ++i) testLevel.cell(i % 8, i / 8).changeGroundType(CellGroundType::GLASS_1_1);
             if (takeTurn(testLevel, true).empty()) continue;
             int code = 0, column = 0, row = 0;
-            ASSERT_EQ(std::sscanf(testLevel.logged("boss")[0].c_str(), "boss lays %d {x:%d,y:%d}", &code, &column, &row), 3);
+            ASSERT_EQ(std::sscanf(testLevel.loggedLines("boss")[0].c_str(), "boss lays %d {x:%d,y:%d}", &code, &column, &row), 3);
             laid.insert(code);
             const BubbleCell& cell = testLevel.cell(column, row);
             const BallPtr aimedAt = cell.ball();
@@ -97,31 +97,31 @@ TEST_F(Boss, ThrowsOnlyObstaclesAllowedInTheLevel) {
 }
 
 TEST_F(Boss, PieceRemovedByBossIsNotCountedAsCollected) {
-    TestLevel hit(bossLevel(30, 1000, threeTomatoes));
+    TestLevel hit(bossLevel(30, 1000, fieldBeforeTomatoMatch));
     hit.swipe(2, 5, 0, 1);
-    hit.settle();
-    EXPECT_GE(hit.count("4"), 3);
-    EXPECT_TRUE(hit.logged("boss").empty());
+    hit.runUntilReady();
+    EXPECT_GE(hit.collectedCount("4"), 3);
+    EXPECT_TRUE(hit.loggedLines("boss").empty());
 
-    const int before = hit.count("4");
+    const int before = hit.collectedCount("4");
     takeTurn(hit, false);
-    while (hit.logged("pack").empty() && hit.frame < 6000) hit.run(1 / 60.0);
-    EXPECT_EQ(hit.count("4"), before);
-    hit.settle();
-    EXPECT_EQ(hit.picture().find('0'), std::string::npos) << "the cell that the boss has emptied must be refilled";
+    while (hit.loggedLines("pack").empty() && hit.frame < 6000) hit.run(1 / 60.0);
+    EXPECT_EQ(hit.collectedCount("4"), before);
+    hit.runUntilReady();
+    EXPECT_EQ(hit.pieceCodes().find('0'), std::string::npos) << "the cell that the boss has emptied must be refilled";
 }
 
 TEST_F(Boss, DoesNotShootAfterACherryBombEndsTheLevel) {
     for (const int countdown : {2, 1}) {
-        rt::Value record = bossLevel(30, 1000, with(threeTomatoes, 5, 2, "84"));
+        rt::Value record = bossLevel(30, 1000, replaceInRow(fieldBeforeTomatoMatch, 5, 2, "84"));
         // The boss is hit only by pieces that the level asks for. This level asks only for peppers, so the player does not hit
         // the boss by matching tomatoes.
         record.set("questRequirements", rt::Value::record({{"1", 1000}}));
         record.set("cherryBombs", rt::Value::record({{"25", countdown}}));
         TestLevel testLevel(record);
         testLevel.swipe(2, 5, 0, 1);
-        testLevel.settle();
-        EXPECT_EQ(testLevel.logged("boss").empty(), countdown == 1);
+        testLevel.runUntilReady();
+        EXPECT_EQ(testLevel.loggedLines("boss").empty(), countdown == 1);
         EXPECT_EQ(testLevel.hasEnded(), countdown == 1);
     }
 }
@@ -132,10 +132,10 @@ TEST_F(Boss, ShotIsCancelledWhenPlayerLeavesLevel) {
         takeTurn(left, false);
         left.run(1 / 60.0);
     }
-    TestLevel next(quietField);
+    TestLevel next(fieldWithoutMatches);
     next.run(3);
-    EXPECT_EQ(next.picture(), quietField);
-    EXPECT_TRUE(next.logged("pack").empty());
+    EXPECT_EQ(next.pieceCodes(), fieldWithoutMatches);
+    EXPECT_TRUE(next.loggedLines("pack").empty());
 }
 
 TEST_F(GameTest, BossIsAnimatedWhenHitAndWhenShooting) {
@@ -147,7 +147,7 @@ TEST_F(GameTest, BossIsAnimatedWhenHitAndWhenShooting) {
     const auto watch = [&] {
         std::vector<std::string> clips;
         for (int frame = 0; frame < 100; ++frame, driver.run(1 / 60.0))
-            if (clips.empty() || clips.back() != boss.shownClip()) clips.push_back(boss.shownClip());
+            if (clips.empty() || clips.back() != boss.shownClipName()) clips.push_back(boss.shownClipName());
         return clips;
     };
     const std::pair<int, std::vector<std::string>> hits[] = {

@@ -18,7 +18,7 @@ TEST_F(CellOverlays, EachHitChangesOverlayToItsNextStage) {
         {31, {32, 33, 0, 0}}, {35, {36, 37, 38, 0}}, {51, {52, 53, 0}}, {61, {62, 63, 64, 65, 65}}, {71, {0}}, {72, {0}},
         {82, {82}},           {101, {102, 103, 0}},
     };
-    TestLevel testLevel(quietField);
+    TestLevel testLevel(fieldWithoutMatches);
     BubbleCell& cell = testLevel.cell(3, 3);
     for (const auto& [first, after] : table) {
         cell.changeCellType(first);
@@ -30,18 +30,19 @@ TEST_F(CellOverlays, EachHitChangesOverlayToItsNextStage) {
 }
 
 TEST_F(CellOverlays, PieceInACellWithAMushroomIsNotCollected) {
-    TestLevel testLevel(quietField);
+    TestLevel testLevel(fieldWithoutMatches);
     testLevel.cell(3, 3).changeCellType(CellType::MUSHROOM_2);
     int reports = 0;
     rt::Owner listener;
     BubbleAnimator::dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &listener, [&reports] { ++reports; });
     EXPECT_FALSE(testLevel.cell(3, 3).collectElement());
     EXPECT_EQ(reports, 1);
-    EXPECT_NE(testLevel.type(3, 3), 0);
+    EXPECT_NE(testLevel.pieceType(3, 3), 0);
 }
 
 TEST_F(CellOverlays, MeltingSnowIncreasesValueOfPieceUnderIt) {
-    TestLevel testLevel(with(quietField, 3, 3, "4")); // a tomato, which can gain value because the level asks for tomatoes
+    // The tomato under the snow can gain value, because the level asks for tomatoes.
+    TestLevel testLevel(replaceInRow(fieldWithoutMatches, 3, 3, "4"));
     BubbleCell& cell = testLevel.cell(3, 3);
     cell.ball()->setExtraValue(2);
     cell.ball()->setExtraValuePermanent(1);

@@ -12,7 +12,7 @@ class AfterEachMove : public SteppedApp {
 protected:
     static void matchTomatoes(TestLevel& testLevel) {
         testLevel.swipe(2, 5, 0, 1);
-        testLevel.settle();
+        testLevel.runUntilReady();
     }
 };
 
@@ -21,19 +21,19 @@ TEST_F(AfterEachMove, SpidersAndOtherHazardsActOnceInFixedOrder) {
         "chain afterMoveStart",   "chain spidersComplete", "chain snowballComplete",    "chain swampComplete",
         "chain sandwormComplete", "chain snailsComplete",  "chain extraHerbalComplete", "chain megaHarvestComplete",
         "chain spawnBug",         "chain moveBug",         "chain pizzaRotate",         "chain cherryBombsUpdateComplete"};
-    TestLevel testLevel(threeTomatoes);
+    TestLevel testLevel(fieldBeforeTomatoMatch);
     matchTomatoes(testLevel);
-    EXPECT_EQ(testLevel.logged("chain"), steps);
+    EXPECT_EQ(testLevel.loggedLines("chain"), steps);
     EXPECT_TRUE(testLevel.isOpen());
 
     // The hazards must act only once after each move. They must not act again after a repeated event SAND_WORM_COMPLETE, a swap
     // without a match, or the removal of a single piece.
     testLevel.main->dispatcher.dispatch(AfterMoveMechanicEvent(AfterMoveMechanicEvent::SAND_WORM_COMPLETE));
     testLevel.swipe(4, 0, 1, 0);
-    testLevel.settle();
+    testLevel.runUntilReady();
     testLevel.removeAndFall(4, 4);
-    testLevel.settle();
-    EXPECT_EQ(testLevel.logged("chain"), steps);
+    testLevel.runUntilReady();
+    EXPECT_EQ(testLevel.loggedLines("chain"), steps);
     EXPECT_TRUE(testLevel.isOpen());
 }
 
@@ -49,12 +49,13 @@ class Swamp : public AfterEachMove, public testing::WithParamInterface<Growth> {
 
 TEST_P(Swamp, GrowsAfterAMove) {
     const Growth& growth = GetParam();
-    TestLevel testLevel(with(threeTomatoes, 1, 6, "24"), // an L bomb
-                        rt::Value::record({{"questRequirements", rt::Value::record({{"4", 99}})},
-                                           {"cellMap", mapOf(with(emptyMap, growth.column, growth.row, growth.overlays))}}));
+    TestLevel testLevel(
+        replaceInRow(fieldBeforeTomatoMatch, 1, 6, "24"), // an L bomb
+        rt::Value::record({{"questRequirements", rt::Value::record({{"4", 99}})},
+                           {"cellMap", createGrid(replaceInRow(emptyMap, growth.column, growth.row, growth.overlays))}}));
     if (growth.snow) testLevel.cell(growth.column, growth.row).setSnow(growth.snow);
     matchTomatoes(testLevel);
-    EXPECT_EQ(testLevel.field().getCountByType(CellType::SWAMP), growth.swamps) << testLevel.cellPicture();
+    EXPECT_EQ(testLevel.field().getCountByType(CellType::SWAMP), growth.swamps) << testLevel.obstacleCodes();
     EXPECT_TRUE(testLevel.isOpen());
 }
 INSTANTIATE_TEST_SUITE_P(Case, Swamp,
@@ -68,7 +69,7 @@ INSTANTIATE_TEST_SUITE_P(Case, Swamp,
 
 TEST_F(AfterEachMove, CherryBombsCountDownUnlessCoveredBySnow) {
     const rt::Value more = rt::Value::record({{"cherryBombs", rt::Value::record({{"25", 1}, {"23", 1}})}});
-    TestLevel testLevel(with(threeTomatoes, 3, 2, "81 82 83"), more);
+    TestLevel testLevel(replaceInRow(fieldBeforeTomatoMatch, 3, 2, "81 82 83"), more);
     const auto timeOf = [&](int column) {
         return dynamic_cast<CherryBombBall&>(*testLevel.cell(column, 2).ball()).countdownTime();
     };

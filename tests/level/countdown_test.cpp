@@ -16,12 +16,12 @@ class LevelCountdown : public SteppedApp {
 protected:
     ~LevelCountdown() override { UserBoosters::setList(rt::Value::list()); }
 
-    static void own(std::initializer_list<int> items) {
+    static void giveItems(std::initializer_list<int> items) {
         rt::Value list = rt::Value::list();
         for (const int id : items) list.push(rt::Value::record({{"booster_id", id}, {"count", 1}, {"days", 9000}}));
         UserBoosters::setList(list);
     }
-    static rt::Value timed(int seconds) {
+    static rt::Value timedLevelSettings(int seconds) {
         return rt::Value::record(
             {{"type", "time"}, {"timeLimit", seconds}, {"questRequirements", rt::Value::record({{"4", 99}})}});
     }
@@ -31,15 +31,15 @@ protected:
 };
 
 TEST_F(LevelCountdown, AmuletsAddExtraTimeAndMoves) {
-    own({ShopListItems::AMULET_OF_TIME, ShopListItems::AMULET_OF_MOVEMENT, ShopListItems::AMULET_OF_SAINT_PUMPKIN,
-         ShopListItems::VIP_SUBSCRIPTION_NEW});
-    EXPECT_EQ(TestLevel(quietField, timed(60)).main->gdata->timeLimit, 79);
-    EXPECT_EQ(TestLevel(quietField).main->gdata->maxMoves, 32);
+    giveItems({ShopListItems::AMULET_OF_TIME, ShopListItems::AMULET_OF_MOVEMENT, ShopListItems::AMULET_OF_SAINT_PUMPKIN,
+               ShopListItems::VIP_SUBSCRIPTION_NEW});
+    EXPECT_EQ(TestLevel(fieldWithoutMatches, timedLevelSettings(60)).main->gdata->timeLimit, 79);
+    EXPECT_EQ(TestLevel(fieldWithoutMatches).main->gdata->maxMoves, 32);
 }
 
 TEST_F(LevelCountdown, CurrentTurnFinishesEvenIfTimeRunsOut) {
     for (const bool valid : {true, false}) { // true: the swap makes a match; false: the swap makes no match and is reverted
-        TestLevel testLevel(threeTomatoes, timed(2));
+        TestLevel testLevel(fieldBeforeTomatoMatch, timedLevelSettings(2));
         while (testLevel.main->gdata->timeLeft() > 1) testLevel.run(1 / 60.0);
         testLevel.run(0.9);
         if (valid)
@@ -49,14 +49,14 @@ TEST_F(LevelCountdown, CurrentTurnFinishesEvenIfTimeRunsOut) {
         testLevel.run(0.15);
         EXPECT_EQ(testLevel.main->gdata->timeLeft(), 0);
         EXPECT_FALSE(testLevel.hasEnded());
-        testLevel.settle();
+        testLevel.runUntilReady();
         testLevel.run(1);
         EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_LOSE_TIME);
     }
 }
 
 TEST_F(LevelCountdown, BoughtTimeContinuesALostLevel) {
-    TestLevel testLevel(quietField, timed(3));
+    TestLevel testLevel(fieldWithoutMatches, timedLevelSettings(3));
     testLevel.run(5);
     ASSERT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_LOSE_TIME);
     add(testLevel, BubbleEvent::ADD_TIME, 15);
@@ -68,7 +68,7 @@ TEST_F(LevelCountdown, BoughtTimeContinuesALostLevel) {
 }
 
 TEST_F(LevelCountdown, NeverGoesBelowZero) {
-    TestLevel testLevel(quietField, timed(30));
+    TestLevel testLevel(fieldWithoutMatches, timedLevelSettings(30));
     testLevel.run(0.5);
     // Simulates an insect that attacks the clock (see BugBall). The attack happens between two ticks of the countdown, and the
     // player loses all the time that is left.
@@ -79,7 +79,7 @@ TEST_F(LevelCountdown, NeverGoesBelowZero) {
 }
 
 TEST_F(LevelCountdown, TouchDoesNotRestartCountdownAfterALoss) {
-    TestLevel testLevel(quietField, timed(30));
+    TestLevel testLevel(fieldWithoutMatches, timedLevelSettings(30));
     testLevel.main->endGame(BubbleMain::END_GAME_CHERRY_BOOM);
     testLevel.press(4, 4);
     testLevel.run(2);
@@ -87,19 +87,19 @@ TEST_F(LevelCountdown, TouchDoesNotRestartCountdownAfterALoss) {
 }
 
 TEST_F(LevelCountdown, BoughtMovesContinueALostLevel) {
-    TestLevel testLevel(threeTomatoes, rt::Value::record({{"moveLimit", 1}}));
+    TestLevel testLevel(fieldBeforeTomatoMatch, rt::Value::record({{"moveLimit", 1}}));
     testLevel.swipe(2, 5, 0, 1);
-    testLevel.settle();
+    testLevel.runUntilReady();
     ASSERT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_LOSE_MOVE);
     add(testLevel, BubbleEvent::ADD_MOVES, 5);
     EXPECT_EQ(testLevel.main->gdata->movesLeft(), 5);
-    testLevel.settle();
+    testLevel.runUntilReady();
     EXPECT_TRUE(testLevel.isOpen());
 }
 
 TEST_F(LevelCountdown, IsStoppedWhileTheLevelIsPaused) {
     BubbleMain::wait_start = true;
-    TestLevel testLevel(quietField, timed(30));
+    TestLevel testLevel(fieldWithoutMatches, timedLevelSettings(30));
     testLevel.run(1.5);
     testLevel.main->pause(true);
     EXPECT_TRUE(testLevel.main->paused());
@@ -119,7 +119,7 @@ TEST_F(LevelCountdown, IsStoppedWhileTheLevelIsPaused) {
 }
 
 TEST_F(LevelCountdown, StartsWhenPlayerPressesStart) {
-    TestLevel testLevel(quietField, timed(30));
+    TestLevel testLevel(fieldWithoutMatches, timedLevelSettings(30));
     StartLevelOnTime::getInstance().showDialog();
     testLevel.press(4, 4);
     testLevel.run(1);
@@ -127,14 +127,14 @@ TEST_F(LevelCountdown, StartsWhenPlayerPressesStart) {
     testLevel.run(5);
     ASSERT_TRUE(StartLevelOnTime::isOnScreen());
     EXPECT_EQ(testLevel.main->gdata->timeLeft(), 30);
-    StartLevelOnTime::hideIfAny();
+    StartLevelOnTime::hideIfOpen();
     testLevel.run(Dialog::HIDE_TIME + 1.1);
     EXPECT_EQ(testLevel.main->gdata->timeLeft(), 29);
 }
 
 TEST_F(LevelCountdown, PausesAfterFocusLossUntilFieldIsTouched) {
-    TestLevel testLevel(quietField, timed(30));
-    rt::app().focus(false);
+    TestLevel testLevel(fieldWithoutMatches, timedLevelSettings(30));
+    rt::app().setFocus(false);
     testLevel.field().lockField(); // as during a turn
     testLevel.run(3.5);
     EXPECT_EQ(testLevel.main->gdata->timeLeft(), 27) << "the countdown must continue during a turn";
@@ -142,7 +142,7 @@ TEST_F(LevelCountdown, PausesAfterFocusLossUntilFieldIsTouched) {
     testLevel.run(5);
     testLevel.main->startCountdown(); // has no effect while the game window does not have the focus
     testLevel.run(5);
-    rt::app().focus(true);
+    rt::app().setFocus(true);
     testLevel.run(5);
     EXPECT_EQ(testLevel.main->gdata->timeLeft(), 26) << "the countdown must only finish the second that had already begun";
     testLevel.press(4, 4);
@@ -151,18 +151,18 @@ TEST_F(LevelCountdown, PausesAfterFocusLossUntilFieldIsTouched) {
 }
 
 TEST_F(LevelCountdown, PendingTimeBonusPreventsALoss) {
-    TestLevel testLevel(with(quietField, 3, 3, "4"), timed(30));
+    TestLevel testLevel(replaceInRow(fieldWithoutMatches, 3, 3, "4"), timedLevelSettings(30));
     testLevel.cell(3, 3).ball()->setExtraValue(2);
     testLevel.cell(3, 3).collectElement();
     testLevel.main->gdata->setTimeLeft(0);
     testLevel.main->checkEndGame();
-    testLevel.settle();
+    testLevel.runUntilReady();
     EXPECT_EQ(testLevel.main->gdata->timeLeft(), 2);
     EXPECT_TRUE(testLevel.isOpen());
 }
 
 TEST_F(LevelCountdown, NumberOnCollectedPieceIsAddedToRemainingSeconds) {
-    TestLevel testLevel(with(quietField, 3, 3, "4"), timed(30));
+    TestLevel testLevel(replaceInRow(fieldWithoutMatches, 3, 3, "4"), timedLevelSettings(30));
     testLevel.main->gdata->setTimeLeft(10);
     testLevel.main->stopCountdown();
     testLevel.cell(3, 3).ball()->setExtraValue(2);

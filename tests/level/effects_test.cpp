@@ -68,7 +68,7 @@ const Timing effects[] = {
     {"SuperPumpkin", play<SuperPumpkinAnimation>, 1.4, 1.4},
 };
 
-Positions allBut(BubblePosition epicentre) {
+Positions allPositionsExcept(BubblePosition epicentre) {
     Positions all;
     for (int row = 0; row < 8; ++row)
         for (int column = 0; column < 8; ++column)
@@ -89,9 +89,9 @@ class EffectDurations : public SteppedApp, public testing::WithParamInterface<Ti
 
 TEST_P(EffectDurations, EachEffectFinishesOnceAndOnTime) {
     const Timing& effect = GetParam();
-    TestLevel testLevel(with(quietField, 0, 7, "4"));
+    TestLevel testLevel(replaceInRow(fieldWithoutMatches, 0, 7, "4"));
     int completions = 0, completedAt = 0;
-    const Animation animation = effect.play(testLevel.cell(3, 3), allBut({3, 3}));
+    const Animation animation = effect.play(testLevel.cell(3, 3), allPositionsExcept({3, 3}));
     animation->on(SuperPowerAnimation::COMPLETE, &testLevel.field(), [&] {
         ++completions;
         completedAt = testLevel.frame + 1;
@@ -105,7 +105,7 @@ INSTANTIATE_TEST_SUITE_P(Effect, EffectDurations, testing::ValuesIn(effects),
                          [](const auto& info) { return std::string(info.param.name); });
 
 TEST_F(Effects, ExplosionPushesAllPiecesEquallyFar) {
-    TestLevel testLevel(quietField);
+    TestLevel testLevel(fieldWithoutMatches);
     const rt::Point centre = testLevel.cell(3, 3).getCenterPoint();
     const BallPtr middle = testLevel.cell(3, 3).ball(), beside = testLevel.cell(4, 3).ball(),
                   diagonal = testLevel.cell(2, 2).ball();
@@ -117,9 +117,9 @@ TEST_F(Effects, ExplosionPushesAllPiecesEquallyFar) {
 }
 
 TEST_F(Effects, CollectedPieceFliesToTheGivenPoint) {
-    TestLevel testLevel(quietField);
+    TestLevel testLevel(fieldWithoutMatches);
     const rt::Point target{40, 30};
-    const auto flight = makePart<CollectItemAnimation>(testLevel.cell(5, 5).ball(), target);
+    const auto flight = makeLevelPart<CollectItemAnimation>(testLevel.cell(5, 5).ball(), target);
     std::optional<rt::Point> end;
     flight->on(CollectItemAnimation::COMPLETE, &testLevel.field(),
                [&] { end = flight->item()->parent()->toGlobal(flight->item()->position()); });
@@ -130,10 +130,10 @@ TEST_F(Effects, CollectedPieceFliesToTheGivenPoint) {
 }
 
 TEST_F(Effects, SuperPumpkinMakesPiecesCountFourTimesTowardsTarget) {
-    TestLevel testLevel(with(quietField, 0, 0, "4 24 84 4"),
-                        rt::Value::record({{"cellMap", mapOf(with(emptyMap, 3, 0, "51"))},
+    TestLevel testLevel(replaceInRow(fieldWithoutMatches, 0, 0, "4 24 84 4"),
+                        rt::Value::record({{"cellMap", createGrid(replaceInRow(emptyMap, 3, 0, "51"))},
                                            {"questRequirements", rt::Value::record({{"4", 50}})}}));
-    play<SuperPumpkinAnimation>(testLevel.cell(7, 0), allBut({7, 0}));
+    play<SuperPumpkinAnimation>(testLevel.cell(7, 0), allPositionsExcept({7, 0}));
     testLevel.run(1);
     constexpr double cell = BaseBall::SIZE;
     const rt::Rect word = testLevel.field().childList().back()->bounds(),
@@ -148,22 +148,22 @@ TEST_F(Effects, SuperPumpkinMakesPiecesCountFourTimesTowardsTarget) {
 }
 
 TEST_F(Effects, EndImmediatelyIfThereAreNoPiecesToAnimate) {
-    TestLevel testLevel(quietField);
+    TestLevel testLevel(fieldWithoutMatches);
     int ended = 0;
     const auto absorb = makeAnimation<SoulAbsorbAnimation>(testLevel.cell(3, 3), std::vector<BallPtr>{nullptr});
     absorb->on(SoulAbsorbAnimation::COMPLETE, &testLevel.field(), [&] { ++ended; });
     absorb->start();
-    const auto remix = makePart<RemixGroundAnimation>(std::vector<BallPtr>());
+    const auto remix = makeLevelPart<RemixGroundAnimation>(std::vector<BallPtr>());
     remix->on(RemixGroundAnimation::COMPLETE, &testLevel.field(), [&] { ++ended; });
     remix->start();
     EXPECT_EQ(ended, 0);
-    steps(2);
+    runSteps(2);
     EXPECT_EQ(ended, 2);
 }
 
 // While the matched pieces fly into a new special piece, the special piece is on the top layer.
 TEST_F(Effects, SpecialPieceIsDrawnOnTopOnlyDuringItsCreation) {
-    TestLevel testLevel(quietField);
+    TestLevel testLevel(fieldWithoutMatches);
     const BallPtr stays = testLevel.cell(2, 2).ball(), leaves = testLevel.cell(5, 5).ball();
     makeAnimation<SoulAbsorbAnimation>(testLevel.cell(2, 2), std::vector{testLevel.cell(1, 2).ball()})->start();
     makeAnimation<SoulAbsorbAnimation>(testLevel.cell(5, 5), std::vector{testLevel.cell(4, 5).ball()})->start();
@@ -176,16 +176,16 @@ TEST_F(Effects, SpecialPieceIsDrawnOnTopOnlyDuringItsCreation) {
 }
 
 TEST_F(Effects, PlantLeavesAreRemovedWithoutAnAnimation) {
-    TestLevel testLevel(quietField, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 3, 3, "53"))}}));
+    TestLevel testLevel(fieldWithoutMatches, rt::Value::record({{"cellMap", createGrid(replaceInRow(emptyMap, 3, 3, "53"))}}));
     const rt::Sprite& overlays = testLevel.field().getForegroundCellsLayer();
     EXPECT_EQ(overlays.childCount(), 1);
     testLevel.cell(3, 3).changeCellType(CellType::BLANK);
-    steps(2);
+    runSteps(2);
     EXPECT_EQ(overlays.childCount(), 0);
 }
 
 TEST_F(Effects, NumberOnAPieceAppearsAfterADelay) {
-    TestLevel testLevel(quietField);
+    TestLevel testLevel(fieldWithoutMatches);
     BaseBall& piece = *testLevel.cell(3, 3).ball();
     piece.setExtraValue(1);
     piece.setExtraValuePermanent(2);
@@ -203,7 +203,7 @@ TEST_F(Effects, NumberOnAPieceAppearsAfterADelay) {
 }
 
 TEST_F(Effects, HintShakesAPieceEveryThreeSeconds) {
-    TestLevel testLevel(quietField);
+    TestLevel testLevel(fieldWithoutMatches);
     BaseBall& piece = *testLevel.cell(3, 3).ball();
     const auto turned = [&] { return std::abs(piece.currentImage->rotation()) > 0.4; };
     piece.showHint();
@@ -221,7 +221,7 @@ TEST_F(Effects, HintShakesAPieceEveryThreeSeconds) {
 }
 
 TEST_F(Effects, SelectionRingHasTheSameSizeForEveryPiece) {
-    TestLevel testLevel(quietField);
+    TestLevel testLevel(fieldWithoutMatches);
     for (const int column : {0, 3, 6, 1, 4}) {
         testLevel.press(column, 0);
         testLevel.run(0.9);
@@ -230,7 +230,7 @@ TEST_F(Effects, SelectionRingHasTheSameSizeForEveryPiece) {
 }
 
 TEST_F(Effects, PieceReturnsToNormalSizeAfterAHint) {
-    TestLevel testLevel(quietField);
+    TestLevel testLevel(fieldWithoutMatches);
     BaseBall& piece = *testLevel.cell(3, 3).ball();
     piece.setExtraValue(1);
     testLevel.run(0.45);
@@ -240,7 +240,7 @@ TEST_F(Effects, PieceReturnsToNormalSizeAfterAHint) {
 }
 
 TEST_F(Effects, FieldCellsFlashInAWave) {
-    TestLevel testLevel(quietField);
+    TestLevel testLevel(fieldWithoutMatches);
     const auto flashing = [&] { return testLevel.main->fieldBackground->childCount(); };
     testLevel.main->fieldBackground->doLightAnim2();
     testLevel.run(0.32);
@@ -250,8 +250,8 @@ TEST_F(Effects, FieldCellsFlashInAWave) {
 }
 
 TEST_F(Effects, FieldImageIncludesRowsWithoutCells) {
-    std::string centre = quietField;
-    for (const int row : {0, 1, 6, 7}) centre = with(centre, 0, row, "- - - - - - - -");
+    std::string centre = fieldWithoutMatches;
+    for (const int row : {0, 1, 6, 7}) centre = replaceInRow(centre, 0, row, "- - - - - - - -");
     TestLevel testLevel(centre);
     EXPECT_EQ(BubbleFieldMask::returnFieldImage()->width(), 608);
     EXPECT_EQ(BubbleFieldMask::returnFieldImage()->height(), 608);

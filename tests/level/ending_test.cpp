@@ -46,11 +46,11 @@ class LevelOutcome : public LevelEnding, public testing::WithParamInterface<Deci
 
 TEST_P(LevelOutcome, DependsOnTargetsAndLimits) {
     const auto& [limits, code, left] = GetParam();
-    TestLevel testLevel(threeTomatoes, recordOf(limits));
+    TestLevel testLevel(fieldBeforeTomatoMatch, recordOf(limits));
     playOneMove(testLevel);
     EXPECT_EQ(testLevel.main->endCode(), code);
     EXPECT_EQ(limits.type == Game::ON_TIME ? testLevel.main->gdata->timeLeft() : testLevel.main->gdata->movesLeft(), left);
-    EXPECT_TRUE(testLevel.logged("event megaHarvest").empty());
+    EXPECT_TRUE(testLevel.loggedLines("event megaHarvest").empty());
     EXPECT_FALSE(testLevel.isOpen());
 }
 INSTANTIATE_TEST_SUITE_P(
@@ -74,7 +74,7 @@ class BonusRound : public LevelEnding, public testing::WithParamInterface<Harves
 
 TEST_P(BonusRound, ConvertsRemainingMovesOrTimeIntoBombs) {
     const auto& [limits, expected] = GetParam();
-    TestLevel testLevel(threeTomatoes, recordOf(limits));
+    TestLevel testLevel(fieldBeforeTomatoMatch, recordOf(limits));
     const Game& game = *testLevel.main->gdata;
     const bool timed = game.type == Game::ON_TIME;
     testLevel.swipe(2, 5, 0, 1);
@@ -94,7 +94,7 @@ TEST_P(BonusRound, ConvertsRemainingMovesOrTimeIntoBombs) {
     }
     EXPECT_EQ(left, expected);
     EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_WIN);
-    EXPECT_EQ(testLevel.logged("event megaHarvest").size(), 1u);
+    EXPECT_EQ(testLevel.loggedLines("event megaHarvest").size(), 1u);
 }
 INSTANTIATE_TEST_SUITE_P(Remaining, BonusRound,
                          testing::Values(Harvest{{"FourMoves", "move", 2, 5, 3}, {3, 2, 1, 0}},
@@ -102,20 +102,20 @@ INSTANTIATE_TEST_SUITE_P(Remaining, BonusRound,
                          [](const auto& info) { return std::string(info.param.limits.name); });
 
 TEST_F(LevelEnding, BonusRoundStartsOnlyOnce) {
-    TestLevel testLevel(threeTomatoes, recordOf({"", "move", 2, 31, 3}));
+    TestLevel testLevel(fieldBeforeTomatoMatch, recordOf({"", "move", 2, 31, 3}));
     testLevel.swipe(2, 5, 0, 1);
-    while (testLevel.logged("event megaHarvest").empty() && testLevel.frame < 1200) testLevel.run(1 / 60.0);
+    while (testLevel.loggedLines("event megaHarvest").empty() && testLevel.frame < 1200) testLevel.run(1 / 60.0);
     MegaHarvest::getInstance().act();
-    testLevel.settle();
-    EXPECT_EQ(testLevel.logged("event megaHarvest").size(), 1u);
-    EXPECT_EQ(testLevel.logged("event explodeBombs").at(0), "event explodeBombs 24")
+    testLevel.runUntilReady();
+    EXPECT_EQ(testLevel.loggedLines("event megaHarvest").size(), 1u);
+    EXPECT_EQ(testLevel.loggedLines("event explodeBombs").at(0), "event explodeBombs 24")
         << "with 30 moves left, the bonus round must create 24 bombs at once";
     EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_WIN);
     EXPECT_EQ(testLevel.main->gdata->movesLeft(), 0);
 }
 
 TEST_F(LevelEnding, BonusRoundGivesPointsIfNoBombCanBeCreated) {
-    TestLevel testLevel(with(quietField, 0, 0, "4"), recordOf({"", "move", 2, 3, 1}));
+    TestLevel testLevel(replaceInRow(fieldWithoutMatches, 0, 0, "4"), recordOf({"", "move", 2, 3, 1}));
     for (const auto& row : testLevel.field().getFieldCells())
         for (BubbleCell* cell : row) cell->changeCellType(CellType::LEAVES_1);
     levelTargets().addCollectedItem(*testLevel.cell(0, 0).ball());
@@ -124,13 +124,13 @@ TEST_F(LevelEnding, BonusRoundGivesPointsIfNoBombCanBeCreated) {
     MegaHarvest::getInstance().act();
     testLevel.run(0.5);
     EXPECT_EQ(testLevel.main->gdata->movesLeft(), 1);
-    testLevel.settle();
+    testLevel.runUntilReady();
     EXPECT_EQ(testLevel.main->gdata->score, score + 15);
     EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_WIN);
 }
 
 TEST_F(LevelEnding, BonusRoundCanRaiseNumbersOnTargetPieces) {
-    TestLevel testLevel(with(quietField, 0, 0, "4"), recordOf({"", "move", 2, 9, 9}));
+    TestLevel testLevel(replaceInRow(fieldWithoutMatches, 0, 0, "4"), recordOf({"", "move", 2, 9, 9}));
     MegaHarvest& harvest = MegaHarvest::getInstance();
     harvest.harvestMode = MegaHarvest::MODE_ADD_EXTRABONUSES;
     harvest.megaHarvester = true;
@@ -141,26 +141,26 @@ TEST_F(LevelEnding, BonusRoundCanRaiseNumbersOnTargetPieces) {
         return sum;
     };
     harvest.act();
-    testLevel.settle();
+    testLevel.runUntilReady();
     EXPECT_EQ(raised(), 1) << "only one piece on the field is a target of the level";
     EXPECT_TRUE(testLevel.isOpen());
     EXPECT_EQ(testLevel.main->gdata->movesLeft(), 9);
     testLevel.swipe(6, 6, 0, 1);
     testLevel.run(3);
-    EXPECT_EQ(testLevel.logged("chain megaHarvestComplete").size(), 1u)
+    EXPECT_EQ(testLevel.loggedLines("chain megaHarvestComplete").size(), 1u)
         << "the turn must continue after the bonus round has raised the values of the pieces";
 }
 
 // -- The last turn of a won level
 
 TEST_F(LevelEnding, RemainingSpecialPiecesExplodeBeforeAWin) {
-    TestLevel testLevel(with(with(threeTomatoes, 5, 1, "22 43"), 7, 5, "23"),
+    TestLevel testLevel(replaceInRow(replaceInRow(fieldBeforeTomatoMatch, 5, 1, "22 43"), 7, 5, "23"),
                         rt::Value::record({{"moveLimit", 1},
-                                           {"cellMap", mapOf(with(emptyMap, 7, 5, "51"))},
+                                           {"cellMap", createGrid(replaceInRow(emptyMap, 7, 5, "51"))},
                                            {"questRequirements", rt::Value::record({{"4", 3}})}}));
     testLevel.swipe(2, 5, 0, 1);
-    testLevel.settle();
-    EXPECT_EQ(testLevel.logged("event explodeBombs").at(0), "event explodeBombs 2");
+    testLevel.runUntilReady();
+    EXPECT_EQ(testLevel.loggedLines("event explodeBombs").at(0), "event explodeBombs 2");
     EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_WIN);
 }
 
@@ -169,18 +169,18 @@ TEST_F(LevelEnding, GlassBreakingAfterLastMoveCountsTowardsTarget) {
     std::ranges::replace(open, '0', '1');
     // No pieces fall after this match, because new pieces can only enter in the last column. The level must still wait until the
     // glass has broken.
-    TestLevel testLevel(with(quietField, 0, 0, "4 4 3 4"),
+    TestLevel testLevel(replaceInRow(fieldWithoutMatches, 0, 0, "4 4 3 4"),
                         rt::Value::record({{"moveLimit", 1},
-                                           {"groundMap", mapOf(with(open, 1, 0, "31"))},
-                                           {"keyMap", mapOf(with(emptyMap, 7, 0, "2"))},
+                                           {"groundMap", createGrid(replaceInRow(open, 1, 0, "31"))},
+                                           {"keyMap", createGrid(replaceInRow(emptyMap, 7, 0, "2"))},
                                            {"questRequirements", rt::Value::record({{"c51", 1}})}}));
     testLevel.swipe(3, 0, -1, 0);
-    testLevel.settle();
+    testLevel.runUntilReady();
     EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_WIN);
 }
 
 TEST_F(LevelEnding, WinIsSavedAsSoonAsTargetsAreMet) {
-    TestLevel testLevel(with(threeTomatoes, 0, 0, "4"), recordOf({"", "time", 12, 60, 3}));
+    TestLevel testLevel(replaceInRow(fieldBeforeTomatoMatch, 0, 0, "4"), recordOf({"", "time", 12, 60, 3}));
     const auto kept = [] { return Connection::load()["awaited_win"]; };
     const BallPtr fourth = testLevel.cell(0, 0).ball();
     testLevel.swipe(2, 5, 0, 1);
@@ -189,11 +189,11 @@ TEST_F(LevelEnding, WinIsSavedAsSoonAsTargetsAreMet) {
     EXPECT_FALSE(testLevel.isOpen()) << "the turn must still be running";
     EXPECT_EQ(kept()["level"].integer(), 12);
     EXPECT_EQ(kept()["score"].integer(), testLevel.main->gdata->score);
-    testLevel.settle();
+    testLevel.runUntilReady();
     const int score = testLevel.main->gdata->score;
     testLevel.field().lockField();
     testLevel.field().useBoosterOnBalls({fourth});
-    testLevel.settle();
+    testLevel.runUntilReady();
     EXPECT_GT(testLevel.main->gdata->score, score);
     EXPECT_EQ(kept()["score"].integer(), testLevel.main->gdata->score);
 }
@@ -201,15 +201,15 @@ TEST_F(LevelEnding, WinIsSavedAsSoonAsTargetsAreMet) {
 // -- After the level
 
 TEST_F(LevelEnding, LossIsSentToServerOnlyAfterPlayerDeclinesExtraMoves) {
-    TestLevel testLevel(threeTomatoes, recordOf({"", "move", 5, 1, 9}));
+    TestLevel testLevel(fieldBeforeTomatoMatch, recordOf({"", "move", 5, 1, 9}));
     testLevel.swipe(2, 5, 0, 1);
-    testLevel.settle();
-    EXPECT_TRUE(testLevel.logged("report").empty());
+    testLevel.runUntilReady();
+    EXPECT_TRUE(testLevel.loggedLines("report").empty());
     const auto declined = std::exchange(LevelFailedLastChanceDialog::getInstance().onHideComplete, nullptr);
     ASSERT_TRUE(declined);
     declined();
     testLevel.run(3);
-    EXPECT_EQ(testLevel.logged("report"),
+    EXPECT_EQ(testLevel.loggedLines("report"),
               std::vector<std::string>{"report 5 " + std::to_string(testLevel.main->gdata->score) + " 1"});
 }
 

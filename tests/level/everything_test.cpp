@@ -28,13 +28,13 @@ constexpr double frameSeconds = 1 / 60.0;
 
 // Returns the number in an environment variable. For a long run, set HOLLYFEN_SEEDS=20 and HOLLYFEN_ACTIONS=200.
 // HOLLYFEN_FIRST_SEED is the first seed.
-int setting(const char* name, int usual) {
+int environmentNumber(const char* name, int usual) {
     const char* const text = std::getenv(name);
     return text ? std::atoi(text) : usual;
 }
 
 template <class Item>
-Item anyOf(rt::Random& chance, const std::vector<Item>& items) {
+Item randomElement(rt::Random& chance, const std::vector<Item>& items) {
     return items[std::size_t(chance.below(int(items.size())))];
 }
 
@@ -43,20 +43,21 @@ Item anyOf(rt::Random& chance, const std::vector<Item>& items) {
 rt::Value scatteredLevel(rt::Random& chance) {
     const auto scatter = [&](double share, int usual, const std::vector<int>& codes) {
         std::string map;
-        for (int cell = 0; cell < 64; ++cell) map += std::to_string(chance.chance(share) ? anyOf(chance, codes) : usual) + " ";
-        return mapOf(map);
+        for (int cell = 0; cell < 64; ++cell)
+            map += std::to_string(chance.chance(share) ? randomElement(chance, codes) : usual) + " ";
+        return createGrid(map);
     };
     rt::Value record = fixtureLevel("everything");
-    record.set("type", anyOf<const char*>(chance, {"move", "time", "ingrid", "boss"}));
+    record.set("type", randomElement<const char*>(chance, {"move", "time", "ingrid", "boss"}));
     record.set("timeLimit", 90);
     record.set("groundMap", scatter(0.2, 1, {0, 0, 41, 11, 21, 32}));
     record.set("cellMap", scatter(0.15, 0, {31, 33, 37, 51, 53, 61, 63, 64, 71, 72, 81, 81, 82, 101, 103}));
     record.set("keyMap", scatter(0.1, 0, {7, 7, 3}));
     record.set("crysMap", scatter(0.25, 0, {21,  42,  61,  62,  63,  64,  65,  66,  84, 92,  33,  500, 501,
                                             602, 603, 705, 700, 710, 720, 800, 801, 8,  902, 907, 908, 909}));
-    record.set("questRequirements",
-               *rt::json::parse(anyOf<const char*>(chance, {R"({"4": 90, "500": 2, "501": 9, "c71": 9})",
-                                                            R"({"1": 40, "2": 40, "10": 2, "c21": 1})", R"({"5": 25})"})));
+    record.set("questRequirements", *rt::json::parse(randomElement<const char*>(
+                                        chance, {R"({"4": 90, "500": 2, "501": 9, "c71": 9})",
+                                                 R"({"1": 40, "2": 40, "10": 2, "c21": 1})", R"({"5": 25})"})));
     const rt::Value pizza = record["pizza"]["00"], cauldron = record["baskets"]["06"], basket = record["baskets"]["02"];
     for (const char* key : {"baskets", "pizza", "spiders", "snails", "cherryBombs"}) record.set(key, rt::Value::record());
     for (std::size_t row = 0; row < 8; ++row) {
@@ -78,10 +79,10 @@ rt::Value scatteredLevel(rt::Random& chance) {
 class RandomPlay : public GameTest, public testing::WithParamInterface<const char*> {
 protected:
     RandomPlay() {
-        Log::toTerminal = false;
+        Log::writesToTerminal = false;
         BubbleLog::watcher = [this](const std::string& line) {
-            trace_.push_back(fmt::format("{:.3f} {}\n", rt::milliseconds() / 1000, line));
-            if (line.starts_with(awaited_)) awaited_.clear();
+            trace_.push_back(fmt::format("{:.3f} {}\n", rt::gameMilliseconds() / 1000, line));
+            if (line.starts_with(awaitedLine_)) awaitedLine_.clear();
             if (trace_.size() > 80) trace_.pop_front();
         };
         driver.preparations.push_back([] { storeGuestProgress(15, 0); });
@@ -91,8 +92,8 @@ protected:
     template <class Run>
     void forEachSeed(Run run) {
         start();
-        const int first = setting("HOLLYFEN_FIRST_SEED", 1);
-        for (int seed = first; seed < first + setting("HOLLYFEN_SEEDS", 1) && !HasFailure(); ++seed) {
+        const int first = environmentNumber("HOLLYFEN_FIRST_SEED", 1);
+        for (int seed = first; seed < first + environmentNumber("HOLLYFEN_SEEDS", 1) && !HasFailure(); ++seed) {
             SCOPED_TRACE("seed " + std::to_string(seed));
             chance.reseed(std::uint64_t(seed));
             run();
@@ -100,47 +101,47 @@ protected:
         }
     }
 
-    void open(const rt::Value& record, std::uint64_t seed) {
+    void openLevel(const rt::Value& record, std::uint64_t seed) {
         rt::seedRandom(seed);
-        openOnScreen(driver, record);
-        settle();
+        openLevelOnScreen(driver, record);
+        waitForTurn();
     }
 
-    void openAnother() {
+    void openNewLevel() {
         const rt::Value record = GetParam() == std::string("scattered") ? scatteredLevel(chance) : fixtureLevel(GetParam());
-        open(record, chance.bits());
+        openLevel(record, chance.nextBits());
     }
 
-    void settle() {
+    void waitForTurn() {
         for (double waited = 0; !player.isOpen() && !player.hasEnded(); waited += frameSeconds) {
-            ASSERT_LT(waited, 3 * player.longestTurn()) << "The field stays locked.\n" << story();
+            ASSERT_LT(waited, 3 * player.maxTurnSeconds()) << "The field stays locked.\n" << debugText();
             driver.run(frameSeconds);
         }
     }
 
     // Makes one move, uses one booster or pours one potion. Sometimes waits before that, so that a hint may appear.
-    void act() {
+    void doRandomAction() {
         driver.run(chance.chance(0.1) ? chance.between(0, 8) : 0);
         if (!player.isOpen() || player.pourPotion()) return;
         if (chance.chance(0.25)) return useBooster();
-        const auto moves = player.moves();
-        ASSERT_FALSE(moves.empty()) << "The field is open, but no move is possible.\n" << story();
-        player.make(anyOf(chance, moves));
+        const auto moves = player.possibleMoves();
+        ASSERT_FALSE(moves.empty()) << "The field is open, but no move is possible.\n" << debugText();
+        player.makeMove(randomElement(chance, moves));
     }
 
     void playUntil(const std::string& traced) {
-        openAnother();
-        awaited_ = traced;
-        for (int frames = 0; !awaited_.empty() && !HasFailure(); ++frames) {
-            ASSERT_LT(frames, 100'000) << "No log line began with \"" << traced << "\".\n" << story();
-            if (player.hasEnded()) openAnother();
-            if (player.isOpen()) act();
+        openNewLevel();
+        awaitedLine_ = traced;
+        for (int frames = 0; !awaitedLine_.empty() && !HasFailure(); ++frames) {
+            ASSERT_LT(frames, 100'000) << "No log line began with \"" << traced << "\".\n" << debugText();
+            if (player.hasEnded()) openNewLevel();
+            if (player.isOpen()) doRandomAction();
             driver.run(frameSeconds);
         }
     }
 
     // Checks that the field is in a valid state. Must be called while the field waits for the player's next move.
-    void expectOrder() {
+    void expectValidField() {
         BubbleField& field = player.field();
         std::set<const rt::DisplayObject*> pieces;
         for (const auto& row : field.getFieldCells()) {
@@ -150,9 +151,9 @@ protected:
                 const char* fault = (view ? view->cellType : 0) != cell->getCellType() ? "shows the wrong overlay"
                                     : cell->isReserved                                 ? "is still reserved"
                                     : piece && !pieces.insert(piece.get()).second      ? "has the same piece as another cell"
-                                    : piece                                            ? faultOf(*piece, *cell)
+                                    : piece                                            ? problemOf(*piece, *cell)
                                                                                        : nullptr;
-                ASSERT_FALSE(fault) << cell->toString() << " " << fault << ".\n" << story();
+                ASSERT_FALSE(fault) << cell->toString() << " " << fault << ".\n" << debugText();
             }
         }
         // A piece without a cell may still be flying to its counter. But it must have disappeared after the next move.
@@ -162,14 +163,15 @@ protected:
                 if (const auto* piece = dynamic_cast<BaseBall*>(child.get());
                     piece && piece->pos() && !pieces.contains(child.get()))
                     leaving.push_back(child);
-        for (const auto& earlier : std::exchange(leaving_, leaving))
+        for (const auto& earlier : std::exchange(piecesWithoutCell_, leaving))
             if (const auto ghost = std::static_pointer_cast<BaseBall>(earlier.lock())) {
-                ASSERT_TRUE(ghost->disposed()) << ghost->toString() << " is visible but belongs to no cell.\n" << story();
+                ASSERT_TRUE(ghost->disposed()) << ghost->toString() << " is visible but belongs to no cell.\n" << debugText();
             }
         driver.run(frameSeconds);
-        rt::sound().played();
+        rt::sound().takePlayedSounds();
         SoundManager::playPostSounds();
-        ASSERT_TRUE(rt::sound().played().empty()) << "A sound of this turn was still queued after the turn.\n" << story();
+        ASSERT_TRUE(rt::sound().takePlayedSounds().empty()) << "A sound of this turn was still queued after the turn.\n"
+                                                            << debugText();
     }
 
     LevelPlayer player;
@@ -179,21 +181,21 @@ private:
     // Taps a random booster and a random cell, then the accept button. If the booster cannot be used on this cell, taps the
     // decline button.
     void useBooster() {
-        const auto booster = anyOf(chance, ShopListItems::getInstance().getListGameBooster());
+        const auto booster = randomElement(chance, ShopListItems::getInstance().getListGameBooster());
         if (UserBoosters::getCountById(booster->number()) < 1) UserBoosters::addBooster(booster->number(), 3);
         const BoosterButton& button = *GamePanel::instance->getBoosterButton(booster->name());
         driver.tap(button.toGlobal(button.localBounds().centre()));
         driver.run(chance.between(0.5, 1)); // a tap within 0.5 s would be ignored as the second half of a double click
-        if (isArmed()) player.tap(chance.below(8), chance.below(8));
+        if (isBoosterChosen()) player.tap(chance.below(8), chance.below(8));
         for (const char* answer : {"boosterAcceptBtnPortr", "boosterDeclineBtnPortr"})
-            if (isArmed()) driver.press(answer);
-        EXPECT_FALSE(isArmed()) << story();
+            if (isBoosterChosen()) driver.press(answer);
+        EXPECT_FALSE(isBoosterChosen()) << debugText();
     }
-    bool isArmed() const { return player.isOpen() && player.field().currentBoosterId != 0; }
+    bool isBoosterChosen() const { return player.isOpen() && player.field().currentBoosterId != 0; }
 
-    static const char* faultOf(const BaseBall& piece, const BubbleCell& cell) {
+    static const char* problemOf(const BaseBall& piece, const BubbleCell& cell) {
         const rt::Point corner = piece.position() - rt::Point{piece.pivotX(), piece.pivotY()};
-        if (piece.disposed() || !piece.onStage()) return "has a piece that is not on the field";
+        if (piece.disposed() || !piece.isOnStage()) return "has a piece that is not on the field";
         if (cell.isClosed() || cell.isBlocked() || cell.isCloud()) return "contains a piece, but cannot hold one";
         if (piece.pos() != cell.pos() || (corner - cell.getZeroPoint()).length() > 1)
             return "has a piece that is displayed at a different place";
@@ -213,15 +215,15 @@ private:
         EXPECT_EQ(errors, std::set<std::string>());
     }
 
-    std::string story() const {
-        std::string text = player.picture() + "\n" + player.cellPicture() + BubbleAnimator::getDump() + "\n";
+    std::string debugText() const {
+        std::string text = player.pieceCodes() + "\n" + player.obstacleCodes() + BubbleAnimator::getDump() + "\n";
         for (const std::string& line : trace_) text += line;
         return text;
     }
 
     std::deque<std::string> trace_;
-    std::string awaited_; // the beginning of the log line that playUntil() waits for; empty when the line has been logged
-    std::vector<std::weak_ptr<rt::DisplayObject>> leaving_;
+    std::string awaitedLine_; // the beginning of the log line that playUntil() waits for; empty when the line has been logged
+    std::vector<std::weak_ptr<rt::DisplayObject>> piecesWithoutCell_;
 };
 
 class LevelExitDuringAnEffect : public RandomPlay {};
@@ -230,14 +232,14 @@ class LevelExitDuringAnEffect : public RandomPlay {};
 
 TEST_P(RandomPlay, FieldIsValidAfterEveryMove) {
     forEachSeed([this] {
-        openAnother();
-        for (int left = setting("HOLLYFEN_ACTIONS", 40); left > 0 && !HasFailure(); --left) {
-            act();
-            settle();
+        openNewLevel();
+        for (int left = environmentNumber("HOLLYFEN_ACTIONS", 40); left > 0 && !HasFailure(); --left) {
+            doRandomAction();
+            waitForTurn();
             if (player.hasEnded())
-                openAnother();
+                openNewLevel();
             else if (!HasFailure())
-                expectOrder();
+                expectValidField();
         }
     });
 }
@@ -247,9 +249,9 @@ TEST_P(LevelExitDuringAnEffect, DoesNotAffectTheNextLevel) {
     const auto playNext = [this] {
         rt::Value record = fixtureLevel(GetParam());
         record.set("moveLimit", 3);
-        open(record, 42);
-        for (; !player.hasEnded() && !HasFailure(); settle()) EXPECT_TRUE(player.makeGoodMove());
-        return player.picture() + player.cellPicture() + player.status();
+        openLevel(record, 42);
+        for (; !player.hasEnded() && !HasFailure(); waitForTurn()) EXPECT_TRUE(player.makeGoodMove());
+        return player.pieceCodes() + player.obstacleCodes() + player.status();
     };
     std::string expected;
     forEachSeed([&] {
@@ -258,7 +260,7 @@ TEST_P(LevelExitDuringAnEffect, DoesNotAffectTheNextLevel) {
                                             "event booster", "fire",     "transform", "hit"};
         effects.push_back(GetParam() == std::string("boss") ? "boss" : "bug");
         chance.shuffle(effects);
-        effects.resize(std::min(effects.size(), std::size_t(setting("HOLLYFEN_ACTIONS", 40) / 20)));
+        effects.resize(std::min(effects.size(), std::size_t(environmentNumber("HOLLYFEN_ACTIONS", 40) / 20)));
         for (const std::string& effect : effects) {
             SCOPED_TRACE("left after " + effect);
             playUntil(effect);

@@ -6,20 +6,20 @@
 
 using namespace hollyfen;
 
-static bool cardDraws = false;
+static bool simulatesGraphicsCard = false;
 
-// Replaces OpenGL's glGetString(). If `cardDraws` is true, the game uses its drawing code for graphics cards, although the test
-// uses software rendering.
+// Replaces OpenGL's glGetString(). If `simulatesGraphicsCard` is true, the game uses its drawing code for graphics cards,
+// although the test uses software rendering.
 const GLubyte* glGetString(GLenum what) {
     static const auto ask = reinterpret_cast<decltype(&glGetString)>(dlsym(RTLD_NEXT, "glGetString"));
-    return cardDraws && what == GL_RENDERER ? reinterpret_cast<const GLubyte*>("A card") : ask(what);
+    return simulatesGraphicsCard && what == GL_RENDERER ? reinterpret_cast<const GLubyte*>("A card") : ask(what);
 }
 
 TEST_F(GameTest, LevelLooksTheSameWithSoftwareRendering) {
     driver.options.mode = rt::Renderer::Mode::Offscreen;
     driver.options.width = 540, driver.options.height = 960;
     start();
-    openOnScreen(driver, fixtureLevel("everything"));
+    openLevelOnScreen(driver, fixtureLevel("everything"));
     const LevelPlayer player;
     for (int tenth = 0; tenth < 100 && !player.isOpen(); ++tenth) driver.run(0.1);
     ASSERT_TRUE(player.makeGoodMove());
@@ -31,7 +31,7 @@ TEST_F(GameTest, LevelLooksTheSameWithSoftwareRendering) {
     EXPECT_GT(rt::renderer().counts().quads, 250);
     EXPECT_GT(rt::renderer().counts().filters, 5);
 
-    cardDraws = true;
+    simulatesGraphicsCard = true;
     rt::app().loseContext();
     const rt::Bitmap card = rt::stage().snapshot();
     int different = 0;

@@ -43,33 +43,33 @@ public:
         for (const int kind : {2, 2, 3, 2}) field().addBall(7, row++, kind);
         swipe(7, 7, 0, -1);
     }
-    void move(int count = 1) {
+    void playMoves(int count = 1) {
         for (int i = 0; i < count; ++i) {
             startMove();
-            settle();
+            runUntilReady();
         }
     }
     void runUntilLogged(const std::string& start) {
-        const std::size_t before = logged(start).size();
-        for (int i = 0; i < 1200 && logged(start).size() == before; ++i) run(1 / 60.0);
-        EXPECT_GT(logged(start).size(), before) << start;
+        const std::size_t before = loggedLines(start).size();
+        for (int i = 0; i < 1200 && loggedLines(start).size() == before; ++i) run(1 / 60.0);
+        EXPECT_GT(loggedLines(start).size(), before) << start;
     }
-    void pick(int column, int row) {
+    void removeWithPick(int column, int row) {
         Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, ShopListItems::BOOST_PICK);
         EXPECT_TRUE(field().tryUseBooster(cell(column, row)));
         Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0);
-        settle();
+        runUntilReady();
     }
-    void fire(int column, int row) {
+    void explodePiece(int column, int row) {
         field().useBoosterOnBalls({cell(column, row).ball()});
-        settle();
+        runUntilReady();
     }
 
     template <class Piece>
     Piece& piece(int column, int row) {
         return dynamic_cast<Piece&>(*cell(column, row).ball());
     }
-    int pieces(int type, int subtype = -1) { return int(field().getCellsWithBallsOfType(type, subtype).size()); }
+    int pieceCount(int type, int subtype = -1) { return int(field().getCellsWithBallsOfType(type, subtype).size()); }
     std::string overlaysOfRow(int row) {
         std::string codes;
         for (int column = 0; column < 6; ++column) codes += (column ? " " : "") + std::to_string(cell(column, row).getCellType());
@@ -82,7 +82,7 @@ private:
             *rt::json::parse(R"({"questRequirements": {"1": 50}, "elementsChances": {"2": 1, "3": 1, "5": 1, "6": 1}})");
         const rt::Value added = rt::json::parse("{" + more + "}").value();
         for (const auto& [key, value] : added.members()) record.set(key, value);
-        record.set("cellMap", mapOf(overlays));
+        record.set("cellMap", createGrid(overlays));
         return record;
     }
 };
@@ -94,20 +94,20 @@ class Hazards : public SteppedApp {};
 // -- Cherry bombs
 
 TEST_F(Hazards, CherryBombCountdownContinuesAfterMovesAreBought) {
-    Garden testLevel(with(garden, 5, 2, "84"), R"("cherryBombs": {"25": 2})");
+    Garden testLevel(replaceInRow(garden, 5, 2, "84"), R"("cherryBombs": {"25": 2})");
     const auto badge = [&] {
         testLevel.run(0.25);
         return testLevel.piece<CherryBombBall>(5, 2).countdownTimer()->text();
     };
     EXPECT_EQ(badge(), "02");
-    testLevel.move();
+    testLevel.playMoves();
     EXPECT_EQ(badge(), "01");
-    testLevel.move();
+    testLevel.playMoves();
     EXPECT_EQ(testLevel.main->endCode(), 13);
     EXPECT_EQ(badge(), "00");
     testLevel.main->dispatcher.dispatch(BubbleEvent(BubbleEvent::ADD_MOVES, rt::Value(5)));
     EXPECT_EQ(badge(), "05");
-    testLevel.move();
+    testLevel.playMoves();
     EXPECT_EQ(badge(), "04");
     EXPECT_TRUE(testLevel.isOpen());
 }
@@ -115,14 +115,14 @@ TEST_F(Hazards, CherryBombCountdownContinuesAfterMovesAreBought) {
 TEST_F(Hazards, CherryBombCollectedInItsLastTurnDoesNotExplode) {
     // The bug (code 91) sits on a pepper, and the cherry bomb (code 81) counts as a pepper too. When the bug climbs one row, its
     // pepper moves with it and completes a line of three peppers. So the cherry bomb is collected.
-    Garden testLevel(with(with(garden, 2, 2, "91"), 3, 1, "81 1"), R"("cherryBombs": {"13": 1})");
-    testLevel.move();
-    EXPECT_GE(testLevel.count("1"), 2);
+    Garden testLevel(replaceInRow(replaceInRow(garden, 2, 2, "91"), 3, 1, "81 1"), R"("cherryBombs": {"13": 1})");
+    testLevel.playMoves();
+    EXPECT_GE(testLevel.collectedCount("1"), 2);
     EXPECT_FALSE(testLevel.hasEnded()) << testLevel.main->endCode();
 }
 
 TEST_F(Hazards, CherryBombLimitCountsOnlyBombsOnTheField) {
-    Garden testLevel(with(garden, 2, 0, "81 84 81"));
+    Garden testLevel(replaceInRow(garden, 2, 0, "81 84 81"));
     rt::make<CherryBombBall>(); // this bomb is not added to the field, so it must not be counted
     EXPECT_EQ(CherryBombBall::createdCount(), 3);
     auto& bomb = testLevel.piece<CherryBombBall>(2, 0);
@@ -131,24 +131,24 @@ TEST_F(Hazards, CherryBombLimitCountsOnlyBombsOnTheField) {
     bomb.doTransform(BallType::INHERIT, BaseBall::L_BOMB, false);
     EXPECT_EQ(bomb.countdownTimer(), nullptr);
     EXPECT_EQ(CherryBombBall::createdCount(), 2);
-    testLevel.pick(4, 0);
+    testLevel.removeWithPick(4, 0);
     EXPECT_EQ(CherryBombBall::createdCount(), 1);
-    EXPECT_EQ(testLevel.count("1"), 1) << "the removed cherry bomb must count as a pepper";
+    EXPECT_EQ(testLevel.collectedCount("1"), 1) << "the removed cherry bomb must count as a pepper";
 }
 
 // -- Insects, which the code calls bugs
 
 TEST_F(Hazards, LevelIsLostAfterAnInsectHasClimbedToTheTop) {
-    Garden testLevel(with(garden, 2, 2, "93"));
+    Garden testLevel(replaceInRow(garden, 2, 2, "93"));
     const BallPtr bug = testLevel.cell(2, 2).ball(), above = testLevel.cell(2, 1).ball();
-    testLevel.move();
+    testLevel.playMoves();
     EXPECT_EQ(testLevel.cell(2, 1).ball(), bug);
     EXPECT_EQ(testLevel.cell(2, 2).ball(), above);
     EXPECT_TRUE(bug->isPositionCorrect() && above->isPositionCorrect());
-    testLevel.move();
+    testLevel.playMoves();
     EXPECT_EQ(testLevel.cell(2, 0).ball(), bug);
     EXPECT_EQ(testLevel.main->gdata->movesLeft(), 18);
-    testLevel.move();
+    testLevel.playMoves();
     EXPECT_TRUE(bug->disposed());
     EXPECT_EQ(testLevel.main->gdata->movesLeft(), 0);
     EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_LOSE_MOVE);
@@ -173,11 +173,11 @@ TEST_F(Hazards, InsectClimbsUnlessBlocked) {
     };
     for (const auto& [pieces, overlays, rowAfterOneMove, attacksAfter] : table) {
         SCOPED_TRACE(fmt::format("pieces {}, overlays {}", pieces, overlays));
-        Garden testLevel(withColumn(garden, 2, 0, pieces), {}, withColumn(emptyMap, 2, 0, overlays));
-        testLevel.move();
-        EXPECT_EQ(testLevel.subtype(2, rowAfterOneMove), BaseBall::BUG_BALL);
+        Garden testLevel(replaceInColumn(garden, 2, 0, pieces), {}, replaceInColumn(emptyMap, 2, 0, overlays));
+        testLevel.playMoves();
+        EXPECT_EQ(testLevel.pieceSubtype(2, rowAfterOneMove), BaseBall::BUG_BALL);
         int moves = 1;
-        for (; moves < 4 && !testLevel.hasEnded(); ++moves) testLevel.move();
+        for (; moves < 4 && !testLevel.hasEnded(); ++moves) testLevel.playMoves();
         EXPECT_EQ(testLevel.hasEnded() ? moves : 0, attacksAfter);
     }
 }
@@ -204,38 +204,38 @@ TEST_F(Hazards, NewInsectsAppearAtTheConfiguredInterval) {
         for (int column = 0; column < 6; ++column) nests.push_back(&testLevel.cell(column, 7));
         std::vector<int> made;
         for (const auto& [movesUsed, bugs] : turns) {
-            const int before = testLevel.pieces(-1, BaseBall::BUG_BALL);
+            const int before = testLevel.pieceCount(-1, BaseBall::BUG_BALL);
             spawner.updateTurn(movesUsed);
             spawner.spawnBug(nests, BubbleField::Cells(std::size_t(bugs)));
-            made.push_back(testLevel.pieces(-1, BaseBall::BUG_BALL) - before);
+            made.push_back(testLevel.pieceCount(-1, BaseBall::BUG_BALL) - before);
         }
         EXPECT_EQ(made, expected) << quota;
     }
 }
 
 TEST_F(Hazards, NewInsectStartsToClimbAfterTheNextMove) {
-    const std::string keys = rt::json::write(mapOf(with(emptyMap, 3, 3, "7 7")));
-    Garden testLevel(with(garden, 3, 3, "82"), R"("spawnConfig": {"91": {"min": 1}}, "keyMap": )" + keys);
-    testLevel.move();
-    EXPECT_EQ(testLevel.subtype(4, 3), BaseBall::BUG_BALL)
+    const std::string keys = rt::json::write(createGrid(replaceInRow(emptyMap, 3, 3, "7 7")));
+    Garden testLevel(replaceInRow(garden, 3, 3, "82"), R"("spawnConfig": {"91": {"min": 1}}, "keyMap": )" + keys);
+    testLevel.playMoves();
+    EXPECT_EQ(testLevel.pieceSubtype(4, 3), BaseBall::BUG_BALL)
         << "the bug must replace this vegetable, because a cherry bomb cannot become a bug";
-    EXPECT_EQ(testLevel.type(4, 3), 3);
-    testLevel.move();
-    EXPECT_EQ(testLevel.subtype(4, 2), BaseBall::BUG_BALL);
-    EXPECT_EQ(testLevel.pieces(-1, BaseBall::BUG_BALL), 1);
+    EXPECT_EQ(testLevel.pieceType(4, 3), 3);
+    testLevel.playMoves();
+    EXPECT_EQ(testLevel.pieceSubtype(4, 2), BaseBall::BUG_BALL);
+    EXPECT_EQ(testLevel.pieceCount(-1, BaseBall::BUG_BALL), 1);
 }
 
 // -- Worms
 
 TEST_F(Hazards, MatchedWormsBecomeChrysalisThenButterfly) {
     const auto match = [](const std::string& stage, int grown, int butterflies) {
-        Garden testLevel(withColumn(garden, 7, 4, stage + " " + stage + " 3 " + stage), R"("questRequirements": {"10": 5})");
+        Garden testLevel(replaceInColumn(garden, 7, 4, stage + " " + stage + " 3 " + stage), R"("questRequirements": {"10": 5})");
         const BallPtr moved = testLevel.cell(7, 7).ball();
         testLevel.swipe(7, 7, 0, -1);
-        testLevel.settle();
+        testLevel.runUntilReady();
         EXPECT_EQ(moved->type, grown);
         EXPECT_EQ(moved->disposed(), butterflies > 0);
-        EXPECT_EQ(testLevel.count("10"), butterflies);
+        EXPECT_EQ(testLevel.collectedCount("10"), butterflies);
     };
     match("601", 602, 0);
     match("602", BallType::WORM, 1);
@@ -244,75 +244,76 @@ TEST_F(Hazards, MatchedWormsBecomeChrysalisThenButterfly) {
 
 TEST_F(Hazards, MagicWandTurnsWormIntoChrysalisThenButterfly) {
     Garden testLevel(garden, R"("questRequirements": {"10": 5})");
-    testLevel.pick(3, 2);
-    EXPECT_EQ(testLevel.type(3, 2), 602);
-    testLevel.pick(3, 2);
-    EXPECT_EQ(testLevel.count("10"), 1);
+    testLevel.removeWithPick(3, 2);
+    EXPECT_EQ(testLevel.pieceType(3, 2), 602);
+    testLevel.removeWithPick(3, 2);
+    EXPECT_EQ(testLevel.collectedCount("10"), 1);
 }
 
 // -- Snails
 
 TEST_F(Hazards, SnailEatsItsNeighbourAndLeavesGooBehind) {
-    const std::string walledIn = with(with(with(garden, 3, 1, "501"), 2, 2, "501 500 501"), 3, 3, "501");
+    const std::string walledIn = replaceInRow(replaceInRow(replaceInRow(garden, 3, 1, "501"), 2, 2, "501 500 501"), 3, 3, "501");
     for (const auto& [column, row] : {std::pair{3, 1}, {2, 2}, {4, 2}, {3, 3}}) {
-        Garden testLevel(with(walledIn, column, row, "81"), R"("snails": {"23": 4})");
+        Garden testLevel(replaceInRow(walledIn, column, row, "81"), R"("snails": {"23": 4})");
         const BallPtr snail = testLevel.cell(3, 2).ball();
-        testLevel.move();
+        testLevel.playMoves();
         EXPECT_EQ(testLevel.cell(column, row).ball(), snail);
         EXPECT_TRUE(snail->isPositionCorrect() && snail->scaleX() == 1 && snail->scaleY() == 1 && snail->pivotY() == 0);
         EXPECT_EQ(testLevel.piece<SnailBall>(column, row).hitPoints(), 4);
-        EXPECT_EQ(testLevel.type(3, 2), BallType::GOO);
-        EXPECT_EQ(testLevel.count("1"), 0);
+        EXPECT_EQ(testLevel.pieceType(3, 2), BallType::GOO);
+        EXPECT_EQ(testLevel.collectedCount("1"), 0);
         EXPECT_EQ(CherryBombBall::createdCount(), 1);
     }
 }
 
 TEST_F(Hazards, PieceBetweenTwoSnailsIsEatenOnlyOnce) {
-    Garden testLevel(with(with(garden, 1, 0, "2 500 1 500 91"), 2, 1, "5 6 3"), R"("snails": {"02": 1, "04": 1})",
-                     with(with(emptyMap, 1, 0, "81"), 2, 1, "51 0 81"));
-    testLevel.move();
-    EXPECT_EQ(testLevel.logged("snail"), std::vector<std::string>{"snail {x:2,y:0} > {x:3,y:0}"});
+    Garden testLevel(replaceInRow(replaceInRow(garden, 1, 0, "2 500 1 500 91"), 2, 1, "5 6 3"), R"("snails": {"02": 1, "04": 1})",
+                     replaceInRow(replaceInRow(emptyMap, 1, 0, "81"), 2, 1, "51 0 81"));
+    testLevel.playMoves();
+    EXPECT_EQ(testLevel.loggedLines("snail"), std::vector<std::string>{"snail {x:2,y:0} > {x:3,y:0}"});
 }
 
 TEST_F(Hazards, BombsDamageSnailsMoreThanMatchesDo) {
-    Garden testLevel(with(garden, 0, 7, "501 500 501"), R"("snails": {"71": 5}, "questRequirements": {"500": 2, "501": 9})");
+    Garden testLevel(replaceInRow(garden, 0, 7, "501 500 501"),
+                     R"("snails": {"71": 5}, "questRequirements": {"500": 2, "501": 9})");
     auto& snail = testLevel.piece<SnailBall>(1, 7);
     testLevel.swipe(2, 5, 0, 1);
     testLevel.runUntilLogged("collect");
     EXPECT_EQ(snail.hitPoints(), 4);
-    testLevel.settle();
-    EXPECT_EQ(testLevel.count("501"), 2);
+    testLevel.runUntilReady();
+    EXPECT_EQ(testLevel.collectedCount("501"), 2);
     const BubbleCell& home = *testLevel.field().getCellsWithBallsOfType(BallType::SNAIL).at(0);
     snail.setHitPoints(4); // other matches in this turn may have damaged the snail
     testLevel.field().addBall(home.x, 0, 21);
     testLevel.field().useBoosterOnBalls({testLevel.cell(home.x, 0).ball()});
     EXPECT_EQ(snail.hitPoints(), 1);
-    testLevel.settle();
+    testLevel.runUntilReady();
     testLevel.field().addBall(home.x, 0, 21);
-    testLevel.fire(home.x, 0);
-    EXPECT_EQ(testLevel.count("500"), 1);
+    testLevel.explodePiece(home.x, 0);
+    EXPECT_EQ(testLevel.collectedCount("500"), 1);
 }
 
 // -- Spiders
 
 TEST_F(Hazards, SpiderCoversItsRowWithWebsEverySecondMove) {
-    Garden testLevel(with(garden, 0, 2, "."), R"("spiders": {"20": [0, 2, 90]})", with(emptyMap, 0, 2, "82"));
-    testLevel.move();
+    Garden testLevel(replaceInRow(garden, 0, 2, "."), R"("spiders": {"20": [0, 2, 90]})", replaceInRow(emptyMap, 0, 2, "82"));
+    testLevel.playMoves();
     EXPECT_EQ(testLevel.overlaysOfRow(2), "82 0 0 0 0 0");
-    testLevel.move();
+    testLevel.playMoves();
     EXPECT_EQ(testLevel.overlaysOfRow(2), "82 81 81 81 81 81");
     testLevel.cell(2, 2).destroySpiderWeb();
     testLevel.cell(5, 2).destroySpiderWeb();
-    testLevel.move();
+    testLevel.playMoves();
     EXPECT_EQ(testLevel.overlaysOfRow(2), "82 81 0 81 81 0");
-    testLevel.move();
+    testLevel.playMoves();
     EXPECT_EQ(testLevel.overlaysOfRow(2), "82 81 81 81 81 81");
-    EXPECT_EQ(testLevel.logged("spider").back(), "spider {x:0,y:2} throws 2 towards 90");
+    EXPECT_EQ(testLevel.loggedLines("spider").back(), "spider {x:0,y:2} throws 2 towards 90");
 }
 
 // The turn must not end before all webs have landed, because they may block the last possible move.
 TEST_F(Hazards, TurnEndsAfterSpiderWebsHaveLanded) {
-    Garden testLevel(with(garden, 0, 2, "."), R"("spiders": {"20": [0, 1, 90]})", with(emptyMap, 0, 2, "82"));
+    Garden testLevel(replaceInRow(garden, 0, 2, "."), R"("spiders": {"20": [0, 1, 90]})", replaceInRow(emptyMap, 0, 2, "82"));
     testLevel.startMove();
     testLevel.runUntilLogged("spider");
     testLevel.run(0.1);
@@ -320,7 +321,7 @@ TEST_F(Hazards, TurnEndsAfterSpiderWebsHaveLanded) {
     rt::app().stopEngine();
     testLevel.run(1);
     rt::app().startEngine();
-    testLevel.settle();
+    testLevel.runUntilReady();
     EXPECT_EQ(testLevel.overlaysOfRow(2), "82 81 81 81 81 81");
 }
 
@@ -338,11 +339,11 @@ TEST_F(Hazards, SpiderTurnsTowardsPiecesItCanCoverWithWebs) {
         {"[1, 0, 180]", {180, 180}, 0},
     };
     for (const auto& [entry, expected, webs] : table) {
-        Garden testLevel(withColumn(garden, 5, 0, ". 2 3 5 - - - -"), fmt::format(R"("spiders": {{"05": {}}})", entry),
-                         with(emptyMap, 5, 0, "82"));
+        Garden testLevel(replaceInColumn(garden, 5, 0, ". 2 3 5 - - - -"), fmt::format(R"("spiders": {{"05": {}}})", entry),
+                         replaceInRow(emptyMap, 5, 0, "82"));
         std::vector<int> directions;
         while (directions.size() < expected.size()) {
-            testLevel.move();
+            testLevel.playMoves();
             directions.push_back(dynamic_cast<SpiderCell&>(*testLevel.cell(5, 0).cellView()->cellForeground).direction());
         }
         EXPECT_EQ(directions, expected) << entry;
@@ -352,13 +353,13 @@ TEST_F(Hazards, SpiderTurnsTowardsPiecesItCanCoverWithWebs) {
 
 TEST_F(Hazards, RemovedObstacleIsCountedOnlyOnce) {
     for (const auto& [overlay, key] : {std::pair{"81", "c81"}, {"71", "c71"}, {"101", "c21"}}) {
-        Garden testLevel(with(garden, 2, 0, "."), fmt::format(R"("questRequirements": {{"{}": 5}})", key),
-                         with(emptyMap, 2, 0, overlay));
+        Garden testLevel(replaceInRow(garden, 2, 0, "."), fmt::format(R"("questRequirements": {{"{}": 5}})", key),
+                         replaceInRow(emptyMap, 2, 0, overlay));
         while (!testLevel.cell(2, 0).isBlank()) testLevel.cell(2, 0).upgradeCellType();
         testLevel.run(0.1);
-        EXPECT_EQ(testLevel.count(key), 0) << key;
+        EXPECT_EQ(testLevel.collectedCount(key), 0) << key;
         testLevel.run(3);
-        EXPECT_EQ(testLevel.count(key), 1) << key;
+        EXPECT_EQ(testLevel.collectedCount(key), 1) << key;
     }
 }
 
@@ -381,17 +382,17 @@ TEST_F(Hazards, SnowFallsPeriodicallyAndMeltsInThreeMoves) {
         EXPECT_EQ(reports, 1);
         EXPECT_EQ(snow(), expected);
     }
-    EXPECT_EQ(testLevel.logged("snowball").size(), 4u);
+    EXPECT_EQ(testLevel.loggedLines("snowball").size(), 4u);
 }
 
 TEST_F(Hazards, PieceFallsWhenTheSnowOnItMelts) {
-    Garden testLevel(withColumn(garden, 2, 0, "1"), R"("throwSnowPeriod": 9, "throwSnowBalls": 1)");
+    Garden testLevel(replaceInColumn(garden, 2, 0, "1"), R"("throwSnowPeriod": 9, "throwSnowBalls": 1)");
     const BallPtr held = testLevel.cell(2, 0).ball();
     testLevel.cell(2, 0).setSnow(1);
     testLevel.cell(2, 1).clearFromBall();
     // Put goo beside the snow. Goo cannot move, so no piece from the sides can slide into the empty cell.
     for (const int column : {1, 3}) testLevel.field().addBall(column, 0, BallType::GOO);
-    testLevel.move();
+    testLevel.playMoves();
     EXPECT_EQ(testLevel.cell(2, 1).ball(), held);
     EXPECT_EQ(held->extraValuePermanent(), 3);
 }
@@ -399,29 +400,29 @@ TEST_F(Hazards, PieceFallsWhenTheSnowOnItMelts) {
 // -- The sand worm
 
 TEST_F(Hazards, SandWormHoleClosesAfterFourMoves) {
-    Garden testLevel(with(garden, 2, 1, "81"), R"("sandWorm": 1)");
+    Garden testLevel(replaceInRow(garden, 2, 1, "81"), R"("sandWorm": 1)");
     const SandWorm& worm = *testLevel.main->gdata->getSandWorm();
     // The worm circles around the piece that it will eat. Returns the largest distance between the worm and this piece, in cells.
     const auto distance = [&] {
         testLevel.run(1);
         double farthest = 0;
         for (int i = 0; i < 42; ++i, testLevel.run(0.1))
-            farthest = std::max(farthest, (worm.creeper()->head() - testLevel.cell(2, 1).getCenterPoint()).length());
+            farthest = std::max(farthest, (worm.creeper()->headPosition() - testLevel.cell(2, 1).getCenterPoint()).length());
         return farthest / BubbleCell::CELL_SIZE;
     };
     EXPECT_GT(distance(), 2.5);
-    testLevel.move(2);
+    testLevel.playMoves(2);
     EXPECT_NEAR(distance(), 1.2, 0.05);
     std::vector<int> types;
     for (int i = 0; i < 5; ++i) {
-        testLevel.move();
-        types.push_back(testLevel.type(2, 1));
+        testLevel.playMoves();
+        types.push_back(testLevel.pieceType(2, 1));
     }
     EXPECT_EQ(types, (std::vector{31, 33, 33, 33, 33}));
-    EXPECT_EQ(testLevel.count("1"), 0);
+    EXPECT_EQ(testLevel.collectedCount("1"), 0);
     EXPECT_EQ(CherryBombBall::createdCount(), 0);
-    testLevel.move();
-    EXPECT_TRUE(testLevel.cell(2, 1).ball() && testLevel.type(2, 1) != 33) << testLevel.picture();
+    testLevel.playMoves();
+    EXPECT_TRUE(testLevel.cell(2, 1).ball() && testLevel.pieceType(2, 1) != 33) << testLevel.pieceCodes();
 }
 
 TEST_F(Hazards, SandWormEatsAnotherPieceIfItsVictimIsGone) {
@@ -450,14 +451,14 @@ TEST_F(Hazards, SandWormEatsAnotherPieceIfItsVictimIsGone) {
          {"{x:0,y:0}", "", "", ""}},
     };
     for (const auto& [name, change, expected] : table) {
-        Garden testLevel(with(garden, 0, 0, "1"), R"("sandWorm": 1)");
-        testLevel.move(2);
+        Garden testLevel(replaceInRow(garden, 0, 0, "1"), R"("sandWorm": 1)");
+        testLevel.playMoves(2);
         change(testLevel);
         std::vector<std::string> meals;
         while (meals.size() < expected.size()) {
             testLevel.log.clear();
-            testLevel.move();
-            const auto eaten = testLevel.logged("worm eats ");
+            testLevel.playMoves();
+            const auto eaten = testLevel.loggedLines("worm eats ");
             meals.push_back(eaten.empty() ? "" : eaten[0].substr(10));
         }
         EXPECT_EQ(meals, expected) << name;
@@ -465,24 +466,24 @@ TEST_F(Hazards, SandWormEatsAnotherPieceIfItsVictimIsGone) {
 }
 
 TEST_F(Hazards, SandWormRemovedByMagicWandLeavesNoHole) {
-    Garden testLevel(with(with(garden, 0, 0, "1"), 4, 0, "33"), R"("sandWorm": 1)");
-    testLevel.move(3);
-    testLevel.pick(0, 0);
+    Garden testLevel(replaceInRow(replaceInRow(garden, 0, 0, "1"), 4, 0, "33"), R"("sandWorm": 1)");
+    testLevel.playMoves(3);
+    testLevel.removeWithPick(0, 0);
     testLevel.field().addBall(2, 1, 1);
-    testLevel.move(5);
-    EXPECT_EQ(testLevel.logged("worm eats").size(), 1u);
-    EXPECT_EQ(testLevel.pieces(BallType::SAND_WORM_HOLE) + testLevel.pieces(BallType::SAND_WORM_ATTACK), 0);
+    testLevel.playMoves(5);
+    EXPECT_EQ(testLevel.loggedLines("worm eats").size(), 1u);
+    EXPECT_EQ(testLevel.pieceCount(BallType::SAND_WORM_HOLE) + testLevel.pieceCount(BallType::SAND_WORM_ATTACK), 0);
 }
 
 // -- Mushrooms
 
 TEST_F(Hazards, RipeMushroomInfectsThreeCells) {
-    Garden testLevel(with(garden, 1, 7, "."), {}, with(emptyMap, 1, 7, "64"));
+    Garden testLevel(replaceInRow(garden, 1, 7, "."), {}, replaceInRow(emptyMap, 1, 7, "64"));
     testLevel.swipe(2, 5, 0, 1);
     testLevel.runUntilLogged("hit");
     const auto reserved = testLevel.field().getEffectTargetCandidates([](const BubbleCell& cell) { return cell.isReserved; });
     EXPECT_EQ(reserved.size(), 3u);
-    testLevel.settle();
+    testLevel.runUntilReady();
     for (const BubbleCell* cell : reserved)
         EXPECT_TRUE(cell->isMushroom() && !cell->ball() && !cell->isReserved) << cell->toString();
 }
@@ -503,9 +504,9 @@ TEST_F(Hazards, TurnEndsEvenIfCreatureIsRemovedDuringItsAction) {
     };
     for (const auto& [piece, overlay, more, step, movesBefore] : table) {
         SCOPED_TRACE(fmt::format("piece {}, overlay {}, {}", piece, overlay, step));
-        Garden testLevel(with(garden, 2, 2, piece), more, with(emptyMap, 2, 2, overlay));
+        Garden testLevel(replaceInRow(garden, 2, 2, piece), more, replaceInRow(emptyMap, 2, 2, overlay));
         BallPtr creature = testLevel.cell(2, 2).ball();
-        testLevel.move(movesBefore);
+        testLevel.playMoves(movesBefore);
         testLevel.log.clear();
         testLevel.startMove();
         testLevel.runUntilLogged(step);
@@ -516,9 +517,9 @@ TEST_F(Hazards, TurnEndsEvenIfCreatureIsRemovedDuringItsAction) {
         } else {
             testLevel.cell(2, 2).cellView()->dispose();
         }
-        testLevel.settle();
+        testLevel.runUntilReady();
         testLevel.run(3);
-        EXPECT_EQ(testLevel.logged("chain").size(), 12u);
+        EXPECT_EQ(testLevel.loggedLines("chain").size(), 12u);
         EXPECT_TRUE(testLevel.isOpen());
     }
 }

@@ -13,12 +13,13 @@ using namespace hollyfen;
 namespace {
 
 struct Ingredients : SteppedApp {
-    static rt::Value keys(const std::string& text) { return *rt::json::parse("{" + text + "}"); }
+    static rt::Value parseSettings(const std::string& text) { return *rt::json::parse("{" + text + "}"); }
     static int countOf(TestLevel& testLevel, int type) { return int(testLevel.field().getCellsWithBallsOfType(type).size()); }
     // Returns the settings of a level in which each flask or box of this type turns three pieces into other pieces when it
     // breaks.
-    static rt::Value supplied(int type, const std::string& targets) {
-        return keys(fmt::format(R"("ingredients": {{"{}": {{"cargo": 3}}}}, "questRequirements": {{{}}})", type, targets));
+    static rt::Value cargoSettings(int type, const std::string& targets) {
+        return parseSettings(
+            fmt::format(R"("ingredients": {{"{}": {{"cargo": 3}}}}, "questRequirements": {{{}}})", type, targets));
     }
 };
 
@@ -70,8 +71,9 @@ TEST(IngredientSupply, EntryCellForFlasksReceivesOnlyFlasks) {
 }
 
 TEST_F(Ingredients, NumberOfPepperboxesDoesNotExceedLevelTarget) {
-    TestLevel testLevel(emptyMap,
-                        keys(R"("type": "ingrid", "ingredients": {"8": {"min": 2}}, "questRequirements": {"8": 3, "c71": 1})"));
+    TestLevel testLevel(
+        emptyMap,
+        parseSettings(R"("type": "ingrid", "ingredients": {"8": {"min": 2}}, "questRequirements": {"8": 3, "c71": 1})"));
     std::set<BallPtr> seen;
     EXPECT_EQ(countOf(testLevel, BallType::PEPPERBOX), 2);
     for (int pull = 0; pull < 40; ++pull) { // each time, removes the lowest piece below a pepperbox, so that the pepperbox falls
@@ -79,38 +81,39 @@ TEST_F(Ingredients, NumberOfPepperboxesDoesNotExceedLevelTarget) {
         EXPECT_LE(cells.size(), 2u);
         for (const BubbleCell* cell : cells) seen.insert(cell->ball());
         testLevel.removeAndFall(cells.empty() ? 0 : cells[0]->x, 7);
-        testLevel.settle();
-        EXPECT_EQ(testLevel.count("8"), int(testLevel.logged("event INGRIDIENT_FALL_COMPLETE").size()));
+        testLevel.runUntilReady();
+        EXPECT_EQ(testLevel.collectedCount("8"), int(testLevel.loggedLines("event INGRIDIENT_FALL_COMPLETE").size()));
     }
-    EXPECT_EQ(testLevel.count("8"), 3);
+    EXPECT_EQ(testLevel.collectedCount("8"), 3);
     EXPECT_EQ(seen.size(), 3u);
     EXPECT_EQ(countOf(testLevel, BallType::PEPPERBOX), 0);
 }
 
 TEST_F(Ingredients, LevelStartsWithMinimumNumberOfIngredients) {
-    const std::string entries = rt::json::write(mapOf(with(emptyMap, 0, 0, "1 1 1 1 1 1")));
-    TestLevel testLevel(with(emptyMap, 0, 0, "500 84 705"),
-                        keys(R"("ingredients": {"8": {"min": 4}}, "questRequirements": {"8": 5}, "keyMap": )" + entries));
-    EXPECT_TRUE(testLevel.picture().starts_with("500 84 705 8 8 8 ")) << testLevel.picture();
+    const std::string entries = rt::json::write(createGrid(replaceInRow(emptyMap, 0, 0, "1 1 1 1 1 1")));
+    TestLevel testLevel(
+        replaceInRow(emptyMap, 0, 0, "500 84 705"),
+        parseSettings(R"("ingredients": {"8": {"min": 4}}, "questRequirements": {"8": 5}, "keyMap": )" + entries));
+    EXPECT_TRUE(testLevel.pieceCodes().starts_with("500 84 705 8 8 8 ")) << testLevel.pieceCodes();
 }
 
 TEST_F(Ingredients, CollectedPepperboxIsCountedOnlyOnce) {
     for (const bool ownFlightFirst : {true, false}) {
-        TestLevel testLevel(with(quietField, 2, 3, "8"), keys(R"("questRequirements": {"8": 3})"));
+        TestLevel testLevel(replaceInRow(fieldWithoutMatches, 2, 3, "8"), parseSettings(R"("questRequirements": {"8": 3})"));
         auto& pepperbox = static_cast<IngredientBall&>(*testLevel.cell(2, 3).ball());
         pepperbox.isFallen = true;
         if (ownFlightFirst) pepperbox.finishFalling();
         testLevel.cell(2, 3).collectElement();
         pepperbox.finishFalling();
         testLevel.run(3);
-        EXPECT_EQ(testLevel.count("8"), 1) << (ownFlightFirst ? "the pepperbox falls out first"
-                                                              : "the pepperbox is collected first");
+        EXPECT_EQ(testLevel.collectedCount("8"), 1)
+            << (ownFlightFirst ? "the pepperbox falls out first" : "the pepperbox is collected first");
         EXPECT_FALSE(testLevel.field().hasPendingWork());
     }
 }
 
 TEST_F(Ingredients, BoxBreaksAfterThreeHits) {
-    TestLevel testLevel(with(quietField, 3, 1, "904"), supplied(904, R"("904": 2)"));
+    TestLevel testLevel(replaceInRow(fieldWithoutMatches, 3, 1, "904"), cargoSettings(904, R"("904": 2)"));
     const auto box = std::static_pointer_cast<BoxBall>(testLevel.cell(3, 1).ball());
     box->update();
     for (const int state : {3, 4}) {
@@ -119,10 +122,10 @@ TEST_F(Ingredients, BoxBreaksAfterThreeHits) {
         testLevel.field().lockField();
         testLevel.field().searchForMatches();
         EXPECT_EQ(box->currentState, state);
-        testLevel.settle();
+        testLevel.runUntilReady();
     }
     EXPECT_TRUE(box->disposed());
-    EXPECT_EQ(testLevel.count("904"), 1);
+    EXPECT_EQ(testLevel.collectedCount("904"), 1);
 }
 
 TEST_F(Ingredients, FlaskOrBoxTransformsAsManyPiecesAsConfigured) {
@@ -137,18 +140,19 @@ TEST_F(Ingredients, FlaskOrBoxTransformsAsManyPiecesAsConfigured) {
     };
     for (const auto& [type, changes] : cases) {
         SCOPED_TRACE(type);
-        TestLevel testLevel(with(quietField, 3, 2, std::to_string(type)), supplied(type, R"("4": 500, "802": 5, "803": 5)"));
+        TestLevel testLevel(replaceInRow(fieldWithoutMatches, 3, 2, std::to_string(type)),
+                            cargoSettings(type, R"("4": 500, "802": 5, "803": 5)"));
         const BallPtr piece = testLevel.cell(3, 2).ball();
         testLevel.field().lockField();
         testLevel.field().useBoosterOnBalls({piece});
-        const int shivers = testLevel.count("802") + testLevel.count("803");
+        const int shivers = testLevel.collectedCount("802") + testLevel.collectedCount("803");
         EXPECT_EQ(shivers, BallType::isFlaskType(type) ? 1 : 0);
-        while (testLevel.logged("transform").empty() && testLevel.frame < 200) testLevel.run(1 / 60.0);
+        while (testLevel.loggedLines("transform").empty() && testLevel.frame < 200) testLevel.run(1 / 60.0);
         EXPECT_EQ(piece->alpha(), 0);
-        EXPECT_EQ(testLevel.logged("transform").size(), 3u);
-        for (const std::string& line : testLevel.logged("transform"))
+        EXPECT_EQ(testLevel.loggedLines("transform").size(), 3u);
+        for (const std::string& line : testLevel.loggedLines("transform"))
             EXPECT_TRUE(changes.contains(line.substr(line.find("to ")))) << line;
-        testLevel.settle();
-        EXPECT_EQ(testLevel.count("802") + testLevel.count("803"), shivers);
+        testLevel.runUntilReady();
+        EXPECT_EQ(testLevel.collectedCount("802") + testLevel.collectedCount("803"), shivers);
     }
 }

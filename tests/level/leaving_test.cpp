@@ -12,9 +12,9 @@ namespace {
 
 // Returns a text with the field at the end of the level and the number of frames that the level took.
 std::string playToTheEnd(TestLevel& testLevel) {
-    for (testLevel.settle(); !testLevel.hasEnded() && !testing::Test::HasFailure(); testLevel.settle())
+    for (testLevel.runUntilReady(); !testLevel.hasEnded() && !testing::Test::HasFailure(); testLevel.runUntilReady())
         EXPECT_TRUE(testLevel.makeGoodMove());
-    return testLevel.picture() + std::to_string(testLevel.frame);
+    return testLevel.pieceCodes() + std::to_string(testLevel.frame);
 }
 
 } // namespace
@@ -23,11 +23,11 @@ std::string playToTheEnd(TestLevel& testLevel) {
 // numbers. The result must not depend on when the first level was left.
 TEST_P(LeavingALevel, DoesNotAffectTheNextLevel) {
     const auto more = [](int moves) {
-        return rt::Value::record({{"cellMap", mapOf(with(with(emptyMap, 2, 4, "51 31 72"), 5, 2, "101 53"))},
+        return rt::Value::record({{"cellMap", createGrid(replaceInRow(replaceInRow(emptyMap, 2, 4, "51 31 72"), 5, 2, "101 53"))},
                                   {"moveLimit", moves},
                                   {"questRequirements", rt::Value::record({{"4", 6}})}});
     };
-    const std::string lively = with(with(quietField, 1, 1, "64 25"), 5, 5, "43 62");
+    const std::string lively = replaceInRow(replaceInRow(fieldWithoutMatches, 1, 1, "64 25"), 5, 5, "43 62");
     std::string expected;
     rt::Random chance(7 + GetParam());
     for (int i = GetParam(); i < GetParam() + 50 && !HasFailure(); ++i) {
@@ -44,7 +44,7 @@ TEST_P(LeavingALevel, DoesNotAffectTheNextLevel) {
         EXPECT_EQ(BubbleField::getInstance(), nullptr);
 
         rt::seedRandom(42);
-        TestLevel next(quietField, more(1));
+        TestLevel next(fieldWithoutMatches, more(1));
         const std::string game = playToTheEnd(next);
         if (expected.empty()) expected = game;
         EXPECT_EQ(game, expected);

@@ -31,7 +31,7 @@ struct LevelPanelTest : GameTest {
         GameTest::SetUp();
         if (!IsSkipped()) start();
     }
-    void open(std::initializer_list<rt::Value::Member> more) {
+    void openLevel(std::initializer_list<rt::Value::Member> more) {
         rt::Value level = levelRecord(5);
         for (const auto& [key, value] : more) level.set(key, value);
         Display::switchScreen(Display::GAME_SCREEN, {.level = level, .amulets = rt::Value::record()});
@@ -47,7 +47,7 @@ struct LevelPanelTest : GameTest {
     }
     static int& score() { return BubbleMain::getInstance()->gdata->score; }
     int starSounds() const {
-        const auto played = rt::sound().played();
+        const auto played = rt::sound().takePlayedSounds();
         return int(
             std::ranges::count_if(played, [](const std::string& file) { return file.find("star_get") != std::string::npos; }));
     }
@@ -72,12 +72,12 @@ TEST(ScoreDisplay, FillsUpAsScoreGrows) {
                                                    {{0, 0, 0}, 0, 1},
                                                    {{100, 100, 100}, 100, 0.85},
                                                    {{0, 50, 100}, 0, 0.25}})
-        EXPECT_NEAR(GamePanel::progress(score, targets), expected, 1e-9)
+        EXPECT_NEAR(GamePanel::scoreProgress(score, targets), expected, 1e-9)
             << "score " << score << ", targets " << targets[0] << " " << targets[1] << " " << targets[2];
 }
 
 TEST_F(LevelPanelTest, AvatarAndStarsShowTheScoreProgress) {
-    open({{"scoreTargets", rt::Value::list({100, 150, 200})}});
+    openLevel({{"scoreTargets", rt::Value::list({100, 150, 200})}});
     const auto* const juice = dynamic_cast<BoilerLiquid*>(dynamic_cast<rt::Sprite*>(driver.find("boiler/boiler_bg"))->childAt(0));
     ASSERT_TRUE(juice);
     starSounds();
@@ -92,27 +92,27 @@ TEST_F(LevelPanelTest, AvatarAndStarsShowTheScoreProgress) {
         driver.run(1.2);
         EXPECT_EQ(driver.find("panelPoints/ava")->y(), picture);
         const double height = juice->localBounds().height;
-        EXPECT_EQ(juice->level(), std::trunc(height * (1 - GamePanel::progress(score, {100, 150, 200})) - 5));
+        EXPECT_EQ(juice->surfaceY(), std::trunc(height * (1 - GamePanel::scoreProgress(score, {100, 150, 200})) - 5));
         EXPECT_EQ(starSounds(), stars);
     }
 }
 
 TEST_F(LevelPanelTest, PieceCounterContinuesAfterTargetIsMet) {
-    open({{"questRequirements", targets({{"4", 9}, {"c20", 5}, {"6", 4}})}});
-    ASSERT_EQ(levelTargets().elements()[0].key, "c20") << "targets for cells must come before targets for pieces";
+    openLevel({{"questRequirements", targets({{"4", 9}, {"c20", 5}, {"6", 4}})}});
+    ASSERT_EQ(levelTargets().requiredItems()[0].key, "c20") << "targets for cells must come before targets for pieces";
     for (int i = 0; i < 9; ++i) levelTargets().addCollectedItem(piece(4));
     piece(4).setExtraValue(2);
     levelTargets().addCollectedItem(piece(4));
     driver.run(0.1);
     const CounterPanel::Counter& tomatoes = *CounterPanel::instance->counterOf("4");
     EXPECT_EQ(tomatoes.label->text(), "12/9");
-    EXPECT_TRUE(tomatoes.check->visible());
+    EXPECT_TRUE(tomatoes.checkmark->visible());
     EXPECT_EQ(score(), 66);
     EXPECT_NE(driver.texts().find("66 %"), std::string::npos);
     EXPECT_FALSE(levelTargets().checkTargets());
 
     const auto checkInItsPlace = [&tomatoes] {
-        return tomatoes.check->parent()->convert(tomatoes.check->position(), *tomatoes.image->parent());
+        return tomatoes.checkmark->parent()->convertPoint(tomatoes.checkmark->position(), *tomatoes.image->parent());
     };
     const rt::Point before = checkInItsPlace();
     driver.resize(1920, 1080);
@@ -122,16 +122,16 @@ TEST_F(LevelPanelTest, PieceCounterContinuesAfterTargetIsMet) {
 }
 
 TEST_F(LevelPanelTest, ProgressOfFifthTargetIsTrackedButNotShown) {
-    open({{"questRequirements", targets({{"1", 2}, {"2", 2}, {"3", 2}, {"4", 2}, {"5", 2}})}});
+    openLevel({{"questRequirements", targets({{"1", 2}, {"2", 2}, {"3", 2}, {"4", 2}, {"5", 2}})}});
     EXPECT_FALSE(CounterPanel::instance->counterOf("5"));
     for (int i = 0; i < 2; ++i) levelTargets().addCollectedItem(piece(5));
-    EXPECT_EQ(levelTargets().elements()[4].count, 2);
+    EXPECT_EQ(levelTargets().requiredItems()[4].count, 2);
     EXPECT_EQ(score(), 20);
     EXPECT_EQ(levelTargets().getCounterPosition("5"), rt::Point());
 }
 
 TEST_F(LevelPanelTest, IconsOfTargetsAreCentredInBossLevels) {
-    open({{"type", "boss"}, {"questRequirements", targets({{"1", 9}, {"2", 9}, {"3", 9}, {"4", 9}})}});
+    openLevel({{"type", "boss"}, {"questRequirements", targets({{"1", 9}, {"2", 9}, {"3", 9}, {"4", 9}})}});
     GamePanel& panel = *GamePanel::instance;
     for (int wanted = 4; wanted > 0; --wanted) {
         for (const auto& [width, height] : {std::pair{1080, 1920}, {1920, 1080}}) {
@@ -148,14 +148,14 @@ TEST_F(LevelPanelTest, IconsOfTargetsAreCentredInBossLevels) {
 }
 
 TEST_F(LevelPanelTest, LevelWithoutTargetsStillHasAScore) {
-    open({{"questRequirements", targets({})}});
+    openLevel({{"questRequirements", targets({})}});
     EXPECT_TRUE(levelTargets().checkTargets());
     levelTargets().addingScore();
     EXPECT_EQ(score(), 5);
 }
 
 TEST_F(LevelPanelTest, DisposingAFlyingPieceEndsItsFlight) {
-    open({});
+    openLevel({});
     const auto stays = rt::make<rt::Sprite>(), lost = rt::make<rt::Sprite>();
     for (const auto& flying : {stays, lost}) {
         BubbleMain::getInstance()->add(flying);
@@ -173,7 +173,7 @@ TEST_F(LevelPanelTest, DisposingAFlyingPieceEndsItsFlight) {
 
 TEST_F(LevelPanelTest, RotatingTheScreenBackRestoresTheLayout) {
     const auto places = [this] { return driver.tree("panelPoints") + driver.tree("panelMoves") + driver.tree("count2"); };
-    open({});
+    openLevel({});
     levelTargets().addCollectedItem(piece(2));
     driver.run(2);
     const std::string upright = places();
@@ -188,16 +188,16 @@ TEST_F(LevelPanelTest, RotatingTheScreenBackRestoresTheLayout) {
 }
 
 TEST_F(LevelPanelTest, ScoreDisplayAndSettingsFitSquareAndWideScreens) {
-    open({});
+    openLevel({});
     for (const auto& [width, height] : {std::pair{900, 900}, {900, 1000}, {1000, 900}, {2400, 600}}) {
         SCOPED_TRACE(fmt::format("{} x {}", width, height));
         driver.resize(width, height);
         driver.run(1);
-        driver.key("menu");
+        driver.pressKey("menu");
         driver.run(1);
         EXPECT_GE(GamePanel::instance->getChild("panelPoints").boundsIn(rt::stage()).top(), 0);
-        for (const char* const name : {"btnMusic", "btnSound", "btnExit"}) EXPECT_NO_THROW(driver.at(name)) << name;
-        driver.key("menu");
+        for (const char* const name : {"btnMusic", "btnSound", "btnExit"}) EXPECT_NO_THROW(driver.touchPoint(name)) << name;
+        driver.pressKey("menu");
         driver.run(1);
     }
 }
@@ -218,7 +218,7 @@ TEST_F(LevelPanelTest, AtMostThreeFriendsAreShown) {
         top.push(rt::Value::record({{"user_id", id}, {"score", 900}}));
     }
     GamePanel::top = top;
-    open({});
+    openLevel({});
     int friends = 0;
     for (const rt::DisplayPtr& child : GamePanel::instance->panelPoints->childList()) {
         if (child->scaleX() != 0.5 || !dynamic_cast<Container*>(child.get()) ||
@@ -230,7 +230,7 @@ TEST_F(LevelPanelTest, AtMostThreeFriendsAreShown) {
     EXPECT_EQ(friends, 3);
 
     GamePanel::top = rt::Value::list({rt::Value::record({{"user_id", "nobody"}, {"score", 1}})});
-    open({}); // opens a second level while the first level is still loading the pictures of the friends
+    openLevel({}); // opens a second level while the first level is still loading the pictures of the friends
     EXPECT_EQ(GamePanel::instance->panelPoints->childAt(GamePanel::instance->panelPoints->childCount() - 1)->name(), "ava");
     driver.run(2);
     GamePanel::top = {};
@@ -239,7 +239,7 @@ TEST_F(LevelPanelTest, AtMostThreeFriendsAreShown) {
 // -- Floating words, sounds and the bonus round
 
 TEST_F(LevelPanelTest, LeavingTheLevelRemovesFloatingWords) {
-    open({});
+    openLevel({});
     const rt::Weak<rt::Sprite> words = FloatingWordsLayer::instance.get();
     QuitLevelDialog::getInstance();
     FloatingWordsLayer::showComboScore(3, 100, 100);
@@ -256,7 +256,7 @@ TEST_F(LevelPanelTest, LeavingTheLevelRemovesFloatingWords) {
 }
 
 TEST_F(LevelPanelTest, SoundOfAMatchRisesInPitchDuringACascade) {
-    open({});
+    openLevel({});
     using Played = std::vector<std::string>;
     for (const auto& [step, expected] : {std::pair{1, Played{"upline1"}},
                                          {2, {"veg_voice_surp_01", "upline2"}},
@@ -264,14 +264,14 @@ TEST_F(LevelPanelTest, SoundOfAMatchRisesInPitchDuringACascade) {
                                          {7, {"upline7"}},
                                          {9, {"upline7"}}}) {
         driver.run(0.1); // needed because the game plays the same sound only once in 1/60 s
-        rt::sound().played();
+        rt::sound().takePlayedSounds();
         FloatingWordsLayer::combo(step);
-        EXPECT_EQ(rt::sound().played(), expected) << "match " << step << " of the move";
+        EXPECT_EQ(rt::sound().takePlayedSounds(), expected) << "match " << step << " of the move";
     }
 }
 
 TEST_F(LevelPanelTest, PanelOfBonusRoundIsCentredAfterAResize) {
-    open({});
+    openLevel({});
     MegaHarvesterPanel& panel = MegaHarvesterPanel::getInstance();
     panel.show();
     driver.run(0.2);
@@ -285,7 +285,7 @@ TEST_F(LevelPanelTest, LeavingTheLevelEndsTheBonusRound) {
     // Leaves the level while the bonus round is announced, or after the announcement but before the first bomb appears.
     for (const double leaveAfter : {1.0, 2.4}) {
         SCOPED_TRACE(leaveAfter);
-        open({});
+        openLevel({});
         MegaHarvesterPanel::getInstance().show();
         driver.run(leaveAfter);
         EXPECT_EQ(MegaHarvesterPanel::PanelOnScreen, leaveAfter < 2);

@@ -18,7 +18,7 @@ std::string tomatoesAt(const std::string& drawing) {
     return picture;
 }
 
-const std::string nothing = "........\n";
+const std::string rowWithoutTomatoes = "........\n";
 
 struct Shape {
     const char* name;
@@ -31,28 +31,34 @@ void PrintTo(const Shape& shape, std::ostream* out) { *out << shape.name; }
 
 const Shape shapes[] = {
     {"PlusShapeMatchesOnlyItsColumn",
-     "..#.....\n.###....\n..#.....\n" + nothing + nothing + nothing + nothing + nothing,
+     "..#.....\n.###....\n..#.....\n" + rowWithoutTomatoes + rowWithoutTomatoes + rowWithoutTomatoes + rowWithoutTomatoes +
+         rowWithoutTomatoes,
      {"priority=1, generate=-1, id: 4, cells: {x:2,y:0},{x:2,y:1},{x:2,y:2}"},
      ""},
     {"LShapeIsPreferredToTShape",
-     "###.....\n.##.....\n.##.....\n" + nothing + nothing + nothing + nothing + nothing,
+     "###.....\n.##.....\n.##.....\n" + rowWithoutTomatoes + rowWithoutTomatoes + rowWithoutTomatoes + rowWithoutTomatoes +
+         rowWithoutTomatoes,
      {"priority=9, generate=24, id: 4, cells: {x:0,y:0},{x:1,y:0},{x:2,y:0},{x:2,y:1},{x:2,y:2}"},
      "transform {x:2,y:0} to -1_24"},
     {"TShapeCreatesABombAtItsJunction",
-     nothing + "..#.....\n..#.....\n.###....\n" + nothing + nothing + nothing + nothing,
+     rowWithoutTomatoes + "..#.....\n..#.....\n.###....\n" + rowWithoutTomatoes + rowWithoutTomatoes + rowWithoutTomatoes +
+         rowWithoutTomatoes,
      {"priority=6, generate=25, id: 4, cells: {x:1,y:3},{x:2,y:3},{x:3,y:3},{x:2,y:1},{x:2,y:2}"},
      "transform {x:2,y:3} to -1_25"},
     {"EightInARowMatchAsFiveAndThree",
-     nothing + nothing + "########\n" + nothing + nothing + nothing + nothing + nothing,
+     rowWithoutTomatoes + rowWithoutTomatoes + "########\n" + rowWithoutTomatoes + rowWithoutTomatoes + rowWithoutTomatoes +
+         rowWithoutTomatoes + rowWithoutTomatoes,
      {"priority=12, generate=4, id: 4, cells: {x:0,y:2},{x:1,y:2},{x:2,y:2},{x:3,y:2},{x:4,y:2}",
       "priority=0, generate=-1, id: 4, cells: {x:5,y:2},{x:6,y:2},{x:7,y:2}"},
      "transform {x:2,y:2} to -1_4"},
     {"FourInARowCreateNoSpecialPiece",
-     nothing + "..####..\n" + nothing + nothing + nothing + nothing + nothing + nothing,
+     rowWithoutTomatoes + "..####..\n" + rowWithoutTomatoes + rowWithoutTomatoes + rowWithoutTomatoes + rowWithoutTomatoes +
+         rowWithoutTomatoes + rowWithoutTomatoes,
      {"priority=2, generate=-1, id: 4, cells: {x:2,y:1},{x:3,y:1},{x:4,y:1},{x:5,y:1}"},
      ""},
     {"UpperOfTwoLinesIsFoundFirst",
-     "###.....\n" + nothing + nothing + "....###.\n" + nothing + nothing + nothing + nothing,
+     "###.....\n" + rowWithoutTomatoes + rowWithoutTomatoes + "....###.\n" + rowWithoutTomatoes + rowWithoutTomatoes +
+         rowWithoutTomatoes + rowWithoutTomatoes,
      {"priority=0, generate=-1, id: 4, cells: {x:0,y:0},{x:1,y:0},{x:2,y:0}",
       "priority=0, generate=-1, id: 4, cells: {x:4,y:3},{x:5,y:3},{x:6,y:3}"},
      ""},
@@ -68,8 +74,8 @@ TEST_P(MatchSearch, FindsShapesInOrderOfPriority) {
     BubbleMatch::search(testLevel.field().getFieldCells());
     std::vector<std::string> expected;
     for (const std::string& match : GetParam().matches) expected.push_back("match " + match);
-    EXPECT_EQ(testLevel.logged("match"), expected);
-    EXPECT_EQ(testLevel.logged("transform"),
+    EXPECT_EQ(testLevel.loggedLines("match"), expected);
+    EXPECT_EQ(testLevel.loggedLines("transform"),
               GetParam().transform.empty() ? std::vector<std::string>{} : std::vector{GetParam().transform});
 }
 INSTANTIATE_TEST_SUITE_P(Match, MatchSearch, testing::ValuesIn(shapes),

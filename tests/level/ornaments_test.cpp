@@ -15,10 +15,10 @@ struct LevelDecorations : GameTest {
         GameTest::SetUp();
         if (IsSkipped()) return;
         start();
-        open();
+        openLevel();
     }
-    void open() { openOnScreen(driver, levelRecord(quietField)); }
-    std::string praise() const {
+    void openLevel() { openLevelOnScreen(driver, levelRecord(fieldWithoutMatches)); }
+    std::string visiblePraiseWord() const {
         std::string words;
         for (const char* word : {"fabulous", "fantastic", "brilliant", "marvelous", "excellent", "perfect"})
             if (dynamic_cast<PraiseWordAnimation*>(driver.find(word))) words += word;
@@ -32,26 +32,26 @@ TEST_F(LevelDecorations, OnlyOnePraiseWordIsShownAtATime) {
     for (const auto& [step, word] :
          {std::pair{3, "marvelous"}, {4, ""}, {5, "excellent"}, {7, "perfect"}, {20, "marvelous"}, {30, "perfect"}, {33, ""}}) {
         PraiseManager::getInstance().praiseUpline(step);
-        EXPECT_EQ(praise(), word) << "match " << step << " of the move";
+        EXPECT_EQ(visiblePraiseWord(), word) << "match " << step << " of the move";
         driver.run(2);
     }
     PraiseManager::getInstance().praiseSuperElement(BallSubtype::SUPERBOMB_TOMATO);
     driver.run(0.5);
     PraiseManager::getInstance().praiseUpline(3);
-    EXPECT_EQ(praise(), "fantastic");
-    open();
+    EXPECT_EQ(visiblePraiseWord(), "fantastic");
+    openLevel();
     PraiseManager::getInstance().praiseSuperElement(BallSubtype::SUPERBOMB_MELON);
-    EXPECT_EQ(praise(), "fabulous");
+    EXPECT_EQ(visiblePraiseWord(), "fabulous");
 }
 
 TEST_F(LevelDecorations, SnowAnimationReusesSnowflakes) {
-    const auto snow = makePart<SnowAnimation>();
+    const auto snow = makeLevelPart<SnowAnimation>();
     EXPECT_EQ(snow->layer().childCount(), 50);
     driver.run(10.5);
     EXPECT_EQ(snow->layer().childCount(), 100);
     driver.run(50);
     EXPECT_LE(snow->layer().childCount(), 200) << "snowflakes that have reached the ground must be reused";
-    open();
+    openLevel();
     EXPECT_TRUE(snow->layer().disposed());
 }
 
@@ -67,7 +67,7 @@ TEST_F(LevelDecorations, VineAnimationRemovesItselfWhenComplete) {
 }
 
 TEST_F(LevelDecorations, PieceInCellAboveSandWormHoleCanBeSelected) {
-    openOnScreen(driver, levelRecord(with(quietField, 2, 3, "33")));
+    openLevelOnScreen(driver, levelRecord(replaceInRow(fieldWithoutMatches, 2, 3, "33")));
     driver.run(1);
     const BubbleField& field = *BubbleField::getInstance();
     const BubbleCell& above = field.cellAt(2, 2);

@@ -21,13 +21,13 @@ TEST_F(Pieces, VegetableKeepsItsTypeWhenItBecomesASpecialPiece) {
         {"63", -1, 3, 15}, {"23", 4, 3, 15}, {"601", 602, 602, 602}, {"602", 10, 10, 10},
     };
     for (const auto& [piece, asked, type, subtype] : table) {
-        TestLevel testLevel(with(quietField, 3, 3, piece));
+        TestLevel testLevel(replaceInRow(fieldWithoutMatches, 3, 3, piece));
         int reports = 0;
         rt::Owner listener;
         BubbleAnimator::dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &listener, [&reports] { ++reports; });
         testLevel.cell(3, 3).ball()->doTransform(BallType::INHERIT, asked);
-        EXPECT_EQ(testLevel.type(3, 3), type) << "piece code " << piece;
-        EXPECT_EQ(testLevel.subtype(3, 3), subtype) << "piece code " << piece;
+        EXPECT_EQ(testLevel.pieceType(3, 3), type) << "piece code " << piece;
+        EXPECT_EQ(testLevel.pieceSubtype(3, 3), subtype) << "piece code " << piece;
         EXPECT_EQ(reports, 0);
         testLevel.run(0.5);
         EXPECT_EQ(reports, 1) << "piece code " << piece;
@@ -35,11 +35,11 @@ TEST_F(Pieces, VegetableKeepsItsTypeWhenItBecomesASpecialPiece) {
 }
 
 TEST_F(Pieces, DisposingAMovingPieceStillReportsEndOfMovement) {
-    TestLevel testLevel(quietField);
+    TestLevel testLevel(fieldWithoutMatches);
     std::vector<BubblePosition> reports;
     rt::Owner listener;
     BubbleAnimator::dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &listener, [&reports](rt::Event& report) {
-        reports.push_back(static_cast<BubbleActionComplete&>(report).at);
+        reports.push_back(static_cast<BubbleActionComplete&>(report).pos);
     });
     const BallPtr piece = testLevel.cell(3, 3).ball();
     piece->moveTo(3, 4);
@@ -50,13 +50,13 @@ TEST_F(Pieces, DisposingAMovingPieceStillReportsEndOfMovement) {
 }
 
 TEST_F(Pieces, InsectChangedByAPotionIsNotCountedAsCollected) {
-    TestLevel testLevel(with(quietField, 3, 3, "94 96"),
+    TestLevel testLevel(replaceInRow(fieldWithoutMatches, 3, 3, "94 96"),
                         rt::Value::record({{"questRequirements", rt::Value::record({{"91", 5}})}}));
     testLevel.cell(4, 3).ball()->transformedByCauldron = true;
     testLevel.cell(4, 3).ball()->doTransform(BallType::INHERIT, BaseBall::L_BOMB);
-    EXPECT_EQ(testLevel.count("91"), 0);
+    EXPECT_EQ(testLevel.collectedCount("91"), 0);
     testLevel.cell(3, 3).ball()->doTransform(BallType::INHERIT, BaseBall::L_BOMB);
-    EXPECT_EQ(testLevel.count("91"), 1);
+    EXPECT_EQ(testLevel.collectedCount("91"), 1);
 }
 
 TEST_F(Pieces, ShortSwipeIsIgnored) {
@@ -68,7 +68,7 @@ TEST_F(Pieces, ShortSwipeIsIgnored) {
     const Case table[] = {
         {{24, 10}, "1,0", "1,0"}, {{20, 0}, "", "1,0"}, {{15, 0}, "", ""}, {{30, -30}, "0,-1", "0,-1"}, {{-3, 18}, "", "0,1"},
     };
-    TestLevel testLevel(quietField);
+    TestLevel testLevel(fieldWithoutMatches);
     BaseBall& piece = *testLevel.cell(3, 3).ball();
     std::string heard;
     piece.setMouseDownCallback([&heard](BaseBall&, bool swiped, int dirX, int dirY) {
@@ -77,8 +77,8 @@ TEST_F(Pieces, ShortSwipeIsIgnored) {
     const auto touch = [&](rt::TouchPhase phase, rt::Point from, rt::Point to) {
         rt::TouchEvent event({.id = 1,
                               .phase = phase,
-                              .global = testLevel.field().toGlobal(to),
-                              .previousGlobal = testLevel.field().toGlobal(from)});
+                              .globalPosition = testLevel.field().toGlobal(to),
+                              .previousGlobalPosition = testLevel.field().toGlobal(from)});
         piece.dispatch(event);
     };
     for (const auto& [way, onTheWay, atTheEnd] : table) {
@@ -98,7 +98,7 @@ TEST_F(Pieces, ShortSwipeIsIgnored) {
 
 // A cauldron consists of a main piece and three parts. A part may still exist after the main piece was removed.
 TEST_F(Pieces, PartsOfRemovedCauldronDoNotCountAsCauldron) {
-    TestLevel testLevel(with(with(quietField, 3, 3, "710 0"), 3, 4, "0 0"));
+    TestLevel testLevel(replaceInRow(replaceInRow(fieldWithoutMatches, 3, 3, "710 0"), 3, 4, "0 0"));
     const BallPtr part = testLevel.cell(4, 4).ball();
     EXPECT_TRUE(part->isCauldron());
     testLevel.cell(3, 3).ball()->dispose();

@@ -51,7 +51,7 @@ TEST_F(DifficultyReduction, NeededVegetablesAppearMoreOftenAsScoreGrows) {
     };
     configure(R"({"is_relief": true, "borders": [100, 200]})");
     for (const auto& [score, targets, chances, expected] : table) {
-        TestLevel testLevel(quietField, level(targets, chances));
+        TestLevel testLevel(fieldWithoutMatches, level(targets, chances));
         EasementManager::instanse().checkStartData(*testLevel.main->gdata);
         for (int twice = 0; twice < 2; ++twice) EasementManager::instanse().dispatch(EasementEvent::CHANGE_GENERATION, score);
         EXPECT_EQ(weights(testLevel), expected) << "score " << score << ", targets " << targets << ", chances " << chances;
@@ -61,12 +61,12 @@ TEST_F(DifficultyReduction, NeededVegetablesAppearMoreOftenAsScoreGrows) {
 TEST_F(DifficultyReduction, StartsNearLevelEndIfPlayerUsedTwoBoosters) {
     configure(R"({"is_relief": false, "borders": [9000, 9999], "settings": [{"id": 6, "value": 2}]})");
     for (const int boostersUsed : {1, 2}) {
-        TestLevel testLevel(threeTomatoes, level(R"({"1": 50})", evenChances));
+        TestLevel testLevel(fieldBeforeTomatoMatch, level(R"({"1": 50})", evenChances));
         EasementManager::instanse().checkStartData(*testLevel.main->gdata);
         EasementManager::instanse().dispatch(EasementEvent::USE_BOOSTER, boostersUsed);
         EXPECT_EQ(weights(testLevel), "111111");
         testLevel.swipe(2, 5, 0, 1);
-        testLevel.settle();
+        testLevel.runUntilReady();
         EXPECT_EQ(weights(testLevel), boostersUsed == 2 ? "211111" : "111111");
     }
 }

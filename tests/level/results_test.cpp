@@ -22,7 +22,7 @@ struct LevelResultsTest : WidgetScreen {
         LevelCompletedResultsDialog& results = LevelCompletedResultsDialog::getInstance();
         results.onComplete = [this] { ++reports; };
         results.showAtEnd(0, game);
-        secondsUntil([&results, until] { return results.currentState() == until; });
+        runUntil([&results, until] { return results.currentState() == until; });
         return results;
     }
 };
@@ -39,12 +39,12 @@ TEST_F(LevelResultsTest, WinIsSentToServerAfterTheLastStarAppears) {
         LevelCompletedResultsDialog& results = show(score);
         EXPECT_EQ(results.getChild<rt::Text>("scoreCountText").text(), std::to_string(score) + "000");
         reports = 0;
-        EXPECT_NEAR(secondsUntil([this] { return reports > 0; }), report, 0.05);
+        EXPECT_NEAR(runUntil([this] { return reports > 0; }), report, 0.05);
         int shown = 0;
         for (const char* const star : {"star1", "star2", "star3"}) shown += results.getChild(star).visible();
         EXPECT_EQ(shown, stars);
         driver.press("btnContinue");
-        secondsUntil([] { return !LevelCompletedResultsDialog::existing(); });
+        runUntil([] { return !LevelCompletedResultsDialog::existingInstance(); });
     }
 }
 
@@ -80,6 +80,6 @@ TEST_F(LevelResultsTest, PlayerGetsOneLifeBackAfterAWin) {
     banner.showNormal();
     EXPECT_EQ(Main::player.life, 4);
     EXPECT_EQ(banner.getChild<rt::Text>("tfWord2").text(), "COMPLETE!");
-    EXPECT_NEAR(secondsUntil([&left] { return left; }), 0.5 + 0.666 + 1 + 0.666, 0.1);
+    EXPECT_NEAR(runUntil([&left] { return left; }), 0.5 + 0.666 + 1 + 0.666, 0.1);
     EXPECT_FALSE(LevelCompletedPopup::hasInstance());
 }

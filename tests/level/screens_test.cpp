@@ -17,11 +17,11 @@ using namespace hollyfen;
 class LevelScreenTest : public GameTest {
 protected:
     LevelPlayer player;
-    std::vector<std::string> reports;
+    std::vector<std::string> reportedResults;
 
     LevelScreenTest() {
         BubbleLog::watcher = [this](const std::string& line) {
-            if (line.starts_with("report")) reports.push_back(line);
+            if (line.starts_with("report")) reportedResults.push_back(line);
         };
     }
     ~LevelScreenTest() override { BubbleLog::watcher = nullptr; }
@@ -31,9 +31,9 @@ protected:
         for (int tenth = 0; tenth < 300 && !condition(); ++tenth) driver.run(0.1);
         ASSERT_TRUE(condition());
     }
-    void open(const rt::Value& record) {
+    void openLevel(const rt::Value& record) {
         start();
-        Display::switchScreen(Display::GAME_SCREEN, {.timeout = 60, .level = record, .amulets = rt::Value::record()});
+        Display::switchScreen(Display::GAME_SCREEN, {.delay = 60, .level = record, .amulets = rt::Value::record()});
         runUntil([this] { return LevelPlayer::hasLevel() && player.level().canEscapeGame; });
         player.skipIntro();
     }
@@ -44,22 +44,22 @@ protected:
 };
 
 TEST_F(LevelScreenTest, WinIsSentToServerOnce) {
-    open(levelWith(threeTomatoes, 3));
-    player.make({2, 5, true});
+    openLevel(levelWith(fieldBeforeTomatoMatch, 3));
+    player.makeMove({2, 5, true});
     runUntil([] { return !LevelPlayer::hasLevel(); });
     driver.run(5);
-    ASSERT_EQ(reports.size(), 1u);
-    EXPECT_TRUE(reports[0].starts_with("report 2 ") && reports[0].ends_with(" 0")) << reports[0];
+    ASSERT_EQ(reportedResults.size(), 1u);
+    EXPECT_TRUE(reportedResults[0].starts_with("report 2 ") && reportedResults[0].ends_with(" 0")) << reportedResults[0];
 }
 
 TEST_F(LevelScreenTest, SpecialPiecePlaysSoundAtLevelStart) {
     start();
     Display::switchScreen(Display::GAME_SCREEN,
-                          {.level = levelWith(with(quietField, 5, 6, "22"), 3), .amulets = rt::Value::record()});
+                          {.level = levelWith(replaceInRow(fieldWithoutMatches, 5, 6, "22"), 3), .amulets = rt::Value::record()});
     std::vector<std::string> heard;
     for (int frame = 0; frame < 300 && std::ranges::find(heard, "get_hoc") == heard.end(); ++frame) {
         driver.run(1 / 60.0);
-        heard = rt::sound().played();
+        heard = rt::sound().takePlayedSounds();
     }
     ASSERT_FALSE(heard.empty());
     EXPECT_GT(player.field().getBallByPosition(5, 6)->toGlobal({}).y, 0);
@@ -67,13 +67,13 @@ TEST_F(LevelScreenTest, SpecialPiecePlaysSoundAtLevelStart) {
 
 // The results dialog reports the win to the server. This dialog would never open if the player could start another level first.
 TEST_F(LevelScreenTest, MapIgnoresInputAfterAWinUntilResultsAppear) {
-    open(levelWith(threeTomatoes, 3));
-    player.make({2, 5, true});
+    openLevel(levelWith(fieldBeforeTomatoMatch, 3));
+    player.makeMove({2, 5, true});
     runUntil([] { return !LevelPlayer::hasLevel(); });
     runUntil([this] {
-        for (const char* const button : {"1", "btnShop"}) EXPECT_THROW(driver.at(button), drive::Refusal) << button;
+        for (const char* const button : {"1", "btnShop"}) EXPECT_THROW(driver.touchPoint(button), drive::ActionError) << button;
         if (Dialog::hasAnyDialog()) return true;
-        return driver.key("back"), false;
+        return driver.pressKey("back"), false;
     });
     EXPECT_TRUE(Display::isMap());
 }
@@ -81,7 +81,7 @@ TEST_F(LevelScreenTest, MapIgnoresInputAfterAWinUntilResultsAppear) {
 // When the banner "Level complete" appears, a special piece is still on the field. This piece must not explode, because the game
 // closes the level without waiting for explosions.
 TEST_F(LevelScreenTest, LevelIsWonIfTargetsAreMetButNoMoveIsPossible) {
-    open(levelWith(with(quietField, 5, 1, "22"), 0));
+    openLevel(levelWith(replaceInRow(fieldWithoutMatches, 5, 1, "22"), 0));
     player.level().checkEndGame(BubbleMain::END_GAME_NO_POSSIBLES);
     runUntil([] { return !LevelPlayer::hasLevel(); });
 }
@@ -89,10 +89,10 @@ TEST_F(LevelScreenTest, LevelIsWonIfTargetsAreMetButNoMoveIsPossible) {
 // The countdown must stop when the player quits. If the time ran out before the retry dialog opens, the loss would be reported
 // twice.
 TEST_F(LevelScreenTest, QuittingInTheLastSecondSendsOnlyOneLossToServer) {
-    rt::Value record = levelWith(quietField, 9);
+    rt::Value record = levelWith(fieldWithoutMatches, 9);
     record.set("type", "time");
     record.set("timeLimit", 2);
-    open(record);
+    openLevel(record);
     driver.run(1.7);
     player.level().pause(true);
     runUntil([] { return QuitLevelDialog::getInstance().currentState() == Dialog::SHOWED; });
@@ -101,16 +101,16 @@ TEST_F(LevelScreenTest, QuittingInTheLastSecondSendsOnlyOneLossToServer) {
     EXPECT_EQ(player.level().gdata->timeLeft(), 1) << "the countdown must stop when the player quits";
     driver.press("close_button");
     driver.run(5);
-    ASSERT_EQ(reports.size(), 1u);
-    EXPECT_TRUE(reports[0].ends_with(" 4")) << reports[0];
+    ASSERT_EQ(reportedResults.size(), 1u);
+    EXPECT_TRUE(reportedResults[0].ends_with(" 4")) << reportedResults[0];
 }
 
 // At this window size, the settings buttons cover a corner of the field. A tap there must not pour the potion.
 TEST_F(LevelScreenTest, OpeningTheQuitDialogKeepsSelectedPotion) {
     driver.options.width = 800, driver.options.height = 1280;
-    rt::Value record = levelWith(with(quietField, 2, 2, "710"), 9);
+    rt::Value record = levelWith(replaceInRow(fieldWithoutMatches, 2, 2, "710"), 9);
     record.set("baskets", *rt::json::parse(R"({"22": {"2": 1, "4": 1, "charges": 1}})"));
-    open(record);
+    openLevel(record);
     for (const int vegetable : {2, 4})
         static_cast<StorageBall&>(*player.field().getBallByPosition(2, 2)).collectItem(vegetable, {});
     player.tap(2, 2);

@@ -15,14 +15,14 @@ namespace {
 
 // This field contains only peppers, pumpkins and melons, and no other vegetables fall in. The tests add the vegetables that a
 // basket, cauldron or pizza needs.
-const std::string bed = "1 3 6 1 3 6 1 3\n"
-                        "3 6 1 3 6 1 3 6\n"
-                        "6 1 3 6 1 3 6 1\n"
-                        "1 3 6 1 3 6 1 3\n"
-                        "3 6 1 3 6 1 3 6\n"
-                        "6 1 3 6 1 3 6 1\n"
-                        "1 3 6 1 3 6 1 3\n"
-                        "3 6 1 3 6 1 1 6\n";
+const std::string fieldWithThreeVegetables = "1 3 6 1 3 6 1 3\n"
+                                             "3 6 1 3 6 1 3 6\n"
+                                             "6 1 3 6 1 3 6 1\n"
+                                             "1 3 6 1 3 6 1 3\n"
+                                             "3 6 1 3 6 1 3 6\n"
+                                             "6 1 3 6 1 3 6 1\n"
+                                             "1 3 6 1 3 6 1 3\n"
+                                             "3 6 1 3 6 1 1 6\n";
 
 struct BasketsCauldronsAndPizzas : SteppedApp {
     std::unique_ptr<TestLevel> testLevel;
@@ -30,20 +30,20 @@ struct BasketsCauldronsAndPizzas : SteppedApp {
     // Opens a level with a basket, cauldron or pizza at column 1, row 3. By default, the level asks for two of these pieces, so
     // the level does not end when this one is full.
     template <class Kind = StorageBall>
-    Kind& open(int code, const std::string& config, const std::string& more = R"("type": "move")") {
+    Kind& openLevelWithStorage(int code, const std::string& config, const std::string& more = R"("type": "move")") {
         const std::string text = fmt::format(R"({{"{}": {{"13": {}}}, "questRequirements": {{"{}": 2}}, {}}})",
                                              code == BallType::PIZZA ? "pizza" : "baskets", config, code, more);
         rt::Value record = *rt::json::parse(text);
         record.set("elementsChances", *rt::json::parse(R"({"1": 1, "3": 1, "6": 1})"));
         testLevel.reset();
-        testLevel = std::make_unique<TestLevel>(with(bed, 1, 3, std::to_string(code)), record);
+        testLevel = std::make_unique<TestLevel>(replaceInRow(fieldWithThreeVegetables, 1, 3, std::to_string(code)), record);
         return dynamic_cast<Kind&>(*testLevel->cell(1, 3).ball());
     }
     // Makes a move that completes a line of three in row 2, directly above the basket, cauldron or pizza.
     void matchAbove(int vegetable) {
         for (const auto& [column, row] : {std::pair{1, 2}, {2, 2}, {3, 1}}) testLevel->field().addBall(column, row, vegetable);
         testLevel->swipe(3, 1, 0, 1);
-        testLevel->settle();
+        testLevel->runUntilReady();
     }
     static void fill(StorageBall& storage) {
         for (const StorageListItem& item : storage.items())
@@ -60,21 +60,21 @@ const std::string tomatoPizza = R"([{"4": 1}, {"4": 1}, {"4": 1}, {"4": 1}, {"4"
 } // namespace
 
 TEST_F(BasketsCauldronsAndPizzas, BasketTakesOnePiecePerMatchUntilFull) {
-    const StorageBall& basket = open(BallType::BASKET, R"({"2": 3, "5": 1})");
+    const StorageBall& basket = openLevelWithStorage(BallType::BASKET, R"({"2": 3, "5": 1})");
     matchAbove(BallType::TOMATO);
     for (const char* left : {"3", "2", "1"}) {
-        EXPECT_EQ(basket.stickerAt(0).shownCount(), left);
+        EXPECT_EQ(basket.stickerAt(0).shownCountText(), left);
         matchAbove(BallType::WATERMELON);
     }
-    EXPECT_EQ(basket.stickerAt(0).shownCount(), "");
+    EXPECT_EQ(basket.stickerAt(0).shownCountText(), "");
     EXPECT_TRUE(basket.stickerAt(0).isChecked());
     EXPECT_FALSE(basket.stickerAt(1).isChecked());
-    EXPECT_EQ(testLevel->count("700"), 0);
+    EXPECT_EQ(testLevel->collectedCount("700"), 0);
 
     matchAbove(BallType::AUBERGINE);
     EXPECT_FALSE(hasStorage());
-    EXPECT_EQ(testLevel->count("700"), 1);
-    EXPECT_EQ(testLevel->picture().find('0'), std::string::npos) << "the cells of the basket must be refilled";
+    EXPECT_EQ(testLevel->collectedCount("700"), 1);
+    EXPECT_EQ(testLevel->pieceCodes().find('0'), std::string::npos) << "the cells of the basket must be refilled";
 }
 
 TEST_F(BasketsCauldronsAndPizzas, BasketTakesAdjacentPiecesRemovedByABooster) {
@@ -86,20 +86,20 @@ TEST_F(BasketsCauldronsAndPizzas, BasketTakesAdjacentPiecesRemovedByABooster) {
     for (const Case& c :
          {Case{"one adjacent tomato", {1}, 8}, Case{"two adjacent tomatoes", {1, 2}, 7},
           Case{"a distant tomato, then an adjacent tomato", {5, 2}, 8}, Case{"a distant tomato and two peppers", {5, 3, 0}, 9}}) {
-        const StorageBall& basket = open(BallType::BASKET, R"({"4": 9})");
+        const StorageBall& basket = openLevelWithStorage(BallType::BASKET, R"({"4": 9})");
         BubbleField::Balls taken;
         for (const int column : c.columns)
             taken.push_back(
                 testLevel->field().addBall(column, 2, column == 3 || column == 0 ? BallType::PEPPER : BallType::TOMATO));
         testLevel->field().lockField();
         testLevel->field().useBoosterOnBalls(taken);
-        testLevel->settle();
+        testLevel->runUntilReady();
         EXPECT_EQ(basket.items()[0].requiredLeft, c.left) << c.name;
     }
 }
 
 TEST_F(BasketsCauldronsAndPizzas, SnowOnOneCellBlocksTheWholeBasket) {
-    const StorageBall& basket = open(BallType::BASKET, R"({"2": 3})");
+    const StorageBall& basket = openLevelWithStorage(BallType::BASKET, R"({"2": 3})");
     testLevel->cell(2, 4).setSnow(1);
     matchAbove(BallType::WATERMELON);
     EXPECT_EQ(basket.items()[0].requiredLeft, 3);
@@ -121,7 +121,7 @@ TEST_F(BasketsCauldronsAndPizzas, ExplosionEmptiesAPartlyFilledMiniBasket) {
         {"a rocking basket is not emptied again", 21, false, true, 2},
     };
     for (const Case& c : cases) {
-        auto& basket = open<MiniBasketBall>(BallType::MINI_BASKET, R"({"4": 5})");
+        auto& basket = openLevelWithStorage<MiniBasketBall>(BallType::MINI_BASKET, R"({"4": 5})");
         if (c.rocking) basket.overturn();
         for (int i = 0; i < 3; ++i) basket.collectItem(BallType::TOMATO, {});
         // This tomato is diagonally beside the bomb. Of the bombs in `cases`, only the bomb with the code 41 removes it.
@@ -130,16 +130,16 @@ TEST_F(BasketsCauldronsAndPizzas, ExplosionEmptiesAPartlyFilledMiniBasket) {
         testLevel->field().lockField();
         testLevel->field().useBoosterOnBalls({testLevel->field().addBall(2, 3, c.bomb)});
         testLevel->run(0.9); // short enough that new pieces cannot form another bomb yet
-        EXPECT_EQ(basket.stickerAt(0).shownCount(), std::to_string(c.left)) << c.name;
-        testLevel->settle();
+        EXPECT_EQ(basket.stickerAt(0).shownCountText(), std::to_string(c.left)) << c.name;
+        testLevel->runUntilReady();
         testLevel->run(MiniBasketBall::OVERTURN_TIME + 0.1);
         EXPECT_EQ(basket.parent(), &testLevel->field()) << c.name;
-        EXPECT_LT((basket.convert({}, testLevel->field()) - testLevel->cell(1, 3).getZeroPoint()).length(), 0.01) << c.name;
+        EXPECT_LT((basket.convertPoint({}, testLevel->field()) - testLevel->cell(1, 3).getZeroPoint()).length(), 0.01) << c.name;
     }
 }
 
 TEST_F(BasketsCauldronsAndPizzas, ExplosionDoesNotEmptyAFullMiniBasket) {
-    open<MiniBasketBall>(BallType::MINI_BASKET, R"({"4": 1})");
+    openLevelWithStorage<MiniBasketBall>(BallType::MINI_BASKET, R"({"4": 1})");
     // Put a T bomb (a bomb that is created by a match in the shape of a T) beside the basket. The match that fills the basket
     // contains this bomb, so the bomb explodes in the same turn.
     testLevel->field().addBall(2, 3, 44);
@@ -147,8 +147,8 @@ TEST_F(BasketsCauldronsAndPizzas, ExplosionDoesNotEmptyAFullMiniBasket) {
     testLevel->field().addBall(2, 4, BallType::MELON);
     testLevel->field().addBall(2, 5, BallType::TOMATO);
     testLevel->swipe(2, 5, 0, -1);
-    testLevel->settle();
-    EXPECT_EQ(testLevel->count("705"), 1);
+    testLevel->runUntilReady();
+    EXPECT_EQ(testLevel->collectedCount("705"), 1);
 }
 
 TEST_F(BasketsCauldronsAndPizzas, PizzaSliceCollectsOnlyAdjacentPieces) {
@@ -164,7 +164,7 @@ TEST_F(BasketsCauldronsAndPizzas, PizzaSliceCollectsOnlyAdjacentPieces) {
     };
     for (const auto& [turns, from, sector] : cases) {
         SCOPED_TRACE(fmt::format("{} turns, from {}", turns, from.toString()));
-        auto& pizza = open<PizzaBall>(BallType::PIZZA, tomatoPizza);
+        auto& pizza = openLevelWithStorage<PizzaBall>(BallType::PIZZA, tomatoPizza);
         for (int i = 0; i < turns; ++i) pizza.rotate();
         EXPECT_FALSE(pizza.collectItem(BallType::MELON, from));
         EXPECT_EQ(pizza.collectItem(BallType::TOMATO, from), sector >= 0);
@@ -175,13 +175,13 @@ TEST_F(BasketsCauldronsAndPizzas, PizzaSliceCollectsOnlyAdjacentPieces) {
         // uses the position of the slice's sticker to check this.
         testLevel->run(0.5);
         const StorageSticker& sticker = pizza.stickerAt(std::size_t(sector));
-        const rt::Point place = sticker.parent()->convert(sticker.position(), testLevel->field());
+        const rt::Point place = sticker.parent()->convertPoint(sticker.position(), testLevel->field());
         EXPECT_LT((place - testLevel->field().getCellByPosition(from).getCenterPoint()).length(), BaseBall::SIZE);
     }
 }
 
 TEST_F(BasketsCauldronsAndPizzas, PizzaRotatesAfterEachMoveUnlessUnderSnow) {
-    auto& pizza = open<PizzaBall>(BallType::PIZZA, tomatoPizza);
+    auto& pizza = openLevelWithStorage<PizzaBall>(BallType::PIZZA, tomatoPizza);
     const auto done = [&pizza] {
         std::string sectors;
         for (const StorageListItem& item : pizza.items()) sectors += item.requiredLeft == 0 ? 'x' : '.';
@@ -196,18 +196,18 @@ TEST_F(BasketsCauldronsAndPizzas, PizzaRotatesAfterEachMoveUnlessUnderSnow) {
     EXPECT_EQ(done(), "x.....xx");
     for (int move = 0; move < 5; ++move) matchAbove(BallType::TOMATO);
     EXPECT_FALSE(hasStorage());
-    EXPECT_EQ(testLevel->count("720"), 1);
+    EXPECT_EQ(testLevel->collectedCount("720"), 1);
 }
 
 TEST_F(BasketsCauldronsAndPizzas, PizzaThatNeedsAButterflyAcceptsAChrysalis) {
-    auto& pizza = open<PizzaBall>(BallType::PIZZA, R"([{"10": 1})" + tomatoPizza.substr(tomatoPizza.find(',')));
-    EXPECT_EQ(pizza.stickerAt(0).shownCount(), "");
+    auto& pizza = openLevelWithStorage<PizzaBall>(BallType::PIZZA, R"([{"10": 1})" + tomatoPizza.substr(tomatoPizza.find(',')));
+    EXPECT_EQ(pizza.stickerAt(0).shownCountText(), "");
     EXPECT_FALSE(pizza.collectItem(BaseBall::WORM_TRANFORM_1, {2, 2}));
     EXPECT_TRUE(pizza.collectItem(BaseBall::WORM_TRANFORM_2, {2, 2}));
 }
 
 TEST_F(BasketsCauldronsAndPizzas, CauldronMakesConfiguredNumberOfPotions) {
-    auto& cauldron = open<CauldronBall>(BallType::CAULDRON, R"({"2": 3, "4": 3, "charges": 2})");
+    auto& cauldron = openLevelWithStorage<CauldronBall>(BallType::CAULDRON, R"({"2": 3, "4": 3, "charges": 2})");
     matchAbove(BallType::WATERMELON);
     EXPECT_TRUE(cauldron.isBoiling());
     testLevel->tap(2, 4);
@@ -224,19 +224,19 @@ TEST_F(BasketsCauldronsAndPizzas, CauldronMakesConfiguredNumberOfPotions) {
     testLevel->run(3);
     EXPECT_FALSE(testLevel->isOpen());
     testLevel->tap(6, 5);
-    testLevel->settle();
-    EXPECT_EQ(testLevel->type(6, 5), BallType::AUBERGINE);
-    EXPECT_EQ(testLevel->subtype(6, 5), BaseBall::L_BOMB);
+    testLevel->runUntilReady();
+    EXPECT_EQ(testLevel->pieceType(6, 5), BallType::AUBERGINE);
+    EXPECT_EQ(testLevel->pieceSubtype(6, 5), BaseBall::L_BOMB);
     EXPECT_FALSE(bomb->countdownTimer());
-    EXPECT_EQ(cauldron.stickerAt(0).shownCount(), "3");
+    EXPECT_EQ(cauldron.stickerAt(0).shownCountText(), "3");
 
     fill(cauldron);
     testLevel->tap(1, 3);
     testLevel->field().addBall(7, 0, BallType::TOMATO);
     testLevel->tap(7, 0);
-    testLevel->settle();
+    testLevel->runUntilReady();
     EXPECT_FALSE(hasStorage());
-    EXPECT_EQ(testLevel->count("710"), 1);
+    EXPECT_EQ(testLevel->collectedCount("710"), 1);
     EXPECT_EQ(testLevel->level().gdata->movesLeft(), moves);
 }
 
@@ -247,17 +247,17 @@ TEST_F(BasketsCauldronsAndPizzas, VegetablesInCauldronDeterminePotionEffect) {
         {R"({"1": 1, "5": 1, "charges": 2})", BaseBall::SUPERBOMB_TOMATO},
     };
     for (const auto& [config, subtype] : recipes) {
-        fill(open(BallType::CAULDRON, config));
+        fill(openLevelWithStorage(BallType::CAULDRON, config));
         testLevel->field().addBall(5, 1, BallType::TOMATO);
         testLevel->tap(1, 3);
         testLevel->tap(5, 1);
-        testLevel->settle();
-        EXPECT_EQ(testLevel->subtype(5, 1), subtype) << config;
+        testLevel->runUntilReady();
+        EXPECT_EQ(testLevel->pieceSubtype(5, 1), subtype) << config;
     }
 }
 
 TEST_F(BasketsCauldronsAndPizzas, PotionWithoutValidTargetCannotBeSelected) {
-    fill(open(BallType::CAULDRON, R"({"2": 1, "4": 1, "charges": 1})"));
+    fill(openLevelWithStorage(BallType::CAULDRON, R"({"2": 1, "4": 1, "charges": 1})"));
     for (BubbleCell* cell : testLevel->field().getEffectTargetCandidates(BubbleCell::isVulnerableToCauldronPotion))
         cell->ball()->setSubType(BaseBall::T_BOMB);
     testLevel->tap(1, 3);
@@ -279,27 +279,28 @@ TEST_F(BasketsCauldronsAndPizzas, LastPotionCanBeUsedWhenNoMovesAreLeft) {
                           Case{"the cauldron can make another potion", 2, 1, false, BubbleMain::END_GAME_LOSE_MOVE}}) {
         SCOPED_TRACE(c.name);
         const std::string more = fmt::format(R"("moveLimit": 1, "questRequirements": {{"710": {}}})", c.wanted);
-        open(BallType::CAULDRON, fmt::format(R"({{"2": 1, "4": 1, "charges": {}}})", c.charges), more)
+        openLevelWithStorage(BallType::CAULDRON, fmt::format(R"({{"2": 1, "4": 1, "charges": {}}})", c.charges), more)
             .collectItem(BallType::TOMATO, {});
         if (c.explodes) static_cast<CherryBombBall&>(*testLevel->field().addBall(7, 7, 84)).setCountdownTime(1);
         matchAbove(BallType::WATERMELON);
         EXPECT_EQ(testLevel->isOpen(), c.waits);
         if (c.waits) {
             EXPECT_FALSE(testLevel->field().isEnableMove()) << "the game must not accept moves or boosters";
-            const std::string before = testLevel->picture();
-            for (const LevelPlayer::Move& move : testLevel->moves()) testLevel->make(move);
+            const std::string before = testLevel->pieceCodes();
+            for (const LevelPlayer::Move& move : testLevel->possibleMoves()) testLevel->makeMove(move);
             testLevel->run(30);
-            EXPECT_EQ(testLevel->picture(), before);
+            EXPECT_EQ(testLevel->pieceCodes(), before);
             testLevel->tap(2, 4);
             testLevel->tap(5, 6);
-            testLevel->settle();
+            testLevel->runUntilReady();
         }
         EXPECT_EQ(testLevel->level().endCode(), c.code);
     }
 }
 
 TEST_F(BasketsCauldronsAndPizzas, FriendCanGiveExtraMovesBeforeLastPotionIsUsed) {
-    open(BallType::CAULDRON, R"({"2": 1, "4": 1, "charges": 1})", R"("moveLimit": 1, "questRequirements": {"710": 1, "1": 99})")
+    openLevelWithStorage(BallType::CAULDRON, R"({"2": 1, "4": 1, "charges": 1})",
+                         R"("moveLimit": 1, "questRequirements": {"710": 1, "1": 99})")
         .collectItem(BallType::TOMATO, {});
     matchAbove(BallType::WATERMELON);
     ASSERT_EQ(testLevel->field().phase(), BubbleField::Phase::LastPotion);
@@ -320,7 +321,7 @@ TEST_F(BasketsCauldronsAndPizzas, LevelEndsIfTimeRunsOutWhilePotionIsPoured) {
         for (int tenths = 0; tenths < 20; ++tenths) {
             SCOPED_TRACE(fmt::format("{}, potion poured after {} tenths of a second", wins ? "win" : "loss", tenths));
             testLevel.reset();
-            testLevel = std::make_unique<TestLevel>(with(quietField, 1, 3, "710"), record);
+            testLevel = std::make_unique<TestLevel>(replaceInRow(fieldWithoutMatches, 1, 3, "710"), record);
             matchAbove(BallType::WATERMELON);
             fill(dynamic_cast<StorageBall&>(*testLevel->cell(1, 3).ball()));
             // If the player wins, this bomb explodes before the level ends.

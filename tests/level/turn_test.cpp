@@ -19,34 +19,34 @@ int countOf(const std::vector<std::string>& lines) { return int(lines.size()); }
 class Turn : public SteppedApp {};
 
 TEST_F(Turn, ThreeMatchingPiecesAreCollectedAndReplaced) {
-    TestLevel testLevel(threeTomatoes);
+    TestLevel testLevel(fieldBeforeTomatoMatch);
     testLevel.swipe(2, 5, 0, 1);
     EXPECT_EQ(testLevel.main->gdata->movesLeft(), 19) << "the move must be counted before the pieces move";
-    EXPECT_EQ(testLevel.type(2, 5), 0) << "a cell must be empty while its piece is moving";
+    EXPECT_EQ(testLevel.pieceType(2, 5), 0) << "a cell must be empty while its piece is moving";
     EXPECT_FALSE(testLevel.field().weCanMove());
-    testLevel.settle();
+    testLevel.runUntilReady();
     testLevel.run(1);
-    EXPECT_EQ(testLevel.count("4"), 3);
-    EXPECT_EQ(testLevel.logged("collect"),
+    EXPECT_EQ(testLevel.collectedCount("4"), 3);
+    EXPECT_EQ(testLevel.loggedLines("collect"),
               (std::vector<std::string>{"collect {x:0,y:6}", "collect {x:1,y:6}", "collect {x:2,y:6}"}));
-    EXPECT_EQ(countOf(testLevel.logged("match")), 1);
-    EXPECT_EQ(testLevel.picture().find('0'), std::string::npos) << testLevel.picture();
+    EXPECT_EQ(countOf(testLevel.loggedLines("match")), 1);
+    EXPECT_EQ(testLevel.pieceCodes().find('0'), std::string::npos) << testLevel.pieceCodes();
     EXPECT_TRUE(testLevel.isOpen());
 }
 
 TEST_F(Turn, SwapWithoutAMatchIsReverted) {
-    TestLevel testLevel(quietField);
+    TestLevel testLevel(fieldWithoutMatches);
     testLevel.swipe(2, 2, 1, 0);
-    EXPECT_EQ(testLevel.settle(), 16);
-    EXPECT_EQ(testLevel.picture(), quietField);
+    EXPECT_EQ(testLevel.runUntilReady(), 16);
+    EXPECT_EQ(testLevel.pieceCodes(), fieldWithoutMatches);
     EXPECT_EQ(testLevel.main->gdata->movesLeft(), 20);
-    EXPECT_TRUE(testLevel.logged("event do_move").empty());
+    EXPECT_TRUE(testLevel.loggedLines("event do_move").empty());
     EXPECT_EQ(testLevel.field().selectedBall, nullptr);
-    EXPECT_EQ(testLevel.logged("step"), std::vector<std::string>{"step resetSelect"});
+    EXPECT_EQ(testLevel.loggedLines("step"), std::vector<std::string>{"step resetSelect"});
 }
 
 TEST_F(Turn, SecondTapSwapsOnlyAdjacentPieces) {
-    TestLevel testLevel(quietField);
+    TestLevel testLevel(fieldWithoutMatches);
     const auto selected = [&] { return testLevel.field().selectedBall; };
     // Taps a piece, the same piece again, a piece two cells away, and a diagonal neighbour of that piece.
     for (const auto& [column, row] : {std::pair{3, 3}, {3, 3}, {5, 3}, {6, 4}}) {
@@ -61,28 +61,29 @@ TEST_F(Turn, SecondTapSwapsOnlyAdjacentPieces) {
     testLevel.press(0, 0); // a second press on the selected piece changes nothing
     testLevel.press(0, 1);
     EXPECT_FALSE(testLevel.isOpen());
-    testLevel.settle();
+    testLevel.runUntilReady();
     EXPECT_EQ(selected(), nullptr);
 }
 
 TEST_F(Turn, IgnoredTapDoesNotAffectLaterTaps) {
-    TestLevel testLevel(threeTomatoes, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 7, 0, "53"))}}));
+    TestLevel testLevel(fieldBeforeTomatoMatch, rt::Value::record({{"cellMap", createGrid(replaceInRow(emptyMap, 7, 0, "53"))}}));
     testLevel.press(2, 5);
     testLevel.press(7, 0); // ignored, because a piece under leaves cannot be moved
     testLevel.press(2, 6);
     EXPECT_FALSE(testLevel.isOpen());
     testLevel.press(6, 6); // ignored, because the field is locked
-    testLevel.settle();
+    testLevel.runUntilReady();
     testLevel.field().click(*testLevel.cell(6, 6).ball(), true, 0, 1);
     EXPECT_FALSE(testLevel.isOpen());
-    testLevel.settle();
+    testLevel.runUntilReady();
 }
 
 TEST_F(Turn, MatchIncreasesValueOfNeighbouringPieces) {
-    const std::string corner = with(withColumn(with(quietField, 1, 4, "4 4"), 0, 5, "4 4"), 0, 3, "4");
+    const std::string corner =
+        replaceInRow(replaceInColumn(replaceInRow(fieldWithoutMatches, 1, 4, "4 4"), 0, 5, "4 4"), 0, 3, "4");
     TestLevel testLevel(corner,
                         rt::Value::record({{"questRequirements", rt::Value::record({{"1", 9}, {"2", 9}, {"3", 9}, {"6", 9}})},
-                                           {"cellMap", mapOf(with(emptyMap, 2, 3, "51"))}}));
+                                           {"cellMap", createGrid(replaceInRow(emptyMap, 2, 3, "51"))}}));
     testLevel.cell(1, 3).setSnow(1);
     testLevel.swipe(0, 3, 0, 1);
     testLevel.run(0.2);
@@ -96,7 +97,7 @@ TEST_F(Turn, MatchIncreasesValueOfNeighbouringPieces) {
 }
 
 TEST_F(Turn, MatchOfFourAddsTwoToNumbersOnAdjacentPieces) {
-    TestLevel testLevel(with(with(quietField, 0, 4, "6 6 6"), 3, 3, "6"),
+    TestLevel testLevel(replaceInRow(replaceInRow(fieldWithoutMatches, 0, 4, "6 6 6"), 3, 3, "6"),
                         rt::Value::record({{"questRequirements", rt::Value::record({{"2", 9}})}}));
     testLevel.swipe(3, 3, 0, 1);
     testLevel.run(0.2);
@@ -104,13 +105,13 @@ TEST_F(Turn, MatchOfFourAddsTwoToNumbersOnAdjacentPieces) {
 }
 
 TEST_F(Turn, FiveMatchingPiecesCreateASuperVegetable) {
-    TestLevel testLevel(with(with(quietField, 0, 4, "6 6 6 6"), 4, 3, "6"));
+    TestLevel testLevel(replaceInRow(replaceInRow(fieldWithoutMatches, 0, 4, "6 6 6 6"), 4, 3, "6"));
     testLevel.swipe(4, 3, 0, 1);
-    testLevel.settle();
-    EXPECT_EQ(testLevel.type(4, 4), BallType::MELON) << testLevel.picture();
-    EXPECT_EQ(testLevel.subtype(4, 4), BaseBall::SUPERBOMB_MELON);
-    EXPECT_EQ(testLevel.logged("transform"), std::vector<std::string>{"transform {x:4,y:4} to -1_4"});
-    EXPECT_GE(countOf(testLevel.logged("collect")), 4);
+    testLevel.runUntilReady();
+    EXPECT_EQ(testLevel.pieceType(4, 4), BallType::MELON) << testLevel.pieceCodes();
+    EXPECT_EQ(testLevel.pieceSubtype(4, 4), BaseBall::SUPERBOMB_MELON);
+    EXPECT_EQ(testLevel.loggedLines("transform"), std::vector<std::string>{"transform {x:4,y:4} to -1_4"});
+    EXPECT_GE(countOf(testLevel.loggedLines("collect")), 4);
 }
 
 // While the game is in the background, timers continue, but animations stand still.
@@ -120,13 +121,13 @@ TEST_F(Turn, TurnFinishesEvenIfGameGoesToBackground) {
     for (const char* row : {"6 6 6 6", "1 1 21 21"}) {
         for (double moment = 0; moment < 2; moment += 0.1) {
             SCOPED_TRACE(fmt::format("row {}, game in the background after {:.1f} s", row, moment));
-            TestLevel testLevel(with(with(quietField, 0, 4, row), 4, 3, std::string(row, 1)));
+            TestLevel testLevel(replaceInRow(replaceInRow(fieldWithoutMatches, 0, 4, row), 4, 3, std::string(row, 1)));
             testLevel.swipe(4, 3, 0, 1);
             testLevel.run(moment);
             rt::app().stopEngine();
             testLevel.run(3);
             rt::app().startEngine();
-            testLevel.settle();
+            testLevel.runUntilReady();
             EXPECT_TRUE(testLevel.isOpen());
             testLevel.run(1);
         }
@@ -134,20 +135,20 @@ TEST_F(Turn, TurnFinishesEvenIfGameGoesToBackground) {
 }
 
 TEST_F(Turn, PiecesAboveAGapFallTogetherThenBounce) {
-    TestLevel testLevel(quietField);
+    TestLevel testLevel(fieldWithoutMatches);
     testLevel.removeAndFall(3, 7);
-    testLevel.settle();
-    EXPECT_EQ(testLevel.logged("pack"), (std::vector<std::string>{"pack of 8", "pack of 8"}));
-    EXPECT_EQ(countOf(testLevel.logged("move")), 7);
-    EXPECT_EQ(countOf(testLevel.logged("add")), 1);
-    EXPECT_EQ(countOf(testLevel.logged("jump")), 8);
+    testLevel.runUntilReady();
+    EXPECT_EQ(testLevel.loggedLines("pack"), (std::vector<std::string>{"pack of 8", "pack of 8"}));
+    EXPECT_EQ(countOf(testLevel.loggedLines("move")), 7);
+    EXPECT_EQ(countOf(testLevel.loggedLines("add")), 1);
+    EXPECT_EQ(countOf(testLevel.loggedLines("jump")), 8);
     const auto secondPack = std::ranges::find(testLevel.log, "jump {x:3,y:7} x1.1", &TestLevel::Line::text);
     ASSERT_NE(secondPack, testLevel.log.end())
         << "when all pieces have landed, they must bounce, beginning with the lowest piece";
 }
 
 TEST_F(Turn, BreakingGlassUncoversRichSoil) {
-    TestLevel testLevel(quietField, rt::Value::record({{"questRequirements", rt::Value::record({{"c51", 2}})}}));
+    TestLevel testLevel(fieldWithoutMatches, rt::Value::record({{"questRequirements", rt::Value::record({{"c51", 2}})}}));
     testLevel.cell(2, 2).changeGroundType(CellGroundType::GLASS_1_2);
     for (int hit = 0; hit < 3; ++hit) {
         testLevel.cell(2, 2).updateGroundType();
@@ -155,23 +156,23 @@ TEST_F(Turn, BreakingGlassUncoversRichSoil) {
     }
     EXPECT_EQ(testLevel.cell(2, 2).getGroundType(), CellGroundType::RICH);
     testLevel.run(2);
-    EXPECT_EQ(testLevel.count("c51"), 1);
+    EXPECT_EQ(testLevel.collectedCount("c51"), 1);
 }
 
 TEST_F(Turn, FieldWithoutPossibleMovesIsShuffled) {
     // The cherry bomb and the tomato under a web must stay in their cells.
-    const std::string stuck = with(with(with(quietField, 2, 2, "84"), 6, 6, "4"), 5, 7, "3");
-    TestLevel testLevel(stuck, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 6, 6, "81"))}}));
-    testLevel.settle();
-    EXPECT_FALSE(testLevel.moves().empty());
+    const std::string stuck = replaceInRow(replaceInRow(replaceInRow(fieldWithoutMatches, 2, 2, "84"), 6, 6, "4"), 5, 7, "3");
+    TestLevel testLevel(stuck, rt::Value::record({{"cellMap", createGrid(replaceInRow(emptyMap, 6, 6, "81"))}}));
+    testLevel.runUntilReady();
+    EXPECT_FALSE(testLevel.possibleMoves().empty());
     EXPECT_FALSE(BubbleSuggest::hasCombinations(testLevel.field().getFieldCells()));
-    EXPECT_EQ(testLevel.subtype(2, 2), BaseBall::CHERRY_BOMB);
-    EXPECT_EQ(testLevel.type(6, 6), BallType::TOMATO);
+    EXPECT_EQ(testLevel.pieceSubtype(2, 2), BaseBall::CHERRY_BOMB);
+    EXPECT_EQ(testLevel.pieceType(6, 6), BallType::TOMATO);
     const auto sorted = [](std::string picture) {
         std::ranges::sort(picture);
         return picture;
     };
-    EXPECT_EQ(sorted(testLevel.picture()), sorted(stuck));
+    EXPECT_EQ(sorted(testLevel.pieceCodes()), sorted(stuck));
     for (const auto& row : testLevel.field().getFieldCells())
         for (const BubbleCell* cell : row) EXPECT_TRUE(cell->ball()->isPositionCorrect()) << cell->toString();
     EXPECT_TRUE(testLevel.isOpen());
@@ -181,21 +182,21 @@ TEST_F(Turn, FieldWithoutPossibleMovesIsShuffled) {
 // new order of the pieces. If the player then buys extra moves, the pieces must get exactly this order.
 TEST_F(Turn, FieldWithoutPossibleMatchIsShuffledAfterBuyingMoves) {
     const auto remixed = [](bool drawMeanwhile, bool snowMeanwhile) {
-        TestLevel testLevel(quietField);
+        TestLevel testLevel(fieldWithoutMatches);
         rt::gameplayRandom().reseed(7);
         testLevel.cell(6, 6).setSnow(3); // blocks the only move
-        const std::string before = testLevel.picture();
+        const std::string before = testLevel.pieceCodes();
         EXPECT_TRUE(testLevel.field().checkForPossibleMoves());
-        EXPECT_EQ(testLevel.picture(), before);
-        if (drawMeanwhile) rt::gameplayRandom().unit();
+        EXPECT_EQ(testLevel.pieceCodes(), before);
+        if (drawMeanwhile) rt::gameplayRandom().fraction();
         const BallPtr buried = testLevel.cell(1, 1).ball();
         if (snowMeanwhile) testLevel.cell(1, 1).setSnow(3);
         testLevel.field().lockField();
         testLevel.field().assurePossibleMoves();
-        testLevel.settle();
-        EXPECT_FALSE(testLevel.moves().empty());
+        testLevel.runUntilReady();
+        EXPECT_FALSE(testLevel.possibleMoves().empty());
         EXPECT_TRUE(!snowMeanwhile || testLevel.cell(1, 1).ball() == buried);
-        return testLevel.picture();
+        return testLevel.pieceCodes();
     };
     EXPECT_EQ(remixed(false, false), remixed(true, false));
     remixed(false, true);
@@ -205,78 +206,79 @@ TEST_F(Turn, LevelEndsIfShufflingCannotCreateAMove) {
     std::string tomatoes;
     for (int i = 0; i < 64; ++i) tomatoes += i % 8 == 7 ? "4\n" : "4 ";
     TestLevel testLevel(tomatoes);
-    testLevel.settle();
+    testLevel.runUntilReady();
     EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_NO_POSSIBLES);
 }
 
 TEST_F(Turn, PieceInACellWithAMushroomCannotBeMatched) {
-    TestLevel covered(threeTomatoes, rt::Value::record({{"cellMap", mapOf(with(emptyMap, 0, 6, "61 62 65"))}}));
-    EXPECT_EQ(covered.picture().find("0 0 0 6 1 2 6 5"), threeTomatoes.find("4 4 5 6 1 2 6 5"));
-    covered.settle();
+    TestLevel covered(fieldBeforeTomatoMatch,
+                      rt::Value::record({{"cellMap", createGrid(replaceInRow(emptyMap, 0, 6, "61 62 65"))}}));
+    EXPECT_EQ(covered.pieceCodes().find("0 0 0 6 1 2 6 5"), fieldBeforeTomatoMatch.find("4 4 5 6 1 2 6 5"));
+    covered.runUntilReady();
 
-    TestLevel testLevel(threeTomatoes);
+    TestLevel testLevel(fieldBeforeTomatoMatch);
     testLevel.cell(0, 6).changeCellType(CellType::MUSHROOM_2); // a mushroom appears, but the piece in this cell stays
     testLevel.swipe(2, 5, 0, 1);
-    testLevel.settle();
-    EXPECT_EQ(testLevel.logged("step"), std::vector<std::string>{"step resetSelect"});
+    testLevel.runUntilReady();
+    EXPECT_EQ(testLevel.loggedLines("step"), std::vector<std::string>{"step resetSelect"});
 }
 
 TEST_F(Turn, AnimationEventFromEarlierLevelIsIgnored) {
     rt::OwnerRef ended;
     {
-        TestLevel first(quietField);
+        TestLevel first(fieldWithoutMatches);
         ended = first.field().ref();
     }
-    TestLevel testLevel(threeTomatoes);
+    TestLevel testLevel(fieldBeforeTomatoMatch);
     testLevel.swipe(2, 5, 0, 1);
     const int flying = BubbleAnimator::actionsInProcessTotal();
     BubbleAnimator::dispatcher().dispatch(BubbleActionComplete(ended, {2, 6}, nullptr, BubbleAction::MOVE));
     EXPECT_EQ(BubbleAnimator::actionsInProcessTotal(), flying);
-    testLevel.settle();
+    testLevel.runUntilReady();
 }
 
 TEST_F(Turn, LevelWithOnlyOnePieceTypeCanStart) {
     TestLevel testLevel(". . . . . . . .\n. . . . . . . .\n. . . . . . . .\n. . . . . . . .\n"
                         ". . . . . . . .\n. . . . . . . .\n. . . . . . . .\n. . . . . . . .\n",
                         rt::Value::record({{"elementsChances", rt::Value::record({{"3", 1}})}}));
-    EXPECT_EQ(testLevel.type(7, 7), 3);
-    EXPECT_TRUE(testLevel.cell(7, 7).ball()->onStage()) << "the pieces must be visible";
+    EXPECT_EQ(testLevel.pieceType(7, 7), 3);
+    EXPECT_TRUE(testLevel.cell(7, 7).ball()->isOnStage()) << "the pieces must be visible";
 }
 
 TEST_F(Turn, RecreatingTheInitialFieldLeavesNoExtraPieces) {
     // With these pieces, no move is possible. So the game rejects each field that it creates for the start of the level.
-    TestLevel testLevel(with(with(with(quietField, 0, 0, "700"), 6, 6, "4"), 5, 7, "3"));
+    TestLevel testLevel(replaceInRow(replaceInRow(replaceInRow(fieldWithoutMatches, 0, 0, "700"), 6, 6, "4"), 5, 7, "3"));
     int shown = 0;
     for (const auto& child : testLevel.field().childList()) shown += dynamic_cast<BaseBall*>(child.get()) != nullptr;
     EXPECT_EQ(shown, 64);
-    EXPECT_EQ(testLevel.type(1, 1), BallType::STORAGE_PART);
+    EXPECT_EQ(testLevel.pieceType(1, 1), BallType::STORAGE_PART);
 }
 
 // The tutorial may request a hint while moves are still blocked, because collected pieces are flying to their counters.
 TEST_F(Turn, RequestedHintWaitsUntilMovesAreAllowed) {
-    TestLevel testLevel(threeTomatoes);
+    TestLevel testLevel(fieldBeforeTomatoMatch);
     testLevel.field().dispatcher.on(BubbleEvent::FIN_DO_STEP, &testLevel.field(), [&] {
         EXPECT_FALSE(testLevel.isOpen());
         testLevel.field().forceSuggest({{6, 6}, {7, 5}, {7, 7}});
     });
     testLevel.swipe(2, 5, 0, 1);
-    testLevel.settle();
+    testLevel.runUntilReady();
     testLevel.run(0.1);
     for (const auto& [column, row] : {std::pair{6, 6}, {5, 7}, {7, 7}})
         EXPECT_LT(testLevel.cell(column, row).ball()->currentImage->rotation(), -0.3) << "column " << column;
 }
 
 TEST_F(Turn, HintStillAppearsAfterASwapWithoutAMatch) {
-    TestLevel testLevel(quietField);
+    TestLevel testLevel(fieldWithoutMatches);
     testLevel.run(BubbleSuggest::ANIMATION_TIMEOUT / 1000.0 - 0.05);
     testLevel.swipe(7, 7, -1, 0);
-    testLevel.settle();
+    testLevel.runUntilReady();
     testLevel.run(0.1);
     EXPECT_LT(testLevel.cell(7, 7).ball()->currentImage->rotation(), -0.3);
 }
 
 TEST_F(Turn, SuperWatermelonTurnsIntoVisibleBomb) {
-    TestLevel testLevel(with(with(with(quietField, 0, 0, "62 2 3 2"), 2, 1, "2"), 2, 2, "2"));
+    TestLevel testLevel(replaceInRow(replaceInRow(replaceInRow(fieldWithoutMatches, 0, 0, "62 2 3 2"), 2, 1, "2"), 2, 2, "2"));
     const BallPtr watermelon = testLevel.cell(0, 0).ball();
     testLevel.swipe(3, 0, -1, 0);
     testLevel.run(1.5);
@@ -286,7 +288,7 @@ TEST_F(Turn, SuperWatermelonTurnsIntoVisibleBomb) {
 }
 
 TEST_F(Turn, HintNeverShowsAPieceUnderSnow) {
-    TestLevel testLevel(quietField);
+    TestLevel testLevel(fieldWithoutMatches);
     BubbleSuggest suggest(testLevel.field());
     const BubbleSuggest::Cells line = suggest.getSuggestedComboCells();
     ASSERT_EQ(line.size(), 3u);

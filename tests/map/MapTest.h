@@ -19,14 +19,14 @@ struct MapTest : WorldTest {
     }
     void enterMap() {
         press("btnPlay", 3);
-        ASSERT_TRUE(map().onStage());
+        ASSERT_TRUE(map().isOnStage());
     }
     void press(const std::string& path, double seconds = 1) {
         driver.press(path);
         driver.run(seconds);
     }
     static Map& map() { return Map::getInstance(); }
-    bool shows(const std::string& path) const {
+    bool isVisible(const std::string& path) const {
         const rt::DisplayObject* object = driver.find(path);
         while (object && object->visible() && object->parent()) object = object->parent();
         return object == &rt::stage();

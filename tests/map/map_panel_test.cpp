@@ -26,14 +26,14 @@ namespace {
 struct MapPanelTest : MapTest {
     static MainPanelMobile& panel() { return static_cast<MainPanelMobile&>(*MainPanel::instance); }
     static rt::DisplayObject& part(const char* name) { return panel().getChild(name); }
-    std::string lives() const { return textOf("tfLives") + " " + textOf("panelLife/tfTime"); }
+    std::string livesText() const { return textOf("tfLives") + " " + textOf("panelLife/tfTime"); }
     void visitLevel(double seconds) {
         Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(3), .amulets = rt::Value::record()});
         driver.run(seconds);
         Display::switchScreen(Display::MAP_SCREEN);
     }
     static void startSale(int seconds) {
-        BuySeedsPopupMobile::setStock(rt::Value::record({{"coins_pack_30", 10}, {"coins_pack_100", 20}}),
+        BuySeedsPopupMobile::setSales(rt::Value::record({{"coins_pack_30", 10}, {"coins_pack_100", 20}}),
                                       rt::Value::record({{"coins_pack_30", seconds}, {"coins_pack_100", 1}}));
         panel().updateActionLabels();
     }
@@ -92,50 +92,50 @@ TEST_F(MapPanelTest, LivesRefillOnEveryScreenAndInBackground) {
     save["user"].set("life_time", Timestamp::time() - 1490);
     Connection::save(save);
     enterMap();
-    for (int second = 0; second < 10 && lives() != "1 00:00"; ++second) driver.run(1);
-    ASSERT_EQ(lives(), "1 00:00");
+    for (int second = 0; second < 10 && livesText() != "1 00:00"; ++second) driver.run(1);
+    ASSERT_EQ(livesText(), "1 00:00");
     Timestamp::setTime(Timestamp::time() - 30); // the server sets the game's clock back by 30 seconds
     driver.run(1);
-    EXPECT_EQ(lives(), "1 00:29");
+    EXPECT_EQ(livesText(), "1 00:29");
     driver.run(30);
-    EXPECT_EQ(lives(), "2 25:00");
+    EXPECT_EQ(livesText(), "2 25:00");
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 2);
 
     visitLevel(100);
-    EXPECT_EQ(lives().substr(0, 6), "2 23:1");
+    EXPECT_EQ(livesText().substr(0, 6), "2 23:1");
     driver.run(1);
-    driver.background();
+    driver.sendToBackground();
     driver.run(1500);
-    driver.foreground();
-    EXPECT_EQ(lives().substr(0, 6), "3 23:1");
+    driver.bringToForeground();
+    EXPECT_EQ(livesText().substr(0, 6), "3 23:1");
 
     press("panelLife/btnAdd", 2);
     EXPECT_TRUE(NoMoreLivesDialog::isOnScreen());
     press("close_button", 2);
     Main::player.life = 7;
     driver.run(1);
-    EXPECT_EQ(lives(), "5 5/5");
+    EXPECT_EQ(livesText(), "5 5/5");
     press("panelLife/btnAdd", 2);
     EXPECT_FALSE(NoMoreLivesDialog::hasInstance());
 
     Main::player.life = 2;
     UserBoosters::addBooster(ShopListItems::AMULET_FROZEN_HEART, 1);
     panel().updatePanels();
-    EXPECT_EQ(lives(), " ");
-    EXPECT_TRUE(shows("infinityLives") && shows("infinityTime"));
+    EXPECT_EQ(livesText(), " ");
+    EXPECT_TRUE(isVisible("infinityLives") && isVisible("infinityTime"));
     EXPECT_TRUE(panel().getChild<Container>("panelLife").getChild<Button>("btnAdd").disabled());
     EXPECT_EQ(Main::player.life, 5);
     rt::Value(UserBoosters::list()).clear();
     panel().updatePanels();
     EXPECT_EQ(Main::player.life, 3) << "the player must have the number of lives from the save again";
-    const std::string whenTheyEnded = lives();
+    const std::string whenTheyEnded = livesText();
     driver.run(2);
-    EXPECT_NE(lives(), whenTheyEnded) << "the countdown must continue after the endless lives have ended";
+    EXPECT_NE(livesText(), whenTheyEnded) << "the countdown must continue after the endless lives have ended";
 }
 
 TEST_F(MapPanelTest, SaleCountdownContinuesDuringALevel) {
     openMapAt(5);
-    EXPECT_FALSE(shows("coins_saleBadge"));
+    EXPECT_FALSE(isVisible("coins_saleBadge"));
     const double resting = driver.find("coins_saleBadge")->y();
     startSale(3725);
     EXPECT_EQ(textOf("tfSaleTime"), "01:02:05");
@@ -149,11 +149,11 @@ TEST_F(MapPanelTest, SaleCountdownContinuesDuringALevel) {
 
     startSale(2);
     driver.run(4.5);
-    EXPECT_FALSE(shows("coins_saleBadge"));
-    BuySeedsPopupMobile::setStock(rt::Value::record({{"coins_pack_30", 10}}), {});
+    EXPECT_FALSE(isVisible("coins_saleBadge"));
+    BuySeedsPopupMobile::setSales(rt::Value::record({{"coins_pack_30", 10}}), {});
     rt::setWallClock(rt::wallClock() + 86400);
     driver.run(1.5);
-    EXPECT_TRUE(shows("coins_saleBadge")) << "a sale without a time limit must not end";
+    EXPECT_TRUE(isVisible("coins_saleBadge")) << "a sale without a time limit must not end";
     EXPECT_EQ(textOf("tfSaleTime"), "");
     EXPECT_EQ(driver.find("coins_saleBadge")->y(), resting);
 }
@@ -161,9 +161,9 @@ TEST_F(MapPanelTest, SaleCountdownContinuesDuringALevel) {
 TEST_F(MapPanelTest, ShopLabelIsVisibleOnlyDuringASale) {
     openMapAt(5);
     for (const char* const stock : {R"([{"booster_id": 2, "new_price": 10}])", "[]"}) {
-        ShopDialogMobile::setStock(*rt::json::parse(stock));
+        ShopDialogMobile::setSales(*rt::json::parse(stock));
         driver.run(3);
-        EXPECT_EQ(shows("btnShop/action_label"), stock != std::string("[]"));
+        EXPECT_EQ(isVisible("btnShop/action_label"), stock != std::string("[]"));
     }
 }
 
@@ -229,14 +229,14 @@ TEST_F(MapPanelTest, SalePricesAreRequestedOnlyOnceAfterReconnecting) {
 TEST_F(GameTest, OfflineGuestSeesNoOnlineButtonsOnTheMap) {
     driver.preparations.push_back([] { storeGuestProgress(5, 0); });
     start();
-    EXPECT_THROW(driver.at("main_button"), drive::Refusal);
+    EXPECT_THROW(driver.touchPoint("main_button"), drive::ActionError);
     driver.press("btnPlay");
     driver.run(3);
     driver.press("btnSettings");
     driver.run(1);
     for (const char* const name : {"main_button", "btnGPlay", "btnMail"})
-        EXPECT_THROW(driver.at(name), drive::Refusal) << name << " must not be available to an offline guest";
-    EXPECT_NO_THROW(driver.at("btnMusic"));
+        EXPECT_THROW(driver.touchPoint(name), drive::ActionError) << name << " must not be available to an offline guest";
+    EXPECT_NO_THROW(driver.touchPoint("btnMusic"));
 }
 
 TEST_F(MapPanelTest, MapWindowsDoNotOpenAfterLeavingTheMap) {
@@ -257,7 +257,7 @@ TEST_F(MapPanelTest, MapWindowsDoNotOpenAfterLeavingTheMap) {
     for (const auto& [name, request] : requests) {
         request();
         driver.run(0.2);
-        driver.key("back");
+        driver.pressKey("back");
         driver.run(3);
         ASSERT_TRUE(Display::isMenu());
         EXPECT_FALSE(Dialog::hasAnyDialog()) << "a window of the map must not open on the main menu: " << name;
@@ -273,7 +273,7 @@ TEST_F(MapPanelTest, MapWindowsDoNotOpenAfterLeavingTheMap) {
 TEST_F(MapPanelTest, MapRespondsEvenIfPlayerLeavesAndReturnsQuickly) {
     openMapAt(5);
     press("5", 0.2);
-    driver.key("back");
+    driver.pressKey("back");
     press("btnPlay", 3);
-    EXPECT_NO_THROW(driver.at("5"));
+    EXPECT_NO_THROW(driver.touchPoint("5"));
 }

@@ -21,10 +21,10 @@ using namespace hollyfen;
 
 namespace {
 
-constexpr double frame = 1.0 / 60;
+constexpr double frameSeconds = 1.0 / 60;
 constexpr rt::Point middle{540, 960};
 
-int askedLevel() { return Connection::levelData["id"].integer(); } // the level whose data the server has sent last; 0: none
+int requestedLevel() { return Connection::levelData["id"].integer(); } // the level whose data the server has sent last; 0: none
 int starsAt(drive::Driver& driver, int level) {
     const auto* const row = dynamic_cast<rt::Sprite*>(driver.find("stars_" + std::to_string(level)));
     return row ? row->childCount() : 0;
@@ -74,7 +74,7 @@ TEST_F(MapTest, LevelButtonsShowProgressAndStars) {
     map().setNewStatusLevels();
     EXPECT_EQ(row.childAt(2)->alpha(), 0) << "an update of the level buttons must not end the animation of the stars";
     press("3", 3);
-    EXPECT_TRUE(shows("star2") && !shows("star3")) << "the level's window must show the same number of stars as the map";
+    EXPECT_TRUE(isVisible("star2") && !isVisible("star3")) << "the level's window must show the same number of stars as the map";
 }
 
 TEST_F(MapTest, FinalLevelShowsItsStarsAfterAWin) {
@@ -91,16 +91,16 @@ TEST_F(MapTest, ShortTapOpensAnUnlockedLevel) {
     openMapAt(18);
     Connection::levelData = {};
     press("19");
-    const rt::Point button = driver.at("17");
+    const rt::Point button = driver.touchPoint("17");
     driver.hold(button);
     driver.run(0.3);
     driver.release(button);
     driver.swipe(button, button + rt::Point{0, 100}, 0.1);
     driver.run(1);
-    EXPECT_EQ(askedLevel(), 0);
+    EXPECT_EQ(requestedLevel(), 0);
 
     press("17", 1.2);
-    EXPECT_EQ(askedLevel(), 17);
+    EXPECT_EQ(requestedLevel(), 17);
     EXPECT_EQ(Main::player.currentLevel(), 17);
     EXPECT_EQ(Root3dAsset::mapBlurIndex, 2);
     EXPECT_TRUE(Map::IS_LEVEL_INFO_SHOWN);
@@ -114,7 +114,7 @@ TEST_F(MapTest, FingerThatRemainsAfterAPinchOnlyDragsTheMap) {
         rt::app().step();
     };
     for (const auto& [under, way] : {std::pair{"48", 0.0}, {"48", 60.0}, {"marker", 0.0}}) {
-        const rt::Point thumb = driver.at(under);
+        const rt::Point thumb = driver.touchPoint(under);
         touch(1, rt::TouchPhase::Began, middle);
         touch(2, rt::TouchPhase::Began, thumb);
         touch(1, rt::TouchPhase::Moved, middle + rt::Point{0, 100});
@@ -124,7 +124,7 @@ TEST_F(MapTest, FingerThatRemainsAfterAPinchOnlyDragsTheMap) {
             if (way > 0) touch(2, rt::TouchPhase::Moved, thumb - rt::Point{0, share * way});
         touch(2, rt::TouchPhase::Ended, thumb - rt::Point{0, way});
         driver.run(1.2);
-        EXPECT_EQ(askedLevel(), 0);
+        EXPECT_EQ(requestedLevel(), 0);
         EXPECT_EQ(map().y() < before, way > 0);
     }
 }
@@ -138,35 +138,35 @@ TEST_F(MapTest, TappingPlayerMarkerOpensCurrentLevel) {
     press("close_button", 2);
     Main::player.life = 1;
     press("marker", 1.2);
-    EXPECT_EQ(askedLevel(), 5);
+    EXPECT_EQ(requestedLevel(), 5);
 }
 
 TEST_F(MapTest, PlayerMarkerCanBeTappedBeforePhotoLoads) {
-    world.set({world::Condition::Silent}, "pictures");
+    world.setCondition({world::Condition::Silent}, "pictures");
     openMapAs({.level = 5, .friends = 6});
     press("marker", 1.2);
-    EXPECT_EQ(askedLevel(), 5);
+    EXPECT_EQ(requestedLevel(), 5);
 }
 
 TEST_F(MapTest, MapStaysUsableIfServerRefusesToOpenLevel) {
     openMapAs({.level = 5});
-    world.answer("level_top", R"({"new_game": "no_life"})");
+    world.setCommandAnswer("level_top", R"({"new_game": "no_life"})");
     press("4", 2);
     EXPECT_FALSE(Map::IS_LEVEL_INFO_SHOWN);
-    world.script("level_top");
+    world.setResponse("level_top");
     press("3", 1.2);
-    EXPECT_EQ(askedLevel(), 3);
+    EXPECT_EQ(requestedLevel(), 3);
 }
 
 TEST_F(MapTest, NewLevelAppearsOnMapWhenOpenWindowCloses) {
     openMapAs({.level = 5});
     BuySeedsPopup::instance().show();
     driver.run(2);
-    me()["user"].set("level", 6);
+    myAccount()["user"].set("level", 6);
     Connection::up();
     driver.run(2);
     EXPECT_FALSE(map().getMapLevelByID(6)->enabled);
-    driver.key("back");
+    driver.pressKey("back");
     driver.run(2);
     EXPECT_TRUE(map().getMapLevelByID(6)->enabled);
 }
@@ -176,18 +176,18 @@ TEST_F(MapTest, NewLevelAppearsOnMapWhenOpenWindowCloses) {
 TEST_F(MapTest, OnlyTheLastTappedLevelOpens) {
     openMapAs({.level = 5});
     for (const double late : {7, 9}) { // a response after 7 seconds is accepted; after 9 seconds, the request has timed out
-        world.set({world::Condition::Late, 2}, "save");
-        world.set({world::Condition::Late, late}, "game");
+        world.setCondition({world::Condition::Late, 2}, "save");
+        world.setCondition({world::Condition::Late, late}, "game");
         Connection::sendSaveToMobServer();
         press("4", 3);
-        driver.key("back");
+        driver.pressKey("back");
         driver.run(1);
         press("btnPlay", 2);
         press("3");
-        for (int tenths = 0; tenths < 400 && !LevelInfoDialog::existing(); ++tenths) driver.run(0.1);
-        EXPECT_EQ(askedLevel(), 3) << "level 3 must open if the server responds after " << late << " seconds";
+        for (int tenths = 0; tenths < 400 && !LevelInfoDialog::existingInstance(); ++tenths) driver.run(0.1);
+        EXPECT_EQ(requestedLevel(), 3) << "level 3 must open if the server responds after " << late << " seconds";
         driver.run(1);
-        driver.key("back");
+        driver.pressKey("back");
         driver.run(30);
     }
 }
@@ -200,7 +200,7 @@ TEST_F(MapTest, ScrollingStopsExactlyAtItsTarget) {
     map().mapGo(start, map().x(), true);
     map().mapGo(start + 100, map().x());
     for (const double way : {17, 31, 43}) {
-        driver.run(frame);
+        driver.run(frameSeconds);
         EXPECT_EQ(map().y() - start, way);
     }
     driver.run(1);
@@ -289,7 +289,7 @@ TEST_F(MapTest, PlayerMarkerMovesToNextLevelAfterWin) {
     driver.run(4);
     EXPECT_FALSE(rt::clock().contains(Map::animationClock())) << "the map's animations must stop while a window is open";
     driver.press("close_button");
-    for (int frames = 0; frames < 300 && map().curLevel->numberLevel() == 20; ++frames) driver.run(frame);
+    for (int frames = 0; frames < 300 && map().curLevel->numberLevel() == 20; ++frames) driver.run(frameSeconds);
     const rt::DisplayObject& marker = *driver.find("marker");
     const rt::Point view = map().position();
 
@@ -299,13 +299,13 @@ TEST_F(MapTest, PlayerMarkerMovesToNextLevelAfterWin) {
     driver.run(0.5);
     EXPECT_NEAR(marker.x(), (anchorAt(20).x + anchorAt(21).x) / 2, 1);
     EXPECT_FALSE(map().touchable());
-    driver.run(0.5 - frame);
+    driver.run(0.5 - frameSeconds);
     EXPECT_FALSE(Map::IS_LEVEL_INFO_SHOWN);
-    driver.run(frame);
+    driver.run(frameSeconds);
     EXPECT_EQ(marker.position(), anchorAt(21));
     EXPECT_TRUE(Map::IS_LEVEL_INFO_SHOWN);
     driver.run(2.5);
-    EXPECT_EQ(askedLevel(), 21);
+    EXPECT_EQ(requestedLevel(), 21);
     EXPECT_TRUE(LevelInfoDialog::isOnScreen());
     EXPECT_EQ(map().position(), view) << "the map must not scroll away from the level that the player has won";
 }
@@ -321,7 +321,7 @@ TEST_F(MapTest, NextLevelDialogOpensAfterOtherWindowsClose) {
         press("close_button", 0.8);
         if (chooses) press("20", 2);
         driver.run(2);
-        EXPECT_EQ(askedLevel(), chooses ? 20 : 21);
+        EXPECT_EQ(requestedLevel(), chooses ? 20 : 21);
         press("close_button", 3);
         EXPECT_FALSE(Dialog::hasAnyDialog());
     }
@@ -344,14 +344,14 @@ TEST_F(MapTest, LeavingTheMapStopsThePlayerMarker) {
         Main::player.setLevel(level);
         map().updateMap();
         driver.run(seconds);
-        driver.key("back");
-        driver.run(frame);
+        driver.pressKey("back");
+        driver.run(frameSeconds);
         ASSERT_TRUE(Display::isMenu());
         Display::switchScreen(Display::MAP_SCREEN);
         EXPECT_EQ(driver.find("marker")->position(), anchorAt(level));
         EXPECT_TRUE(Dim::autoOrient);
         driver.run(3);
-        EXPECT_EQ(askedLevel(), 0);
+        EXPECT_EQ(requestedLevel(), 0);
         const double before = map().x();
         driver.swipe({500, 300}, {600, 300});
         EXPECT_NE(map().x(), before);
@@ -363,12 +363,12 @@ TEST_F(MapTest, LeavingTheMapStopsThePlayerMarker) {
 TEST_F(MapTest, MapStaysUsableWithASlowServer) {
     const char* const wanted = std::getenv("MAP_VISITS");
     std::mt19937 chance(7);
-    const auto aWhile = [&] { driver.run(double(chance() % 25) * frame); };
+    const auto aWhile = [&] { driver.run(double(chance() % 25) * frameSeconds); };
     startLoggedIn({.level = 20, .friends = 30});
-    world.set({world::Condition::Late, 0.2}, "game");
-    world.set({world::Condition::Late, 0.05}, "pictures");
+    world.setCondition({world::Condition::Late, 0.2}, "game");
+    world.setCondition({world::Condition::Late, 0.05}, "pictures");
     for (int visit = 0; visit < (wanted ? std::stoi(wanted) : 8); ++visit) {
-        Display::switchScreen(Display::MAP_SCREEN, {.timeout = int(chance() % 2) * 5});
+        Display::switchScreen(Display::MAP_SCREEN, {.delay = int(chance() % 2) * 5});
         driver.run(0.2);
         for (int deed = 0; deed < 2; ++deed) {
             switch (chance() % 5) {
@@ -384,10 +384,10 @@ TEST_F(MapTest, MapStaysUsableWithASlowServer) {
         Display::unfreezeAll();
         aWhile();
     }
-    world.set({}, "game");
+    world.setCondition({}, "game");
     driver.run(10);
     for (int tries = 0; tries < 10 && Dialog::hasAnyDialog(); ++tries) {
-        driver.key("back");
+        driver.pressKey("back");
         driver.run(2);
     }
     Main::player.setCurrentLevel(20);
@@ -395,7 +395,7 @@ TEST_F(MapTest, MapStaysUsableWithASlowServer) {
     press("btnSettings");
     EXPECT_TRUE(Main::settingsPanelInstance->panelShown);
     press("20", 1.2);
-    EXPECT_EQ(askedLevel(), 20);
+    EXPECT_EQ(requestedLevel(), 20);
 }
 
 // -- friends
@@ -405,13 +405,13 @@ TEST_F(MapTest, FriendsStuckOnALevelAskForHelp) {
     const SocApiUsers& friends = FriendsManager::instance().appFriends();
     const int levels[] = {19, 19, 19, 19, 0, 121};
     for (std::size_t i = 0; i < friends.size(); ++i) friends[i]->level = levels[i];
-    friends[0]->jammed = friends[1]->jammed = true;
+    friends[0]->isStuck = friends[1]->isStuck = true;
     Main::isNeedLoadFriendsOnMap = false; // otherwise, the map would load the friends and overwrite their levels
     enterMap();
     const auto avatar = [&friends](std::size_t i) { return "friend_" + friends[i]->network_id; };
     EXPECT_EQ(dynamic_cast<rt::Sprite&>(*driver.find("mapChips")).childCount(), 2);
-    EXPECT_TRUE(shows(avatar(2)));
-    EXPECT_FALSE(shows(avatar(2) + "/web"));
+    EXPECT_TRUE(isVisible(avatar(2)));
+    EXPECT_FALSE(isVisible(avatar(2) + "/web"));
     EXPECT_FALSE(driver.find(avatar(3)));
 
     EXPECT_TRUE(showsText("Help me!"));
@@ -421,10 +421,10 @@ TEST_F(MapTest, FriendsStuckOnALevelAskForHelp) {
     EXPECT_TRUE(showsText("Help me!"));
 
     for (const std::size_t helped : {1u, 0u}) {
-        EXPECT_TRUE(shows(avatar(helped) + "/web"));
+        EXPECT_TRUE(isVisible(avatar(helped) + "/web"));
         Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::UNJAMMED_FRIEND,
                                                  rt::Value::record({{"id", friends[helped]->network_id}}));
-        EXPECT_FALSE(shows(avatar(helped) + "/web"));
+        EXPECT_FALSE(isVisible(avatar(helped) + "/web"));
     }
     driver.run(5);
     EXPECT_FALSE(showsText("Help me!"));
@@ -435,14 +435,14 @@ TEST_F(MapTest, SpeechBubbleStaysInsideTheScreen) {
     startLoggedIn({.level = 11, .friends = 1});
     SocApiUser& stuck = *FriendsManager::instance().appFriends()[0];
     stuck.level = 11;
-    stuck.jammed = true;
+    stuck.isStuck = true;
     Main::isNeedLoadFriendsOnMap = false;
     enterMap();
     const rt::DisplayObject &bubble = *driver.find("bubble"), &web = *driver.find("web");
     EXPECT_LT(bubble.x(), web.x());
 
     map().mapGo(map().y(), -web.boundsIn(map()).left(), true); // scrolls until the friend is at the left edge of the screen
-    driver.run(frame);
+    driver.run(frameSeconds);
     EXPECT_GE(bubble.boundsIn(rt::stage()).left(), 0);
 }
 
@@ -453,12 +453,12 @@ TEST_F(MapTest, HelpReachesFriendEvenIfPlayerLeavesMap) {
     openMapAs(who);
     press("call_100002", 6);
     EXPECT_EQ(accountOf("100002")["helped_by"].text(), who.id);
-    EXPECT_FALSE(shows("friend_100002/web"));
+    EXPECT_FALSE(isVisible("friend_100002/web"));
 
     press("friend_100003", 1.5);
     Display::getInstance().initSplash();
     Display::switchScreen(Display::MAP_SCREEN); // destroys the friend's picture while the spider's web on the picture fades out
     driver.run(6);
     EXPECT_EQ(accountOf("100003")["helped_by"].text(), who.id);
-    EXPECT_FALSE(shows("friend_100003/web"));
+    EXPECT_FALSE(isVisible("friend_100003/web"));
 }

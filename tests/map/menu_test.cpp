@@ -21,7 +21,7 @@ struct MenuTest : GameTest {
     bool isOpen() const { return Main::settingsPanelInstance->panelShown && Main::settingsPanelInstance->visible(); }
     bool showsText(const char* text) const { return driver.texts().find(text) != std::string::npos; }
     template <class Condition>
-    bool waitFor(Condition holds, int seconds = 20) {
+    bool waitUntil(Condition holds, int seconds = 20) {
         for (; seconds > 0 && !holds(); --seconds) driver.run(1);
         return holds();
     }
@@ -83,11 +83,11 @@ TEST_F(MenuTest, LeavingTheMenuCancelsPendingWindows) {
 
 TEST_F(MenuTest, BackKeyOpensTheQuitDialog) {
     start();
-    driver.key("back");
+    driver.pressKey("back");
     driver.run(2);
     press("close_button");
     EXPECT_TRUE(driver.started());
-    driver.key("back");
+    driver.pressKey("back");
     driver.run(2);
     press("closebtn");
     EXPECT_FALSE(driver.started());
@@ -98,7 +98,7 @@ TEST_F(MenuTest, WinningALevelLeadsToTheNextLevel) {
     press("btnPlay", 7);
     const LevelPlayer hand;
     const int moves = hand.level().gdata->movesLeft();
-    swipe(hand, hand.moves().front());
+    swipe(hand, hand.possibleMoves().front());
     driver.run(1);
     EXPECT_EQ(dynamic_cast<const rt::Text&>(*driver.find("tfMoves")).text(), std::to_string(moves - 1));
     while (!hand.hasEnded()) {
@@ -107,7 +107,7 @@ TEST_F(MenuTest, WinningALevelLeadsToTheNextLevel) {
     }
     ASSERT_EQ(hand.level().endCode(), BubbleMain::END_GAME_WIN);
 
-    ASSERT_TRUE(waitFor([] {
+    ASSERT_TRUE(waitUntil([] {
         return LevelCompletedResultsDialog::hasInstance() &&
                LevelCompletedResultsDialog::getInstance().currentState() == Dialog::SHOWED;
     }));
@@ -128,13 +128,13 @@ TEST_F(MenuTest, LeavingALevelCostsALifeAndOffersRetry) {
     press("btnPlay", 7);
     ASSERT_TRUE(Display::isGame());
     EXPECT_EQ(Main::player.life, 4);
-    driver.key("back");
+    driver.pressKey("back");
     driver.run(2);
     press("btnCancel", 3);
     press("ok_button", 7); // the button "Try again"
     ASSERT_TRUE(Display::isGame());
     EXPECT_EQ(Main::player.life, 3);
-    driver.key("back");
+    driver.pressKey("back");
     driver.run(2);
     press("btnCancel", 3);
     press("close_button", 5);

@@ -33,11 +33,11 @@ TEST_F(LockedLocationTest, ScreenRotationDoesNotResetCountdownOrFriendsHelp) {
     EXPECT_TRUE(textOf("time_text").starts_with("1:02:0"));
     EXPECT_FALSE(driver.find("btnFbConnect"));
     press("ask_button", 1);
-    EXPECT_FALSE(RoadBlockDialog::existing());
+    EXPECT_FALSE(RoadBlockDialog::existingInstance());
     LocationList::setOpenLocationTimer(2);
     LocationList::checkStartOpenLocationTimer();
     driver.run(3);
-    EXPECT_NE(world.heard("game").find("open_location"), std::string::npos);
+    EXPECT_NE(world.requestNames("game").find("open_location"), std::string::npos);
 }
 
 TEST_F(LockedLocationTest, GuestSeesLoginButtonInsteadOfAskFriendsButton) {
@@ -45,11 +45,11 @@ TEST_F(LockedLocationTest, GuestSeesLoginButtonInsteadOfAskFriendsButton) {
     RoadBlockDialog::getInstance().initAndShow({});
     driver.run(2);
     EXPECT_EQ(textOf("time_text"), "") << "without a server, the window must not show a countdown";
-    EXPECT_FALSE(shows("ask_button"));
-    EXPECT_FALSE(shows("plus_btn"));
+    EXPECT_FALSE(isVisible("ask_button"));
+    EXPECT_FALSE(isVisible("plus_btn"));
     EXPECT_EQ(driver.find("btnFbConnect")->bounds().centre(), driver.find("ask_button")->bounds().centre());
     press("btnFbConnect", 1);
-    EXPECT_FALSE(RoadBlockDialog::existing());
+    EXPECT_FALSE(RoadBlockDialog::existingInstance());
 }
 
 TEST_F(LockedLocationTest, FriendWhoUnlockedTheLocationIsShown) {
@@ -58,8 +58,8 @@ TEST_F(LockedLocationTest, FriendWhoUnlockedTheLocationIsShown) {
         LocationList::getInstance().initFriendsUnlock(helped ? unlocks : rt::Value::list());
         RoadBlockDialogFriend::getInstance().initAndShow();
         driver.run(2);
-        EXPECT_EQ(shows("avatar_holder"), helped);
+        EXPECT_EQ(isVisible("avatar_holder"), helped);
         press("share_button", 3);
-        EXPECT_FALSE(RoadBlockDialogFriend::existing());
+        EXPECT_FALSE(RoadBlockDialogFriend::existingInstance());
     }
 }

@@ -23,7 +23,7 @@ struct MapSceneryTest : GameTest {
         start();
         driver.press("btnPlay");
         driver.run(5);
-        ASSERT_TRUE(Map::getInstance().onStage());
+        ASSERT_TRUE(Map::getInstance().isOnStage());
     }
     static rt::SpritePtr layer(int location) { return MapAnimatorHF::returnAnimationToLocation(location); }
     static rt::Point middleOf(int level, int location) {

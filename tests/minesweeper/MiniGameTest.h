@@ -15,50 +15,50 @@ struct MiniGameTest : ShopTest {
 
     MiniGameTest() { setStock(R"({"settings": {"miner": 1}})"); }
 
-    void toMapAs(const world::Player& who = {.level = 12, .gold = 200}) {
+    void openMapAs(const world::Player& who = {.level = 12, .gold = 200}) {
         startLoggedIn(who);
-        toMap();
+        goToMap();
     }
     // Opens the lobby for the first time. On the first visit, a window with the rules opens before the lobby. This function
     // closes that window.
-    void toLobby() {
+    void openLobby() {
         press("mines_btn");
         press("close_button", 3);
     }
-    void play(const std::vector<int>& mines, const char* button = "play_btn") {
+    void startGame(const std::vector<int>& mines, const char* button = "play_btn") {
         press(button, 6);
         ASSERT_TRUE(MinesweeperManager::activeGame());
         field().restart(mines);
     }
-    void toGame(const world::Player& who = {.level = 12, .gold = 200}) {
-        toMapAs(who);
-        toLobby();
-        play(knownMines);
+    void startKnownGame(const world::Player& who = {.level = 12, .gold = 200}) {
+        openMapAs(who);
+        openLobby();
+        startGame(knownMines);
     }
     static MinerField& field() { return *MinesweeperManager::engine(); }
     void tapCell(int place) { driver.press(fmt::format("cell{}{}", place % 8, place / 8)); }
-    void setFreeGames(int count) {
-        me().set("miner", rt::Value::record({{"free_games", count},
-                                             {"next_games", world::World::now() + 600},
-                                             {"round_ends", world::World::now() + 3600}}));
+    void setFreeGameCount(int count) {
+        myAccount().set("miner", rt::Value::record({{"free_games", count},
+                                                    {"next_games", world::World::now() + 600},
+                                                    {"round_ends", world::World::now() + 3600}}));
     }
-    int sent(const std::string& command) const {
+    int sentCount(const std::string& command) const {
         return int(std::ranges::count(world.requests("game"), command, &world::Request::name));
     }
-    bool answers(const std::string& button) const {
+    bool canPress(const std::string& button) const {
         try {
-            return driver.at(button), true;
-        } catch (const drive::Refusal&) {
+            return driver.touchPoint(button), true;
+        } catch (const drive::ActionError&) {
             return false;
         }
     }
-    void expectMapAnswers() {
-        ASSERT_EQ(windows(), "");
+    void expectMapReacts() {
+        ASSERT_EQ(windowNames(), "");
         press("btnShop");
-        EXPECT_EQ(windows(), "ShopDialog");
-        back();
+        EXPECT_EQ(windowNames(), "ShopDialog");
+        pressBack();
         press(std::to_string(Main::player.level() - 1), 3);
-        EXPECT_EQ(windows(), "LevelInfoDialog");
+        EXPECT_EQ(windowNames(), "LevelInfoDialog");
         press("close_button");
     }
 };

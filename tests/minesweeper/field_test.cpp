@@ -19,41 +19,45 @@ using Places = std::set<int>; // numbers of cells, counted row by row from 0
 rt::Point pointOf(int place) { return {double(place % 8), double(place / 8)}; }
 
 // A simple reference model of the mine field, without animations. It applies the rules repeatedly until no more cell opens.
-struct SlowField {
+struct ReferenceField {
     Places mines, open;
 
-    static std::vector<int> around(int place) {
+    static std::vector<int> neighboursOf(int place) {
         std::vector<int> all;
         for (int other = std::max(0, place - 9); other <= std::min(63, place + 9); ++other)
             if (other != place && std::abs(other % 8 - place % 8) <= 1 && std::abs(other / 8 - place / 8) <= 1)
                 all.push_back(other);
         return all;
     }
-    static bool all(int place, const auto& holds) { return std::ranges::all_of(around(place), holds); }
-    int number(int place) const {
-        return int(std::ranges::count_if(around(place), [&](int other) { return mines.contains(other); }));
+    static bool isTrueForAllNeighbours(int place, const auto& holds) { return std::ranges::all_of(neighboursOf(place), holds); }
+    int adjacentMineCount(int place) const {
+        return int(std::ranges::count_if(neighboursOf(place), [&](int other) { return mines.contains(other); }));
     }
-    bool sealed(int mine, Places path = {}) const {
+    bool isSealed(int mine, Places path = {}) const {
         path.insert(mine);
-        return all(mine, [&](int other) {
-            return mines.contains(other) ? path.contains(other) || sealed(other, path) : open.contains(other);
+        return isTrueForAllNeighbours(mine, [&](int other) {
+            return mines.contains(other) ? path.contains(other) || isSealed(other, path) : open.contains(other);
         });
     }
-    bool enclosed(int place) const {
-        return mines.contains(place) &&
-               all(place, [&](int other) { return open.contains(other) || (mines.contains(other) && sealed(other)); });
+    bool isEnclosed(int place) const {
+        return mines.contains(place) && isTrueForAllNeighbours(place, [&](int other) {
+                   return open.contains(other) || (mines.contains(other) && isSealed(other));
+               });
     }
     bool opensByItself(int place) const {
-        return (mines.contains(place) || number(place) == 0) && !all(place, [&](int other) { return !open.contains(other); }) &&
-               all(place, [&](int other) { return open.contains(other) || enclosed(other); });
+        return (mines.contains(place) || adjacentMineCount(place) == 0) &&
+               !isTrueForAllNeighbours(place, [&](int other) { return !open.contains(other); }) &&
+               isTrueForAllNeighbours(place, [&](int other) { return open.contains(other) || isEnclosed(other); });
     }
-    bool isReached(int place) const {
-        return !all(place, [&](int other) { return !open.contains(other) || mines.contains(other) || number(other) > 0; });
+    bool hasOpenEmptyNeighbour(int place) const {
+        return !isTrueForAllNeighbours(
+            place, [&](int other) { return !open.contains(other) || mines.contains(other) || adjacentMineCount(other) > 0; });
     }
-    void settle(bool cascades) {
+    void applyRules(bool cascades) {
         for (std::size_t before = 0; std::exchange(before, open.size()) != open.size();)
             for (int place = 0; place < 64; ++place)
-                if (!open.contains(place) && (minesLeft() == 0 || opensByItself(place) || (cascades && isReached(place))))
+                if (!open.contains(place) &&
+                    (minesLeft() == 0 || opensByItself(place) || (cascades && hasOpenEmptyNeighbour(place))))
                     open.insert(place);
     }
     int minesLeft() const {
@@ -72,28 +76,28 @@ struct MinesweeperField : SteppedApp {
     std::unique_ptr<MinerField> field;
     std::string events;
 
-    void lay(int count, std::vector<int> mines = {}) {
+    void createField(int count, std::vector<int> mines = {}) {
         field = std::make_unique<MinerField>(*views, count);
         mines.empty() ? field->start() : field->restart(std::move(mines));
         events.clear();
         for (const char* type : {SapperEvent::WIN, SapperEvent::EXPLOSION, SapperEvent::UNLOCK_BUTTONS})
             field->on(type, views.get(), [this, type] { events += type + std::string(" "); });
     }
-    Places where(const std::function<bool(BaseCell&)>& holds) const {
+    Places cellsWhere(const std::function<bool(BaseCell&)>& holds) const {
         Places places;
         for (int place = 0; place < 64; ++place)
             if (holds(field->cellAt(pointOf(place)))) places.insert(place);
         return places;
     }
     Places uncoveredViews() const {
-        return where([](BaseCell& cell) { return !cell.view().isClose(); });
+        return cellsWhere([](BaseCell& cell) { return !cell.view().isClose(); });
     }
-    void use(int booster, void (MinerField::*effect)(const MinerField::Cells&), int place = 0) {
+    void useBooster(int booster, void (MinerField::*effect)(const MinerField::Cells&), int place = 0) {
         field->startApplyBoosterAnimation();
         (*field.*effect)(field->getAffectedBoosterCells(booster, pointOf(place)));
     }
-    void settle() {
-        for (int before = -1; std::exchange(before, field->openedCell()) != field->openedCell();) steps(13);
+    void runUntilReady() {
+        for (int before = -1; std::exchange(before, field->openedCell()) != field->openedCell();) runSteps(13);
     }
 };
 
@@ -108,25 +112,25 @@ TEST_F(MinesweeperField, RandomGamesOpenSameCellsAsReferenceModel) {
     for (int game = 0; game < (wanted ? std::atoi(wanted) : 90); ++game) {
         SCOPED_TRACE(testing::Message() << "game " << game);
         const int count = 8 + game % 3 * 4;
-        lay(count);
-        SlowField model{where(&BaseCell::isBomb), {}};
+        createField(count);
+        ReferenceField model{cellsWhere(&BaseCell::isBomb), {}};
         ASSERT_EQ(model.mines.size(), count);
-        for (int place = 0; place < 64; ++place) ASSERT_LE(model.number(place), 5);
+        for (int place = 0; place < 64; ++place) ASSERT_LE(model.adjacentMineCount(place), 5);
 
         while (!field->isWin()) {
             const int place = chance.below(64);
             if (model.open.contains(place) || (model.mines.contains(place) && chance.chance(0.8))) continue;
             if (model.mines.contains(place))
-                use(ShopListItems::BOOST_PICK, &MinerField::applyBoosterWand, place);
+                useBooster(ShopListItems::BOOST_PICK, &MinerField::applyBoosterWand, place);
             else
                 field->touch(pointOf(place));
             model.open.insert(place);
-            model.settle(false);
-            ASSERT_EQ(where(&BaseCell::isOpen), model.open)
+            model.applyRules(false);
+            ASSERT_EQ(cellsWhere(&BaseCell::isOpen), model.open)
                 << "the field should match the model when cell " << place << " has opened";
-            settle();
-            model.settle(true);
-            ASSERT_EQ(where(&BaseCell::isOpen), model.open)
+            runUntilReady();
+            model.applyRules(true);
+            ASSERT_EQ(cellsWhere(&BaseCell::isOpen), model.open)
                 << "the field should match the model after the cascade from cell " << place;
             ASSERT_EQ(field->countToOpenBomb(), model.minesLeft());
             ASSERT_EQ(field->isWin(), model.open.size() == 64);
@@ -137,55 +141,55 @@ TEST_F(MinesweeperField, RandomGamesOpenSameCellsAsReferenceModel) {
 }
 
 TEST_F(MinesweeperField, MinesExplodeInSequenceAfterALoss) {
-    lay(8, lastRow);
+    createField(8, lastRow);
     field->touch(pointOf(0));
     field->touch(pointOf(63));
     const auto exploded = [this] { return std::ranges::count_if(uncoveredViews(), [](int place) { return place >= 56; }); };
-    steps(40);
+    runSteps(40);
     EXPECT_EQ(exploded(), 3) << "the touched mine and the two mines due after 250 and 500 ms should have exploded";
     field->showHint();
     field->touch(pointOf(55));
-    steps(150);
+    runSteps(150);
     EXPECT_EQ(exploded(), 8);
     EXPECT_EQ(field->openedCell(), 56) << "the cascade should have opened every cell without a mine";
     EXPECT_EQ(events, "");
-    steps(3);
+    runSteps(3);
     EXPECT_EQ(events, "explosion ");
     EXPECT_EQ(rt::json::write(field->getResults()), R"({"type":1,"stars":1800,"miner_type":null,"clicks":2})");
     EXPECT_FALSE(field->getResults().has("clicks"));
 }
 
 TEST_F(MinesweeperField, RestartingOrDestroyingTheFieldStopsItsTimers) {
-    lay(8, lastRow);
+    createField(8, lastRow);
     field->touch(pointOf(63));
     field->restart(lastRow);
-    steps(300);
+    runSteps(300);
     EXPECT_EQ(events, "");
     EXPECT_EQ(uncoveredViews(), Places());
-    use(ShopListItems::BOOST_PLUS_1, &MinerField::applyBoosterTambourin);
+    useBooster(ShopListItems::BOOST_PLUS_1, &MinerField::applyBoosterTambourin);
     field = nullptr;
-    steps(300);
+    runSteps(300);
     EXPECT_EQ(views->childCount(), 0);
 }
 
 TEST_F(MinesweeperField, EachBoosterOpensTheCorrectCells) {
-    lay(8, lastRow); // only the eight cells above the mines show a number
-    use(ShopListItems::BOOST_CAT, &MinerField::applyBoosterCat);
+    createField(8, lastRow); // only the eight cells above the mines show a number
+    useBooster(ShopListItems::BOOST_CAT, &MinerField::applyBoosterCat);
     EXPECT_TRUE(field->isWin()) << "the cat should open the eight numbers around the mines, which wins the game";
 
-    lay(8, {0, 2, 4, 6, 57, 59, 61, 63});
-    use(ShopListItems::BOOST_LOCUST, &MinerField::applyBoosterLocust, 3);
-    settle();
-    EXPECT_EQ(where(&BaseCell::isOpen), (Places{0, 1, 2, 3, 4, 5, 6, 7}));
+    createField(8, {0, 2, 4, 6, 57, 59, 61, 63});
+    useBooster(ShopListItems::BOOST_LOCUST, &MinerField::applyBoosterLocust, 3);
+    runUntilReady();
+    EXPECT_EQ(cellsWhere(&BaseCell::isOpen), (Places{0, 1, 2, 3, 4, 5, 6, 7}));
     EXPECT_FALSE(field->tryUseBoosters(pointOf(3), ShopListItems::BOOST_LOCUST));
 
     const MinerField::Cells shown = field->getAffectedBoosterCells(ShopListItems::BOOST_PLUS_1, {});
     ASSERT_EQ(std::set(shown.begin(), shown.end()).size(), 10);
     field->applyBoosterTambourin(shown);
-    steps(154);
+    runSteps(154);
     EXPECT_TRUE(field->isLockField());
     EXPECT_EQ(field->openedCell(), 8);
-    steps(4);
+    runSteps(4);
     EXPECT_FALSE(field->isLockField());
     for (const BaseCell* const cell : shown)
         EXPECT_TRUE(cell->isBomb() ? cell->isOpen() : cell->isClose() && cell->countBomb() > 0);

@@ -15,8 +15,8 @@ using namespace hollyfen;
 namespace {
 
 struct MinesweeperGame : MiniGameTest {
-    std::string report() const {
-        const rt::Value record = world.last("end_miner_game").record;
+    std::string sentResultText() const {
+        const rt::Value record = world.lastRequest("end_miner_game").record;
         std::string text;
         for (const std::string_view name : {"status", "stars", "type", "miner_type", "request", "booster"})
             if (record.has(name)) text += fmt::format("{}={} ", name, record[name].text());
@@ -45,7 +45,7 @@ struct MinesweeperGame : MiniGameTest {
 } // namespace
 
 TEST_F(MinesweeperGame, WinIsSentToServerBeforeStarAnimationEnds) {
-    toGame();
+    startKnownGame();
     EXPECT_FALSE(MinesweeperManager::debug);
     tapCell(0);
     driver.run(0.05);
@@ -58,32 +58,32 @@ TEST_F(MinesweeperGame, WinIsSentToServerBeforeStarAnimationEnds) {
 
     openSafeCells(knownMines);
     ASSERT_TRUE(field().isWin());
-    driver.key("back");
+    driver.pressKey("back");
     driver.run(0.1);
-    EXPECT_EQ(report(), "status=1 stars=2600 type=1 miner_type=big ");
+    EXPECT_EQ(sentResultText(), "status=1 stars=2600 type=1 miner_type=big ");
     while (!MinesweeperGamePanel::currentInstanse->collectedAllStas()) driver.run(0.1);
     driver.run(0.1);
     EXPECT_EQ(textOf("star_count"), "2600");
     driver.run(6);
-    EXPECT_EQ(sent("end_miner_game"), 1);
+    EXPECT_EQ(sentCount("end_miner_game"), 1);
     EXPECT_TRUE(Display::isMap());
-    ASSERT_EQ(windows(), "MinerWinGame");
+    ASSERT_EQ(windowNames(), "MinerWinGame");
     press("share_button", 3);
-    ASSERT_EQ(windows(), "MinerDialog");
+    ASSERT_EQ(windowNames(), "MinerDialog");
     int posts = 0;
     for (const auto& [function, arguments] : driver.devices.social->calls) posts += function == "showFeedDialog";
     EXPECT_EQ(posts, 1);
     EXPECT_EQ(textOf("you_star_counter"), "2600");
-    EXPECT_TRUE(shows("Free games left: 4"));
+    EXPECT_TRUE(showsText("Free games left: 4"));
     press("close_button");
-    expectMapAnswers();
+    expectMapReacts();
 }
 
 TEST_F(MinesweeperGame, ControlsNeverOverlapAtAnyWindowSize) {
     const world::Player who{.level = 12};
     world::addPlayer(world, who);
     world::itemOf(world::account(world, who.network, who.id), ShopListItems::BOOST_PICK).set("count", 1);
-    toGame(who);
+    startKnownGame(who);
     driver.find("cherry_holder")->dispose(); // remove the cherry, because its flickering fuse changes the size of the hint panel
     constexpr std::pair<int, int> windows[] = {{1080, 2520}, {1080, 1920}, {1536, 2048}, {800, 1000}, {960, 1050},
                                                {683, 740},   {600, 600},   {740, 683},   {1000, 800}, {2048, 1536},
@@ -102,7 +102,7 @@ TEST_F(MinesweeperGame, ControlsNeverOverlapAtAnyWindowSize) {
 }
 
 TEST_F(MinesweeperGame, BoughtMagicWandOpensAMineSafely) {
-    toGame();
+    startKnownGame();
     tapCell(2);
     press("pick");
     EXPECT_EQ(textOf("buy_button/price_txt"), "29");
@@ -111,7 +111,7 @@ TEST_F(MinesweeperGame, BoughtMagicWandOpensAMineSafely) {
     press("pick");
     press("buy_button");
     EXPECT_NE(driver.tree().find("BoosterCursorView"), std::string::npos);
-    EXPECT_FALSE(answers("cat") || answers("btnSettings") || answers("btn_accept"));
+    EXPECT_FALSE(canPress("cat") || canPress("btnSettings") || canPress("btn_accept"));
 
     tapCell(2); // this cell is already open, so it cannot be selected for the booster
     press("boosterAcceptBtnPortr", 0.5);
@@ -121,29 +121,29 @@ TEST_F(MinesweeperGame, BoughtMagicWandOpensAMineSafely) {
     driver.run(1);
     EXPECT_EQ(driver.find("boosterAcceptBtnLands")->alpha(), 1);
     press("boosterAcceptBtnLands", 0.2);
-    driver.key("back");
+    driver.pressKey("back");
     tapCell(0);
     EXPECT_EQ(field().openedCell(), 1) << "the field should be locked during the booster's animation";
     driver.run(3);
 
-    EXPECT_EQ(windows(), "");
+    EXPECT_EQ(windowNames(), "");
     EXPECT_TRUE(driver.find("cell31/bomb_icon"));
     EXPECT_EQ(textOf("cherry_counter"), "7");
     EXPECT_EQ(textOf("panelSeeds/tfTime"), "171");
-    EXPECT_EQ(world::itemOf(me(), 2)["count"].integer(), 0);
+    EXPECT_EQ(world::itemOf(myAccount(), 2)["count"].integer(), 0);
     EXPECT_TRUE(isActive("rules_btn") && isActive("btn_accept") && Dim::autoOrient);
-    back();
+    pressBack();
     driver.run(1);
     press("btnCancel", 7);
-    EXPECT_EQ(report(), "status=0 stars=10 type=1 miner_type=big booster=1 ");
-    EXPECT_EQ(windows(), "MinerDialog");
+    EXPECT_EQ(sentResultText(), "status=0 stars=10 type=1 miner_type=big booster=1 ");
+    EXPECT_EQ(windowNames(), "MinerDialog");
 }
 
 TEST_F(MinesweeperGame, BoosterWithoutEffectIsNotUsedUp) {
     const world::Player who{.level = 8};
     world::addPlayer(world, who);
     for (const int booster : {2, 5}) world::itemOf(world::account(world, who.network, who.id), booster).set("count", 1);
-    toGame(who);
+    startKnownGame(who);
     press("cat");
     EXPECT_FALSE(driver.find("cat/icon")->visible());
     tapCell(0);
@@ -154,43 +154,43 @@ TEST_F(MinesweeperGame, BoosterWithoutEffectIsNotUsedUp) {
     press("boosterAcceptBtnPortr");
     BoosterManager::purchaiseBoosterOnServer = true;
     press("pick", 0.1);
-    EXPECT_EQ(sent("update_booster"), 0);
+    EXPECT_EQ(sentCount("update_booster"), 0);
     EXPECT_EQ(textOf("pick/count/txt"), "1");
     EXPECT_TRUE(isActive("rules_btn") && !field().isLockField());
 }
 
 TEST_F(MinesweeperGame, PaidHintRevealsAMine) {
     world.state("tournament").set("cost_help", 15);
-    toGame({.level = 12, .gold = 29});
+    startKnownGame({.level = 12, .gold = 29});
     // The server takes the gold for the hint, but its response is lost. The next command to the server refunds the gold.
-    world.set({world::Condition::Cut}, "game");
+    world.setCondition({world::Condition::Cut}, "game");
     press("btn_accept");
-    world.set({}, "game");
+    world.setCondition({}, "game");
     EXPECT_EQ(textOf("cherry_counter"), "8");
     Main::player.setCoins(3); // a wrong amount of gold; the save still contains the correct amount
     press("btn_accept");
     EXPECT_EQ(textOf("cherry_counter"), "7");
     EXPECT_EQ(textOf("panelSeeds/tfTime"), "14");
     press("btn_accept");
-    EXPECT_EQ(windows(), "BuySeedsPopup");
+    EXPECT_EQ(windowNames(), "BuySeedsPopup");
 }
 
 TEST_F(MinesweeperGame, RefusedPaymentShowsAMessageAndAllowsRetry) {
-    toMapAs();
-    setFreeGames(0);
-    toLobby();
+    openMapAs();
+    setFreeGameCount(0);
+    openLobby();
     const auto pressWithGoldAtServer = [this](int gold, const char* button, double seconds) {
-        me()["user"].set("coins", gold); // simulates that the player has spent gold on another device
+        myAccount()["user"].set("coins", gold); // simulates that the player has spent gold on another device
         press(button, 0.5);
-        EXPECT_TRUE(shows("Not enough gold."));
+        EXPECT_TRUE(showsText("Not enough gold."));
         EXPECT_EQ(Main::player.coins(), gold);
         driver.run(seconds);
-        me()["user"].set("coins", 200);
+        myAccount()["user"].set("coins", 200);
         Connection::up();
         driver.run(5);
     };
     pressWithGoldAtServer(5, "play_btn_money", 1);
-    play(knownMines, "play_btn_money");
+    startGame(knownMines, "play_btn_money");
     pressWithGoldAtServer(4, "btn_accept", 1);
     press("btn_accept");
     EXPECT_EQ(textOf("cherry_counter"), "7");
@@ -198,68 +198,68 @@ TEST_F(MinesweeperGame, RefusedPaymentShowsAMessageAndAllowsRetry) {
     field().restart(knownMines);
     tapCell(11);
     driver.run(2);
-    back(); // closes the window that offers to ask a friend for help
+    pressBack(); // closes the window that offers to ask a friend for help
     driver.run(5);
     pressWithGoldAtServer(3, "buy_button", 7);
-    ASSERT_EQ(windows(), "MinerDialog");
-    play(knownMines, "play_btn_money");
+    ASSERT_EQ(windowNames(), "MinerDialog");
+    startGame(knownMines, "play_btn_money");
 }
 
 TEST_F(MinesweeperGame, PaidGameIsRefundedIfServerResponseIsLost) {
-    toMapAs();
-    setFreeGames(0);
-    toLobby();
-    world.set({world::Condition::Cut}, "game");
+    openMapAs();
+    setFreeGameCount(0);
+    openLobby();
+    world.setCondition({world::Condition::Cut}, "game");
     press("play_btn_money", 6);
-    world.set({}, "game");
+    world.setCondition({}, "game");
     EXPECT_FALSE(MinesweeperManager::activeGame());
-    EXPECT_EQ(me()["user"]["coins"].integer(), 181);
+    EXPECT_EQ(myAccount()["user"]["coins"].integer(), 181);
     Connection::up();
     driver.run(1);
-    EXPECT_EQ(me()["user"]["coins"].integer(), 200);
+    EXPECT_EQ(myAccount()["user"]["coins"].integer(), 200);
     EXPECT_EQ(Main::player.coins(), 200);
 }
 
 TEST_F(MinesweeperGame, OfflineResultIsSentOnceAfterReconnecting) {
-    toGame();
+    startKnownGame();
     driver.setNetwork(rt::Network::Off);
     driver.run(12);
     openSafeCells(knownMines);
     driver.run(12);
-    ASSERT_EQ(windows(), "MinerWinGame");
-    EXPECT_EQ(sent("end_miner_game"), 0);
-    back();
+    ASSERT_EQ(windowNames(), "MinerWinGame");
+    EXPECT_EQ(sentCount("end_miner_game"), 0);
+    pressBack();
     driver.run(2);
     press("close_button");
     driver.setNetwork(rt::Network::Loopback);
     driver.run(15);
     press("mines_btn", 3);
-    EXPECT_EQ(report(), "status=1 stars=2600 type=1 miner_type=big ");
+    EXPECT_EQ(sentResultText(), "status=1 stars=2600 type=1 miner_type=big ");
     EXPECT_EQ(textOf("you_star_counter"), "2600");
     press("close_button");
     press("mines_btn", 3);
-    EXPECT_EQ(sent("end_miner_game"), 1);
+    EXPECT_EQ(sentCount("end_miner_game"), 1);
 }
 
 TEST_F(MinesweeperGame, FriendsCanSavePlayerOnlyFromTheFirstMine) {
-    toMapAs();
-    setFreeGames(1);
-    toLobby();
-    play(knownMines);
+    openMapAs();
+    setFreeGameCount(1);
+    openLobby();
+    startGame(knownMines);
     tapCell(11);
     driver.run(2);
-    ASSERT_EQ(windows(), "MinerHelpDialog");
+    ASSERT_EQ(windowNames(), "MinerHelpDialog");
     driver.devices.social->answers.set("showRequestDialog", "cancel");
     press("ask_button");
     driver.devices.social->answers.remove("showRequestDialog");
     press("ask_button");
-    EXPECT_EQ(world.last("addLock").record["request_id"].integer(), 1012);
+    EXPECT_EQ(world.lastRequest("addLock").record["request_id"].integer(), 1012);
     EXPECT_EQ(MinerManager::friendsToAsk().size(), 2);
 
     tapCell(35);
     driver.run(5);
-    ASSERT_EQ(windows(), "MinerCherryExplode");
-    EXPECT_EQ(report(), "status=0 stars=0 type=1 miner_type=big request=1 ");
+    ASSERT_EQ(windowNames(), "MinerCherryExplode");
+    EXPECT_EQ(sentResultText(), "status=0 stars=0 type=1 miner_type=big request=1 ");
     const std::string countdown = textOf("desc_txt");
     driver.run(1);
     EXPECT_NE(textOf("desc_txt"), countdown);
@@ -270,30 +270,30 @@ TEST_F(MinesweeperGame, FriendsCanSavePlayerOnlyFromTheFirstMine) {
     field().restart(knownMines);
     tapCell(11);
     driver.run(2);
-    back();
+    pressBack();
     driver.run(5);
     press("tomap_button", 6);
-    EXPECT_EQ(report(), "status=0 stars=0 type=1 miner_type=big ");
-    expectMapAnswers();
+    EXPECT_EQ(sentResultText(), "status=0 stars=0 type=1 miner_type=big ");
+    expectMapReacts();
 }
 
 TEST_F(MinesweeperGame, WinDuringQuitDialogIsSentToServerOnce) {
-    toGame();
+    startKnownGame();
     field().restart({56, 57, 58, 59, 60, 61, 62, 63});
-    driver.key("back");
+    driver.pressKey("back");
     tapCell(0);
     driver.run(1.5);
     ASSERT_TRUE(field().isWin());
     press("btnCancel", 9);
-    EXPECT_EQ(sent("end_miner_game"), 1);
-    EXPECT_EQ(report(), "status=1 stars=2600 type=1 miner_type=big ");
-    EXPECT_EQ(windows(), "MinerWinGame");
+    EXPECT_EQ(sentCount("end_miner_game"), 1);
+    EXPECT_EQ(sentResultText(), "status=1 stars=2600 type=1 miner_type=big ");
+    EXPECT_EQ(windowNames(), "MinerWinGame");
 }
 
 TEST_F(MinesweeperGame, PlayerCanStillWinAfterTouchingAMine) {
     const std::vector<int> mines{0, 2, 4, 6, 16, 59, 62, 63};
-    world.servers().set("miner_debug_user", player.id);
-    toGame();
+    world.serverSettings().set("miner_debug_user", player.id);
+    startKnownGame();
     EXPECT_TRUE(MinesweeperManager::debug);
     field().restart(mines);
     openSafeCells(mines, 61);
@@ -301,9 +301,9 @@ TEST_F(MinesweeperGame, PlayerCanStillWinAfterTouchingAMine) {
     ASSERT_EQ(field().countToOpenBomb(), 2);
     tapCell(62);
     driver.run(2);
-    EXPECT_EQ(windows(), "");
+    EXPECT_EQ(windowNames(), "");
     driver.run(7);
-    EXPECT_EQ(windows(), "MinerWinGame");
+    EXPECT_EQ(windowNames(), "MinerWinGame");
 }
 
 // -- games with random input
@@ -314,13 +314,13 @@ struct RandomMinesweeperGames : MinesweeperGame, testing::WithParamInterface<int
     rt::Random chance{std::uint64_t(GetParam())};
 
     void tryToPress(const std::string& button) {
-        if (answers(button)) driver.press(button);
+        if (canPress(button)) driver.press(button);
     }
     void changeServer() {
         using Condition = world::Condition;
         constexpr Condition::Kind kinds[] = {Condition::Up,   Condition::Up,  Condition::Late,    Condition::Late,
                                              Condition::Down, Condition::Cut, Condition::Nonsense};
-        world.set({kinds[chance.below(std::size(kinds))], 0.05}, "game");
+        world.setCondition({kinds[chance.below(std::size(kinds))], 0.05}, "game");
     }
     void tapField(bool safely) {
         const int place = chance.below(64);
@@ -345,17 +345,17 @@ struct RandomMinesweeperGames : MinesweeperGame, testing::WithParamInterface<int
         const int deed = chance.below(100);
         if (deed < 35) return tapField(deed > 3);
         if (deed < 50) return tryToPress(onPanel[chance.below(std::size(onPanel))]);
-        if (deed < 53) return driver.key("back");
+        if (deed < 53) return driver.pressKey("back");
         if (deed < 55) return driver.resize(Dim::H, Dim::W);
         if (deed < 60) return changeServer();
         for (int tries = 0; tries < 4; ++tries) tryToPress(answers[chance.below(std::size(answers))]);
     }
     void returnToMap() {
-        world.set({}, "game");
+        world.setCondition({}, "game");
         for (int tries = 0; tries < 30 && !MinerDialog::isShown(); ++tries) {
-            if (Display::isMap() && windows().empty()) driver.run(4); // after a game, the MinerDialog opens with a delay
-            if (MinerDialog::isShown() || (Display::isMap() && windows().empty())) break;
-            answers("btnCancel") ? driver.press("btnCancel") : driver.key("back");
+            if (Display::isMap() && windowNames().empty()) driver.run(4); // after a game, the MinerDialog opens with a delay
+            if (MinerDialog::isShown() || (Display::isMap() && windowNames().empty())) break;
+            canPress("btnCancel") ? driver.press("btnCancel") : driver.pressKey("back");
             driver.run(2);
         }
         ASSERT_TRUE(Display::isMap());
@@ -370,15 +370,15 @@ TEST_P(RandomMinesweeperGames, ResultIsSentToServerAtMostOnce) {
     const char* const wanted = std::getenv("MINE_GAMES");
     driver.options.seed = std::uint64_t(GetParam());
     driver.options.width = 360, driver.options.height = 640;
-    toMapAs({.network = GetParam() % 3 ? "fbm" : "vkm", .level = 12, .gold = 1'000'000, .invitable = 40});
+    openMapAs({.network = GetParam() % 3 ? "fbm" : "vkm", .level = 12, .gold = 1'000'000, .invitableFriends = 40});
     rt::setErrorHandler([](const std::string& where, const std::string& what) { ADD_FAILURE() << where << ": " << what; });
-    toLobby();
+    openLobby();
     for (int visit = 0; visit < (wanted ? std::atoi(wanted) : 2) && !HasFailure(); ++visit) {
         SCOPED_TRACE(testing::Message() << "game " << visit);
         world.forgetRequests();
         if (visit > 0) press("mines_btn");
         driver.press(std::array{"newbee_diff", "amateur_diff", "master_diff"}[std::size_t(chance.below(3))]);
-        press(answers("play_btn") ? "play_btn" : "play_btn_money", 5);
+        press(canPress("play_btn") ? "play_btn" : "play_btn_money", 5);
         ASSERT_TRUE(MinesweeperManager::activeGame());
         for (int deeds = 20 + chance.below(120); deeds > 0 && MinesweeperManager::activeGame(); --deeds) {
             doAnything();
@@ -388,9 +388,9 @@ TEST_P(RandomMinesweeperGames, ResultIsSentToServerAtMostOnce) {
         EXPECT_FALSE(MinesweeperManager::activeGame() || MinesweeperBoosterManager::activeBooster());
         for (int reports = 0; const world::Request& request : world.requests("game")) {
             reports = request.name == "start_miner_game" ? 0 : reports + (request.name == "end_miner_game");
-            EXPECT_LE(reports, 1) << "each game should be reported at most once; requests: " << world.heard("game");
+            EXPECT_LE(reports, 1) << "each game should be reported at most once; requests: " << world.requestNames("game");
         }
-        expectMapAnswers();
+        expectMapReacts();
     }
 }
 

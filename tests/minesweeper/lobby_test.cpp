@@ -34,33 +34,33 @@ struct MinesweeperLobby : MiniGameTest {
 } // namespace
 
 TEST_F(MinesweeperLobby, RulesOpenAutomaticallyOnlyOnFirstVisit) {
-    toMapAs({.level = 12, .friends = 6});
+    openMapAs({.level = 12, .friends = 6});
     press("mines_btn");
-    EXPECT_TRUE(world.last("top_miner_game").record["miner_type"].isNull());
-    ASSERT_EQ(windows(), "MinerRules");
+    EXPECT_TRUE(world.lastRequest("top_miner_game").record["miner_type"].isNull());
+    ASSERT_EQ(windowNames(), "MinerRules");
     press("play_button", 3);
     EXPECT_EQ(topList(), "1. Luca 500|2. Chloé 400|3. Anna 300|4. Pyotr 200|5. Tom 100|6. Ol`ga x3|7. Robin x3 me|");
     press("master_diff", 0.1);
-    back();
-    expectMapAnswers();
+    pressBack();
+    expectMapReacts();
 
     press("mines_btn");
     press("help_btn", 3);
     press("play_button", 6);
-    EXPECT_EQ(world.last("start_miner_game").record["type"].integer(), 3);
+    EXPECT_EQ(world.lastRequest("start_miner_game").record["type"].integer(), 3);
     EXPECT_EQ(textOf("cherry_counter"), "16");
     press("rules_btn");
-    EXPECT_FALSE(answers("close_button"));
+    EXPECT_FALSE(canPress("close_button"));
     press("play_button", 3);
-    EXPECT_EQ(windows(), "");
-    EXPECT_EQ(sent("start_miner_game"), 1);
+    EXPECT_EQ(windowNames(), "");
+    EXPECT_EQ(sentCount("start_miner_game"), 1);
 }
 
 TEST_F(MinesweeperLobby, ShowsNewStarsBeforeServerConfirmation) {
-    toMapAs({.level = 12, .friends = 6});
-    toLobby();
-    back();
-    world.set({world::Condition::Silent}, "game");
+    openMapAs({.level = 12, .friends = 6});
+    openLobby();
+    pressBack();
+    world.setCondition({world::Condition::Silent}, "game");
     Connection::endMinerGame(MinerManager::STATUS_WIN, rt::Value::record({{"stars", 2600}}));
     MinerDialog::open();
     driver.run(2);
@@ -71,145 +71,146 @@ TEST_F(MinesweeperLobby, ShowsNewStarsBeforeServerConfirmation) {
 }
 
 TEST_F(MinesweeperLobby, OpensAutomaticallyWhenNoLivesAreLeft) {
-    toMapAs();
-    me()["user"].set("life", 1);
+    openMapAs();
+    myAccount()["user"].set("life", 1);
     press("11", 3);
     press("btnPlay", 10);
-    back();
+    pressBack();
     driver.run(2);
-    ASSERT_EQ(windows(), "QuitLevelDialog");
+    ASSERT_EQ(windowNames(), "QuitLevelDialog");
     press("btnCancel", 3);
-    ASSERT_EQ(windows(), "RetryLevelDialog");
+    ASSERT_EQ(windowNames(), "RetryLevelDialog");
     ASSERT_EQ(Main::player.life, 0);
     press("close_button", 7);
-    ASSERT_EQ(windows(), "MinerRules");
+    ASSERT_EQ(windowNames(), "MinerRules");
     press("close_button", 3);
-    ASSERT_EQ(windows(), "MinerDialog");
-    back();
+    ASSERT_EQ(windowNames(), "MinerDialog");
+    pressBack();
 
     press("11", 3);
-    ASSERT_EQ(windows(), "NoMoreLivesDialog");
+    ASSERT_EQ(windowNames(), "NoMoreLivesDialog");
     press("close_button", 3);
-    ASSERT_EQ(windows(), "MinerDialog");
-    play(knownMines);
+    ASSERT_EQ(windowNames(), "MinerDialog");
+    startGame(knownMines);
 }
 
 TEST_F(MinesweeperLobby, GuestCannotAskFriendsForHelpAfterHittingAMine) {
     startAsGuest(12, 18);
-    toMap();
-    toLobby();
+    goToMap();
+    openLobby();
     EXPECT_TRUE(topList().ends_with("|10. You x3 me|")) << topList();
     EXPECT_FALSE(driver.find("avatar_frame")->visible());
-    play(knownMines);
+    startGame(knownMines);
     tapCell(11);
     driver.run(5);
-    ASSERT_EQ(windows(), "MinerCherryExplode");
-    world.set({world::Condition::Down}, "game");
+    ASSERT_EQ(windowNames(), "MinerCherryExplode");
+    world.setCondition({world::Condition::Down}, "game");
     press("play_btn", 7);
-    ASSERT_EQ(windows(), "MinerDialog");
-    EXPECT_TRUE(shows("Free games left: 4")) << "a game that could not start should not use up a free game";
+    ASSERT_EQ(windowNames(), "MinerDialog");
+    EXPECT_TRUE(showsText("Free games left: 4")) << "a game that could not start should not use up a free game";
 
     MinerManager::freeGames = 0;
     driver.run(1);
     press("play_btn_money");
-    EXPECT_EQ(windows(), "MinerDialog BuySeedsPopup");
-    back();
-    back();
+    EXPECT_EQ(windowNames(), "MinerDialog BuySeedsPopup");
+    pressBack();
+    pressBack();
     press("mines_btn", 1);
-    EXPECT_EQ(windows(), "");
-    EXPECT_TRUE(shows("No network connection"));
+    EXPECT_EQ(windowNames(), "");
+    EXPECT_TRUE(showsText("No network connection"));
 }
 
 TEST_F(MinesweeperLobby, StaysOpenUntilTheGameStarts) {
-    toMapAs();
-    toLobby();
-    world.answer("start_miner_game", "{}");
-    world.set({world::Condition::Late, 7}, "game"); // the server responds after 7 seconds; all taps in this test come before that
+    openMapAs();
+    openLobby();
+    world.setCommandAnswer("start_miner_game", "{}");
+    // The server responds after 7 seconds. All taps in this test come before that.
+    world.setCondition({world::Condition::Late, 7}, "game");
     std::vector<rt::Point> buttons;
-    for (const char* button : {"play_btn", "play_btn", "close_button", "help_btn"}) buttons.push_back(driver.at(button));
+    for (const char* button : {"play_btn", "play_btn", "close_button", "help_btn"}) buttons.push_back(driver.touchPoint(button));
     for (const rt::Point button : buttons) driver.tap(button), driver.run(1);
-    EXPECT_TRUE(LevelLoadingPanel::isHeld());
+    EXPECT_TRUE(LevelLoadingPanel::isSpinnerHeld());
     MinerManager::timeLeft = 1;
-    driver.key("back");
+    driver.pressKey("back");
     driver.run(1);
     EXPECT_TRUE(MinerDialog::isShown());
     driver.run(10);
     EXPECT_TRUE(MinesweeperManager::activeGame());
-    EXPECT_EQ(sent("start_miner_game"), 1);
+    EXPECT_EQ(sentCount("start_miner_game"), 1);
 }
 
 TEST_F(MinesweeperLobby, PlayerSeesAnErrorIfMinesweeperCannotStart) {
-    toMapAs();
-    toLobby();
+    openMapAs();
+    openLobby();
     for (const char* const answer : {"error", R"({"error": "busy"})", "One moment", ""}) {
         if (*answer)
-            world.answer("start_miner_game", answer);
+            world.setCommandAnswer("start_miner_game", answer);
         else
-            world.set({world::Condition::Silent}, "game");
+            world.setCondition({world::Condition::Silent}, "game");
         press("play_btn", *answer ? 0.5 : 8);
-        EXPECT_TRUE(shows("No network connection")) << "this response should cause an error message: " << answer;
+        EXPECT_TRUE(showsText("No network connection")) << "this response should cause an error message: " << answer;
         driver.run(4);
     }
-    world.set({}, "game");
-    world.script("start_miner_game");
-    play(knownMines);
+    world.setCondition({}, "game");
+    world.setResponse("start_miner_game");
+    startGame(knownMines);
 }
 
 TEST_F(MinesweeperLobby, PlayerGetsNewFreeGamesDuringATournament) {
-    toMapAs();
-    setFreeGames(0);
-    toLobby();
+    openMapAs();
+    setFreeGameCount(0);
+    openLobby();
     EXPECT_EQ(textOf("play_btn_money/price_txt"), "19");
     for (const auto& [seconds, wait] : {std::pair{3602, "1:00:01"}, {99'998'090, "1157 d 9 h"}}) {
         MinerManager::timeBeforeNextGame = seconds;
         driver.run(1);
-        EXPECT_TRUE(shows(wait)) << "the lobby should show " << wait << ", but it shows " << textOf("text_cherry_explosion");
+        EXPECT_TRUE(showsText(wait)) << "the lobby should show " << wait << ", but it shows " << textOf("text_cherry_explosion");
     }
-    world.answer("miner_up", R"({"miner_up": {"statistic": {"free_games": 4, "end_time": 5}}})");
+    world.setCommandAnswer("miner_up", R"({"miner_up": {"statistic": {"free_games": 4, "end_time": 5}}})");
     MinerManager::timeBeforeNextGame = 1;
     driver.run(2.5);
-    EXPECT_TRUE(shows("Free games left: 4") && answers("play_btn"));
+    EXPECT_TRUE(showsText("Free games left: 4") && canPress("play_btn"));
     driver.run(5);
-    EXPECT_FALSE(answers("mines_btn"));
-    const int before = sent("miner_up");
+    EXPECT_FALSE(canPress("mines_btn"));
+    const int before = sentCount("miner_up");
     for (int times = 0; times < 3; ++times) Connection::upMinerData();
     driver.run(0.1);
-    EXPECT_EQ(sent("miner_up"), before + 1) << "only one request should be sent at a time";
-    expectMapAnswers();
-    comeBack();
+    EXPECT_EQ(sentCount("miner_up"), before + 1) << "only one request should be sent at a time";
+    expectMapReacts();
+    leaveAndReturn();
     driver.run(2);
     press("mines_btn", 3);
-    EXPECT_EQ(windows(), "MinerDialog") << "the list of sales from the server should enable the next tournament";
-    world.script("miner_up");
+    EXPECT_EQ(windowNames(), "MinerDialog") << "the list of sales from the server should enable the next tournament";
+    world.setResponse("miner_up");
     MinerManager::timeLeft = 1;
     driver.run(4);
     press("mines_btn", 3);
-    EXPECT_EQ(windows(), "MinerDialog") << "the game server should enable the next tournament";
-    back();
-    world.answer("top_miner_game", R"({"miner_data": {"statistic": {"end_time": 0}}})");
+    EXPECT_EQ(windowNames(), "MinerDialog") << "the game server should enable the next tournament";
+    pressBack();
+    world.setCommandAnswer("top_miner_game", R"({"miner_data": {"statistic": {"end_time": 0}}})");
     press("mines_btn", 1);
-    EXPECT_FALSE(answers("mines_btn")) << "the button should be hidden until the next tournament begins";
-    expectMapAnswers();
+    EXPECT_FALSE(canPress("mines_btn")) << "the button should be hidden until the next tournament begins";
+    expectMapReacts();
 }
 
 TEST_F(MinesweeperLobby, TournamentPrizeIsShownAfterTheCurrentGame) {
-    toGame();
+    startKnownGame();
     for (const bool serverAnswers : {true, false}) {
-        me()["miner"].set("stars", 2600);
-        me()["miner"].set("round_ends", world::World::now());
+        myAccount()["miner"].set("stars", 2600);
+        myAccount()["miner"].set("round_ends", world::World::now());
         MinerManager::timeLeft = 1;
         driver.run(2);
-        if (!serverAnswers) world.set({world::Condition::Down}, "game");
+        if (!serverAnswers) world.setCondition({world::Condition::Down}, "game");
         MinesweeperManager::closeGame();
         driver.run(7);
         if (!serverAnswers) break;
-        ASSERT_EQ(windows(), "MinerTopListWinner");
+        ASSERT_EQ(windowNames(), "MinerTopListWinner");
         press("close_button", 4);
-        ASSERT_EQ(windows(), "MinerDialog");
+        ASSERT_EQ(windowNames(), "MinerDialog");
         driver.run(2);
-        play(knownMines);
+        startGame(knownMines);
     }
-    expectMapAnswers();
+    expectMapReacts();
 }
 
 TEST_F(MinesweeperLobby, PrizeIsShownOnlyOnTheMap) {
@@ -217,48 +218,48 @@ TEST_F(MinesweeperLobby, PrizeIsShownOnlyOnTheMap) {
         MinerManager::instance().setData(
             *rt::json::parse(R"({"reward": {"place": 8, "count": 3, "type": "booster", "id": "3"}})"));
     };
-    toMapAs();
-    toLobby();
+    openMapAs();
+    openLobby();
     for (const bool behindTheLobby : {true, false}) {
         if (behindTheLobby) announcePrize();
         driver.run(1);
-        play(knownMines);
+        startGame(knownMines);
         if (!behindTheLobby) announcePrize();
         driver.run(3);
-        EXPECT_EQ(windows(), "");
+        EXPECT_EQ(windowNames(), "");
         MinesweeperManager::closeGame();
         driver.run(7);
-        if (windows() == "MinerDialog") press("close_button", 3);
-        ASSERT_EQ(windows(), "MinerTopListWinner");
-        EXPECT_TRUE(shows("Your place: 8") && shows("x 3"));
+        if (windowNames() == "MinerDialog") press("close_button", 3);
+        ASSERT_EQ(windowNames(), "MinerTopListWinner");
+        EXPECT_TRUE(showsText("Your place: 8") && showsText("x 3"));
         press("close_button", 4);
-        if (windows().empty()) press("mines_btn", 3); // opens the lobby if it is not open yet
+        if (windowNames().empty()) press("mines_btn", 3); // opens the lobby if it is not open yet
     }
 }
 
 TEST_F(MinesweeperLobby, PendingLevelDialogDoesNotInterruptMinesweeper) {
-    toMapAs({.level = 16, .friends = 16});
-    toLobby();
+    openMapAs({.level = 16, .friends = 16});
+    openLobby();
     press("close_button", 3);
-    openOnScreen(driver, levelRecord(16));
+    openLevelOnScreen(driver, levelRecord(16));
     driver.run(5);
     BubbleMain::getInstance()->gdata->score = 100;
     BubbleMain::getInstance()->endGame(BubbleMain::END_GAME_WIN);
-    for (int second = 0; second < 30 && windows() != "LevelCompletedResultsDialog"; ++second) driver.run(1);
+    for (int second = 0; second < 30 && windowNames() != "LevelCompletedResultsDialog"; ++second) driver.run(1);
     driver.run(4);
     press("close_button", 0.8);
     press("mines_btn", 5); // during these 5 seconds, the marker on the map walks to the next level
     EXPECT_FALSE(Map::IS_LEVEL_INFO_SHOWN);
     for (const char* const dialog : {"BoosterUnlockedDialog", "BeatFriendOnMapDialog"}) {
-        ASSERT_EQ(windows(), dialog);
+        ASSERT_EQ(windowNames(), dialog);
         press("close_button", 3);
     }
-    ASSERT_EQ(windows(), "MinerDialog");
+    ASSERT_EQ(windowNames(), "MinerDialog");
     Map::showLevelInfo("17", true); // the dialog for level 17 must not open during minesweeper
     driver.run(2);
-    play(knownMines);
+    startGame(knownMines);
     driver.run(3);
-    EXPECT_EQ(windows(), "");
+    EXPECT_EQ(windowNames(), "");
     EXPECT_FALSE(LevelLoadingPanel::onScreen);
 }
 
@@ -271,12 +272,12 @@ TEST_P(MinesweeperLayout, WindowsAndPanelFitPortraitAndLandscape) {
         expectReadable(object);
     };
     driver.options.width = 540, driver.options.height = 960;
-    toMapAs({.level = 12, .gold = 12000, .friends = 14});
+    openMapAs({.level = 12, .gold = 12000, .friends = 14});
     LangManager::load(GetParam());
-    toLobby();
+    openLobby();
     look(*Dialog::current(), 960, 540);
     look(*Dialog::current(), 540, 960);
-    play(knownMines);
+    startGame(knownMines);
     for (const auto& [width, height] :
          {std::pair{1200, 540}, {540, 1200}, {720, 540}, {540, 720}, {540, 810}, {540, 960}, {600, 600}})
         look(*driver.find("panel_tips")->parent(), width, height);

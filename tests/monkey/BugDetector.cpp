@@ -19,15 +19,14 @@ namespace {
 
 using namespace hollyfen;
 
-// The monkey is this program, which plays the game at random. If the game has ignored touches for `worryingSilence` seconds, the
-// monkey suspects that the game hangs. Until the game reacts again, the monkey only touches the screen. After `longestSilence`
-// seconds, the monkey reports a bug. This second limit is so high because the field of a won level can ignore touches for two
-// minutes.
-constexpr double worryingSilence = 5, longestSilence = 180;
-constexpr double longestSameView = 400; // seconds
+// The monkey is this program, which plays the game at random. If the game has ignored touches for `hangSuspicionSeconds`, the
+// monkey suspects that the game hangs. Until the game reacts again, the monkey only touches the screen. After `maxHangSeconds`,
+// the monkey reports a bug. This second limit is so high because the field of a won level can ignore touches for two minutes.
+constexpr double hangSuspicionSeconds = 5, maxHangSeconds = 180;
+constexpr double maxSecondsWithoutChange = 400;
 
 // Errors that the game may write to its log if the simulated servers have failed.
-constexpr std::string_view complaints[] = {
+constexpr std::string_view expectedErrors[] = {
     "[ServerLoader] failed",
     "[Connection] the server answered with an error",
     "[Connection] COMMAND_END_GAME Error",
@@ -49,57 +48,59 @@ std::string kindOf(std::string line) {
 
 } // namespace
 
-void BugDetector::look(double now) {
+void BugDetector::checkForBugs(double now) {
     now_ = now;
     readLog();
-    checkAnswers();
+    checkReactions();
     lossDetector_.check(now);
 }
 
 void BugDetector::readLog() {
     Log::writeBufferToFile();
-    std::ifstream log(environment_.driver.options.storage + "/" + Logger::FILE_NAME);
-    log.seekg(logRead_);
+    std::ifstream log(environment_.driver.options.storageFolder + "/" + Logger::FILE_NAME);
+    log.seekg(logPosition_);
     for (std::string line; std::getline(log, line);) {
-        logRead_ += std::ssize(line) + 1;
+        logPosition_ += std::ssize(line) + 1;
         const std::string message = line.substr(line.find(' ') + 1);
-        if (message.starts_with("W: No text named") && !environment_.everSpoiled()) throw FoundBug("a text is missing: " + line);
-        if (message.starts_with("W: Atlas") && !environment_.everSpoiled()) throw FoundBug("a picture is missing: " + line);
-        if (message.starts_with("W:")) countIn(memory_["warnings"], kindOf(message));
+        if (message.starts_with("W: No text named") && !environment_.wereServersBroken())
+            throw FoundBug("a text is missing: " + line);
+        if (message.starts_with("W: Atlas") && !environment_.wereServersBroken()) throw FoundBug("a picture is missing: " + line);
+        if (message.starts_with("W:")) incrementCount(memory_["warnings"], kindOf(message));
         if (!message.starts_with("E:")) continue;
         const auto isMeant = [&](std::string_view complaint) { return message.find(complaint) != std::string::npos; };
-        if (!std::ranges::any_of(complaints, isMeant) || !environment_.everSpoiled())
+        if (!std::ranges::any_of(expectedErrors, isMeant) || !environment_.wereServersBroken())
             throw FoundBug("the game has logged an error: " + line);
     }
 }
 
 // -- reactions to touches
 
-bool BugDetector::suspectsHang() const { return now_ - lastAwaited_ > worryingSilence; }
+bool BugDetector::suspectsHang() const { return now_ - lastReadyTime_ > hangSuspicionSeconds; }
 
-bool BugDetector::awaitsPlayer() const {
-    if (!environment_.driver.devices.systemServices->alerts.empty() || environment_.driver.devices.web->shown) return true;
+bool BugDetector::isWaitingForPlayer() const {
+    if (!environment_.driver.devices.systemServices->alerts.empty() || environment_.driver.devices.webView->isShown) return true;
     if (sight::isLoading()) return false;
-    if (HelperHF::onScreen || sight::hasOpenMines()) return true;
+    if (HelperHF::onScreen || sight::canOpenMineCell()) return true;
     if (Dialog::createdDialogs().empty() && Display::isMinesweeperGame()) return false;
     if (Dialog::createdDialogs().empty() && Display::isGame()) {
-        if (!sight::hasOpenField()) return false;
-        const auto moves = LevelPlayer().moves();
-        return moves.empty() || sight::placeOf(*LevelPlayer().field().getBallByPosition(moves[0].column, moves[0].row));
+        if (!sight::canMakeMove()) return false;
+        const auto moves = LevelPlayer().possibleMoves();
+        return moves.empty() || sight::findTouchPoint(*LevelPlayer().field().getBallByPosition(moves[0].column, moves[0].row));
     }
-    return std::ranges::any_of(sight::targets(), &sight::Target::isButton);
+    return std::ranges::any_of(sight::touchTargets(), &sight::TouchTarget::isButton);
 }
 
-void BugDetector::checkAnswers() {
-    std::string view = sight::scene();
-    if (LevelPlayer::hasLevel()) view += LevelPlayer().picture();
+void BugDetector::checkReactions() {
+    std::string view = sight::windowNamesText();
+    if (LevelPlayer::hasLevel()) view += LevelPlayer().pieceCodes();
     if (MinesweeperManager::activeGame()) view += std::to_string(MinesweeperManager::engine()->openedCell());
-    if (std::exchange(view_, view) != view) lastChange_ = now_;
-    // Do not call awaitsPlayer() every time, because it is slow.
-    if (now_ - lastAwaited_ > worryingSilence / 3 && awaitsPlayer()) lastAwaited_ = now_;
-    if (now_ - lastAwaited_ > longestSilence) throw FoundBug("the screen does not react to touches: " + sight::scene());
-    if (now_ - lastChange_ > longestSameView)
-        throw FoundBug("the screen stays the same whatever the player does: " + sight::scene());
+    if (std::exchange(lastView_, view) != view) lastChangeTime_ = now_;
+    // Do not call isWaitingForPlayer() every time, because it is slow.
+    if (now_ - lastReadyTime_ > hangSuspicionSeconds / 3 && isWaitingForPlayer()) lastReadyTime_ = now_;
+    if (now_ - lastReadyTime_ > maxHangSeconds)
+        throw FoundBug("the screen does not react to touches: " + sight::windowNamesText());
+    if (now_ - lastChangeTime_ > maxSecondsWithoutChange)
+        throw FoundBug("the screen stays the same whatever the player does: " + sight::windowNamesText());
 }
 
 } // namespace monkey

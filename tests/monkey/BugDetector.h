@@ -11,29 +11,29 @@ public:
     BugDetector(Environment& habitat, const rt::Value& memory)
         : environment_(habitat), memory_(memory), lossDetector_(habitat, memory) {}
 
-    void glance() { lossDetector_.followStarts(); } // must be called in each frame
-    void look(double now);                          // `now`: seconds that the game has spent in the foreground in this run
+    void noteFrame() { lossDetector_.countLevelStarts(); } // must be called in each frame
+    void checkForBugs(double now);                         // `now`: seconds that the game has spent in the foreground in this run
     void readLog();
     // Must be called at the end of a run. Updates the record `memory` that was passed to the constructor. Pass the same record to
     // the constructor in the next run.
-    void keep() { lossDetector_.keep(); }
+    void finishRun() { lossDetector_.finishRun(); }
 
     // Returns true if the game seems to hang. The monkey must then only touch the screen, because a key press or restart could
     // hide the bug.
     bool suspectsHang() const;
 
 private:
-    void checkAnswers();
-    bool awaitsPlayer() const;
+    void checkReactions();
+    bool isWaitingForPlayer() const;
 
     const Environment& environment_;
     rt::Value memory_;
     LossDetector lossDetector_;
-    std::streamoff logRead_ = 0;
-    std::string view_;
-    double now_ = 0, lastAwaited_ = 0, lastChange_ = 0;
+    std::streamoff logPosition_ = 0;
+    std::string lastView_;
+    double now_ = 0, lastReadyTime_ = 0, lastChangeTime_ = 0;
 };
 
-inline void countIn(rt::Value tally, std::string_view what) { tally.set(what, tally[what].integer() + 1); }
+inline void incrementCount(rt::Value tally, std::string_view what) { tally.set(what, tally[what].integer() + 1); }
 
 } // namespace monkey

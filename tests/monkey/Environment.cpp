@@ -27,8 +27,8 @@ constexpr rt::devices::Screen screens[] = {
 // The simulated player starts more often at these levels: levels with lessons or bosses, levels next to a road block, and the
 // last level.
 constexpr int notableLevels[] = {1, 1, 1, 2, 5, 6, 9, 10, 15, 16, 20, 30, 45, 60, 75, 90, 105, 120};
-constexpr int purses[] = {0, 30, 200, 1000, 5000}; // possible amounts of gold
-constexpr int circles[] = {0, 3, 12, 40};          // possible numbers of friends
+constexpr int goldAmounts[] = {0, 30, 200, 1000, 5000};
+constexpr int friendCounts[] = {0, 3, 12, 40};
 
 // Key in `memory_`. simulateEvent() adds the key when it simulates that the player loses lives on another device.
 // noteLivesKnown() removes the key when the game has received the lower number of lives from the server.
@@ -44,61 +44,61 @@ constexpr const char* sales = R"({
   "booster": [{"id_": 1, "booster_id": 3, "type": 1, "new_price": 79, "discount": 34, "date_to": 7200},
               {"id_": 2, "booster_id": 5, "type": 1, "new_price": 99, "discount": 32, "date_to": 300}]})";
 
-// Data that real servers send only rarely. simulateEvent() chooses a record, and tellRarity() adds it to one of the next
+// Data that real servers send only rarely. simulateEvent() chooses a record, and answerWithRareData() adds it to one of the next
 // responses.
-constexpr const char* rarities[] = {
+constexpr const char* rareData[] = {
     R"({"interview": {"time": "1", "text": "Who grows the largest pumpkin?"}})",
     R"({"interview": {"time": "2", "text": "Who grows the longest bean?"}})",
     R"({"gifts": {"list": [{"r_id": 1, "user_id": "100001", "price": 199}, {"r_id": 2, "user_id": "0", "price": 0}]}})",
     R"({"show_fb_perm_dialog_ext": {"publish_action": 1, "friend_list": 1}})"};
 
-void tellRarity(world::Call& call) {
+void answerWithRareData(world::Call& call) {
     Value waiting = call.world.state("rarity");
     for (const auto& [name, value] : waiting.members()) call.answer.set(name, value);
     waiting.clear();
 }
 
 void openGift(world::Call& call) {
-    call.answer.set("gifts", world::parsed(R"({"list": [], "gift_content": {"content": {"life": 1}}})"));
+    call.answer.set("gifts", world::parseJson(R"({"list": [], "gift_content": {"content": {"life": 1}}})"));
 }
 
-const world::Commands commands{{"auth", tellRarity},
-                               {"check_mail_in", tellRarity},
-                               {"new_game", tellRarity},
-                               {"end_game", tellRarity},
+const world::Commands commands{{"auth", answerWithRareData},
+                               {"check_mail_in", answerWithRareData},
+                               {"new_game", answerWithRareData},
+                               {"end_game", answerWithRareData},
                                {"open_gift", openGift}};
 
 } // namespace
 
 Environment::Environment(int seed, const std::string& folder, Value memory) : world(memory["world"]), memory_(std::move(memory)) {
     rt::Random lot{std::uint64_t(seed)};
-    shipped_ = seed % 8 == 0;
+    usesShippedSettings_ = seed % 8 == 0;
     loggedIn_ = seed % 2 == 1;
-    const int levels = world::lastLevel();
-    player_ = {.network = anyOf(lot, networks),
-               .level = lot.chance(0.4) ? std::min(anyOf(lot, notableLevels), levels) : 1 + lot.below(levels),
-               .gold = anyOf(lot, purses),
-               .friends = anyOf(lot, circles)};
-    driver.devices.facts->languageCode = anyOf(lot, hollyfen::LangManager::ALL);
-    const rt::devices::Screen screen = anyOf(lot, screens);
+    const int levels = world::highestLevel();
+    player_ = {.network = randomElement(lot, networks),
+               .level = lot.chance(0.4) ? std::min(randomElement(lot, notableLevels), levels) : 1 + lot.below(levels),
+               .gold = randomElement(lot, goldAmounts),
+               .friends = randomElement(lot, friendCounts)};
+    driver.devices.info->languageCode = randomElement(lot, hollyfen::LangManager::ALL);
+    const rt::devices::Screen screen = randomElement(lot, screens);
     driver.resize(memory_["width"].integer(screen.width), memory_["height"].integer(screen.height), screen.dpi);
     // Run the game without graphics unless the seed is a multiple of 5, because drawing takes most of the time.
     if (seed % 5 != 0) driver.options.mode = rt::Renderer::Mode::None;
     driver.options.seed = std::uint64_t(seed) << 20 | std::uint64_t(memory_["runs"].integer());
-    driver.options.storage = folder + "/device";
-    driver.game = [] { rt::stage().overlay().add(rt::make<hollyfen::PrePreloaderMobile>()); };
+    driver.options.storageFolder = folder + "/device";
+    driver.addGame = [] { rt::stage().overlay().add(rt::make<hollyfen::PrePreloaderMobile>()); };
 
-    rt::steps::driveWallClock(true);
+    rt::steps::makeWallClockFollowGameTime(true);
     rt::setWallClock(memory_["clock"].number(firstDay + lot.below(int(365 * day))));
-    if (!shipped_) {
-        world::connect(world, driver.devices);
-        driver.preparations.push_back([this] { hollyfen::ServerConfig::use(world.servers()); });
+    if (!usesShippedSettings_) {
+        world::connectModules(world, driver.devices);
+        driver.preparations.push_back([this] { hollyfen::ServerConfig::useSettings(world.serverSettings()); });
     }
-    if (!memory_.has("who")) driver.preparations.push_back([this] { settleIn(); });
+    if (!memory_.has("who")) driver.preparations.push_back([this] { preparePlayer(); });
 }
 
-void Environment::settleIn() {
-    const char* const who = shipped_ ? "a guest without a world" : loggedIn_ ? player_.network.c_str() : "a guest";
+void Environment::preparePlayer() {
+    const char* const who = usesShippedSettings_ ? "a guest without a world" : loggedIn_ ? player_.network.c_str() : "a guest";
     memory_.set("who", fmt::format("{}, level {}, {} gold", who, player_.level, player_.gold));
     world::addPlayer(world, player_);
     world.state("stock").set("settings", Value::record({{"miner", 1}}));
@@ -113,18 +113,18 @@ void Environment::settleIn() {
     }
 }
 
-void Environment::keep() {
-    memory_.set("world", world.saved());
+void Environment::updateMemory() {
+    memory_.set("world", world.savedData());
     memory_.set("clock", rt::wallClock());
     memory_.set("width", driver.options.width);
     memory_.set("height", driver.options.height);
 }
 
-void Environment::frame() {
-    if (lags())
+void Environment::runFrame() {
+    if (isLagging())
         rt::app().step();
     else
-        rt::app().pass(rt::seconds(rt::ticksPerFrame));
+        rt::app().runFor(rt::seconds(rt::ticksPerStep));
 }
 
 std::string Environment::rotateScreen(rt::Random& chance) {
@@ -141,28 +141,28 @@ std::string Environment::breakServers(rt::Random& chance) {
         {"down", Condition::Down}, {"cut", Condition::Cut}, {"nonsense", Condition::Nonsense}};
     constexpr const char* peers[] = {"", "", "", "game", "game", "save", "probe", "pictures", "fb"};
     repairServers();
-    spoiled_ = everSpoiled_ = true;
+    areServersBroken_ = wereServersBroken_ = true;
     if (chance.chance(0.3)) {
         driver.setNetwork(rt::Network::Off);
         return "net off";
     }
     if (driver.started() && chance.chance(0.4)) {
-        rt::app().settle();
-        lag_ = world.lock();
+        rt::app().runUntilIdle();
+        worldLock_ = world.lock();
         return "world lags";
     }
-    const auto& [name, kind] = anyOf(chance, kinds);
-    const char* const peer = anyOf(chance, peers);
-    world.set({kind}, peer);
+    const auto& [name, kind] = randomElement(chance, kinds);
+    const char* const peer = randomElement(chance, peers);
+    world.setCondition({kind}, peer);
     return fmt::format("world {} {}", name, peer);
 }
 
 void Environment::repairServers() {
-    lag_.reset();
-    world.set({});
+    worldLock_.reset();
+    world.setCondition({});
     world.forgetRequests();
     if (driver.network == rt::Network::Off) driver.setNetwork(rt::Network::Loopback);
-    spoiled_ = false;
+    areServersBroken_ = false;
 }
 
 std::string Environment::simulateEvent(rt::Random& chance) {
@@ -170,7 +170,7 @@ std::string Environment::simulateEvent(rt::Random& chance) {
     const std::string someone = std::to_string(100'001 + chance.below(player_.friends));
     switch (chance.below(16)) {
     case 0:
-        for (const Value stock = world::parsed(sales); const auto& [name, value] : stock.members())
+        for (const Value stock = world::parseJson(sales); const auto& [name, value] : stock.members())
             world.state("stock").set(name, value);
         return "news sales";
     case 1: world.state("wheel").set("action", Value::record({{"min_level", 1}})); return "news wheel";
@@ -180,13 +180,13 @@ std::string Environment::simulateEvent(rt::Random& chance) {
         world::account(world, player_.network, player_.id).set("refund", 25);
         return "news refund";
     case 4:
-        if (const Value copy = world::guestCopy(world); copy.exists())
+        if (const Value copy = world::lastGuestSave(world); copy.exists())
             world::uploadFromOtherDevice(world, copy, chance.chance(0.5));
         return "news other device";
     case 5: world::account(world, player_.network, player_.id).set("helped_by", someone); return "news help from " + someone;
     case 6: {
         const std::string code = std::to_string(10 + chance.below(2));
-        rt::app().invoke({fmt::format("hollyfen://open?reward={}&sig_reward={}", code, world::md5(code))});
+        rt::app().handleLaunch({fmt::format("hollyfen://open?reward={}&sig_reward={}", code, world::md5(code))});
         return "news link " + code;
     }
     case 7: world.state("facebook")["permissions"].clear(); return "news permissions withdrawn";
@@ -199,7 +199,7 @@ std::string Environment::simulateEvent(rt::Random& chance) {
         return "news reward of the game services";
     case 9:
     case 10: {
-        const Value rarity = world::parsed(anyOf(chance, rarities));
+        const Value rarity = world::parseJson(randomElement(chance, rareData));
         const auto& [name, value] = rarity.members().front();
         world.state("rarity").set(name, value);
         return "news " + name;
@@ -208,16 +208,16 @@ std::string Environment::simulateEvent(rt::Random& chance) {
         constexpr int letters[] = {ServerCommands::FRIEND_REQUEST_LIFE,   ServerCommands::FRIEND_REQUEST_SEND_LIFE,
                                    ServerCommands::FRIEND_REQUEST_UNLOCK, ServerCommands::FRIEND_REQUEST_ASK,
                                    ServerCommands::FRIEND_REQUEST_SEND,   ServerCommands::FRIEND_REQUEST_DAILY};
-        const int letter = anyOf(chance, letters);
-        world::post(world, player_.network, someone, player_.id, letter, 2 + chance.below(4));
+        const int letter = randomElement(chance, letters);
+        world::sendMail(world, player_.network, someone, player_.id, letter, 2 + chance.below(4));
         return fmt::format("news mail {} from {}", letter, someone);
     }
 }
 
-std::string Environment::refuse(rt::Random& chance) {
-    const char *const command = anyOf(chance, refusedCommands), *const refusal = anyOf(chance, refusals);
-    world.answer(command, refusal);
-    refuses_ = true;
+std::string Environment::refuseCommands(rt::Random& chance) {
+    const char *const command = randomElement(chance, refusedCommands), *const refusal = randomElement(chance, refusals);
+    world.setCommandAnswer(command, refusal);
+    refusesCommands_ = true;
     return fmt::format("world refuses {} with {}", command, refusal);
 }
 
@@ -234,11 +234,11 @@ void Environment::noteLivesKnown(const std::string& network, int lives) {
 std::string Environment::changePlayerAnswers(rt::Random& chance) {
     constexpr const char* outcomes[] = {"ok", "ok", "ok", "ok", "cancel", "fail"};
     constexpr const char* pageOutcomes[] = {"ok", "ok", "ok", "cancel", "silent"};
-    const char *const store = anyOf(chance, outcomes), *const login = anyOf(chance, outcomes),
-                      *const page = anyOf(chance, pageOutcomes);
+    const char *const store = randomElement(chance, outcomes), *const login = randomElement(chance, outcomes),
+                      *const page = randomElement(chance, pageOutcomes);
     driver.devices.billing->answers.set("buy", store);
     driver.devices.social->answers.set("login", login);
-    for (const char* const name : {"authorize", "share"}) driver.devices.web->answers.set(name, page);
+    for (const char* const name : {"authorize", "share"}) driver.devices.webView->answers.set(name, page);
     return fmt::format("player's answers: store {}, login {}, web pages {}", store, login, page);
 }
 

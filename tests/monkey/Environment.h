@@ -13,25 +13,27 @@ namespace monkey {
 class Environment {
 public:
     Environment(int seed, const std::string& folder, rt::Value memory);
-    void keep(); // must be called at the end of a run; saves in `memory` what the next run needs
+    void updateMemory(); // must be called at the end of a run; saves in `memory` what the next run needs
 
     // Each of these functions makes a random change and returns a description of it. The monkey writes the description to the
     // file diary.txt.
     std::string rotateScreen(rt::Random& chance);
     std::string breakServers(rt::Random& chance);        // makes servers fail or respond late until repairServers() is called
     std::string simulateEvent(rt::Random& chance);       // simulates an event, for example that a friend sends the player a life
-    std::string refuse(rt::Random& chance);              // makes the game server refuse one kind of command until the run ends
+    std::string refuseCommands(rt::Random& chance);      // makes the game server refuse one kind of command until the run ends
     std::string changePlayerAnswers(rt::Random& chance); // changes whether the player confirms purchases, logins and posts
     void repairServers();
 
     // Advances the game by one frame. Also waits for pending responses, so that the result does not depend on the speed of the
-    // machine. Does not wait if lags() is true.
-    void frame();
-    bool lags() const { return lag_.has_value(); }    // true if the servers do not respond until repairServers() is called
-    bool spoiled() const { return spoiled_; }         // true if the servers fail or respond late
-    bool everSpoiled() const { return everSpoiled_; } // true if the servers have failed or responded late in this run
-    bool refuses() const { return refuses_; }         // true if the game server refuses one kind of command, see refuse()
-    bool draws() const { return driver.options.mode != rt::Renderer::Mode::None; }
+    // machine. Does not wait if isLagging() is true.
+    void runFrame();
+    // True if the servers do not respond until repairServers() is called.
+    bool isLagging() const { return worldLock_.has_value(); }
+    bool areServersBroken() const { return areServersBroken_; }   // true if the servers fail or respond late
+    bool wereServersBroken() const { return wereServersBroken_; } // true if the servers have failed or responded late in this run
+    // True if the game server refuses one kind of command, see refuseCommands().
+    bool refusesCommands() const { return refusesCommands_; }
+    bool hasGraphics() const { return driver.options.mode != rt::Renderer::Mode::None; }
 
     // Returns true if the player has lost lives on another device, and this device does not know about the loss yet.
     bool hasLostLivesElsewhere(const std::string& network) const;
@@ -43,19 +45,19 @@ public:
     drive::Driver driver;
 
 private:
-    void settleIn();
+    void preparePlayer();
 
     rt::Value memory_;
     world::Player player_;
-    bool loggedIn_ = false; // true if the player is logged in when the game starts for the first time
-    bool shipped_ = false;  // true if the game uses the settings in data/servers.json and not the simulated servers
-    bool spoiled_ = false, everSpoiled_ = false, refuses_ = false;
-    // Locks the simulated servers while lags() is true. They cannot respond until this lock is released.
-    std::optional<std::unique_lock<std::recursive_mutex>> lag_;
+    bool loggedIn_ = false;            // true if the player is logged in when the game starts for the first time
+    bool usesShippedSettings_ = false; // true if the game uses the settings in data/servers.json and not the simulated servers
+    bool areServersBroken_ = false, wereServersBroken_ = false, refusesCommands_ = false;
+    // Locks the simulated servers while isLagging() is true. They cannot respond until this lock is released.
+    std::optional<std::unique_lock<std::recursive_mutex>> worldLock_;
 };
 
 template <class List>
-const auto& anyOf(rt::Random& chance, const List& list) { // returns a random element
+const auto& randomElement(rt::Random& chance, const List& list) {
     return *std::next(std::begin(list), chance.below(int(std::size(list))));
 }
 

@@ -23,27 +23,27 @@ namespace {
 using namespace hollyfen;
 using rt::Value;
 
-constexpr double longestLateNews = 60, afterthought = 5; // seconds
+constexpr double maxDelaySeconds = 60, toleranceSeconds = 5;
 
 // Windows in which the player can spend gold with a single tap. All other windows first open PurchaseProofPopUp, which asks the
 // player for confirmation.
-constexpr std::string_view tills[] = {"PurchaseProofPopUp",
-                                      "NoMoreLivesDialog",
-                                      "LevelFailedLastChanceDialog",
-                                      "BossLevelFailedLastChanceDialog",
-                                      "PackLevelFailedLastChanceDialog",
-                                      "WheelDialog",
-                                      "MinerDialog",
-                                      "MinerRules",
-                                      "mini-game"};
+constexpr std::string_view purchaseWindows[] = {"PurchaseProofPopUp",
+                                                "NoMoreLivesDialog",
+                                                "LevelFailedLastChanceDialog",
+                                                "BossLevelFailedLastChanceDialog",
+                                                "PackLevelFailedLastChanceDialog",
+                                                "WheelDialog",
+                                                "MinerDialog",
+                                                "MinerRules",
+                                                "mini-game"};
 
 // Returns everything that the player owns, as a record of numbers. A number must not decrease without a valid reason, see
-// mayFall().
+// mayDecrease().
 Value possessions(const Value& save) {
     const Value user = save["user"];
     // Until the game server has sent the account's data, the save contains the gold, lives and boosters of a new player. Do not
     // count these, because the account's data will replace them.
-    const Value lent = TemporarySave::is(save) ? Connection::createNewSave() : Value();
+    const Value lent = TemporarySave::isTemporary(save) ? Connection::createNewSave() : Value();
     for (int level = 2; lent.exists() && level <= user["level"].integer(); ++level) SaveRecord::giveFreeBooster(lent, level);
     Value owned = Value::record({{"level", user["level"].integer()},
                                  {"gold", user["coins"].integer() - lent["user"]["coins"].integer()},
@@ -57,7 +57,7 @@ Value possessions(const Value& save) {
         const Value id = item["booster_id"];
         if (!ShopListItems::isBoosterIsAmuletWithTime(id.integer()))
             owned.set("item " + id.text(),
-                      item["count"].integer() - SaveRecord::booster(lent["user_boosters"], id.integer())["count"].integer());
+                      item["count"].integer() - SaveRecord::boosterEntry(lent["user_boosters"], id.integer())["count"].integer());
         else if (item["count"].integer() > 0)
             // For an amulet, store the time when it expires.
             owned.set("amulet " + id.text(), item["buyTime"].integer() + item["expiresDefault"].integer());
@@ -76,40 +76,40 @@ bool isLevelWon() { return LevelPlayer::hasLevel() && LevelPlayer().level().endC
 
 } // namespace
 
-void LossDetector::Occasion::note(bool seen, double now, bool worldLags) {
-    if (seen || (holds_ && worldLags)) lastSeen_ = now;
-    // If the player owns less now, the loss may have happened right after the previous call of note(). So a reason that existed
+void LossDetector::LossReason::update(bool seen, double now, bool worldLags) {
+    if (seen || (isValid_ && worldLags)) lastSeen_ = now;
+    // If the player owns less now, the loss may have happened right after the previous call of update(). So a reason that existed
     // then can still explain this loss.
     const double previousCall = std::exchange(lastCall_, now);
-    holds_ = previousCall - lastSeen_ < afterthought;
+    isValid_ = previousCall - lastSeen_ < toleranceSeconds;
 }
 
 // Counts how often a level starts. A level starts when its loading screen appears. The loading screen is shown for several
 // frames, but only the first of these frames counts.
-void LossDetector::followStarts() {
+void LossDetector::countLevelStarts() {
     const bool starting = Connection::startLevelBeenCalled && LevelLoadingPanel::onScreen;
     if (std::exchange(wasStarting_, starting) || !starting || isLevelWon()) return;
     ++livesDue_;
-    starter_ = PellSocApi::network();
+    networkAtLevelStart_ = PellSocApi::network();
 }
 
 void LossDetector::check(double now) {
     now_ = now;
-    if (sight::isLoading()) return void(lastShownRight_ = lastExcuseForWin_ = lastExcuseForOrder_ = now_);
-    followStarts();
-    noteOccasions();
+    if (sight::isLoading()) return void(lastMapOkTime_ = lastWinOkTime_ = lastOrderOkTime_ = now_);
+    countLevelStarts();
+    updateLossReasons();
     checkOrders();
-    toChooseSave_ ? memory_["owned"].clear() : checkPossessions();
+    saveChoiceReason_ ? memory_["owned"].clear() : checkPossessions();
     checkWin();
 }
 
-void LossDetector::noteOccasions() {
-    const std::vector<std::string> windows = sight::windows();
-    toPay_.note(std::ranges::find_first_of(windows, tills) != windows.end(), now_, environment_.lags());
-    toUse_.note(Display::isGame() || Display::isMinesweeperGame(), now_, environment_.lags());
-    toChooseSave_.note(SyncDialog::isSync, now_, environment_.lags());
-    toStart_.note(Connection::startLevelBeenCalled, now_, environment_.lags());
-    if (!toStart_) livesDue_ = 0;
+void LossDetector::updateLossReasons() {
+    const std::vector<std::string> windows = sight::windowNames();
+    paymentReason_.update(std::ranges::find_first_of(windows, purchaseWindows) != windows.end(), now_, environment_.isLagging());
+    boosterUseReason_.update(Display::isGame() || Display::isMinesweeperGame(), now_, environment_.isLagging());
+    saveChoiceReason_.update(SyncDialog::isSync, now_, environment_.isLagging());
+    levelStartReason_.update(Connection::startLevelBeenCalled, now_, environment_.isLagging());
+    if (!levelStartReason_) livesDue_ = 0;
 }
 
 // Checks that the game soon finishes each order that the player has paid for in this run or an earlier run.
@@ -127,8 +127,8 @@ void LossDetector::checkOrders() {
             buyers.set(id, true); // the gold of this order has been added
         }
     }
-    if (waiting.empty() || environment_.everSpoiled() || !Display::isMap()) lastExcuseForOrder_ = now_;
-    if (now_ - lastExcuseForOrder_ > longestLateNews)
+    if (waiting.empty() || environment_.wereServersBroken() || !Display::isMap()) lastOrderOkTime_ = now_;
+    if (now_ - lastOrderOkTime_ > maxDelaySeconds)
         throw FoundBug("the player has paid for the order " + waiting + ", but has not received the gold");
 }
 
@@ -136,26 +136,26 @@ void LossDetector::checkPossessions() {
     const std::string who = PellSocApi::network();
     const Value before = memory_["owned"][who], save = rt::stores().open("as/" + who), owned = possessions(save);
     for (const auto& [what, had] : before.members())
-        if (const int has = owned[what].integer(); has < had.integer() && !mayFall(what, had.integer(), has))
+        if (const int has = owned[what].integer(); has < had.integer() && !mayDecrease(what, had.integer(), has))
             throw FoundBug(
                 fmt::format("lost progress on the network \"{}\": {} should be {}, but is {}", who, what, had.integer(), has));
     memory_["owned"].set(who, owned);
 
     const Value user = save["user"];
-    if (!TemporarySave::is(save)) environment_.noteLivesKnown(who, user["life"].integer());
+    if (!TemporarySave::isTemporary(save)) environment_.noteLivesKnown(who, user["life"].integer());
     const bool shown = user["level"].integer() == Main::player.level() && user["coins"].integer() == Main::player.coins();
-    if (shown || !Display::isMap()) lastShownRight_ = now_;
-    if (now_ - lastShownRight_ > longestLateNews)
+    if (shown || !Display::isMap()) lastMapOkTime_ = now_;
+    if (now_ - lastMapOkTime_ > maxDelaySeconds)
         throw FoundBug(fmt::format("the map does not show the saved progress: level {}, gold {}", user["level"].text(),
                                    user["coins"].text()));
 }
 
 // Returns true if there is a valid reason why the value `what` has decreased. The player's level, scores, passed quests and
 // maximum number of lives must never decrease.
-bool LossDetector::mayFall(const std::string& what, int from, int to) {
-    if (what == "gold") return bool(toPay_);
-    if (what.starts_with("item")) return bool(toUse_);
-    if (what.starts_with("amulet")) return from <= rt::wallClock() + afterthought;
+bool LossDetector::mayDecrease(const std::string& what, int from, int to) {
+    if (what == "gold") return bool(paymentReason_);
+    if (what.starts_with("item")) return bool(boosterUseReason_);
+    if (what.starts_with("amulet")) return from <= rt::wallClock() + toleranceSeconds;
     if (what != "lives") return false;
     if (environment_.hasLostLivesElsewhere(PellSocApi::network())) return true;
     livesDue_ -= from - to;
@@ -165,21 +165,21 @@ bool LossDetector::mayFall(const std::string& what, int from, int to) {
 // Checks that each won level is saved for the player who has started it, even after a logout or a killed game.
 void LossDetector::checkWin() {
     const std::string who = PellSocApi::network();
-    if (isLevelWon()) memory_["wins"].set(starter_, LevelPlayer().level().gdata->level);
+    if (isLevelWon()) memory_["wins"].set(networkAtLevelStart_, LevelPlayer().level().gdata->level);
     if (SyncDialog::isSync) memory_["wins"].clear();
     const Value won = memory_["wins"][who];
-    if (!won.exists() || environment_.lags() || memory_["owned"][who].has("score " + won.text())) lastExcuseForWin_ = now_;
-    if (now_ - lastExcuseForWin_ > longestLateNews)
+    if (!won.exists() || environment_.isLagging() || memory_["owned"][who].has("score " + won.text())) lastWinOkTime_ = now_;
+    if (now_ - lastWinOkTime_ > maxDelaySeconds)
         throw FoundBug(fmt::format("lost progress on the network \"{}\": the won level {} is not saved", who, won.text()));
 }
 
 // If a response of the server is still missing, this response may later reduce the player's gold or other amounts. So this
 // function removes these amounts from `memory_`. Otherwise, the next run would report them as lost.
-void LossDetector::keep() {
-    if (!environment_.lags() && !rt::mailbox::waiting()) return;
+void LossDetector::finishRun() {
+    if (!environment_.isLagging() && !rt::mailbox::hasPendingMessages()) return;
     Value owned = memory_["owned"][PellSocApi::network()];
     for (const Value all = owned.copy(); const auto& [what, count] : all.members())
-        if (mayFall(what, count.integer(), count.integer() - 1)) owned.remove(what);
+        if (mayDecrease(what, count.integer(), count.integer() - 1)) owned.remove(what);
 }
 
 } // namespace monkey

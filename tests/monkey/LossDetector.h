@@ -11,40 +11,40 @@ class LossDetector {
 public:
     LossDetector(Environment& habitat, rt::Value memory) : environment_(habitat), memory_(std::move(memory)) {}
 
-    void followStarts();    // must be called in each frame
-    void check(double now); // `now`: seconds that the game has spent in the foreground in this run
+    void countLevelStarts(); // must be called in each frame
+    void check(double now);  // `now`: seconds that the game has spent in the foreground in this run
     // Must be called at the end of a run. Updates the record `memory` that was passed to the constructor. Pass the same record to
     // the constructor in the next run.
-    void keep();
+    void finishRun();
 
 private:
     // A valid reason why the player owns less than before, such as an open shop window. Remains valid for a few seconds, because
     // the game saves purchases with a delay.
-    class Occasion {
+    class LossReason {
     public:
         // `seen`: true if this reason for a loss exists at this moment. For example, the player can lose gold for a valid reason
         // while a shop window is open.
-        void note(bool seen, double now, bool worldLags);
-        explicit operator bool() const { return holds_; }
+        void update(bool seen, double now, bool worldLags);
+        explicit operator bool() const { return isValid_; }
 
     private:
         double lastSeen_ = -1e9, lastCall_ = 0;
-        bool holds_ = false;
+        bool isValid_ = false;
     };
 
-    void noteOccasions();
+    void updateLossReasons();
     void checkOrders();
     void checkPossessions();
-    bool mayFall(const std::string& what, int from, int to);
+    bool mayDecrease(const std::string& what, int from, int to);
     void checkWin();
 
     Environment& environment_;
     rt::Value memory_;
-    Occasion toPay_, toUse_, toStart_, toChooseSave_;
+    LossReason paymentReason_, boosterUseReason_, levelStartReason_, saveChoiceReason_;
     int livesDue_ = 0; // number of started levels for which the game has not taken a life from the player yet
     bool wasStarting_ = false;
-    std::string starter_; // the social network to which the player was logged in when the last level started
-    double now_ = 0, lastShownRight_ = 0, lastExcuseForWin_ = 0, lastExcuseForOrder_ = 0;
+    std::string networkAtLevelStart_; // the social network to which the player was logged in when the last level started
+    double now_ = 0, lastMapOkTime_ = 0, lastWinOkTime_ = 0, lastOrderOkTime_ = 0;
 };
 
 } // namespace monkey

@@ -14,7 +14,7 @@ public:
         int seed = 1;
         double seconds = 0; // game time for all runs together
         std::string folder;
-        bool shots = false; // true: save screenshots
+        bool savesScreenshots = false;
     };
 
     // `memory` contains everything that the next run needs to know. play() updates `memory`.
@@ -29,26 +29,27 @@ private:
         Curious, // tries buttons that it has rarely pressed
         Wild,    // touches and swipes everywhere in quick succession
         Unlucky, // is often interrupted, and the simulated servers often fail
-        Moods    // number of moods
+        MoodCount
     };
-    struct Deed {
+    struct Action {
         const char* name;
-        double weights[Moods];
+        double weights[MoodCount];
         bool (Monkey::*attempt)(); // returns false if the monkey cannot do this now
     };
-    static const Deed deeds[];
+    static const Action actions[];
 
-    void live();
+    void playRun();
     void doSomething();
     void noteWindows();
-    void tell(const std::string& deed); // writes a line to diary.txt; must be called before the action, which may crash the game
-    void pass(double seconds);
+    // Writes a line to diary.txt. Must be called before the action, which may crash the game.
+    void writeDiary(const std::string& deed);
+    void runGame(double seconds);
     void drag(rt::Point from, rt::Point to, int frames);
-    rt::Point anywhere();
+    rt::Point randomPoint();
 
     // -- Monkey_deeds.cpp: everything that the monkey can do
     bool answerAlert();
-    bool move();
+    bool makeMove();
     bool tapCell();
     bool openMineCell();
     bool press();
@@ -56,32 +57,32 @@ private:
     bool tapAnywhere();
     bool swipe();
     bool pinch();
-    bool holdOn();
-    bool backKey();
-    bool menuKey();
+    bool holdFinger();
+    bool pressBackKey();
+    bool pressMenuKey();
     bool idle();
     bool rotateScreen();
     bool stayAway();
-    bool sleep();
-    bool loseContext();
+    bool letDeviceSleep();
+    bool loseGraphicsContext();
     bool breakServers();
     bool simulateEvent();
-    bool refuse();
+    bool refuseCommands();
     bool changePlayerAnswers();
-    bool kill();
-    bool quit();
+    bool killGame();
+    bool quitGame();
 
     const Task task_;
     rt::Value memory_;
     rt::Random chance_;
     Environment environment_;
-    BugDetector watch_;
+    BugDetector bugDetector_;
     std::ofstream diary_;
     std::vector<std::string> windows_;
     Mood mood_ = Eager;
     // Times in seconds since the start of this run, without the time that the game has spent in the background.
-    double now_ = 0, moodEnds_ = 0, worldMends_ = 0;
-    bool killed_ = false;
+    double now_ = 0, moodEndTime_ = 0, repairTime_ = 0;
+    bool wasKilled_ = false;
 };
 
 } // namespace monkey

@@ -47,27 +47,27 @@ bool isInLevel() {
 bool Monkey::answerAlert() {
     const auto buttons = environment_.driver.devices.systemServices->alertButtons();
     if (buttons.empty()) return false;
-    const std::string button = anyOf(chance_, buttons);
-    tell("answer " + button);
+    const std::string button = randomElement(chance_, buttons);
+    writeDiary("answer " + button);
     environment_.driver.answerAlert(button);
     return true;
 }
 
-bool Monkey::move() {
+bool Monkey::makeMove() {
     if (!isInLevel()) return false;
     const LevelPlayer player;
     // While the field accepts no input, the monkey waits if its mood is `Eager` (true). Otherwise, the monkey tries another
     // action (false).
     if (!player.isOpen()) return mood_ == Eager;
-    std::vector<LevelPlayer::Move> moves = player.moves();
+    std::vector<LevelPlayer::Move> moves = player.possibleMoves();
     if (moves.empty()) return false;
     chance_.shuffle(moves);
-    const auto worth = [&](const LevelPlayer::Move& each) { return MoveJudge(player.field(), each).worth(); };
+    const auto worth = [&](const LevelPlayer::Move& each) { return MoveJudge(player.field(), each).rating(); };
     const bool wantsToLose = task_.seed % 3 == 0 && mood_ != Curious;
     const auto [column, row, down] = mood_ == Wild || HelperHF::onScreen ? moves.front()
                                      : wantsToLose                       ? std::ranges::min(moves, {}, worth)
                                                                          : std::ranges::max(moves, {}, worth);
-    tell(fmt::format("swap {} {} {}", column, row, down ? "down" : "right"));
+    writeDiary(fmt::format("swap {} {} {}", column, row, down ? "down" : "right"));
     rt::Point from = sight::centreOfCell(column, row), to = sight::centreOfCell(column + !down, row + down);
     if (chance_.chance(0.5)) std::swap(from, to);
     drag(from, to, 4);
@@ -78,40 +78,40 @@ bool Monkey::tapCell() {
     if (!isInLevel()) return false;
     // Tap a random cell, or swipe from this cell to the right or down. Most of these swipes are not valid moves.
     const int column = chance_.below(side), row = chance_.below(side), way = chance_.below(5);
-    tell(fmt::format("cell {} {} way {}", column, row, way));
+    writeDiary(fmt::format("cell {} {} way {}", column, row, way));
     drag(sight::centreOfCell(column, row),
          sight::centreOfCell(std::min(column + (way == 1), side - 1), std::min(row + (way == 2), side - 1)), framesOfTap);
     return true;
 }
 
 bool Monkey::openMineCell() {
-    if (!sight::hasOpenMines()) return false;
+    if (!sight::canOpenMineCell()) return false;
     const BaseCell& cell = MinesweeperManager::engine()->cellAt({double(chance_.below(side)), double(chance_.below(side))});
     // The monkey knows where the hidden bombs are, and avoids most of them.
     if (cell.isOpen() || (cell.isBomb() && chance_.chance(mood_ == Eager ? 0.99 : 0.8))) return false;
-    tell("mine cell " + cell.getUID());
+    writeDiary("mine cell " + cell.getUID());
     const rt::Point place = cell.view().boundsIn(rt::stage()).centre();
     drag(place, place, framesOfTap);
     return true;
 }
 
 bool Monkey::press() {
-    const std::vector<sight::Target> targets = sight::targets();
+    const std::vector<sight::TouchTarget> targets = sight::touchTargets();
     if (targets.empty()) return mood_ != Wild && chance_.chance(0.9); // usually wait until there is something to press
     std::vector<double> bounds;
     double total = 0;
-    for (const sight::Target& target : targets) {
+    for (const sight::TouchTarget& target : targets) {
         const double novelty = 1.0 / (1 + memory_["pressed"][withoutNumbers(target.name)].integer());
         const double appeal = mood_ == Eager && leadsToPlay(target.name) ? 5 : mood_ == Wild ? 1 : novelty;
         // The monkey rarely logs the player out, because most windows need a logged-in player.
         bounds.push_back(total += logsOut(target.name) ? appeal / 30 : appeal);
     }
     const auto& target = targets[std::size_t(std::ranges::lower_bound(bounds, chance_.between(0, total)) - bounds.begin())];
-    countIn(memory_["pressed"], withoutNumbers(target.name));
+    incrementCount(memory_["pressed"], withoutNumbers(target.name));
     do {
-        tell("press " + target.name);
-        drag(target.place, target.place, framesOfTap);
-        pass(chance_.between(0, 0.2));
+        writeDiary("press " + target.name);
+        drag(target.point, target.point, framesOfTap);
+        runGame(chance_.between(0, 0.2));
     } while (chance_.chance(mood_ == Wild ? 0.3 : 0.05));
     return true;
 }
@@ -120,125 +120,129 @@ bool Monkey::press() {
 bool Monkey::probeMap() {
     constexpr int tries = 8;
     constexpr double answerSeconds = 3;
-    const auto isCalm = [this] { return sight::scene() == "map" && !environment_.spoiled() && !sight::isShutOut(); };
+    const auto isCalm = [this] {
+        return sight::windowNamesText() == "map" && !environment_.areServersBroken() && !sight::isPlayBlocked();
+    };
     if (!isCalm()) return false;
-    if (GamePanel::instance && GamePanel::instance->onStage()) throw FoundBug("the map shows the panel of a level");
+    if (GamePanel::instance && GamePanel::instance->isOnStage()) throw FoundBug("the map shows the panel of a level");
     const std::string wanted = chance_.chance(0.5) ? "level" : "btnShop";
     for (int attempt = 0; isCalm(); ++attempt) {
         if (attempt == tries) throw FoundBug("nothing opens when the player taps \"" + wanted + "\" on the map");
-        const std::vector<sight::Target> targets = sight::targets();
+        const std::vector<sight::TouchTarget> targets = sight::touchTargets();
         const auto target =
             std::ranges::find_if(targets, [&](const auto& each) { return each.name.find(wanted) != std::string::npos; });
         // Stop if the visible part of the map contains no level.
         if (target == targets.end() && wanted == "level" && Main::map->touchable()) break;
-        tell("probe " + wanted);
-        if (target != targets.end()) drag(target->place, target->place, framesOfTap);
-        pass(answerSeconds);
+        writeDiary("probe " + wanted);
+        if (target != targets.end()) drag(target->point, target->point, framesOfTap);
+        runGame(answerSeconds);
     }
     return true;
 }
 
 bool Monkey::tapAnywhere() {
-    const rt::Point place = anywhere();
-    tell(fmt::format("tap {} {}", place.x, place.y));
+    const rt::Point place = randomPoint();
+    writeDiary(fmt::format("tap {} {}", place.x, place.y));
     drag(place, place, framesOfTap);
     return true;
 }
 
 bool Monkey::swipe() {
-    const std::vector<sight::Target> targets = sight::targets();
-    const rt::Point from = !targets.empty() && chance_.chance(0.5) ? anyOf(chance_, targets).place : anywhere(), to = anywhere();
-    tell(fmt::format("swipe {:.0f} {:.0f} {} {}", from.x, from.y, to.x, to.y));
+    const std::vector<sight::TouchTarget> targets = sight::touchTargets();
+    const rt::Point from = !targets.empty() && chance_.chance(0.5) ? randomElement(chance_, targets).point : randomPoint(),
+                    to = randomPoint();
+    writeDiary(fmt::format("swipe {:.0f} {:.0f} {} {}", from.x, from.y, to.x, to.y));
     drag(from, to, 2 + chance_.below(30));
     return true;
 }
 
 bool Monkey::pinch() {
-    const rt::Point centre = anywhere();
+    const rt::Point centre = randomPoint();
     const double factor = chance_.between(0.3, 3);
-    tell(fmt::format("pinch {} {} {:.2f}", centre.x, centre.y, factor));
+    writeDiary(fmt::format("pinch {} {} {:.2f}", centre.x, centre.y, factor));
     environment_.driver.pinch(centre, factor);
     return true;
 }
 
 // Holds a second finger on an object while the monkey does something else.
-bool Monkey::holdOn() {
-    const std::vector<sight::Target> targets = sight::targets();
+bool Monkey::holdFinger() {
+    const std::vector<sight::TouchTarget> targets = sight::touchTargets();
     if (targets.empty()) return false;
-    const sight::Target& target = anyOf(chance_, targets);
-    tell("hold " + target.name);
-    rt::stage().touch(2, rt::TouchPhase::Began, target.place);
-    pass(chance_.between(0, 0.5));
-    (this->*anyOf(chance_, std::array{&Monkey::press, &Monkey::press, &Monkey::move, &Monkey::backKey, &Monkey::rotateScreen}))();
-    pass(chance_.unit() * chance_.unit() * 2);
-    tell("release");
-    rt::stage().touch(2, rt::TouchPhase::Ended, target.place);
+    const sight::TouchTarget& target = randomElement(chance_, targets);
+    writeDiary("hold " + target.name);
+    rt::stage().touch(2, rt::TouchPhase::Began, target.point);
+    runGame(chance_.between(0, 0.5));
+    (this->*randomElement(chance_, std::array{&Monkey::press, &Monkey::press, &Monkey::makeMove, &Monkey::pressBackKey,
+                                              &Monkey::rotateScreen}))();
+    runGame(chance_.fraction() * chance_.fraction() * 2);
+    writeDiary("release");
+    rt::stage().touch(2, rt::TouchPhase::Ended, target.point);
     return true;
 }
 
 // -- the device
 
-bool Monkey::backKey() {
-    tell("key back");
-    rt::app().key("back");
+bool Monkey::pressBackKey() {
+    writeDiary("key back");
+    rt::app().pressKey("back");
     return true;
 }
 
-bool Monkey::menuKey() {
-    tell("key menu");
-    rt::app().key("menu");
+bool Monkey::pressMenuKey() {
+    writeDiary("key menu");
+    rt::app().pressKey("menu");
     return true;
 }
 
 bool Monkey::idle() {
-    tell("idle");
-    pass(chance_.between(2, 9));
+    writeDiary("idle");
+    runGame(chance_.between(2, 9));
     return true;
 }
 
 bool Monkey::rotateScreen() {
-    tell("turn");
-    tell(environment_.rotateScreen(chance_));
+    writeDiary("turn");
+    writeDiary(environment_.rotateScreen(chance_));
     return true;
 }
 
 bool Monkey::stayAway() {
-    const double seconds = anyOf(chance_, absences);
-    tell(fmt::format("away for {} s", seconds));
-    rt::app().background();
-    environment_.frame();
+    const double seconds = randomElement(chance_, absences);
+    writeDiary(fmt::format("away for {} s", seconds));
+    rt::app().goToBackground();
+    environment_.runFrame();
     rt::app().step(false, rt::ticks(seconds));
-    if (chance_.chance(0.15)) loseContext();
+    if (chance_.chance(0.15)) loseGraphicsContext();
     if (chance_.chance(0.15)) rotateScreen();
-    if (chance_.chance(0.1)) return kill();
-    environment_.frame();
-    rt::app().foreground();
+    if (chance_.chance(0.1)) return killGame();
+    environment_.runFrame();
+    rt::app().returnToForeground();
     return true;
 }
 
 // Simulates that the device sleeps while the game is in the foreground.
-bool Monkey::sleep() {
+bool Monkey::letDeviceSleep() {
     constexpr double shortest = 11; // seconds; the game cannot distinguish a shorter sleep from a slow frame
-    const double seconds = shortest + anyOf(chance_, absences);
-    tell(fmt::format("asleep for {} s", seconds));
+    const double seconds = shortest + randomElement(chance_, absences);
+    writeDiary(fmt::format("asleep for {} s", seconds));
     rt::app().step(false, rt::ticks(seconds));
     return true;
 }
 
-bool Monkey::loseContext() {
-    tell("lose-context");
+bool Monkey::loseGraphicsContext() {
+    writeDiary("lose-context");
     rt::app().loseContext();
-    if (environment_.draws()) rt::app().step(true, 0);
+    if (environment_.hasGraphics()) rt::app().step(true, 0);
     return true;
 }
 
-bool Monkey::kill() {
-    tell("kill");
-    return killed_ = true;
+bool Monkey::killGame() {
+    writeDiary("kill");
+    return wasKilled_ = true;
 }
 
-bool Monkey::quit() {
-    tell("quit");
+bool Monkey::quitGame() {
+    writeDiary("quit");
     rt::app().close();
     return true;
 }
@@ -246,23 +250,23 @@ bool Monkey::quit() {
 // -- the simulated servers
 
 bool Monkey::breakServers() {
-    tell(environment_.breakServers(chance_));
-    worldMends_ = now_ + (environment_.lags() ? chance_.between(1, 12) : chance_.between(5, 150));
+    writeDiary(environment_.breakServers(chance_));
+    repairTime_ = now_ + (environment_.isLagging() ? chance_.between(1, 12) : chance_.between(5, 150));
     return true;
 }
 
 bool Monkey::simulateEvent() {
-    tell(environment_.simulateEvent(chance_));
+    writeDiary(environment_.simulateEvent(chance_));
     return true;
 }
 
-bool Monkey::refuse() {
-    tell(environment_.refuse(chance_));
+bool Monkey::refuseCommands() {
+    writeDiary(environment_.refuseCommands(chance_));
     return true;
 }
 
 bool Monkey::changePlayerAnswers() {
-    tell(environment_.changePlayerAnswers(chance_));
+    writeDiary(environment_.changePlayerAnswers(chance_));
     return true;
 }
 

@@ -21,7 +21,7 @@ using rt::Value;
 
 // Reserves a free port for the simulated servers. The port must stay the same when the game is restarted, because the game stores
 // server addresses that contain the port.
-int holdPort(int holder) {
+int reservePort(int holder) {
     const int yes = 1;
     setsockopt(holder, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
     sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
@@ -31,7 +31,7 @@ int holdPort(int holder) {
     return bind(holder, any, size) == 0 && getsockname(holder, any, &size) == 0 ? ntohs(address.sin_port) : 0;
 }
 
-void tellStackAtTheEnd() {
+void printStackOnCrash() {
     for (const int fatal : {SIGSEGV, SIGABRT, SIGFPE, SIGVTALRM}) {
         struct sigaction action {};
         sigaction(fatal, nullptr, &action);
@@ -49,19 +49,19 @@ void tellStackAtTheEnd() {
 } // namespace
 
 Session::Session(int seed, double seconds, bool shots)
-    : seed_(seed), seconds_(seconds), shots_(shots),
+    : seed_(seed), seconds_(seconds), savesScreenshots_(shots),
       folder_(std::filesystem::temp_directory_path() / fmt::format("monkey-{}-{}", getpid(), seed)),
       portHolder_(socket(AF_INET, SOCK_STREAM, 0)) {
     std::filesystem::remove_all(folder_);
     std::filesystem::create_directories(folder_);
-    memory_ = Value::record({{"world", Value::record({{"port", holdPort(portHolder_)}})}});
+    memory_ = Value::record({{"world", Value::record({{"port", reservePort(portHolder_)}})}});
     for (const char* const tally : {"windows", "deeds", "pressed", "warnings", "owned", "wins", "orders"})
         memory_.set(tally, Value::record());
 }
 
 Session::~Session() {
     close(portHolder_);
-    if (find_.empty() && !shots_) std::filesystem::remove_all(folder_);
+    if (bugText_.empty() && !savesScreenshots_) std::filesystem::remove_all(folder_);
 }
 
 pid_t Session::beginRun() {
@@ -74,8 +74,8 @@ pid_t Session::beginRun() {
 }
 
 void Session::run() {
-    tellStackAtTheEnd();
-    Monkey monkey({.seed = seed_, .seconds = seconds_, .folder = folder_, .shots = shots_}, memory_);
+    printStackOnCrash();
+    Monkey monkey({.seed = seed_, .seconds = seconds_, .folder = folder_, .savesScreenshots = savesScreenshots_}, memory_);
     monkey.play();
     std::ofstream(folder_ + "/memory.json") << rt::json::write(memory_);
     std::raise(SIGKILL);
@@ -86,17 +86,17 @@ bool Session::endRun(int status) {
     std::ifstream file(folder_ + "/memory.json");
     if (const auto left = rt::json::parse(std::string(std::istreambuf_iterator<char>(file), {}))) {
         memory_ = *left;
-        find_ = memory_["find"].text();
+        bugText_ = memory_["find"].text();
     } else if (!WIFSIGNALED(status)) {
-        find_ = fmt::format("the game has crashed with the exit code {}", WEXITSTATUS(status));
+        bugText_ = fmt::format("the game has crashed with the exit code {}", WEXITSTATUS(status));
     } else {
-        find_ = WTERMSIG(status) == SIGVTALRM ? "a frame never ends"
-                                              : fmt::format("the game has crashed: {}", strsignal(WTERMSIG(status)));
+        bugText_ = WTERMSIG(status) == SIGVTALRM ? "a frame never ends"
+                                                 : fmt::format("the game has crashed: {}", strsignal(WTERMSIG(status)));
     }
-    return find_.empty() && memory_["seconds"].number() < seconds_;
+    return bugText_.empty() && memory_["seconds"].number() < seconds_;
 }
 
-std::string Session::lastDeeds() const {
+std::string Session::lastActions() const {
     constexpr std::size_t most = 12;
     std::ifstream diary(folder_ + "/diary.txt");
     std::deque<std::string> lines;

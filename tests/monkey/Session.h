@@ -20,8 +20,8 @@ public:
 
     int seed() const { return seed_; }
     const rt::Value& memory() const { return memory_; }
-    const std::string& find() const { return find_; } // describes the bug that was found; empty: no bug was found
-    std::string lastDeeds() const;
+    const std::string& bugText() const { return bugText_; } // empty: no bug was found
+    std::string lastActions() const;
     const std::string& folder() const { return folder_; }
 
 private:
@@ -29,11 +29,11 @@ private:
 
     const int seed_;
     const double seconds_;
-    const bool shots_;
+    const bool savesScreenshots_;
     const std::string folder_;
     int portHolder_ = -1;
     rt::Value memory_;
-    std::string find_;
+    std::string bugText_;
 };
 
 } // namespace monkey

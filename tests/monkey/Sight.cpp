@@ -23,14 +23,14 @@ namespace {
 
 using namespace hollyfen;
 
-void collect(const rt::DisplayObject& object, const std::string& above, std::vector<Target>& found) {
+void collectTouchTargets(const rt::DisplayObject& object, const std::string& above, std::vector<TouchTarget>& found) {
     if (!object.visible() || !object.touchable() || object.alpha() <= 0 || dynamic_cast<const BaseBall*>(&object)) return;
     const std::string& name = object.name();
     const std::string path = dynamic_cast<const Dialog*>(&object) ? drive::className(object)
                              : name.empty()                       ? above
                                                                   : above + "/" + name;
     if (object.hasListener(rt::DisplayObject::TOUCH) && &object != Root3d::instance) {
-        if (const auto place = placeOf(object)) {
+        if (const auto place = findTouchPoint(object)) {
             const auto* const level = dynamic_cast<const MapLevel*>(&object);
             if (!level)
                 found.push_back({name.empty() ? path + "/" + drive::className(object) : path, *place,
@@ -40,16 +40,16 @@ void collect(const rt::DisplayObject& object, const std::string& above, std::vec
         }
     }
     if (const auto* const sprite = dynamic_cast<const rt::Sprite*>(&object))
-        for (const rt::DisplayPtr& child : sprite->childList()) collect(*child, path, found);
+        for (const rt::DisplayPtr& child : sprite->childList()) collectTouchTargets(*child, path, found);
 }
 
 } // namespace
 
 bool isLoading() { return !Main::instance || HollyfenLauncherMobile::isLoading(); }
 
-bool isShutOut() { return ErrorDialog::isShown() || UrgentUpdateDialog::needUpdate; }
+bool isPlayBlocked() { return ErrorDialog::isShown() || UrgentUpdateDialog::needUpdate; }
 
-std::vector<std::string> windows() {
+std::vector<std::string> windowNames() {
     constexpr const char* screens[] = {"menu", "map", "level", "mini-game"};
     if (isLoading()) return {"loading"};
     std::vector<std::string> names{screens[Display::getInstance().screen()]};
@@ -60,11 +60,11 @@ std::vector<std::string> windows() {
     return names;
 }
 
-std::string scene() { return fmt::format("{}", fmt::join(windows(), " ")); }
+std::string windowNamesText() { return fmt::format("{}", fmt::join(windowNames(), " ")); }
 
-bool hasOpenField() { return !isLoading() && Display::isGame() && Dialog::createdDialogs().empty() && LevelPlayer().isOpen(); }
+bool canMakeMove() { return !isLoading() && Display::isGame() && Dialog::createdDialogs().empty() && LevelPlayer().isOpen(); }
 
-bool hasOpenMines() {
+bool canOpenMineCell() {
     return MinesweeperManager::activeGame() && Dialog::createdDialogs().empty() && !MinesweeperManager::engineisLockField();
 }
 
@@ -73,7 +73,7 @@ rt::Point centreOfCell(int column, int row) {
     return field.toGlobal(field.cellAt(column, row).getCenterPoint());
 }
 
-std::optional<rt::Point> placeOf(const rt::DisplayObject& object) {
+std::optional<rt::Point> findTouchPoint(const rt::DisplayObject& object) {
     rt::Stage& stage = rt::stage();
     const rt::Rect area = object.boundsIn(stage).intersected({0, 0, double(stage.pixelWidth()), double(stage.pixelHeight())});
     if (area.empty()) return {};
@@ -85,9 +85,9 @@ std::optional<rt::Point> placeOf(const rt::DisplayObject& object) {
     return {};
 }
 
-std::vector<Target> targets() {
-    std::vector<Target> found;
-    for (const rt::DisplayPtr& layer : rt::stage().childList()) collect(*layer, {}, found);
+std::vector<TouchTarget> touchTargets() {
+    std::vector<TouchTarget> found;
+    for (const rt::DisplayPtr& layer : rt::stage().childList()) collectTouchTargets(*layer, {}, found);
     return found;
 }
 

@@ -27,13 +27,13 @@ public:
         for (auto& [name, tally] : tallies_)
             for (const rt::Value counts = memory[name]; const auto& [what, count] : counts.members())
                 tally[what] += count.integer();
-        if (career.find().empty()) {
+        if (career.bugText().empty()) {
             fmt::print("seed {}: no bug found in {} runs, played by {}\n", career.seed(), memory["runs"].integer(),
                        memory["who"].text());
         } else {
-            ++finds_;
+            ++bugCount_;
             fmt::print("seed {}: BUG: {}\n{}    to repeat: monkey --seed {} --minutes {}    details: {}\n", career.seed(),
-                       career.find(), career.lastDeeds(), career.seed(), minutes, career.folder());
+                       career.bugText(), career.lastActions(), career.seed(), minutes, career.folder());
         }
         std::fflush(stdout);
     }
@@ -43,14 +43,14 @@ public:
             for (const auto& [what, count] : tally) fmt::print(" {} {},", what, count);
             fmt::print("\n");
         }
-        fmt::print("\n{:.2f} hours of game time, {} bugs found\n", seconds_ / 3600, finds_);
-        return finds_ == 0 ? EXIT_SUCCESS : EXIT_FAILURE;
+        fmt::print("\n{:.2f} hours of game time, {} bugs found\n", seconds_ / 3600, bugCount_);
+        return bugCount_ == 0 ? EXIT_SUCCESS : EXIT_FAILURE;
     }
 
 private:
     std::map<std::string, std::map<std::string, int>> tallies_{{"deeds", {}}, {"warnings", {}}, {"windows", {}}};
     double seconds_ = 0;
-    int finds_ = 0;
+    int bugCount_ = 0;
 };
 
 } // namespace

@@ -28,21 +28,21 @@ namespace {
 
 constexpr double day = 86400;
 
-void announce(int time) {
+void announceCompetition(int time) {
     CompetitionDialog::setParam(Value::record({{"time", time}, {"text", "Who grows the biggest pumpkin?"}}));
 }
 
 struct MapNotices : LevelDialogTest {
-    MapNotices() { world.servers().set("support_maillist_android_int", Value::record({{"en", "garden@example.org"}})); }
+    MapNotices() { world.serverSettings().set("support_maillist_android_int", Value::record({{"en", "garden@example.org"}})); }
 };
 
 struct RatingRequest : MapNotices {
-    void startAfter(double days, int level = 12) {
+    void startDaysLater(double days, int level = 12) {
         startAsGuest(level);
         rt::setWallClock(rt::wallClock() + days * day);
         goToMap();
     }
-    static bool winPrompts() {
+    static bool opensRatingDialogAfterWin() {
         RateDialogManager::checkOptions();
         RateDialogManager::incVictory();
         RateDialogManager::checkOptions();
@@ -58,9 +58,9 @@ TEST_F(MapNotices, DisabledNotificationsAreNotScheduled) {
     startAsGuest(20);
     Connection::IS_QUESTS_ENABLE = false;
     const auto planned = [this] {
-        driver.background();
-        const std::size_t count = driver.devices.notifications->planned.size();
-        driver.foreground();
+        driver.sendToBackground();
+        const std::size_t count = driver.devices.notifications->scheduled.size();
+        driver.bringToForeground();
         driver.run(2);
         return count;
     };
@@ -69,9 +69,9 @@ TEST_F(MapNotices, DisabledNotificationsAreNotScheduled) {
     driver.run(1);
     driver.press("btnNotif");
     press<PushSettingDialogMobile>("all");
-    for (const char* row : {"lives", "wheel", "purchases"}) EXPECT_NO_THROW(driver.at(row));
+    for (const char* row : {"lives", "wheel", "purchases"}) EXPECT_NO_THROW(driver.touchPoint(row));
     EXPECT_FALSE(showsText("Quests"));
-    driver.key("back");
+    driver.pressKey("back");
     driver.run(2);
     for (int row = 0; row < 4; ++row)
         EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_PUSH, "checkBox_" + std::to_string(row)).boolean(), row == 3);
@@ -79,19 +79,19 @@ TEST_F(MapNotices, DisabledNotificationsAreNotScheduled) {
 }
 
 TEST_F(MapNotices, CompetitionInvitationAppearsOnceOnMap) {
-    driver.devices.billing->present = false; // without an app store, there are no special offers
+    driver.devices.billing->isSupported = false; // without an app store, there are no special offers
     startLoggedIn({.level = 12});
     StartWindowsManager& windows = StartWindowsManager::instance();
-    announce(1);
-    announce(1);
+    announceCompetition(1);
+    announceCompetition(1);
     driver.run(2);
-    EXPECT_FALSE(CompetitionDialog::existing());
+    EXPECT_FALSE(CompetitionDialog::existingInstance());
     goToMap();
     EXPECT_TRUE(windows.isPopupActive());
     press<CompetitionDialog>("btnJoin");
     driver.run(2);
-    EXPECT_EQ(driver.devices.systemServices->links, std::vector{PellSocApi::APP_GROUP_URL});
-    announce(1);
+    EXPECT_EQ(driver.devices.systemServices->openedLinks, std::vector{PellSocApi::APP_GROUP_URL});
+    announceCompetition(1);
     EXPECT_FALSE(windows.isPopupActive());
 
     // At most three windows may be shown in each run. The CompetitionDialog above was the first, and "ActionDialog" is the
@@ -101,17 +101,17 @@ TEST_F(MapNotices, CompetitionInvitationAppearsOnceOnMap) {
     // three windows, and one more window may be shown.
     windows.add_to_show("SeedsSaleDialog");
     EXPECT_FALSE(windows.isPopupActive());
-    announce(2);
+    announceCompetition(2);
     press<CompetitionDialog>("close_button");
     driver.run(2);
-    announce(3);
+    announceCompetition(3);
     driver.run(2);
     EXPECT_FALSE(Dialog::hasAnyDialog() || windows.isPopupActive());
 }
 
 TEST_F(MapNotices, SaleWindowAtGameStartDoesNotBlockOtherWindows) {
     driver.preparations.push_back([this] {
-        me()["user"].set("hero", 1);
+        myAccount()["user"].set("hero", 1);
         Actions::setActions(rt::json::parse(R"([{"end_date": 4e9, "boosters": [{"id": "3", "type": "booster"}]}])").value());
     });
     startLoggedIn({.level = 12});
@@ -123,57 +123,57 @@ TEST_F(MapNotices, CompetitionDialogWaitsUntilTutorialEnds) {
     startLoggedIn({.level = 12});
     goToMap();
     HelperHF::onScreen = true;
-    announce(1);
+    announceCompetition(1);
     driver.run(2);
-    EXPECT_FALSE(CompetitionDialog::existing());
+    EXPECT_FALSE(CompetitionDialog::existingInstance());
     HelperHF::onScreen = false;
     driver.run(2);
     EXPECT_TRUE(CompetitionDialog::isOnScreen());
 }
 
 TEST_F(RatingRequest, LostBossLevelCountsAsOnlyOneLoss) {
-    startAfter(3.1);
+    startDaysLater(3.1);
     Value boss = Game::getLevelById(30).copy();
     boss.set("id", 30);
     EndGameDialogManager::setEndGameData(std::make_shared<Game>(Value::record({{"level", boss}})), BubbleMain::END_GAME_LOSE_MOVE,
                                          false);
     EndGameDialogManager::onBossLevelFailedLastChanceDialogClosed();
-    await<BossLooseDialog>();
+    waitForWindow<BossLooseDialog>();
     driver.run(1);
-    EXPECT_EQ(reports.size(), 1u);
+    EXPECT_EQ(reportedResults.size(), 1u);
     EXPECT_EQ(SharedManager::getSetting("new_rate_dialog", "fails").integer(), 1);
 }
 
 TEST_F(RatingRequest, AppearsAfterThreeConsecutiveWins) {
-    startAfter(3.1, 13);
+    startDaysLater(3.1, 13);
     Value record = Game::getLevelById(11);
     record.set("type", Game::ON_QUEST);
     record.set("moveLimit", 12);
     record.set("elementsChances", Game::getLevelById(1)["elementsChances"]);
     record.set("questRequirements", Value::record({{"4", 3}}));
-    EXPECT_FALSE(winPrompts());
+    EXPECT_FALSE(opensRatingDialogAfterWin());
     RateDialogManager::incFail();
-    EXPECT_FALSE(winPrompts());
-    EXPECT_FALSE(winPrompts());
+    EXPECT_FALSE(opensRatingDialogAfterWin());
+    EXPECT_FALSE(opensRatingDialogAfterWin());
     driver.press("11");
     press<LevelInfoDialog>("btnPlay");
-    awaitLevel();
-    for (int step = 0; step < 400 && !playing.hasEnded(); ++step) {
-        if (playing.isOpen() && !MegaHarvest::isActive()) playing.makeGoodMove();
+    waitForLevel();
+    for (int step = 0; step < 400 && !levelPlayer.hasEnded(); ++step) {
+        if (levelPlayer.isOpen() && !MegaHarvest::isActive()) levelPlayer.makeGoodMove();
         driver.run(0.5);
     }
     press<LevelCompletedResultsDialog>("close_button");
     press<RateDialog>("btnRate");
     driver.run(2);
-    EXPECT_EQ(driver.devices.systemServices->links, std::vector{Connection::STORE_LINK});
+    EXPECT_EQ(driver.devices.systemServices->openedLinks, std::vector{Connection::STORE_LINK});
     EXPECT_TRUE(SharedManager::getSetting("new_rate_dialog_never", "isNever").boolean());
 }
 
 TEST_F(RatingRequest, IsNotShownTooEarlyOrTooOften) {
-    startAfter(2.9);
+    startDaysLater(2.9);
     const auto neverPrompts = [] {
         RateDialogManager::onWheelWin();
-        return !winPrompts() && !winPrompts() && !winPrompts();
+        return !opensRatingDialogAfterWin() && !opensRatingDialogAfterWin() && !opensRatingDialogAfterWin();
     };
     EXPECT_TRUE(neverPrompts()) << "the game must not ask for a rating in the first three days";
     rt::setWallClock(rt::wallClock() + day);
@@ -184,10 +184,10 @@ TEST_F(RatingRequest, IsNotShownTooEarlyOrTooOften) {
     EXPECT_TRUE(neverPrompts()) << "the game must not ask again nine levels after the player has closed the window";
     SharedManager::setSetting("new_rate_dialog", "levelAfterClose", 2);
 
-    ASSERT_TRUE(winPrompts());
+    ASSERT_TRUE(opensRatingDialogAfterWin());
     press<RateDialog>("btnWrite");
     driver.run(3);
-    EXPECT_TRUE(driver.devices.systemServices->links.at(0).starts_with("mailto:garden@example.org"));
+    EXPECT_TRUE(driver.devices.systemServices->openedLinks.at(0).starts_with("mailto:garden@example.org"));
     EXPECT_EQ(SharedManager::getSetting("new_rate_dialog", "levelAfterClose").integer(), 12);
     SharedManager::setSetting("new_rate_dialog", "levelAfterClose", 2);
     EXPECT_TRUE(neverPrompts()) << "the game must not ask twice in the same run";
@@ -198,23 +198,24 @@ TEST_P(NoticeLayout, WindowsFitPortraitAndLandscape) {
     const char* const folder = std::getenv("HOLLYFEN_SHOTS");
     if (folder) driver.options.mode = rt::Renderer::Mode::Offscreen;
     driver.options.width = 540, driver.options.height = 960;
-    startLoggedIn({.level = 12, .friends = 8, .invitable = 0});
+    startLoggedIn({.level = 12, .friends = 8, .invitableFriends = 0});
     world::sendGift(world, "fbm", "0", player.id, Value::record({{"seeds", 5}}));
     for (int sender = 100001; const int type : {6, 5, 2, 3, 1, 8})
-        world::post(world, "fbm", std::to_string(sender++), player.id, type, 2);
+        world::sendMail(world, "fbm", std::to_string(sender++), player.id, type, 2);
     LangManager::load(GetParam());
     Connection::IS_QUESTS_ENABLE = true;
     goToMap();
-    for (const auto& [name, show, needsFriends] : gallery::notices()) {
+    for (const auto& [name, show, needsFriends] : gallery::noticeWindows()) {
         SCOPED_TRACE(name);
         show();
-        await([] { return Dialog::current() && Dialog::current()->currentState() == Dialog::SHOWED; }, name);
+        waitForWindow([] { return Dialog::current() && Dialog::current()->currentState() == Dialog::SHOWED; }, name);
         for (int turn = 0; turn < 2; ++turn) {
             if (turn) driver.resize(Dim::H, Dim::W);
             driver.run(1.2);
             expectReadable(*Dialog::current());
             if (folder)
-                driver.shot(fmt::format("{}/{}-{}-{}.png", folder, GetParam(), Dim::isPortrait() ? "port" : "land", name));
+                driver.saveScreenshot(
+                    fmt::format("{}/{}-{}-{}.png", folder, GetParam(), Dim::isPortrait() ? "port" : "land", name));
         }
         Dialog::current()->destruct();
     }

@@ -65,15 +65,15 @@
 namespace hollyfen::gallery {
 namespace {
 
-std::shared_ptr<Game> played(int level) {
+std::shared_ptr<Game> createWonGame(int level) {
     const auto record = std::make_shared<Game>(rt::Value::record({{"level", levelRecord(level)}}));
     record->score = levelRecord(level)["scoreTargets"][1].integer() + 1; // two stars
     return record;
 }
-rt::Value numbered(int level) { return rt::Value::record({{"id", level}}); }
+rt::Value levelRecordWithId(int level) { return rt::Value::record({{"id", level}}); }
 const SocApiUserPtr& aFriend(std::size_t index = 0) { return FriendsManager::instance().appFriends().at(index); }
 
-std::shared_ptr<FriendData> scorer(std::size_t index, int score) {
+std::shared_ptr<FriendData> createFriendWithScore(std::size_t index, int score) {
     const auto data = std::make_shared<FriendData>(*aFriend(index));
     data->currentLevelScore = score;
     return data;
@@ -88,17 +88,17 @@ void show() {
 
 std::span<const Window> levelWindows() {
     static constexpr Window windows[] = {
-        {"info", [] { LevelInfoDialog::getInstance().showLevelInfo(numbered(4)); }},
+        {"info", [] { LevelInfoDialog::getInstance().showLevelInfo(levelRecordWithId(4)); }},
         {"timed", show<StartLevelOnTime>},
-        {"boss", [] { BossIntroDialog::getInstance().startNewGame(numbered(10)); }},
+        {"boss", [] { BossIntroDialog::getInstance().startNewGame(levelRecordWithId(10)); }},
         {"damage", SelectBossDamage::showSelectBossDamage},
-        {"results", [] { LevelCompletedResultsDialog::getInstance().showAtEnd(0, played(12)); }},
-        {"boss-results", [] { BossLevelCompletedResultsDialog::getInstance().showAtEnd(0, played(15)); }},
+        {"results", [] { LevelCompletedResultsDialog::getInstance().showAtEnd(0, createWonGame(12)); }},
+        {"boss-results", [] { BossLevelCompletedResultsDialog::getInstance().showAtEnd(0, createWonGame(15)); }},
         {"beat-level",
          [] {
-             BubbleMain::friendMaxScoreOnCurrentLevel = scorer(0, 180);
-             BubbleMain::friendBeforeTheTopCurrentLevel = scorer(1, 120);
-             BeatFriendOnLevelDialog::showBeat(played(12));
+             BubbleMain::friendMaxScoreOnCurrentLevel = createFriendWithScore(0, 180);
+             BubbleMain::friendBeforeTheTopCurrentLevel = createFriendWithScore(1, 120);
+             BeatFriendOnLevelDialog::showBeat(createWonGame(12));
          },
          true},
         {"beat-map", [] { BeatFriendOnMapDialog::showBeat(aFriend()); }, true},
@@ -110,16 +110,20 @@ std::span<const Window> levelWindows() {
              BoosterUnlockedDialog::showAdLinkGift(
                  *rt::json::parse(R"([{"type":"coins","count":50},{"type":"booster","id":5,"count":2}])"));
          }},
-        {"chance", [] { LevelFailedLastChanceDialog::getInstance().showResults(BubbleMain::END_GAME_LOSE_MOVE, played(12)); }},
-        {"cherry", [] { LevelFailedLastChanceDialog::getInstance().showResults(BubbleMain::END_GAME_CHERRY_BOOM, played(12)); }},
+        {"chance",
+         [] { LevelFailedLastChanceDialog::getInstance().showResults(BubbleMain::END_GAME_LOSE_MOVE, createWonGame(12)); }},
+        {"cherry",
+         [] { LevelFailedLastChanceDialog::getInstance().showResults(BubbleMain::END_GAME_CHERRY_BOOM, createWonGame(12)); }},
         {"boss-chance",
-         [] { BossLevelFailedLastChanceDialog::getInstance().showResults(BubbleMain::END_GAME_CHERRY_BOOM, played(10)); }},
+         [] { BossLevelFailedLastChanceDialog::getInstance().showResults(BubbleMain::END_GAME_CHERRY_BOOM, createWonGame(10)); }},
         {"pack",
-         [] { PackLevelFailedLastChanceDialog::getInstance().showResults(BubbleMain::END_GAME_LOSE_MOVE, played(12), 50); }},
+         [] {
+             PackLevelFailedLastChanceDialog::getInstance().showResults(BubbleMain::END_GAME_LOSE_MOVE, createWonGame(12), 50);
+         }},
         {"no-move",
          [] {
              // Set a result of the level, because the game reports the result to the server when the player closes the window.
-             EndGameDialogManager::setEndGameData(played(10), BubbleMain::END_GAME_NO_POSSIBLES, false);
+             EndGameDialogManager::setEndGameData(createWonGame(10), BubbleMain::END_GAME_NO_POSSIBLES, false);
              NoMoreCombinationsBossDialog::getInstance().showResults();
          }},
         {"retry",
@@ -129,7 +133,7 @@ std::span<const Window> levelWindows() {
          }},
         {"boss-lost",
          [] {
-             BossLooseDialog::getInstance().game = played(10);
+             BossLooseDialog::getInstance().game = createWonGame(10);
              BossLooseDialog::getInstance().show();
          }},
         {"quit", show<QuitLevelDialog>},
@@ -144,7 +148,7 @@ std::span<const Window> levelWindows() {
     return windows;
 }
 
-std::span<const Window> notices() {
+std::span<const Window> noticeWindows() {
     static constexpr Window windows[] = {
         {"mail", show<MailDialog>},
         {"ask", show<SendAskLifeRequestDialog>},
@@ -168,7 +172,7 @@ std::span<const Window> notices() {
     return windows;
 }
 
-std::span<const Window> others() {
+std::span<const Window> otherWindows() {
     static constexpr Window windows[] = {
         {"shop", show<ShopDialog>},
         {"bank", show<BuySeedsPopup>},

@@ -14,9 +14,9 @@ struct Window {
 
 // Before you open one of these windows, open the map and log the player in. Exception: a window from levelWindows() needs the
 // login only if its member `needsFriends` is true.
-std::span<const Window> levelWindows(); // windows that open before, during or after a level
-std::span<const Window> notices();      // messages, questions and the mail
-std::span<const Window> others();       // for example the shop, the wheel of fortune and the quests
+std::span<const Window> levelWindows();  // windows that open before, during or after a level
+std::span<const Window> noticeWindows(); // messages, questions and the mail
+std::span<const Window> otherWindows();  // for example the shop, the wheel of fortune and the quests
 
 // Before you open one of these windows, log the player in and start the mini-game.
 std::span<const Window> miniGameWindows();

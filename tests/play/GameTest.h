@@ -20,21 +20,21 @@ struct GameTest : testing::Test {
     drive::Driver driver;
     // False: the game believes that the player has already seen all lessons of the tutorial, so that no lesson interrupts the
     // test.
-    bool withLessons = false;
+    bool showsLessons = false;
 
     GameTest() {
         driver.options.mode = rt::Renderer::Mode::None;
-        driver.options.storage = scratchPath("game");
+        driver.options.storageFolder = scratchPath("game");
         driver.options.width = 1080;
         driver.options.height = 1920;
         driver.preparations.push_back([this] {
-            if (!withLessons) storeAllLessonsSeen("1");
+            if (!showsLessons) storeAllLessonsSeen("1");
         });
-        driver.game = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };
+        driver.addGame = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };
     }
     ~GameTest() override {
         driver.quit();
-        std::filesystem::remove_all(driver.options.storage);
+        std::filesystem::remove_all(driver.options.storageFolder);
     }
     void SetUp() override {
         if (!rt::bundle().exists("host/config_prod.json")) GTEST_SKIP() << "the target \"assets\" is not built";

@@ -10,10 +10,10 @@ namespace {
 
 // If a level has no time limit, each step advances the game by this many frames at once, because this is faster than single
 // frames.
-constexpr int hurried = 12;
+constexpr int framesPerFastStep = 12;
 // After the targets are met, bombs explode in several rounds. If the field is then locked for more than this number of seconds,
 // the simulation reports that the level hangs.
-constexpr double longestFinale = 120;
+constexpr double maxFinaleSeconds = 120;
 
 LevelSimulation playInSteps(const rt::Value& record, int seed, LevelSimulation::Rules rules, int frames) {
     rt::seedRandom(std::uint64_t(seed));
@@ -22,24 +22,24 @@ LevelSimulation playInSteps(const rt::Value& record, int seed, LevelSimulation::
     const bool timed = data.type == Game::ON_TIME;
     LevelSimulation game;
     double locked = 0, thought = 0;
-    while (!level.hasEnded() && !game.hangs && !(game.won && rules.stopsWhenMet)) {
+    while (!level.hasEnded() && !game.hangs && !(game.won && rules.stopsWhenTargetsMet)) {
         if (level.isOpen() && (!timed || thought >= LevelSimulation::THINKING_SECONDS)) {
             game.hangs = !(rules.player == LevelSimulation::Player::Simple ? level.makeGoodMove() : level.makeRandomMove());
             thought = locked = 0;
         }
         // After the win, advance by single frames to measure exactly when the level ends.
         const int taken = game.won ? 1 : frames;
-        rt::app().step(false, taken * rt::ticksPerFrame);
+        rt::app().step(false, taken * rt::ticksPerStep);
         game.seconds += taken / 60.0;
         (level.isOpen() ? thought : locked) += taken / 60.0;
-        game.hangs |= locked > (game.won ? longestFinale : level.longestTurn());
+        game.hangs |= locked > (game.won ? maxFinaleSeconds : level.maxTurnSeconds());
         if (game.won || !levelTargets().checkTargets()) continue;
         game.won = true;
-        game.needed = timed ? data.timeLimit - data.timeLeft() : data.moves;
+        game.neededLimit = timed ? data.timeLimit - data.timeLeft() : data.moves;
     }
     if (level.hasEnded()) game.won = level.main->endCode() == BubbleMain::END_GAME_WIN;
     game.score = data.score;
-    game.finale = locked;
+    game.finaleSeconds = locked;
     return game;
 }
 
@@ -49,7 +49,7 @@ LevelSimulation LevelSimulation::play(const rt::Value& record, int seed, Rules r
     // First play the level in steps of several frames, because this is faster. But long steps can delay the end of an animation.
     // So the level may seem to hang although it does not. To be sure, play such a level again frame by frame.
     if (record["type"].text() != Game::ON_TIME)
-        if (const LevelSimulation game = playInSteps(record, seed, rules, hurried); !game.hangs) return game;
+        if (const LevelSimulation game = playInSteps(record, seed, rules, framesPerFastStep); !game.hangs) return game;
     return playInSteps(record, seed, rules, 1);
 }
 

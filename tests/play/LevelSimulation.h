@@ -11,17 +11,17 @@ struct LevelSimulation {
     enum class Player { Simple, Random }; // Simple makes good moves, Random makes random moves
     struct Rules {
         Player player = Player::Simple;
-        bool stopsWhenMet = false; // true: stop as soon as all targets are met, for callers that do not need the final score
+        bool stopsWhenTargetsMet = false; // true for callers that do not need the final score
     };
 
     static LevelSimulation play(const rt::Value& record, int seed, Rules rules);
 
     bool hangs = false; // true if the field stayed locked for too long, or if there was no possible move
     bool won = false;
-    int needed = 0; // number of moves until all targets were met; if the level has a time limit: number of seconds
+    int neededLimit = 0; // number of moves until all targets were met; if the level has a time limit: number of seconds
     int score = 0;
-    double seconds = 0; // duration of the whole level, in game time
-    double finale = 0;  // seconds from the last move to the end of the level, in game time
+    double seconds = 0;       // duration of the whole level, in game time
+    double finaleSeconds = 0; // seconds from the last move to the end of the level, in game time
 };
 
 } // namespace hollyfen

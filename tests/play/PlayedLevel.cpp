@@ -30,56 +30,56 @@
 namespace hollyfen {
 
 namespace {
-constexpr int size = FieldMeasures::FIELD_SIZE;
+constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
 
 template <class Code>
-std::string pictureOf(const BubbleField& field, Code code) {
+std::string codesText(const BubbleField& field, Code code) {
     std::string text;
-    for (int row = 0; row < size; ++row) {
-        for (int column = 0; column < size; ++column) text += (column ? " " : "") + code(field.cellAt(column, row));
+    for (int row = 0; row < fieldSize; ++row) {
+        for (int column = 0; column < fieldSize; ++column) text += (column ? " " : "") + code(field.cellAt(column, row));
         text += "\n";
     }
     return text;
 }
 
-bool isInLine(const CellGrid& cells, int column, int row) {
+bool isPartOfMatch(const CellGrid& cells, int column, int row) {
     const BubbleCombinationPattern &across = BubbleCombinationAlt::PATTERNS[0], &down = BubbleCombinationAlt::PATTERNS[1];
     for (int back = 0; back < 3; ++back) {
         const int x = column - back, y = row - back;
-        if (x >= 0 && x + 3 <= size && BubbleCombinationAlt::matches(across, cells, x, row)) return true;
-        if (y >= 0 && y + 3 <= size && BubbleCombinationAlt::matches(down, cells, column, y)) return true;
+        if (x >= 0 && x + 3 <= fieldSize && BubbleCombinationAlt::matches(across, cells, x, row)) return true;
+        if (y >= 0 && y + 3 <= fieldSize && BubbleCombinationAlt::matches(down, cells, column, y)) return true;
     }
     return false;
 }
 
-constexpr double shareOverlooked = 0.25; // the share of possible moves that the simulated player overlooks
+constexpr double overlookedShare = 0.25; // the share of possible moves that the simulated player overlooks
 
 // Returns a random number generator for the simulated player. Using the game's own generator would change which new pieces fall
 // into the field.
-rt::Random chanceOf(const LevelPlayer& player) { return rt::Random(std::hash<std::string>{}(player.picture())); }
+rt::Random createRandom(const LevelPlayer& player) { return rt::Random(std::hash<std::string>{}(player.pieceCodes())); }
 
 // Does what the current step of a lesson asks for. Returns true if a lesson is on the screen or about to appear.
-bool passesLesson(const LevelPlayer& player) {
+bool followLesson(const LevelPlayer& player) {
     if (HelperHF::noNoGodPleasesNoNoooooClick) return true;
     if (!HelperHF::onScreen) return false;
     if (const std::vector<LevelPlayer::Move> allowed = player.movesOfLesson(); allowed.empty())
         HelperHF::animateHide();
     else
-        player.make(allowed.front());
+        player.makeMove(allowed.front());
     return true;
 }
 
 std::string packedLevels() { return rt::bundle().read("data/levels.json").value_or("{}"); }
 
 constexpr double frameSeconds = 1 / 60.0;
-constexpr double longestStart = 10; // seconds that a level may take to open
-constexpr double resultsDelay = 2;  // seconds from the end of the loading screen until the results are certainly shown
+constexpr double maxStartSeconds = 10; // seconds that a level may take to open
+constexpr double resultsDelay = 2;     // seconds from the end of the loading screen until the results are certainly shown
 
 // After a level has ended, the game opens the map and shows the results. Waits until this has happened. Otherwise, the map would
 // replace the level that the caller wants to open next.
 void waitForResults(drive::Driver& driver) {
     double waited = 0;
-    for (double quiet = 0; quiet < resultsDelay && waited < longestStart; waited += frameSeconds) {
+    for (double quiet = 0; quiet < resultsDelay && waited < maxStartSeconds; waited += frameSeconds) {
         driver.run(frameSeconds);
         quiet = LevelLoadingPanel::onScreen ? 0 : quiet + frameSeconds;
     }
@@ -98,18 +98,18 @@ bool LevelPlayer::hasLevel() {
     return level && level->field();
 }
 
-std::vector<LevelPlayer::Move> LevelPlayer::moves() const {
+std::vector<LevelPlayer::Move> LevelPlayer::possibleMoves() const {
     std::vector<Move> found;
     CellGrid cells = field().cloneFieldCells();
-    for (int row = 0; row < size; ++row) {
-        for (int column = 0; column < size; ++column) {
+    for (int row = 0; row < fieldSize; ++row) {
+        for (int column = 0; column < fieldSize; ++column) {
             for (const bool down : {false, true}) {
-                if (column + !down == size || row + down == size) continue;
+                if (column + !down == fieldSize || row + down == fieldSize) continue;
                 BubbleCell*& from = cells[std::size_t(row)][std::size_t(column)];
                 BubbleCell*& to = cells[std::size_t(row + down)][std::size_t(column + !down)];
                 if (!from->isEnabledForMove() || !to->isEnabledForMove()) continue;
                 std::swap(from, to);
-                if (isInLine(cells, column, row) || isInLine(cells, column + !down, row + down))
+                if (isPartOfMatch(cells, column, row) || isPartOfMatch(cells, column + !down, row + down))
                     found.push_back({column, row, down});
                 std::swap(from, to);
             }
@@ -119,7 +119,7 @@ std::vector<LevelPlayer::Move> LevelPlayer::moves() const {
 }
 
 std::vector<LevelPlayer::Move> LevelPlayer::movesOfLesson() const {
-    std::vector<Move> allowed = moves();
+    std::vector<Move> allowed = possibleMoves();
     std::erase_if(allowed, [](const Move& move) {
         return !HelperHF::canMoveTo(move.column, move.row) ||
                !HelperHF::canMoveTo(move.column + !move.down, move.row + move.down);
@@ -127,7 +127,7 @@ std::vector<LevelPlayer::Move> LevelPlayer::movesOfLesson() const {
     return allowed;
 }
 
-void LevelPlayer::make(const Move& move) const {
+void LevelPlayer::makeMove(const Move& move) const {
     BaseBall& piece = *field().getBallByPosition(move.column, move.row);
     field().click(piece);
     field().click(piece, true, !move.down, move.down);
@@ -147,8 +147,8 @@ bool LevelPlayer::pourPotion() const {
         if (!field().isCauldronJugActive) continue;
         const auto cells = field().getEffectTargetCandidates(BubbleCell::isVulnerableToCauldronPotion);
         const BubbleCell& cell = **std::ranges::max_element(cells, {}, [this](const BubbleCell* target) {
-            return MoveJudge::danger(field(), *target->ball(), target->pos()) -
-                   std::hypot(target->x - 3.5, target->y - 3.5) / size;
+            return MoveJudge::urgency(field(), *target->ball(), target->pos()) -
+                   std::hypot(target->x - 3.5, target->y - 3.5) / fieldSize;
         });
         tap(cell.x, cell.y);
         return true;
@@ -157,47 +157,47 @@ bool LevelPlayer::pourPotion() const {
 }
 
 bool LevelPlayer::makeGoodMove() const {
-    if (pourPotion() || passesLesson(*this)) return true;
-    std::vector<Move> possible = moves();
+    if (pourPotion() || followLesson(*this)) return true;
+    std::vector<Move> possible = possibleMoves();
     if (possible.empty()) return false;
-    rt::Random chance = chanceOf(*this);
+    rt::Random chance = createRandom(*this);
     chance.shuffle(possible);
     std::optional<std::pair<Move, double>> best;
     for (const Move& move : possible) {
-        const double worth = MoveJudge(field(), move).worth();
-        const bool seen = !chance.chance(shareOverlooked) || worth >= MoveJudge::URGENT;
+        const double worth = MoveJudge(field(), move).rating();
+        const bool seen = !chance.chance(overlookedShare) || worth >= MoveJudge::URGENT_RATING;
         if (!best || (seen && worth > best->second)) best = {move, worth};
     }
-    make(best->first);
+    makeMove(best->first);
     return true;
 }
 
 bool LevelPlayer::makeRandomMove() const {
-    if (pourPotion() || passesLesson(*this)) return true;
-    const std::vector<Move> possible = moves();
-    if (!possible.empty()) make(possible[std::size_t(chanceOf(*this).below(int(possible.size())))]);
+    if (pourPotion() || followLesson(*this)) return true;
+    const std::vector<Move> possible = possibleMoves();
+    if (!possible.empty()) makeMove(possible[std::size_t(createRandom(*this).below(int(possible.size())))]);
     return !possible.empty();
 }
 
-std::string LevelPlayer::picture() const {
-    return pictureOf(field(), [](const BubbleCell& cell) -> std::string {
+std::string LevelPlayer::pieceCodes() const {
+    return codesText(field(), [](const BubbleCell& cell) -> std::string {
         if (cell.isClosed()) return "-";
         const BallPtr& ball = cell.ball();
         return ball ? std::to_string(BallPrimeType::fromComplex(ball->type, ball->getSubType()).prime) : "0";
     });
 }
 
-std::string LevelPlayer::cellPicture() const {
-    return pictureOf(field(), [](const BubbleCell& cell) { return std::to_string(cell.getCellType()); });
+std::string LevelPlayer::obstacleCodes() const {
+    return codesText(field(), [](const BubbleCell& cell) { return std::to_string(cell.getCellType()); });
 }
 
-std::string LevelPlayer::groundPicture() const {
-    return pictureOf(field(), [](const BubbleCell& cell) { return std::to_string(cell.getGroundType()); });
+std::string LevelPlayer::groundCodes() const {
+    return codesText(field(), [](const BubbleCell& cell) { return std::to_string(cell.getGroundType()); });
 }
 
 void LevelPlayer::skipIntro() const {
-    if (!StartLevelOnTime::existing()) return;
-    StartLevelOnTime::existing()->destruct();
+    if (!StartLevelOnTime::existingInstance()) return;
+    StartLevelOnTime::existingInstance()->destruct();
     level().startCountdown();
 }
 
@@ -206,7 +206,7 @@ std::string LevelPlayer::status() const {
     const bool timed = game.type == Game::ON_TIME;
     std::string text = fmt::format("{} left {}\nscore {}\n", timed ? "seconds" : "moves",
                                    timed ? game.timeLeft() : game.movesLeft(), game.score);
-    for (const RequiredItemVO& item : levelTargets().elements())
+    for (const RequiredItemVO& item : levelTargets().requiredItems())
         text += fmt::format("target {} {}/{}\n", item.key, item.count, item.target);
     return text + (hasEnded() ? fmt::format("end code {}\n", level().endCode()) : isOpen() ? "open\n" : "busy\n");
 }
@@ -227,15 +227,15 @@ PlayedLevel::PlayedLevel(const rt::Value& record) {
 PlayedLevel::~PlayedLevel() {
     // Close the windows in which the player can buy another chance after a lost level, because they would block the windows of
     // the next level.
-    for (Dialog* const offer :
-         std::initializer_list<Dialog*>{LevelFailedLastChanceDialog::existing(), BossLevelFailedLastChanceDialog::existing(),
-                                        NoMoreCombinationsBossDialog::existing()})
+    for (Dialog* const offer : std::initializer_list<Dialog*>{LevelFailedLastChanceDialog::existingInstance(),
+                                                              BossLevelFailedLastChanceDialog::existingInstance(),
+                                                              NoMoreCombinationsBossDialog::existingInstance()})
         if (offer) offer->destruct();
     main->dispose();
     counters.destructor();
 }
 
-void openOnScreen(drive::Driver& driver, const rt::Value& record) {
+void openLevelOnScreen(drive::Driver& driver, const rt::Value& record) {
     const LevelPlayer player;
     if (player.hasEnded()) waitForResults(driver);
     closeWindows();
@@ -244,7 +244,7 @@ void openOnScreen(drive::Driver& driver, const rt::Value& record) {
     Connection::levelData = record;
     Display::switchScreen(Display::GAME_SCREEN, {.level = record, .amulets = rt::Value::record()});
     for (double waited = 0; !player.hasLevel() || !player.level().canEscapeGame; waited += frameSeconds) {
-        if (waited > longestStart) throw drive::Refusal("the level has not opened");
+        if (waited > maxStartSeconds) throw drive::ActionError("the level has not opened");
         driver.run(frameSeconds);
     }
     player.skipIntro();

@@ -31,11 +31,11 @@ public:
     bool isOpen() const { return !hasEnded() && field().acceptsInput(); } // true if the field accepts input
     // Returns how many seconds the field may stay locked. If the field is still locked after this time, the game probably hangs.
     // The bonus round (MegaHarvest) takes longer than a move.
-    static double longestTurn() { return MegaHarvest::isActive() ? 120 : 20; }
+    static double maxTurnSeconds() { return MegaHarvest::isActive() ? 120 : 20; }
 
-    std::vector<Move> moves() const;         // returns all possible moves, sorted by row and column
+    std::vector<Move> possibleMoves() const; // sorted by row and column
     std::vector<Move> movesOfLesson() const; // returns the moves that the current step of the lesson allows
-    void make(const Move& move) const;
+    void makeMove(const Move& move) const;
     void tap(int column, int row) const; // touches the screen at the centre of this cell
     bool pourPotion() const;             // pours the potion of a full cauldron; returns false if no cauldron can be used
     // Makes the best move, but overlooks some moves, as a person would. If a cauldron is full, pours its potion instead. If a
@@ -45,9 +45,9 @@ public:
     void skipIntro() const;      // closes the introduction of a level with a time limit, and starts the countdown
 
     // The next three functions return 8 lines of 8 codes, one code for each cell of the field.
-    std::string picture() const;       // the codes of the pieces (see PieceCode); "0": no piece, "-": no cell
-    std::string cellPicture() const;   // the codes of the obstacles (see OverlayCode)
-    std::string groundPicture() const; // the codes of the grounds (see GroundCode)
+    std::string pieceCodes() const;    // the codes of the pieces (see PieceCode); "0": no piece, "-": no cell
+    std::string obstacleCodes() const; // the codes of the obstacles (see OverlayCode)
+    std::string groundCodes() const;   // the codes of the grounds (see GroundCode)
     std::string status() const;        // returns the remaining moves or seconds, the score and the targets as text
 };
 
@@ -64,7 +64,7 @@ public:
 };
 
 // Replaces the current screen of the running game by this level. Returns when the level has started.
-void openOnScreen(drive::Driver& driver, const rt::Value& record);
+void openLevelOnScreen(drive::Driver& driver, const rt::Value& record);
 
 std::vector<int> levelNumbers();                 // returns the numbers of all levels in data/levels
 rt::Value levelRecord(int number);               // returns the description of a level from data/levels

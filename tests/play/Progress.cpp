@@ -20,14 +20,14 @@ constexpr std::pair<const char*, const char*> boosterLessons[] = {{"2", "pickInG
                                                                   {"4", "plusOneInGameHintWasShown"},
                                                                   {"5", "catInGameHintWasShown"}};
 
-Value embedded(const std::string& file) {
+Value embeddedJson(const std::string& file) {
     return rt::json::parse(rt::bundle().read("data/" + file).value_or("")).value_or(Value());
 }
 
 void markLessonsBelow(const std::string& playerId, int level) {
     Value seen = rt::stores().open("Helper" + playerId), cookies = rt::stores().open(SharedManager::KEY_COOKIES);
     for (int won = 1; won < level; ++won) seen.set(std::to_string(won) + "_t_", true);
-    const Value boosters = embedded("boosters.json");
+    const Value boosters = embeddedJson("boosters.json");
     for (const auto& [id, lesson] : boosterLessons)
         if (boosters[std::string_view(id)]["need"].integer() < level) seen.set(lesson, true);
     if (level > levelOfMapLesson) cookies.set("tutorMap", true);
@@ -38,7 +38,7 @@ void markLessonsBelow(const std::string& playerId, int level) {
 } // namespace
 
 void storeGuestProgress(int level, int gold) {
-    const Value fresh = Connection::createNewSave(), levels = embedded("levels.json");
+    const Value fresh = Connection::createNewSave(), levels = embeddedJson("levels.json");
     Value save = rt::stores().open("as/no");
     save.clear();
     for (const auto& [name, value] : fresh.members()) save.set(name, value);

@@ -16,7 +16,7 @@ namespace hollyfen {
 
 namespace {
 
-std::string replaced(const std::string& picture, int column, int row, int dx, int dy, const std::string& codes) {
+std::string replaceCodes(const std::string& picture, int column, int row, int dx, int dy, const std::string& codes) {
     std::istringstream from(picture), to(codes);
     std::vector<std::string> tokens{std::istream_iterator<std::string>(from), {}};
     for (std::string code; to >> code; column += dx, row += dy) tokens.at(std::size_t(row * 8 + column)) = code;
@@ -26,7 +26,7 @@ std::string replaced(const std::string& picture, int column, int row, int dx, in
 }
 
 template <class Code>
-rt::Value mapWith(const std::string& picture, Code codeOf) {
+rt::Value createGridWith(const std::string& picture, Code codeOf) {
     std::istringstream tokens(picture);
     rt::Value rows = rt::Value::list();
     for (int row = 0; row < 8; ++row) {
@@ -43,15 +43,15 @@ rt::Value mapWith(const std::string& picture, Code codeOf) {
 
 } // namespace
 
-std::string with(std::string picture, int column, int row, const std::string& codes) {
-    return replaced(picture, column, row, 1, 0, codes);
+std::string replaceInRow(std::string picture, int column, int row, const std::string& codes) {
+    return replaceCodes(picture, column, row, 1, 0, codes);
 }
-std::string withColumn(std::string picture, int column, int row, const std::string& codes) {
-    return replaced(picture, column, row, 0, 1, codes);
+std::string replaceInColumn(std::string picture, int column, int row, const std::string& codes) {
+    return replaceCodes(picture, column, row, 0, 1, codes);
 }
 
-rt::Value mapOf(const std::string& numbers) {
-    return mapWith(numbers, [](const std::string& token) { return std::atoi(token.c_str()); });
+rt::Value createGrid(const std::string& numbers) {
+    return createGridWith(numbers, [](const std::string& token) { return std::atoi(token.c_str()); });
 }
 
 rt::Value levelRecord(const std::string& pieces, const rt::Value& more) {
@@ -62,9 +62,9 @@ rt::Value levelRecord(const std::string& pieces, const rt::Value& more) {
         {"scoreTargets", rt::Value::list({50, 100, 150})},
         {"questRequirements", rt::Value::record({{"4", 5}})},
         {"elementsChances", rt::Value::record({{"1", 1}, {"2", 1}, {"3", 1}, {"4", 1}, {"5", 1}, {"6", 1}})},
-        {"groundMap", mapWith(pieces, [](const std::string& token) { return int(token != "-"); })},
-        {"cellMap", mapOf("")},
-        {"crysMap", mapOf(pieces)},
+        {"groundMap", createGridWith(pieces, [](const std::string& token) { return int(token != "-"); })},
+        {"cellMap", createGrid("")},
+        {"crysMap", createGrid(pieces)},
     });
     for (const auto& [key, value] : more.members()) record.set(key, value);
     return record;
@@ -86,16 +86,16 @@ void TestLevel::run(double seconds) {
     for (long i = std::lround(seconds * 60); i > 0; --i, ++frame) rt::app().step();
 }
 
-int TestLevel::settle() {
+int TestLevel::runUntilReady() {
     const int start = frame;
     while (!isOpen() && !hasEnded()) {
         run(1 / 60.0);
-        if (frame - start < longestTurn() * 60) continue;
+        if (frame - start < maxTurnSeconds() * 60) continue;
         std::string lastLines;
         for (std::size_t i = log.size() < 40 ? 0 : log.size() - 40; i < log.size(); ++i)
             lastLines += fmt::format("{:6} {}\n", log[i].frame, log[i].text);
         ADD_FAILURE() << "The field stays locked for too long:\n"
-                      << picture() << cellPicture() << BubbleAnimator::getDump() << "\n"
+                      << pieceCodes() << obstacleCodes() << BubbleAnimator::getDump() << "\n"
                       << lastLines;
         break;
     }
@@ -109,13 +109,13 @@ void TestLevel::removeAndFall(int column, int row) {
     field().fullDown();
 }
 
-int TestLevel::count(const std::string& key) const {
-    for (const RequiredItemVO& item : levelTargets().elements())
+int TestLevel::collectedCount(const std::string& key) const {
+    for (const RequiredItemVO& item : levelTargets().requiredItems())
         if (item.key == key) return item.count;
     return -1;
 }
 
-std::vector<std::string> TestLevel::logged(const std::string& start) const {
+std::vector<std::string> TestLevel::loggedLines(const std::string& start) const {
     std::vector<std::string> lines;
     for (const Line& line : log)
         if (line.text.starts_with(start)) lines.push_back(line.text);

@@ -14,8 +14,8 @@ constexpr double restOfStart = 5; // seconds until the login is complete and its
 } // namespace
 
 WorldTest::WorldTest() {
-    world::connect(world, driver.devices);
-    driver.preparations.push_back([this] { ServerConfig::use(world.servers()); });
+    world::connectModules(world, driver.devices);
+    driver.preparations.push_back([this] { ServerConfig::useSettings(world.serverSettings()); });
 }
 
 WorldTest::~WorldTest() { driver.quit(); } // the game must end before `world` is destroyed
@@ -32,7 +32,7 @@ void WorldTest::startLoggedIn(const world::Player& who) {
     if (player.network == PellSocApi::FBMOBILE) world::openFacebookSession(world);
     driver.preparations.push_back([this] {
         storeLessonsSeen(player.id, player.level);
-        if (!withLessons) storeAllLessonsSeen(player.id);
+        if (!showsLessons) storeAllLessonsSeen(player.id);
         storeLastNetwork(player.network);
     });
     start();
@@ -42,7 +42,7 @@ void WorldTest::startLoggedIn(const world::Player& who) {
 }
 
 rt::Value WorldTest::accountOf(const std::string& id) {
-    rt::mailbox::awaitAll();
+    rt::mailbox::awaitAllExpected();
     return world::account(world, player.network, id);
 }
 

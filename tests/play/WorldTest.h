@@ -15,9 +15,9 @@ struct WorldTest : GameTest {
     // The next two functions return when the game shows the main menu and the servers have answered all requests.
     void startAsGuest(int level = 1, int gold = 30);
     void startLoggedIn(const world::Player& who = {}); // starts the game as if the player had logged in earlier
-    rt::Value me() { return accountOf(player.id); }
+    rt::Value myAccount() { return accountOf(player.id); }
     // Returns the player's account at the game server. Changes to the returned record change the account. This function waits for
-    // all pending responses. In a script for World::script(), it would wait forever, so call world::account there.
+    // all pending responses. In a script for World::setResponse(), it would wait forever, so call world::account there.
     rt::Value accountOf(const std::string& id);
 };
 

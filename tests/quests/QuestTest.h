@@ -11,37 +11,39 @@
 
 namespace hollyfen {
 
-// Base class for tests of quests. By default, the player gets the game's normal quests. To use other quests instead, call `offer`
-// before you start the game.
+// Base class for tests of quests. By default, the player gets the game's normal quests. To use other quests instead, call
+// `addQuest` before you start the game.
 struct QuestTest : LevelDialogTest {
     static QuestManager& quests() { return QuestManager::instance(); }
-    static rt::Value json(const std::string& text) { return rt::json::parse(text).value(); }
+    static rt::Value parseJson(const std::string& text) { return rt::json::parse(text).value(); }
 
-    static std::string task(const std::string& key, int need, int trackType = 0, const std::string& more = {}) {
+    static std::string taskJson(const std::string& key, int need, int trackType = 0, const std::string& more = {}) {
         return fmt::format(R"({{"type": "{}", "need": {}, "have": 0, "track_type": {}{}{}}})", key, need, trackType,
                            more.empty() ? "" : ", ", more);
     }
-    static std::string after(int id) { return task("quest_complete", 1, 1, fmt::format(R"("item_id": "{}")", id)); }
-    // Adds a quest to the configuration. `tasks` is a comma-separated list of conditions, as returned by `task`.
-    rt::Value offer(int id, const std::string& tasks, const std::string& start = task("level", 16, 1)) {
-        const rt::Value quest = json(fmt::format(R"({{"quest_id": {}, "skipPrice": 3, "giver": "quest_dialog_cat",
+    static std::string questCompletionTaskJson(int id) {
+        return taskJson("quest_complete", 1, 1, fmt::format(R"("item_id": "{}")", id));
+    }
+    // Adds a quest to the configuration. `tasks` is a comma-separated list of conditions, as returned by `taskJson`.
+    rt::Value addQuest(int id, const std::string& tasks, const std::string& start = taskJson("level", 16, 1)) {
+        const rt::Value quest = parseJson(fmt::format(R"({{"quest_id": {}, "skipPrice": 3, "giver": "quest_dialog_cat",
             "reward": {{"type": "seeds", "count": 7}}, "start_conditions": [{}], "complete_conditions": [{}]}})",
-                                                 id, start, tasks));
+                                                      id, start, tasks));
         for (int i = 0; i < int(quest["complete_conditions"].size()); ++i)
             quest["complete_conditions"][std::size_t(i)].set("id", i);
-        if (offered_.empty())
-            driver.preparations.push_back([this] { QuestMobileLocalStorage::LOCAL_CONFIG = rt::json::write(offered_); });
-        offered_.set(std::to_string(id), quest);
+        if (addedQuests_.empty())
+            driver.preparations.push_back([this] { QuestMobileLocalStorage::LOCAL_CONFIG = rt::json::write(addedQuests_); });
+        addedQuests_.set(std::to_string(id), quest);
         return quest;
     }
 
     // Creates all quest objects again from the save, without opening the map.
-    static void reopen() {
+    static void reloadQuests() {
         QuestManager::destructor();
         quests().setLocalStorage(std::make_shared<QuestMobileLocalStorage>());
     }
-    static void beginAll() {
-        reopen();
+    static void beginAllQuests() {
+        reloadQuests();
         for (const auto& quest : quests().active_quests()) quest->setState(QuestItem::STATE_ACTIVE);
     }
     void goToQuests() {
@@ -51,7 +53,7 @@ struct QuestTest : LevelDialogTest {
 
     // Describes all quests in the save. "3:active 12,4 passed 1 2" means: the two conditions of quest 3 have the progress 12 and
     // 4, and quests 1 and 2 are passed.
-    static std::string standing() {
+    static std::string questsText() {
         constexpr const char* states[] = {"inactive", "new", "pending", "active", "done", "reward", "complete"};
         const rt::Value saved = Connection::load()["questsData"], records = saved["activeQuests"], passed = saved["passedQuests"];
         std::string text;
@@ -74,7 +76,7 @@ struct QuestTest : LevelDialogTest {
     }
 
 private:
-    rt::Value offered_ = rt::Value::record();
+    rt::Value addedQuests_ = rt::Value::record();
 };
 
 } // namespace hollyfen

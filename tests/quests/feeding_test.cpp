@@ -20,21 +20,21 @@ namespace {
 // progress increases.
 struct QuestEvents : QuestTest {
     // Returns the progress of quest 1 since the last call of this function, for example "send_life 1 buy_seeds 240".
-    std::string news() {
+    std::string newProgressText() {
         std::string text;
         for (const auto& each : quests().activeQuest(1)->complete_conditions)
             if (const int more = each->have() - std::exchange(seen_[each->id], each->have()))
                 text += fmt::format("{}{} {}", text.empty() ? "" : " ", each->type, more);
         return text;
     }
-    static std::string tasksOf(std::initializer_list<const char*> keys) {
+    static std::string tasksJson(std::initializer_list<const char*> keys) {
         std::vector<std::string> tasks;
-        for (const char* const key : keys) tasks.push_back(task(key, 9999));
+        for (const char* const key : keys) tasks.push_back(taskJson(key, 9999));
         return fmt::format("{}", fmt::join(tasks, ","));
     }
     void tap(std::initializer_list<const char*> paths) {
         for (const char* const path : paths) {
-            await([&] { return traveller.reaches(path); }, path);
+            waitForWindow([&] { return simulatedPlayer.canPress(path); }, path);
             driver.run(1);
             driver.press(path);
         }
@@ -43,14 +43,14 @@ struct QuestEvents : QuestTest {
     // Opens a level in which clearing three tomatoes is enough to win, and clears them. `more` is a JSON record that changes the
     // level.
     void win(const std::string& more, int bossDamage = 0) {
-        rt::Value level = levelRecord(threeTomatoes, json(R"({"moveLimit": 1, "questRequirements": {"4": 3}})"));
-        for (const rt::Value changes = json(more); const auto& [key, value] : changes.members()) level.set(key, value);
-        openOnScreen(driver, level);
+        rt::Value level = levelRecord(fieldBeforeTomatoMatch, parseJson(R"({"moveLimit": 1, "questRequirements": {"4": 3}})"));
+        for (const rt::Value changes = parseJson(more); const auto& [key, value] : changes.members()) level.set(key, value);
+        openLevelOnScreen(driver, level);
         Game::extraDamageToBoss = bossDamage;
-        playing.make({2, 5, true});
+        levelPlayer.makeMove({2, 5, true});
     }
 
-    SimulatedPlayer traveller{driver};
+    SimulatedPlayer simulatedPlayer{driver};
 
 private:
     std::map<int, int> seen_;
@@ -85,22 +85,23 @@ TEST_F(QuestEvents, MatchedPiecesAdvanceQuests) {
                           {"collect_glass", -1, "c51", "groundMap", 7, 51}};
     std::string tasks;
     for (const Case& each : cases)
-        tasks += (tasks.empty() ? "" : ",") + task(each.key, 9999, 0, fmt::format(R"("item_id": {})", each.item));
-    offer(1, tasks);
+        tasks += (tasks.empty() ? "" : ",") + taskJson(each.key, 9999, 0, fmt::format(R"("item_id": {})", each.item));
+    addQuest(1, tasks);
     startAsGuest(16);
     driver.setNetwork(rt::Network::Off);
-    beginAll();
+    beginAllQuests();
     const QuestItem::Conditions counts = quests().activeQuest(1)->complete_conditions;
     for (std::size_t i = 0; i < std::size(cases); ++i) {
         const Case& each = cases[i];
         const int before = counts[i]->have();
-        rt::Value level = levelRecord(with(with(quietField, 0, 7, "4 4 1 2 1"), 2, 6, "4"),
-                                      json(R"({"snails": {"60": 1}, "baskets": {"06": {"4": 1}}, "cherryBombs": {"70": 9}})"));
+        rt::Value level =
+            levelRecord(replaceInRow(replaceInRow(fieldWithoutMatches, 0, 7, "4 4 1 2 1"), 2, 6, "4"),
+                        parseJson(R"({"snails": {"60": 1}, "baskets": {"06": {"4": 1}}, "cherryBombs": {"70": 9}})"));
         level.set("questRequirements", rt::Value::record({{each.target, 99}}));
         level[std::string_view(each.map)][std::size_t(each.row)].items().front() = each.code;
         TestLevel testLevel(level);
         testLevel.swipe(2, 6, 0, 1);
-        testLevel.settle();
+        testLevel.runUntilReady();
         testLevel.run(2);
         quests().sendQueueAfterWin(true);
         quests().SendQueue();
@@ -109,19 +110,20 @@ TEST_F(QuestEvents, MatchedPiecesAdvanceQuests) {
 }
 
 TEST_F(QuestEvents, GlassBrokenBeforePlayerBuysMovesCountsForQuest) {
-    offer(1, tasksOf({"collect_glass"}));
+    addQuest(1, tasksJson({"collect_glass"}));
     startAsGuest(16, 100);
-    beginAll();
-    rt::Value level = levelRecord(threeTomatoes, json(R"({"id": 12, "moveLimit": 1, "questRequirements": {"4": 3, "c51": 2}})"));
+    beginAllQuests();
+    rt::Value level =
+        levelRecord(fieldBeforeTomatoMatch, parseJson(R"({"id": 12, "moveLimit": 1, "questRequirements": {"4": 3, "c51": 2}})"));
     level["groundMap"][6].items()[0] = 51; // puts glass under one of the three tomatoes
-    openOnScreen(driver, level);
-    playing.make({2, 5, true});
+    openLevelOnScreen(driver, level);
+    levelPlayer.makeMove({2, 5, true});
     tap({"buy_button"});
-    await([this] { return playing.isOpen() && !Dialog::hasAnyDialog(); }, "the level again");
-    playing.level().endGame(BubbleMain::END_GAME_WIN);
+    waitForWindow([this] { return levelPlayer.isOpen() && !Dialog::hasAnyDialog(); }, "the level again");
+    levelPlayer.level().endGame(BubbleMain::END_GAME_WIN);
     press<LevelCompletedResultsDialog>("close_button");
     driver.run(3);
-    EXPECT_EQ(news(), "collect_glass 1");
+    EXPECT_EQ(newProgressText(), "collect_glass 1");
 }
 
 TEST_F(QuestEvents, PiecesHitByMagicWandAdvanceQuests) {
@@ -134,43 +136,44 @@ TEST_F(QuestEvents, PiecesHitByMagicWandAdvanceQuests) {
                           {"worm", "0", "kill_sand_worm 1"},
                           {"800", "0", "collect_shivers_green 1 collect_shivers 1"},
                           {"801", "0", "collect_shivers_red 1 collect_shivers 1"}};
-    offer(1, tasksOf({"kill_frog", "kill_spiderweb", "collect_bloked_leaves", "kill_sand_worm", "collect_shivers_green",
-                      "collect_shivers_red", "collect_shivers"}));
+    addQuest(1, tasksJson({"kill_frog", "kill_spiderweb", "collect_bloked_leaves", "kill_sand_worm", "collect_shivers_green",
+                           "collect_shivers_red", "collect_shivers"}));
     startAsGuest(16);
     driver.setNetwork(rt::Network::Off);
-    beginAll();
+    beginAllQuests();
     for (const auto& [piece, overlay, counted] : cases) {
         // A level cannot start with a sand worm above the ground, so the test adds the worm later.
         const bool isWorm = piece == std::string_view("worm");
-        rt::Value level = levelRecord(with(quietField, 3, 0, isWorm ? "4" : piece), json(R"({"spiders": {"03": [0, 9, 90]},
+        rt::Value level = levelRecord(replaceInRow(fieldWithoutMatches, 3, 0, isWorm ? "4" : piece),
+                                      parseJson(R"({"spiders": {"03": [0, 9, 90]},
             "questRequirements": {"4": 99, "802": 9, "803": 9}, "ingredients": {"800": {"cargo": 1}, "801": {"cargo": 1}}})"));
-        level.set("cellMap", mapOf(with(emptyMap, 3, 0, overlay)));
+        level.set("cellMap", createGrid(replaceInRow(emptyMap, 3, 0, overlay)));
         level.set("sandWorm", int(isWorm));
         TestLevel testLevel(level);
         if (isWorm) testLevel.field().addBall(3, 0, BallType::SAND_WORM_ATTACK);
         Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, ShopListItems::BOOST_PICK);
         EXPECT_TRUE(testLevel.field().tryUseBooster(testLevel.cell(3, 0)))
             << "the player should be able to use the magic wand for: " << counted;
-        testLevel.settle();
+        testLevel.runUntilReady();
         testLevel.run(2);
         quests().sendQueueAfterWin(true);
         quests().SendQueue();
-        EXPECT_EQ(news(), counted);
+        EXPECT_EQ(newProgressText(), counted);
     }
 }
 
 TEST_F(QuestEvents, GiftsAndPurchasesAdvanceQuests) {
-    offer(1, tasksOf({"send_life", "receive_life", "buy_seeds"}) + "," + task("use_booster", 9, 0, R"("item_id": "2")") + "," +
-                 task("buy_amulet", 9, 1));
+    addQuest(1, tasksJson({"send_life", "receive_life", "buy_seeds"}) + "," + taskJson("use_booster", 9, 0, R"("item_id": "2")") +
+                    "," + taskJson("buy_amulet", 9, 1));
     startLoggedIn({.level = 17, .gold = 999});
-    world::post(world, "fbm", "100001", player.id, Connection::FRIEND_REQUEST_LIFE);
+    world::sendMail(world, "fbm", "100001", player.id, Connection::FRIEND_REQUEST_LIFE);
     goToQuests();
-    beginAll();
+    beginAllQuests();
     const auto withoutServer = [&](const auto& deed) {
         return [&] {
-            world.set({world::Condition::Down}, "game");
+            world.setCondition({world::Condition::Down}, "game");
             deed();
-            world.set({}, "game");
+            world.setCondition({}, "game");
         };
     };
     const auto takeLetter = [&] { tap({"btnMail", "mail_100001_5_1/btnAccept"}); };
@@ -188,20 +191,20 @@ TEST_F(QuestEvents, GiftsAndPurchasesAdvanceQuests) {
         {[] { Connection::updateBooster(ShopListItems::BOOST_PICK); }, "use_booster 1"}};
     for (const auto& [deed, counted] : deeds) {
         deed();
-        traveller.returnToMap();
-        EXPECT_EQ(news(), counted);
+        simulatedPlayer.returnToMap();
+        EXPECT_EQ(newProgressText(), counted);
     }
 }
 
 TEST_F(QuestEvents, WinningSpecialLevelsAdvancesQuests) {
-    offer(1, tasksOf({"beat_on_lvl", "beat_on_map", "post_level_complete", "mushroom_infected", "win_with_sand_worm",
-                      "mega_harvest", "boss_any", "boss_hard"}) +
-                 "," + task("boss_on_levels", 9, 0, R"("levels_required": "10")"));
+    addQuest(1, tasksJson({"beat_on_lvl", "beat_on_map", "post_level_complete", "mushroom_infected", "win_with_sand_worm",
+                           "mega_harvest", "boss_any", "boss_hard"}) +
+                    "," + taskJson("boss_on_levels", 9, 0, R"("levels_required": "10")"));
     startLoggedIn({.level = 16, .friends = 1});
     goToQuests();
-    beginAll();
+    beginAllQuests();
     const auto lookAt = [&](const char* level, const char* top) {
-        world.answer("level_top", fmt::format(R"({{"new_game": {{"id": {}, "top": [{}]}}}})", level, top));
+        world.setCommandAnswer("level_top", fmt::format(R"({{"new_game": {{"id": {}, "top": [{}]}}}})", level, top));
         tap({level, "close_button"});
     };
     const auto passFriend = [&] {
@@ -211,8 +214,8 @@ TEST_F(QuestEvents, WinningSpecialLevelsAdvancesQuests) {
     };
     const auto boast = [&] {
         lookAt("14", ""); // no friend has a score on this level
-        rt::Value more = json(R"({"id": 14, "sandWorm": 1, "moveLimit": 2})");
-        more.set("cellMap", mapOf(with(emptyMap, 7, 0, "61")));
+        rt::Value more = parseJson(R"({"id": 14, "sandWorm": 1, "moveLimit": 2})");
+        more.set("cellMap", createGrid(replaceInRow(emptyMap, 7, 0, "61")));
         win(rt::json::write(more));
         press<LevelCompletedResultsDialog>("btnShare");
     };
@@ -220,7 +223,7 @@ TEST_F(QuestEvents, WinningSpecialLevelsAdvancesQuests) {
     // subscription from the shop before the win.
     const auto beatBossWithoutSubscriptions = [&] {
         rt::Value items = rt::Value::list();
-        for (const rt::Value all = json(std::string(Res::boosters)); const auto& [id, item] : all.members())
+        for (const rt::Value all = parseJson(std::string(Res::boosters)); const auto& [id, item] : all.members())
             if (item["id"].integer() != ShopListItems::VIP_SUBSCRIPTION) items.push(item);
         ShopListItems::getInstance().initList(items);
         win(R"({"id": 9, "type": "boss"})", 1);
@@ -232,27 +235,27 @@ TEST_F(QuestEvents, WinningSpecialLevelsAdvancesQuests) {
         {passFriend, "beat_on_lvl 1 beat_on_map 1"}};
     for (const auto& [deed, counted] : deeds) {
         deed();
-        traveller.returnToMap();
-        EXPECT_EQ(news(), counted);
+        simulatedPlayer.returnToMap();
+        EXPECT_EQ(newProgressText(), counted);
     }
 }
 
 TEST_F(QuestEvents, WonLevelAdvancesQuestsOnceDespiteACrash) {
-    offer(1, tasksOf({"win_with_sand_worm", "five_in_line"}));
+    addQuest(1, tasksJson({"win_with_sand_worm", "five_in_line"}));
     if (const pid_t game = world.fork(); game == 0) {
         startAsGuest(16);
         driver.setNetwork(rt::Network::Off);
-        beginAll();
+        beginAllQuests();
         win(R"({"id": 16, "sandWorm": 1})");
         quests().QueueTrackProgress(QuestEvent::FIVE_IN_LINE, 2);
-        await([this] { return playing.hasEnded(); }, "the end of the level");
+        waitForWindow([this] { return levelPlayer.hasEnded(); }, "the end of the level");
         _exit(0);
     } else {
         waitpid(game, nullptr, 0);
     }
     start();
     for (int i = 0; i < 2; ++i) {
-        reopen();
-        EXPECT_EQ(standing(), "1:active 1,2 passed");
+        reloadQuests();
+        EXPECT_EQ(questsText(), "1:active 1,2 passed");
     }
 }

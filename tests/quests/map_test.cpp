@@ -23,9 +23,9 @@ struct QuestsOnTheMap : QuestTest {
         // Simulates that the player has already seen the tutorial about quests.
         driver.preparations.push_back([] { SharedManager::setSetting(SharedManager::KEY_COOKIES, "qst_", true); });
     }
-    void open(int slot = 1) {
+    void openQuest(int slot = 1) {
         driver.press("quests/" + std::to_string(slot));
-        await<QuestDialog>();
+        waitForWindow<QuestDialog>();
     }
     void pressMainButton() {
         press<QuestDialog>("skip_button");
@@ -33,7 +33,7 @@ struct QuestsOnTheMap : QuestTest {
     }
     // Waits until the quests' icons have stopped moving. Then returns the ids of the quests from top to bottom, for example
     // "123".
-    std::string column() {
+    std::string questIconIds() {
         driver.run(1);
         std::string ids;
         for (int slot = 1; const auto* icon = dynamic_cast<QuestListItemView*>(driver.find("quests/" + std::to_string(slot)));
@@ -44,7 +44,7 @@ struct QuestsOnTheMap : QuestTest {
         }
         return ids;
     }
-    std::string arrow() const { // returns the text on the status label of the uppermost quest icon
+    std::string statusLabelText() const { // returns the text on the status label of the uppermost quest icon
         if (!driver.find("quests/1/status")->visible()) return "none";
         return dynamic_cast<rt::Text&>(*driver.find("quests/1/status/text")).text();
     }
@@ -55,77 +55,77 @@ struct QuestsOnTheMap : QuestTest {
 TEST_F(QuestsOnTheMap, CompletingTheFirstQuestPaysItsReward) {
     startAsGuest(16, 0);
     driver.press("btnPlay");
-    await([] { return Display::isMap(); }, "the map");
+    waitForWindow([] { return Display::isMap(); }, "the map");
     driver.run(1.5);
     EXPECT_FALSE(driver.find("quests"));
     driver.run(0.9);
     ASSERT_TRUE(driver.find("quests/1"));
     EXPECT_LT(driver.find("quests/1")->x(), -250);
-    EXPECT_EQ(column(), "3");
-    EXPECT_EQ(arrow(), "New");
+    EXPECT_EQ(questIconIds(), "3");
+    EXPECT_EQ(statusLabelText(), "New");
 
-    open();
+    openQuest();
     EXPECT_TRUE(showsText("Raise 30 butterflies") && showsText("0/30"));
     driver.press("close_button");
     driver.run(2);
-    EXPECT_EQ(arrow(), "none");
+    EXPECT_EQ(statusLabelText(), "none");
     quests().trackProgress(QuestEvent::BUTTER_FLY, 29, 10);
 
-    openOnScreen(driver, levelRecord(with(quietField, 0, 0, "602 602 1 602"),
-                                     json(R"({"id": 12, "moveLimit": 1, "questRequirements": {"10": 1}})")));
-    playing.make({2, 0, false});
+    openLevelOnScreen(driver, levelRecord(replaceInRow(fieldWithoutMatches, 0, 0, "602 602 1 602"),
+                                          parseJson(R"({"id": 12, "moveLimit": 1, "questRequirements": {"10": 1}})")));
+    levelPlayer.makeMove({2, 0, false});
     press<LevelCompletedResultsDialog>("close_button");
     driver.run(5);
-    EXPECT_EQ(standing(), "3:done 30 passed");
-    EXPECT_EQ(arrow(), "Done");
+    EXPECT_EQ(questsText(), "3:done 30 passed");
+    EXPECT_EQ(statusLabelText(), "Done");
 
-    open();
+    openQuest();
     EXPECT_FALSE(driver.find("close_button")->visible());
     pressMainButton();
     EXPECT_EQ(Main::player.coins(), 5);
-    EXPECT_EQ(standing(), "4:new 0 passed 3");
-    EXPECT_EQ(column(), "4");
+    EXPECT_EQ(questsText(), "4:new 0 passed 3");
+    EXPECT_EQ(questIconIds(), "4");
     EXPECT_FALSE(Dialog::hasAnyDialog()) << "a guest should not be asked to share the completed quest";
 }
 
 TEST_F(QuestsOnTheMap, SkippingAQuestCostsGold) {
     startAsGuest(16, 2);
     goToQuests();
-    open();
+    openQuest();
     pressMainButton();
     press<PurchaseProofPopUp>("buy_button");
-    await<BuySeedsPopup>();
-    EXPECT_EQ(standing(), "3:active 0 passed");
+    waitForWindow<BuySeedsPopup>();
+    EXPECT_EQ(questsText(), "3:active 0 passed");
     EXPECT_EQ(Main::player.coins(), 2);
 
-    while (Dialog::hasAnyDialog()) driver.key("back"), driver.run(1.5);
+    while (Dialog::hasAnyDialog()) driver.pressKey("back"), driver.run(1.5);
     Connection::addCoins(1);
-    open();
+    openQuest();
     pressMainButton();
     press<PurchaseProofPopUp>("buy_button");
     driver.run(2);
-    EXPECT_EQ(standing(), "4:new 0 passed 3");
+    EXPECT_EQ(questsText(), "4:new 0 passed 3");
     EXPECT_EQ(Main::player.coins(), 0);
 }
 
 TEST_F(QuestsOnTheMap, PlayerIsNotChargedForSkippingACompletedQuest) {
     startAsGuest(16, 3);
     goToQuests();
-    open();
+    openQuest();
     pressMainButton();
     quests().trackProgress(QuestEvent::BUTTER_FLY, 30, 10);
     press<PurchaseProofPopUp>("buy_button");
     driver.run(2);
-    EXPECT_EQ(standing(), "3:done 30 passed");
+    EXPECT_EQ(questsText(), "3:done 30 passed");
     EXPECT_EQ(Main::player.coins(), 3);
 }
 
 TEST_F(QuestsOnTheMap, RewardIsPaidOnceDespiteScreenRotation) {
-    offer(3, task("send_life", 1));
-    offer(4, task("level", 5, 1)).set("reward", rt::Value::record());
+    addQuest(3, taskJson("send_life", 1));
+    addQuest(4, taskJson("level", 5, 1)).set("reward", rt::Value::record());
     startLoggedIn({.level = 16, .gold = 10});
     goToQuests();
-    open();
+    openQuest();
     quests().trackProgress(QuestEvent::SEND_LIFE, 3);
     EXPECT_TRUE(showsText(LangManager::get("accept")) && showsText("1/1"));
     driver.resize(1920, 1080);
@@ -133,53 +133,53 @@ TEST_F(QuestsOnTheMap, RewardIsPaidOnceDespiteScreenRotation) {
     EXPECT_TRUE(showsText(LangManager::get("accept")));
     EXPECT_EQ(Main::player.coins(), 10);
 
-    driver.key("back");
+    driver.pressKey("back");
     driver.run(0.1);
     driver.resize(1080, 1920);
     driver.run(3);
-    EXPECT_FALSE(QuestDialog::existing());
-    EXPECT_EQ(me()["user"]["coins"].integer(), 17);
+    EXPECT_FALSE(QuestDialog::existingInstance());
+    EXPECT_EQ(myAccount()["user"]["coins"].integer(), 17);
 
-    open(); // opens quest 4, whose condition is already met and which has no reward
-    driver.key("back");
+    openQuest(); // opens quest 4, whose condition is already met and which has no reward
+    driver.pressKey("back");
     driver.run(2);
-    EXPECT_EQ(standing(), "passed 3 4");
+    EXPECT_EQ(questsText(), "passed 3 4");
     EXPECT_EQ(Main::player.coins(), 17);
 }
 
 TEST_F(QuestsOnTheMap, AcceptingRewardPaysGoldAndCreatesOneSocialPost) {
-    offer(3, task("send_life", 1));
+    addQuest(3, taskJson("send_life", 1));
     startLoggedIn({.level = 16, .gold = 10});
     goToQuests();
-    open();
+    openQuest();
     quests().trackProgress(QuestEvent::SEND_LIFE, 1);
     pressMainButton();
-    EXPECT_EQ(me()["user"]["coins"].integer(), 17);
+    EXPECT_EQ(myAccount()["user"]["coins"].integer(), 17);
     int posts = 0;
     for (const auto& [function, arguments] : driver.devices.social->calls) posts += function == "showFeedDialog";
     EXPECT_EQ(posts, 1);
 }
 
 TEST_F(QuestsOnTheMap, IconOfNewQuestAppearsAtTheTop) {
-    for (const int id : {1, 2, 3}) offer(id, task("send_life", 9));
-    offer(4, task("send_life", 9), task("level", 17, 1));
-    offer(5, task("send_life", 9), after(3));
+    for (const int id : {1, 2, 3}) addQuest(id, taskJson("send_life", 9));
+    addQuest(4, taskJson("send_life", 9), taskJson("level", 17, 1));
+    addQuest(5, taskJson("send_life", 9), questCompletionTaskJson(3));
     startAsGuest(16);
     goToQuests();
-    EXPECT_EQ(column(), "123");
+    EXPECT_EQ(questIconIds(), "123");
     quests().trackStart(QuestEvent::LEVEL, 17);
-    EXPECT_EQ(column(), "4123");
+    EXPECT_EQ(questIconIds(), "4123");
     quests().activeQuest(1)->setState(QuestItem::STATE_ACTIVE);
-    EXPECT_EQ(column(), "1234");
+    EXPECT_EQ(questIconIds(), "1234");
     QuestManager::buyQuest(2);
-    EXPECT_EQ(column(), "134");
+    EXPECT_EQ(questIconIds(), "134");
     QuestManager::buyQuest(3);
-    EXPECT_EQ(column(), "145");
+    EXPECT_EQ(questIconIds(), "145");
 
-    const rt::Point icon = driver.at("quests/1");
+    const rt::Point icon = driver.touchPoint("quests/1");
     driver.swipe(icon, icon + rt::Point{0, 75});
     driver.run(1);
-    EXPECT_FALSE(QuestDialog::existing());
+    EXPECT_FALSE(QuestDialog::existingInstance());
 }
 
 TEST_F(QuestsOnTheMap, EveryShippedQuestCanStart) {
@@ -207,33 +207,33 @@ TEST_F(QuestsOnTheMap, QuestsAppearAfterTheWinThatUnlocksThem) {
     EXPECT_FALSE(driver.find("quests"));
     Connection::endGame(15, 100, BubbleMain::END_GAME_WIN);
     driver.run(3);
-    EXPECT_EQ(column(), "3");
+    EXPECT_EQ(questIconIds(), "3");
 }
 
 TEST_F(QuestsOnTheMap, QuestDialogCountsFriendsWhoPlayTheGame) {
-    offer(1, task("group", 1, 1));
-    offer(2, task("app_friends", 9)).set("needSocialConnect", true);
+    addQuest(1, taskJson("group", 1, 1));
+    addQuest(2, taskJson("app_friends", 9)).set("needSocialConnect", true);
     startLoggedIn({.network = "okm", .level = 16, .friends = 4}); // only this social network supports groups
     goToQuests();
     for (int visit = 0; visit < 2; ++visit) {
-        open(2);
+        openQuest(2);
         EXPECT_TRUE(showsText("4/9")) << driver.texts();
         driver.press("invite_button");
         press<InviteRequestDialogMobile>("close_button");
         driver.run(2);
     }
-    open(1);
-    EXPECT_EQ(standing(), "1:reward 1 2:active 4 passed");
+    openQuest(1);
+    EXPECT_EQ(questsText(), "1:reward 1 2:active 4 passed");
 }
 
 TEST_F(QuestsOnTheMap, StartingALevelCancelsThePendingQuestDialog) {
-    offer(1, task("level", 5, 1));
+    addQuest(1, taskJson("level", 5, 1));
     startAsGuest(16, 0);
     goToQuests();
     driver.press("quests/1");
     Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(15), .amulets = rt::Value::record()});
-    awaitLevel();
+    waitForLevel();
     driver.run(1);
-    EXPECT_FALSE(QuestDialog::existing());
-    EXPECT_EQ(standing(), "1:reward 15 passed");
+    EXPECT_FALSE(QuestDialog::existingInstance());
+    EXPECT_EQ(questsText(), "1:reward 15 passed");
 }

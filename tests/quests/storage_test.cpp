@@ -12,19 +12,21 @@ using namespace std::string_literals;
 namespace {
 
 struct QuestStorage : QuestTest {
-    static std::string record(int id, int state, int have) {
+    static std::string questJson(int id, int state, int have) {
         return fmt::format(R"({{"quest_id": {}, "state": {}, "complete_conditions": [{{"id": 0, "type": "send_life", "need": 99,
                                 "have": {}, "track_type": 0}}]}})",
                            id, state, have);
     }
-    static rt::Value lists(const std::string& passed, const std::vector<std::string>& active) {
-        return json(fmt::format(R"({{"passedQuests": [{}], "activeQuests": [{}]}})", passed, fmt::join(active, ",")));
+    static rt::Value questLists(const std::string& passed, const std::vector<std::string>& active) {
+        return parseJson(fmt::format(R"({{"passedQuests": [{}], "activeQuests": [{}]}})", passed, fmt::join(active, ",")));
     }
-    static void store(const rt::Value& lists) {
+    static void saveQuestLists(const rt::Value& lists) {
         Connection::save(rt::Value::record({{"questsData", lists}}));
-        reopen();
+        reloadQuests();
     }
-    static void answer(const rt::Value& questData) { Connection::parseResponse(rt::Value::record({{"quest_data", questData}})); }
+    static void receiveQuestData(const rt::Value& questData) {
+        Connection::parseResponse(rt::Value::record({{"quest_data", questData}}));
+    }
 };
 
 // Returns a quest file from an earlier version of the game. Quests 3 and 4 are passed. In quest 5, two of five locust boosters
@@ -47,66 +49,68 @@ std::string oldFile(const std::string& version) {
 } // namespace
 
 TEST_F(QuestStorage, MergingWithQuestsFromServerKeepsAllProgress) {
-    offer(1, task("send_life", 1), task("level", 99, 1));
+    addQuest(1, taskJson("send_life", 1), taskJson("level", 99, 1));
     startAsGuest(16);
-    store(lists("3, 4",
-                {record(8, 3, 10), record(9, 3, 14), record(10, 5, 1), record(11, 1, 7), record(5, 3, 1), record(12, 3, 2)}));
-    answer(rt::json::write(lists(
-        "4, 5", {record(8, 3, 12), record(9, 3, 12), record(10, 3, 9), record(11, 3, 2), record(3, 3, 1), record(13, 1, 0)})));
+    saveQuestLists(questLists("3, 4", {questJson(8, 3, 10), questJson(9, 3, 14), questJson(10, 5, 1), questJson(11, 1, 7),
+                                       questJson(5, 3, 1), questJson(12, 3, 2)}));
+    receiveQuestData(rt::json::write(questLists("4, 5", {questJson(8, 3, 12), questJson(9, 3, 12), questJson(10, 3, 9),
+                                                         questJson(11, 3, 2), questJson(3, 3, 1), questJson(13, 1, 0)})));
     const std::string merged = "8:active 12 9:active 14 10:reward 1 11:active 2 12:active 2 13:new 0 passed 3 4 5";
-    EXPECT_EQ(standing(), merged);
+    EXPECT_EQ(questsText(), merged);
 
     for (const char* const invalidData : {R"("{broken")", R"("")", "false", "[]", "{}", R"({"activeQuests": 7})"}) {
-        answer(json(invalidData));
-        EXPECT_EQ(standing(), merged) << "this quest data from the server should be ignored: " << invalidData;
+        receiveQuestData(parseJson(invalidData));
+        EXPECT_EQ(questsText(), merged) << "this quest data from the server should be ignored: " << invalidData;
     }
 }
 
 TEST_F(QuestStorage, UnreadableQuestRecordsAreSkipped) {
-    offer(1, task("send_life", 1), task("level", 99, 1));
+    addQuest(1, taskJson("send_life", 1), taskJson("level", 99, 1));
     startAsGuest(16);
-    store(lists(R"(3, "x")", {"17", record(8, 3, 10), R"({"quest_id": 9, "state": 3, "complete_conditions": [4]})"}));
-    EXPECT_EQ(standing(), "8:active 10 passed 3");
+    saveQuestLists(
+        questLists(R"(3, "x")", {"17", questJson(8, 3, 10), R"({"quest_id": 9, "state": 3, "complete_conditions": [4]})"}));
+    EXPECT_EQ(questsText(), "8:active 10 passed 3");
 
     rt::Value other = Connection::load().copy();
-    other.set("questsData", lists("4", {record(8, 1, 0)}));
+    other.set("questsData", questLists("4", {questJson(8, 1, 0)}));
     Connection::replaceSave(other);
     quests().localStorage()->sync();
-    EXPECT_EQ(standing(), "8:new 0 passed 4");
+    EXPECT_EQ(questsText(), "8:new 0 passed 4");
     for (const char* const invalidMessage :
          {R"({"a": "s", "id": 4})", R"({"a": "rc", "id": 9})", R"({"a": "u", "et": "stars", "c": 1})"})
-        quests().localStorage()->saveProgress(json(invalidMessage));
-    quests().localStorage()->saveProgress(json(R"({"a": "b", "id": 8})"));
-    EXPECT_EQ(standing(), "passed 4 8");
+        quests().localStorage()->saveProgress(parseJson(invalidMessage));
+    quests().localStorage()->saveProgress(parseJson(R"({"a": "b", "id": 8})"));
+    EXPECT_EQ(questsText(), "passed 4 8");
 }
 
 TEST_F(QuestStorage, LoginRestoresQuestsFromAnotherDevice) {
-    offer(8, task("send_life", 99));
+    addQuest(8, taskJson("send_life", 99));
     world::addPlayer(world, {.level = 16});
-    world::account(world, "fbm", "100000").set("quest_data", rt::json::write(lists("3", {record(8, 3, 10)})));
+    world::account(world, "fbm", "100000").set("quest_data", rt::json::write(questLists("3", {questJson(8, 3, 10)})));
     startLoggedIn({.level = 16});
     goToQuests();
-    EXPECT_EQ(standing(), "8:active 10 passed 3");
+    EXPECT_EQ(questsText(), "8:active 10 passed 3");
 
     quests().trackProgress(QuestEvent::SEND_LIFE, 1);
     driver.run(1);
     EXPECT_EQ(
-        json(me()["quest_data"].text())["activeQuests"][std::size_t(0)]["complete_conditions"][std::size_t(0)]["have"].integer(),
+        parseJson(myAccount()["quest_data"].text())["activeQuests"][std::size_t(0)]["complete_conditions"][std::size_t(0)]["have"]
+            .integer(),
         11);
-    EXPECT_EQ(standing(), "8:active 11 passed 3");
+    EXPECT_EQ(questsText(), "8:active 11 passed 3");
 }
 
 TEST_F(QuestStorage, ImportingOldQuestFileAgainKeepsNewProgress) {
     driver.preparations.push_back([] { rt::storage().write("no", oldFile("100300600")); });
     startAsGuest(17);
     goToQuests();
-    EXPECT_EQ(standing(), "5:active 2 passed 3 4");
+    EXPECT_EQ(questsText(), "5:active 2 passed 3 4");
     EXPECT_TRUE(driver.find("quests/1"));
 
     quests().trackProgress(QuestEvent::USE_BOOSTER, 1, 3);
-    answer(false);
-    reopen();
-    EXPECT_EQ(standing(), "5:active 3 passed 3 4");
+    receiveQuestData(false);
+    reloadQuests();
+    EXPECT_EQ(questsText(), "5:active 3 passed 3 4");
 }
 
 TEST_F(QuestStorage, ReadingDamagedQuestFilesThrowsNoException) {
@@ -132,7 +136,7 @@ TEST_F(QuestStorage, ReadingDamagedQuestFilesThrowsNoException) {
         QuestManager::destructor();
         Connection::replaceSave(beginner.copy());
         rt::storage().write("no", file);
-        ASSERT_NO_THROW(reopen());
+        ASSERT_NO_THROW(reloadQuests());
         ASSERT_TRUE(quests().isPassed(3) || quests().activeQuest(3));
     }
 }
@@ -141,7 +145,7 @@ TEST(QuestsAfterRestart, ProgressAndRewardsAreKept) {
     const RestartableDevice device;
     device.run([](GameRun& gameRun) {
         gameRun.startAsGuest(18, 0);
-        QuestTest::beginAll();
+        QuestTest::beginAllQuests();
         QuestTest::quests().trackProgress(QuestEvent::ON_FIELD_ITEM, 40, 4);
         QuestTest::quests().trackProgress(QuestEvent::BUTTER_FLY, 30, 10);
         const auto first = QuestTest::quests().activeQuest(3);
@@ -151,8 +155,8 @@ TEST(QuestsAfterRestart, ProgressAndRewardsAreKept) {
     });
     device.run([](GameRun& gameRun) {
         gameRun.start();
-        gameRun.toMap();
-        EXPECT_EQ(QuestTest::standing(), "6:active 40 4:new 0 passed 3");
+        gameRun.goToMap();
+        EXPECT_EQ(QuestTest::questsText(), "6:active 40 4:new 0 passed 3");
         EXPECT_EQ(Main::player.coins(), 5);
     });
 }

@@ -8,15 +8,15 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-// Starts the runtime without graphics. Game time advances only when the test calls steps() or a function of rt::app().
+// Starts the runtime without graphics. Game time advances only when the test calls runSteps() or a function of rt::app().
 class SteppedApp : public testing::Test {
 protected:
     SteppedApp() {
         rt::App::Options options;
         options.mode = rt::Renderer::Mode::None;
-        options.stepped = true;
+        options.manualTime = true;
         options.seed = 1;
-        options.storage = storage_;
+        options.storageFolder = storage_;
         rt::app().start(options);
     }
     ~SteppedApp() override {
@@ -24,7 +24,7 @@ protected:
         std::filesystem::remove_all(storage_);
     }
 
-    static void steps(int count) {
+    static void runSteps(int count) {
         for (int i = 0; i < count; ++i) rt::app().step();
     }
 

@@ -13,69 +13,69 @@
 using namespace rt;
 
 // The main loop reads two clocks. While the device sleeps, CLOCK_BOOTTIME continues, but CLOCK_MONOTONIC stops.
-static int hung = 0, slept = 0; // simulated duration of a slow call and of a device sleep, in seconds
+static int hangSeconds = 0, sleepSeconds = 0; // simulated duration of a slow call and of a device sleep
 extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
     const int result = int(syscall(SYS_clock_gettime, clock, time));
-    if (clock == CLOCK_BOOTTIME || clock == CLOCK_MONOTONIC) time->tv_sec += hung;
-    if (clock == CLOCK_BOOTTIME) time->tv_sec += slept;
+    if (clock == CLOCK_BOOTTIME || clock == CLOCK_MONOTONIC) time->tv_sec += hangSeconds;
+    if (clock == CLOCK_BOOTTIME) time->tv_sec += sleepSeconds;
     return result;
 }
 
 namespace {
 
 struct GameLoop : SteppedApp {
-    std::string told;
-    auto tell(const char* text) {
-        return [this, text] { told += text; };
+    std::string callbackLog;
+    auto createCallback(const char* text) {
+        return [this, text] { callbackLog += text; };
     }
     // Sends a request that fails immediately, because the game is offline. The failure is reported like any other response.
-    void answer() {
+    void sendFailingRequest() {
         http().setOnline(false);
-        http().get("http://localhost/", forever(), [this](const HttpResult&) { told += "answer "; });
+        http().get("http://localhost/", permanentOwner(), [this](const HttpResult&) { callbackLog += "answer "; });
     }
 };
 
 } // namespace
 
 TEST_F(GameLoop, EachGameStepRunsItsPartsInFixedOrder) {
-    timers().every(0, forever(), tell("timer "));
-    rt::clock().every(0, forever(), tell("clock "));
-    stage().on(DisplayObject::FRAME, forever(), tell("frame "));
-    answer();
-    app().on(App::INVOKE, forever(), tell("invoke "));
+    timers().every(0, permanentOwner(), createCallback("timer "));
+    rt::clock().every(0, permanentOwner(), createCallback("clock "));
+    stage().on(DisplayObject::FRAME, permanentOwner(), createCallback("frame "));
+    sendFailingRequest();
+    app().on(App::LAUNCHED, permanentOwner(), createCallback("invoke "));
     app().step();
-    EXPECT_EQ(told, "invoke answer frame clock timer ");
+    EXPECT_EQ(callbackLog, "invoke answer frame clock timer ");
 }
 
 TEST_F(GameLoop, AnimationsPauseInBackgroundButTimersRun) {
     double place = 0;
-    rt::clock().tween(forever(), 1).to(place, 60);
-    steps(10);
-    app().background();
-    stage().on(DisplayObject::FRAME, forever(), tell("frame"));
-    timers().after(5000, forever(), tell("timer"));
-    answer();
-    app().pass(10);
-    EXPECT_EQ(told, "answer timer");
+    rt::clock().tween(permanentOwner(), 1).to(place, 60);
+    runSteps(10);
+    app().goToBackground();
+    stage().on(DisplayObject::FRAME, permanentOwner(), createCallback("frame"));
+    timers().after(5000, permanentOwner(), createCallback("timer"));
+    sendFailingRequest();
+    app().runFor(10);
+    EXPECT_EQ(callbackLog, "answer timer");
     EXPECT_DOUBLE_EQ(place, 10);
-    app().foreground();
-    steps(1);
+    app().returnToForeground();
+    runSteps(1);
     EXPECT_DOUBLE_EQ(place, 11);
 }
 
 // After the device has slept, the game must behave as if it had been in the background, even if it is still loading.
 TEST_F(GameLoop, DeviceSleepSendsGameToBackground) {
     double place = 0;
-    rt::clock().tween(forever(), 1).to(place, 60);
-    app().on(App::ACTIVATE, forever(), tell("active "));
-    app().on(App::DEACTIVATE, forever(), tell("inactive "));
-    timers().every(3'000'000, forever(), tell("timer "));
+    rt::clock().tween(permanentOwner(), 1).to(place, 60);
+    app().on(App::ACTIVATE, permanentOwner(), createCallback("active "));
+    app().on(App::DEACTIVATE, permanentOwner(), createCallback("inactive "));
+    timers().every(3'000'000, permanentOwner(), createCallback("timer "));
     for (const bool loading : {false, true}) {
         app().runInBackground(loading);
-        steps(1);
-        told.clear();
+        runSteps(1);
+        callbackLog.clear();
         app().step(false, ticks(3600));
-        EXPECT_EQ(told, "inactive timer active ");
+        EXPECT_EQ(callbackLog, "inactive timer active ");
     }
     EXPECT_DOUBLE_EQ(place, 2);
 }
@@ -84,15 +84,16 @@ TEST_F(GameLoop, DeviceSleepSendsGameToBackground) {
 // each time.
 TEST_F(GameLoop, SlowSavingIsNotMistakenForDeviceSleep) {
     int frames = 0, returns = 0;
-    for (const char* const saving : {App::DEACTIVATE, App::ACTIVATE}) app().on(saving, forever(), [] { hung += 12; });
-    app().on(App::DEACTIVATE, forever(), tell("away "));
-    app().on(App::ACTIVATE, forever(), [&] { slept += ++returns < 3 ? 3600 : 0; });
-    stage().on(DisplayObject::FRAME, forever(), [&] {
+    for (const char* const saving : {App::DEACTIVATE, App::ACTIVATE})
+        app().on(saving, permanentOwner(), [] { hangSeconds += 12; });
+    app().on(App::DEACTIVATE, permanentOwner(), createCallback("away "));
+    app().on(App::ACTIVATE, permanentOwner(), [&] { sleepSeconds += ++returns < 3 ? 3600 : 0; });
+    stage().on(DisplayObject::FRAME, permanentOwner(), [&] {
         if (++frames == 10) app().exit();
     });
     EXPECT_EQ(app().run(), 0);
-    EXPECT_EQ(told, "away away ");
-    hung = 0;
+    EXPECT_EQ(callbackLog, "away away ");
+    hangSeconds = 0;
 }
 
 // The test sends a new request after each response. The test succeeds as soon as five responses arrive within a single pause
@@ -102,25 +103,25 @@ TEST_F(GameLoop, HttpResponsesArriveBetweenGameSteps) {
         quick([](const std::string&) { return LoopbackServer::reply("200 OK", ""); });
     int frames = 0, answers = 0;
     const std::function<void()> ask = [&] {
-        http().get(quick.url("/"), forever(), [&](const HttpResult&) {
+        http().get(quick.url("/"), permanentOwner(), [&](const HttpResult&) {
             if (++answers == 5) return app().exit();
             ask();
         });
     };
-    stage().on(DisplayObject::FRAME, forever(), [&] {
+    stage().on(DisplayObject::FRAME, permanentOwner(), [&] {
         answers = 0;
         if (++frames == 600) app().exit(1);
     });
-    http().get(silent.url("/"), forever(), [](const HttpResult&) {});
+    http().get(silent.url("/"), permanentOwner(), [](const HttpResult&) {});
     ask();
     EXPECT_EQ(app().run(), 0);
 }
 
 TEST_F(GameLoop, SecondGameInstancePassesArgumentsToFirst) {
-    app().on(App::INVOKE, forever(), [this](Event& event) {
-        for (const Value& argument : event.data.items()) told += argument.text() + " ";
+    app().on(App::LAUNCHED, permanentOwner(), [this](Event& event) {
+        for (const Value& argument : event.data.items()) callbackLog += argument.text() + " ";
     });
-    steps(1);
+    runSteps(1);
     for (const std::vector<std::string>& arguments : {std::vector<std::string>{}, {"hollyfen://gift?a=1", "network=vkm"}}) {
         const pid_t second = fork();
         if (second == 0) {
@@ -129,18 +130,18 @@ TEST_F(GameLoop, SecondGameInstancePassesArgumentsToFirst) {
             _exit(!app().start(options) && app().passedToRunningGame() ? 0 : 1);
         }
         int end = -1;
-        while (waitpid(second, &end, WNOHANG) == 0) steps(1);
+        while (waitpid(second, &end, WNOHANG) == 0) runSteps(1);
         EXPECT_EQ(end, 0);
     }
-    EXPECT_EQ(told, "hollyfen://gift?a=1 network=vkm ");
+    EXPECT_EQ(callbackLog, "hollyfen://gift?a=1 network=vkm ");
 }
 
 TEST_F(GameLoop, ClosingWindowDeactivatesGameThenExits) {
-    app().on(App::ACTIVATE, forever(), tell("active "));
-    app().on(App::DEACTIVATE, forever(), tell("inactive "));
-    app().on(App::EXITING, forever(), tell("exiting"));
-    steps(2);
+    app().on(App::ACTIVATE, permanentOwner(), createCallback("active "));
+    app().on(App::DEACTIVATE, permanentOwner(), createCallback("inactive "));
+    app().on(App::EXITING, permanentOwner(), createCallback("exiting"));
+    runSteps(2);
     app().close();
-    steps(2);
-    EXPECT_EQ(told, "active inactive exiting");
+    runSteps(2);
+    EXPECT_EQ(callbackLog, "active inactive exiting");
 }

@@ -21,17 +21,17 @@ protected:
                                                            std::vector<std::pair<std::string, Rect>>{
                                                                {"body", area}, {"shell", area}, {"open", area}, {"shut", area}}));
         snail_ = factory_.build("SNAIL");
-        snail_->on(Armature::COMPLETE, &owner_, [this](Event& event) { told_ += event.data.text() + " "; });
-        snail_->on(Armature::LOOP, &owner_, [this] { told_ += "again "; });
+        snail_->on(Armature::COMPLETE, &owner_, [this](Event& event) { callbackLog_ += event.data.text() + " "; });
+        snail_->on(Armature::LOOP, &owner_, [this] { callbackLog_ += "again "; });
     }
 
     void run(double seconds) {
-        for (Ticks t = 0; t < ticks(seconds); t += ticksPerFrame) snail_->advance(ticksPerFrame);
+        for (Ticks t = 0; t < ticks(seconds); t += ticksPerStep) snail_->advance(ticksPerStep);
     }
 
     ArmatureFactory factory_;
     ArmaturePtr snail_;
-    std::string told_;
+    std::string callbackLog_;
     Owner owner_;
 };
 
@@ -40,16 +40,16 @@ TEST_F(ArmatureTest, AnimationWithTwoLoopsSendsOneCompletionEvent) {
     // The eyes are a separate armature. The snail's animation CRAWL also starts the animation BLINK of the eyes.
     EXPECT_EQ(dynamic_cast<Armature*>(snail_->bonePicture("eyes"))->state(), "BLINK");
     run(3.9);
-    EXPECT_EQ(told_, "again ");
+    EXPECT_EQ(callbackLog_, "again ");
     run(3);
-    EXPECT_EQ(told_, "again CRAWL ");
+    EXPECT_EQ(callbackLog_, "again CRAWL ");
     EXPECT_NEAR(snail_->bonePicture("body")->x(), 40, 1e-9); // the snail stays in the last pose of CRAWL
     snail_->play("IDLE");
     run(5);
-    EXPECT_EQ(told_.find("IDLE"), std::string::npos); // IDLE repeats for ever, so it never reports its end
+    EXPECT_EQ(callbackLog_.find("IDLE"), std::string::npos); // IDLE repeats for ever, so it never reports its end
     snail_->play("IDLE", 1);
     run(1);
-    EXPECT_TRUE(told_.ends_with("IDLE "));
+    EXPECT_TRUE(callbackLog_.ends_with("IDLE "));
 }
 
 TEST_F(ArmatureTest, CompletionListenerCanStartNextAnimation) {
@@ -58,9 +58,9 @@ TEST_F(ArmatureTest, CompletionListenerCanStartNextAnimation) {
     });
     snail_->play("CRAWL", 1);
     run(2);
-    EXPECT_EQ(told_, "CRAWL ");
+    EXPECT_EQ(callbackLog_, "CRAWL ");
     run(0.01); // there is no animation MISSING, but its end must be reported, because the caller may wait for this event
-    EXPECT_EQ(told_, "CRAWL MISSING ");
+    EXPECT_EQ(callbackLog_, "CRAWL MISSING ");
     EXPECT_FALSE(snail_->playing());
 }
 
@@ -72,7 +72,7 @@ TEST_F(ArmatureTest, PictureOfBoneStaysAnimatedInAnotherContainer) {
     scene->add(snail_);
     snail_->setPosition(100, 50);
     snail_->play("CRAWL");
-    const DisplayPtr shell = snail_->bonePicture("shell")->shared();
+    const DisplayPtr shell = snail_->bonePicture("shell")->sharedPointer();
     const Point before = shell->toGlobal({3, 4});
     snail_->moveBoneTo("shell", *below);
     EXPECT_NEAR((shell->toGlobal({3, 4}) - before).length(), 0, 1e-9);

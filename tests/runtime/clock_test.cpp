@@ -10,24 +10,24 @@ namespace {
 
 struct Thing : Owner {
     double place = 0, size = 1;
-    using Owner::end;
+    using Owner::stopCallbacks;
 };
 
 class TweensAndTimers : public SteppedApp {
 protected:
     Thing thing;
-    std::string told;
-    auto tell(std::string text) {
-        return [this, text] { told += text; };
+    std::string callbackLog;
+    auto createCallback(std::string text) {
+        return [this, text] { callbackLog += text; };
     }
     // Runs `last` game steps. Returns the number of each step in which callbacks have run, followed by the texts that they have
-    // added to `told`.
-    std::string stepsUntil(int last) {
+    // added to `callbackLog`.
+    std::string runAndLogSteps(int last) {
         std::string log;
         for (int i = 1; i <= last; ++i) {
-            told.clear();
+            callbackLog.clear();
             app().step();
-            if (!told.empty()) log += std::to_string(i) + told + " ";
+            if (!callbackLog.empty()) log += std::to_string(i) + callbackLog + " ";
         }
         return log;
     }
@@ -36,10 +36,10 @@ protected:
 } // namespace
 
 TEST_F(TweensAndTimers, TweensCompleteBeforeTimersOfTheSameGameStep) {
-    timers().after(500, &thing, tell("timer"));
-    rt::clock().after(0.5, &thing, tell("delayed"));
-    rt::clock().tween(&thing, 0.5).to(thing.place, 10).onComplete(tell("tween"));
-    EXPECT_EQ(stepsUntil(60), "30delayedtweentimer ");
+    timers().after(500, &thing, createCallback("timer"));
+    rt::clock().after(0.5, &thing, createCallback("delayed"));
+    rt::clock().tween(&thing, 0.5).to(thing.place, 10).onComplete(createCallback("tween"));
+    EXPECT_EQ(runAndLogSteps(60), "30delayedtweentimer ");
     EXPECT_EQ(thing.place, 10);
 }
 
@@ -48,17 +48,17 @@ TEST_F(TweensAndTimers, NewTweenStartsInTheNextGameStep) {
     Clock level;
     Thing other;
     rt::clock().add(level);
-    rt::clock().after(seconds(ticksPerFrame), &thing, [&] {
-        level.tween(&other, 0.5).to(other.place, 30).onComplete(tell("fromClock"));
+    rt::clock().after(seconds(ticksPerStep), &thing, [&] {
+        level.tween(&other, 0.5).to(other.place, 30).onComplete(createCallback("fromClock"));
         timers().after(0, &thing, [&] {
-            told += "timer";
+            callbackLog += "timer";
             rt::clock().tween(&thing, 0.5).to(thing.place, 30);
         });
     });
-    EXPECT_EQ(stepsUntil(2), "2timer ");
+    EXPECT_EQ(runAndLogSteps(2), "2timer ");
     EXPECT_DOUBLE_EQ(other.place, 1);
     EXPECT_EQ(thing.place, 0);
-    EXPECT_EQ(stepsUntil(29), "29fromClock ");
+    EXPECT_EQ(runAndLogSteps(29), "29fromClock ");
     EXPECT_DOUBLE_EQ(thing.place, 29);
 }
 
@@ -67,124 +67,134 @@ TEST_F(TweensAndTimers, RemovingAClockFromItsParentPausesItsTweens) {
     rt::clock().add(level);
     rt::clock().add(level); // the second call has no effect
     level.tween(&thing, 1).to(thing.place, 60);
-    const auto call = level.after(0.5, &thing, tell("call"));
-    timers().after(500, &thing, tell("timer"));
-    steps(20);
+    const auto call = level.after(0.5, &thing, createCallback("call"));
+    timers().after(500, &thing, createCallback("timer"));
+    runSteps(20);
     EXPECT_DOUBLE_EQ(thing.place, 20);
     rt::clock().remove(level);
-    EXPECT_EQ(stepsUntil(20), "10timer ");
+    EXPECT_EQ(runAndLogSteps(20), "10timer ");
     EXPECT_DOUBLE_EQ(thing.place, 20);
     rt::clock().add(level);
     level.remove(call);
-    steps(20);
+    runSteps(20);
     EXPECT_DOUBLE_EQ(thing.place, 40);
     level.add(call); // the delayed call continues with its remaining delay
-    EXPECT_EQ(stepsUntil(20), "10call ");
+    EXPECT_EQ(runAndLogSteps(20), "10call ");
 }
 
 TEST_F(TweensAndTimers, NoCallbackRunsAfterOwnerIsDestroyed) {
     auto owner = std::make_unique<Thing>();
     const auto all = [&](const char* name) {
-        rt::clock().tween(owner.get(), 0).to(owner->place, 1).onStart(tell(name)).onUpdate(tell(name)).onComplete(tell(name));
-        rt::clock().tween(&thing, 0).onComplete(owner.get(), tell(name));
-        rt::clock().after(0, owner.get(), tell(name));
-        timers().after(0, owner.get(), tell(name));
-        timers().every(20, owner.get(), tell(name));
+        rt::clock()
+            .tween(owner.get(), 0)
+            .to(owner->place, 1)
+            .onStart(createCallback(name))
+            .onUpdate(createCallback(name))
+            .onComplete(createCallback(name));
+        rt::clock().tween(&thing, 0).onComplete(owner.get(), createCallback(name));
+        rt::clock().after(0, owner.get(), createCallback(name));
+        timers().after(0, owner.get(), createCallback(name));
+        timers().every(20, owner.get(), createCallback(name));
     };
     all("freed");
     owner.reset();
-    EXPECT_EQ(stepsUntil(3), "");
+    EXPECT_EQ(runAndLogSteps(3), "");
     owner = std::make_unique<Thing>();
     all("ended");
-    owner->end();
+    owner->stopCallbacks();
     EXPECT_FALSE(rt::clock().hasTweens(owner.get()));
-    EXPECT_EQ(stepsUntil(3), "");
+    EXPECT_EQ(runAndLogSteps(3), "");
 }
 
 TEST_F(TweensAndTimers, CallbackCanRemoveItsOwnTweenOrTimer) {
     const auto stop = [&](const char* name) {
         return [this, name] {
-            told += name;
+            callbackLog += name;
             rt::clock().removeTweens(&thing);
         };
     };
-    rt::clock().tween(&thing, 1).to(thing.place, 60).onStart(stop("start")).onUpdate(tell("never"));
-    EXPECT_EQ(stepsUntil(2), "1start ");
+    rt::clock().tween(&thing, 1).to(thing.place, 60).onStart(stop("start")).onUpdate(createCallback("never"));
+    EXPECT_EQ(runAndLogSteps(2), "1start ");
     EXPECT_EQ(thing.place, 0);
-    rt::clock().tween(&thing, 0).to(thing.place, 60).onUpdate(stop("update")).onComplete(tell("never"));
-    EXPECT_EQ(stepsUntil(2), "1update ");
+    rt::clock().tween(&thing, 0).to(thing.place, 60).onUpdate(stop("update")).onComplete(createCallback("never"));
+    EXPECT_EQ(runAndLogSteps(2), "1update ");
     EXPECT_EQ(thing.place, 60);
     rt::clock().tween(&thing, 0).onComplete(stop("end")).then(std::make_shared<Tween>(&thing, 0));
-    EXPECT_EQ(stepsUntil(2), "1end ");
+    EXPECT_EQ(runAndLogSteps(2), "1end ");
     EXPECT_FALSE(rt::clock().hasTweens(&thing));
 
     TimerId timer = 0;
-    timer = timers().every(100, &thing, [&] { told += "timer", timers().cancel(timer); });
+    timer = timers().every(100, &thing, [&] { callbackLog += "timer", timers().cancel(timer); });
     std::shared_ptr<DelayedCall> call;
-    call = rt::clock().every(0.1, &thing, [&] { told += "call", rt::clock().remove(call); });
-    EXPECT_EQ(stepsUntil(20), "6calltimer ");
+    call = rt::clock().every(0.1, &thing, [&] { callbackLog += "call", rt::clock().remove(call); });
+    EXPECT_EQ(runAndLogSteps(20), "6calltimer ");
     EXPECT_EQ(timer, 0u);
 }
 
 TEST_F(TweensAndTimers, DelayedTweenReadsStartValueAfterDelay) {
-    rt::clock().tween(&thing, 0.1, Ease::OutElastic).to(thing.place, 0.3).delay(0.1).onStart(tell("start"));
-    steps(6);
+    rt::clock().tween(&thing, 0.1, Ease::OutElastic).to(thing.place, 0.3).delay(0.1).onStart(createCallback("start"));
+    runSteps(6);
     thing.place = 1e9; // a start value so large that, because of rounding, start + (end - start) differs from the end value
-    EXPECT_EQ(stepsUntil(6), "1start ");
+    EXPECT_EQ(runAndLogSteps(6), "1start ");
     EXPECT_EQ(thing.place, 0.3);
 }
 
 TEST_F(TweensAndTimers, RepeatedTweenCanAlternateItsDirection) {
-    rt::clock().tween(&thing, 0.05, Ease::InQuad).to(thing.place, 9).repeat(3, 0.05).reverse().onComplete(tell("end"));
+    rt::clock()
+        .tween(&thing, 0.05, Ease::InQuad)
+        .to(thing.place, 9)
+        .repeat(3, 0.05)
+        .alternateDirection()
+        .onComplete(createCallback("end"));
     std::vector<double> places;
     for (int i = 0; i < 16; ++i) {
-        steps(1);
+        runSteps(1);
         places.push_back(std::round(thing.place * 100) / 100);
     }
     EXPECT_EQ(places, (std::vector<double>{1, 4, 9, 9, 9, 9, 4, 1, 0, 0, 0, 0, 1, 4, 9, 9}));
-    EXPECT_EQ(told, "end");
+    EXPECT_EQ(callbackLog, "end");
 }
 
 TEST_F(TweensAndTimers, NewerTweenOverridesOlderTween) {
     rt::clock().tween(&thing, 1).to(thing.place, 60).to(thing.size, 61);
     // In the first game step, the first tween changes `place` from 0 to 1. The second tween then starts at 1.
     Tween& later = rt::clock().tween(&thing, 0.5).to(thing.place, -29);
-    steps(10);
+    runSteps(10);
     EXPECT_DOUBLE_EQ(thing.place, -9);
     EXPECT_DOUBLE_EQ(thing.size, 11);
-    later.setEnd(thing.place, 90);
-    EXPECT_EQ(later.endOf(thing.place), 90);
-    steps(20);
+    later.setEndValue(thing.place, 90);
+    EXPECT_EQ(later.endValue(thing.place), 90);
+    runSteps(20);
     EXPECT_EQ(thing.place, 90);
 }
 
 TEST_F(TweensAndTimers, TweenCanRestartInCompletionCallback) {
     const auto tween = std::make_shared<Tween>(&thing, 0.05);
     tween->to(thing.place, 3).onComplete([&] {
-        told += "first";
+        callbackLog += "first";
         tween->restart(0.05, Ease::Linear);
-        tween->to(thing.place, 0).onComplete(tell("second"));
+        tween->to(thing.place, 0).onComplete(createCallback("second"));
     });
     rt::clock().add(tween);
-    EXPECT_EQ(stepsUntil(10), "3first 6second ");
+    EXPECT_EQ(runAndLogSteps(10), "3first 6second ");
     EXPECT_FALSE(rt::clock().contains(*tween));
 }
 
 TEST_F(TweensAndTimers, SimultaneousTimersFireInCreationOrder) {
     timers().after(100, &thing, [&] {
-        told += 'a';
-        timers().after(0, &thing, tell("0"));
+        callbackLog += 'a';
+        timers().after(0, &thing, createCallback("0"));
     });
-    timers().every(50, &thing, tell("b"), 2);
-    timers().after(100, &thing, tell("c"));
-    EXPECT_EQ(stepsUntil(20), "3b 6abc 70 ");
+    timers().every(50, &thing, createCallback("b"), 2);
+    timers().after(100, &thing, createCallback("c"));
+    EXPECT_EQ(runAndLogSteps(20), "3b 6abc 70 ");
 }
 
 TEST_F(TweensAndTimers, TweenContinuesAfterItsCallbackThrows) {
-    setErrorHandler([&](const std::string&, const std::string& what) { told += what; });
-    rt::clock().tween(&thing, 0).onUpdate([] { throw std::runtime_error("!"); }).onComplete(tell("end"));
-    rt::clock().after(0, &thing, tell("next"));
-    EXPECT_EQ(stepsUntil(3), "1!endnext ");
+    setErrorHandler([&](const std::string&, const std::string& what) { callbackLog += what; });
+    rt::clock().tween(&thing, 0).onUpdate([] { throw std::runtime_error("!"); }).onComplete(createCallback("end"));
+    rt::clock().after(0, &thing, createCallback("next"));
+    EXPECT_EQ(runAndLogSteps(3), "1!endnext ");
     setErrorHandler({});
 }
 
@@ -193,16 +203,16 @@ TEST_F(TweensAndTimers, FrameAnimationPlaysOnlyWhileAClockAdvancesIt) {
     for (int i = 0; i < 3; ++i) pictures.push_back(Texture::fromColor(8, 8, 0));
     const auto clip = make<FrameClip>(pictures, 30);
     const auto empty = make<FrameClip>(std::vector<TexturePtr>(), 30);
-    for (const auto& one : {clip, empty}) one->on(FrameClip::COMPLETE, &thing, tell(one == clip ? "clip" : "empty"));
-    steps(10);
+    for (const auto& one : {clip, empty}) one->on(FrameClip::COMPLETE, &thing, createCallback(one == clip ? "clip" : "empty"));
+    runSteps(10);
     EXPECT_EQ(clip->frame(), 0);
     rt::clock().add(*clip);
     rt::clock().add(*empty);
-    EXPECT_EQ(stepsUntil(13), "1empty 6clip 12clip ");
+    EXPECT_EQ(runAndLogSteps(13), "1empty 6clip 12clip ");
     clip->setLoop(false);
-    EXPECT_EQ(stepsUntil(20), "5clip ");
+    EXPECT_EQ(runAndLogSteps(20), "5clip ");
     EXPECT_EQ(clip->texture(), pictures[2]);
     clip->play();
     EXPECT_EQ(clip->texture(), pictures[0]);
-    EXPECT_EQ(stepsUntil(20), "6clip ");
+    EXPECT_EQ(runAndLogSteps(20), "6clip ");
 }

@@ -23,10 +23,10 @@ TEST_F(DeviceTest, AlertBlocksTouchesAndCallsItsCallbackOnce) {
     int touched = 0;
     auto game = make<Quad>(stage().pixelWidth(), stage().pixelHeight());
     stage().content().add(game);
-    game->on(DisplayObject::TOUCH, forever(), [&] { ++touched; });
+    game->on(DisplayObject::TOUCH, permanentOwner(), [&] { ++touched; });
 
     std::vector<int> answers;
-    device().systemServices->alert("No connection", "Check network connection.", {"Again", "Later"}, forever(),
+    device().systemServices->alert("No connection", "Check network connection.", {"Again", "Later"}, permanentOwner(),
                                    [&](int button) { answers.push_back(button); });
     auto* alert = dynamic_cast<Sprite*>(stage().overlay().childNamed("alert"));
     ASSERT_TRUE(alert);
@@ -39,7 +39,7 @@ TEST_F(DeviceTest, AlertBlocksTouchesAndCallsItsCallbackOnce) {
     tap(*later);
     EXPECT_TRUE(answers.empty());
     const int before = touched;
-    steps(2);
+    runSteps(2);
     EXPECT_EQ(answers, std::vector<int>{1});
     EXPECT_TRUE(device().systemServices->alertButtons().empty());
     // The first tap on "Later" has only closed the alert. The second tap has reached the game as two events: the beginning and

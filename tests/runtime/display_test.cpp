@@ -1,4 +1,4 @@
-#include "runtime/display/Holder.h"
+#include "runtime/display/MinSizeSprite.h"
 #include "runtime/display/Picture.h"
 #include "runtime/display/Stage.h"
 #include "runtime/gpu/Renderer.h"
@@ -21,30 +21,30 @@ protected:
         object->setName(name);
         for (const char* type :
              {DisplayObject::ADDED, DisplayObject::REMOVED, DisplayObject::ADDED_TO_STAGE, DisplayObject::REMOVED_FROM_STAGE})
-            object->on(type, forever(), [this, type, name = std::string(name)] { heard += name + " " + type + "; "; });
+            object->on(type, permanentOwner(), [this, type, name = std::string(name)] { eventLog += name + " " + type + "; "; });
         return parent.add(object);
     }
-    std::string takeHeard() { return std::exchange(heard, {}); }
+    std::string takeEventLog() { return std::exchange(eventLog, {}); }
 
-    std::string heard;
+    std::string eventLog;
 };
 
 TEST_F(DisplayObjects, AddedAndRemovedObjectsAreNotifiedOnce) {
     const auto panel = make<Sprite>();
     const auto list = show<Sprite>("list", *panel);
     const auto row = show<Quad>("row", *list, 10, 10);
-    EXPECT_EQ(takeHeard(), "list added; row added; ");
+    EXPECT_EQ(takeEventLog(), "list added; row added; ");
     stage().content().add(panel);
-    EXPECT_EQ(takeHeard(), "list addedToStage; row addedToStage; ");
+    EXPECT_EQ(takeEventLog(), "list addedToStage; row addedToStage; ");
 
     show<Quad>("other", *list, 10, 10);
-    takeHeard();
+    takeEventLog();
     list->add(row); // `row` is already in the list, so add() only moves `row` in front of the other child
     EXPECT_EQ(list->indexOf(*row), 1);
-    EXPECT_EQ(takeHeard(), "") << "changing the order of children must not send events";
+    EXPECT_EQ(takeEventLog(), "") << "changing the order of children must not send events";
 
     stage().overlay().add(row);
-    EXPECT_EQ(takeHeard(), "row removed; row removedFromStage; row added; row addedToStage; ");
+    EXPECT_EQ(takeEventLog(), "row removed; row removedFromStage; row added; row addedToStage; ");
 }
 
 TEST_F(DisplayObjects, ListenersCanDisposeAnyObject) {
@@ -52,20 +52,20 @@ TEST_F(DisplayObjects, ListenersCanDisposeAnyObject) {
     const auto first = show<Sprite>("first", *panel);
     const auto second = show<Sprite>("second", *panel);
     show<Sprite>("third", *panel);
-    first->on(DisplayObject::REMOVED_FROM_STAGE, forever(), [&] {
+    first->on(DisplayObject::REMOVED_FROM_STAGE, permanentOwner(), [&] {
         second->dispose();
         first->dispose();
         panel->dispose();
         panel->dispose();
     });
-    first->on(DisplayObject::ADDED_TO_STAGE, forever(), [&] { show<Sprite>("late", *panel); });
+    first->on(DisplayObject::ADDED_TO_STAGE, permanentOwner(), [&] { show<Sprite>("late", *panel); });
     stage().content().add(panel);
-    EXPECT_EQ(takeHeard(), "first added; second added; third added; first addedToStage; late added; late addedToStage; second "
-                           "addedToStage; third addedToStage; ");
+    EXPECT_EQ(takeEventLog(), "first added; second added; third added; first addedToStage; late added; late addedToStage; second "
+                              "addedToStage; third addedToStage; ");
     stage().content().removeChildren();
     EXPECT_TRUE(panel->disposed() && first->disposed() && second->disposed());
     EXPECT_EQ(panel->childCount(), 0);
-    const std::string told = takeHeard();
+    const std::string told = takeEventLog();
     for (const char* name : {"first", "second", "third", "late"}) {
         const std::string line = std::string(name) + " removedFromStage; ";
         const auto at = told.find(line);
@@ -76,12 +76,12 @@ TEST_F(DisplayObjects, ListenersCanDisposeAnyObject) {
 
 TEST_F(DisplayObjects, ListenerCannotMakeObjectItsOwnAncestor) {
     const auto a = stage().content().add(make<Sprite>()), b = stage().content().add(make<Sprite>());
-    a->on(DisplayObject::REMOVED, forever(), [&] { a->add(b); });
+    a->on(DisplayObject::REMOVED, permanentOwner(), [&] { a->add(b); });
     b->add(a); // first removes `a` from its parent, so the listener adds `b` to `a`
     EXPECT_TRUE(b->isInside(*a));
     EXPECT_FALSE(a->isInside(*b));
 
-    b->on(DisplayObject::REMOVED, forever(), [&] { stage().content().add(b); });
+    b->on(DisplayObject::REMOVED, permanentOwner(), [&] { stage().content().add(b); });
     b->dispose();
     EXPECT_TRUE(b->disposed());
     EXPECT_EQ(b->parent(), nullptr) << "an object must not be added again while it is being disposed";
@@ -92,7 +92,7 @@ TEST_F(DisplayObjects, DisposedObjectExistsUntilEndOfGameStep) {
     {
         const auto quad = stage().content().add(make<Quad>(1, 1));
         seen = quad;
-        quad->on("tap", forever(), [raw = quad.get()] {
+        quad->on("tap", permanentOwner(), [raw = quad.get()] {
             raw->removeFromParent(true);
             raw->setAlpha(0.5); // must be allowed, because the object still exists
         });
@@ -116,7 +116,7 @@ TEST_F(DisplayObjects, BoundsAreExactForRotatedAndMirroredObjects) {
     EXPECT_NEAR(box.x, 20, 1e-9);
     EXPECT_NEAR(box.width, 80, 1e-9);
     EXPECT_NEAR(outer->boundsIn(stage()).height, 20, 1e-9);
-    const Point corner = quad->convert({40, 20}, stage());
+    const Point corner = quad->convertPoint({40, 20}, stage());
     EXPECT_NEAR(corner.x, 20, 1e-9);
     EXPECT_NEAR(quad->toLocal(corner).x, 40, 1e-9);
 
@@ -128,7 +128,7 @@ TEST_F(DisplayObjects, BoundsAreExactForRotatedAndMirroredObjects) {
     inner->setRotation(3 * std::numbers::pi / 2);
     EXPECT_NEAR(inner->rotation(), -std::numbers::pi / 2, 1e-9);
 
-    const auto holder = outer->add(make<Holder>(30, 10));
+    const auto holder = outer->add(make<MinSizeSprite>(30, 10));
     holder->setRotation(std::numbers::pi / 4);
     EXPECT_NEAR(holder->boundsIn(stage()).height, 30, 1e-9) << "the area of an empty holder must rotate too";
 
@@ -150,7 +150,7 @@ public:
 };
 
 TEST_F(DisplayObjects, HitTestFindsTopmostTouchableObject) {
-    const auto below = stage().content().add(make<Holder>(400, 600));
+    const auto below = stage().content().add(make<MinSizeSprite>(400, 600));
     const auto overlay = stage().overlay().add(make<Overlay>());
     EXPECT_EQ(stage().hitTest({120, 120}), below.get());
     EXPECT_EQ(stage().hitTest({10, 10}), overlay.get());
@@ -175,11 +175,11 @@ TEST_F(DisplayObjects, HitTestFindsTopmostTouchableObject) {
 class TouchInput : public DisplayObjects {
 protected:
     void listen(DisplayObject& object, std::string name) {
-        object.on(DisplayObject::TOUCH, forever(), [this, name](Event& event) {
+        object.on(DisplayObject::TOUCH, permanentOwner(), [this, name](Event& event) {
             const auto& told = dynamic_cast<TouchEvent&>(event);
             constexpr const char* phases[] = {"hover", "began", "moved", "ended"};
-            heard += name + " " + (told.left ? "left" : phases[int(told.touch.phase)]) +
-                     (told.touch.cancelled ? " cancelled; " : "; ");
+            eventLog += name + " " + (told.pointerExited ? "left" : phases[int(told.touch.phase)]) +
+                        (told.touch.cancelled ? " cancelled; " : "; ");
         });
     }
 };
@@ -194,23 +194,23 @@ TEST_F(TouchInput, TouchKeepsItsTargetWhileMoving) {
     stage().touch(1, TouchPhase::Moved, {210, 10});
     stage().touch(1, TouchPhase::Ended, {210, 10});
     stage().touch(1, TouchPhase::Moved, {10, 10}); // ignored, because the finger no longer touches the screen
-    EXPECT_EQ(takeHeard(), "left began; stage began; left moved; stage moved; left ended; stage ended; ");
+    EXPECT_EQ(takeEventLog(), "left began; stage began; left moved; stage moved; left ended; stage ended; ");
     stage().touch(0, TouchPhase::Hover, {10, 10});
     stage().touch(0, TouchPhase::Hover, {210, 10});
-    EXPECT_EQ(takeHeard(), "left hover; stage hover; left left; right hover; stage hover; ");
+    EXPECT_EQ(takeEventLog(), "left hover; stage hover; left left; right hover; stage hover; ");
 }
 
 TEST_F(TouchInput, TouchContinuesOnParentWhenTargetIsRemoved) {
-    const auto list = stage().content().add(make<Holder>(100, 100));
+    const auto list = stage().content().add(make<MinSizeSprite>(100, 100));
     const auto row = list->add(make<Quad>(100, 20));
     listen(*list, "list");
     listen(*row, "row");
     stage().touch(1, TouchPhase::Began, {10, 10});
-    takeHeard();
+    takeEventLog();
     row->removeFromParent();
     stage().touch(1, TouchPhase::Moved, {10, 50});
     stage().touch(1, TouchPhase::Ended, {10, 60});
-    EXPECT_EQ(takeHeard(), "row ended cancelled; list moved cancelled; list ended cancelled; ");
+    EXPECT_EQ(takeEventLog(), "row ended cancelled; list moved cancelled; list ended cancelled; ");
 }
 
 TEST_F(TouchInput, PinchEventIsSentToParentOfBothTouchedObjects) {
@@ -219,9 +219,9 @@ TEST_F(TouchInput, PinchEventIsSentToParentOfBothTouchedObjects) {
     map->add(make<Quad>(100, 100))->setX(100);
     std::vector<double> factors;
     bool ended = false;
-    map->on(PinchEvent::PINCH, forever(), [&](Event& event) {
+    map->on(PinchEvent::PINCH, permanentOwner(), [&](Event& event) {
         const auto& pinch = dynamic_cast<PinchEvent&>(event);
-        factors.push_back(pinch.factor);
+        factors.push_back(pinch.scaleFactor);
         ended = pinch.ended;
     });
     stage().touch(1, TouchPhase::Began, {50, 50});
@@ -245,13 +245,13 @@ TEST_F(TouchInput, PinchCancelsTap) {
     listen(*map, "map");
     for (const auto& [pinches, way, told] :
          {std::tuple{false, 40.0, "map ended; "}, {true, 2.0, "map ended; "}, {true, 40.0, "map ended cancelled; "}}) {
-        if (pinches) map->on(PinchEvent::PINCH, forever(), [] {});
+        if (pinches) map->on(PinchEvent::PINCH, permanentOwner(), [] {});
         stage().touch(1, TouchPhase::Began, {50, 50});
         stage().touch(2, TouchPhase::Began, {150, 50});
         stage().touch(2, TouchPhase::Moved, {150 + way, 50});
-        takeHeard();
+        takeEventLog();
         stage().touch(1, TouchPhase::Ended, {50, 50}); // lifts the first finger, which has not moved
-        EXPECT_EQ(takeHeard(), told) << "the second finger has moved by " << way << " pixels";
+        EXPECT_EQ(takeEventLog(), told) << "the second finger has moved by " << way << " pixels";
         stage().touch(2, TouchPhase::Ended, {150 + way, 50});
     }
 }

@@ -11,7 +11,7 @@ struct Listener : Owner {
     explicit Listener(std::string& heard, char sign = '.') : heard(heard), sign(sign) {}
     void hear() { heard += sign; }
     void hearToo() { heard += 'x'; }
-    using Owner::end;
+    using Owner::stopCallbacks;
     std::string& heard;
     char sign;
 };
@@ -66,7 +66,7 @@ TEST(Dispatcher, RemovesListenersWhenTheirOwnerIsDestroyed) {
     auto gone = std::make_unique<Listener>(heard);
     dispatcher.on("x", &ended, &Listener::hear);
     dispatcher.on("x", gone.get(), &Listener::hear);
-    ended.end();
+    ended.stopCallbacks();
     gone.reset();
     EXPECT_FALSE(dispatcher.hasListener("x"));
     dispatcher.dispatch("x");
@@ -78,7 +78,7 @@ TEST(Dispatcher, ListenerAddedDuringDispatchWaitsForNextEvent) {
     Dispatcher dispatcher;
     auto later = std::make_unique<Listener>(heard, 'l');
     Listener added(heard, 'n');
-    dispatcher.on("x", forever(), [&] {
+    dispatcher.on("x", permanentOwner(), [&] {
         heard += '1';
         for (int i = 0; i < 100; ++i)
             dispatcher.on("x", &added, [&] { added.hear(); }); // 100 new listeners force the dispatcher to reallocate its list
@@ -99,14 +99,14 @@ TEST(Dispatcher, DispatcherCanBeDestroyedDuringDispatch) {
     std::string heard;
     auto dispatcher = std::make_unique<Dispatcher>();
     const auto witness = std::make_shared<int>(0);
-    dispatcher->on("x", forever(), [&, witness] {
+    dispatcher->on("x", permanentOwner(), [&, witness] {
         dispatcher->dispatch("inner");
         dispatcher.reset();
         // The dispatcher has been destroyed, but the variables that this lambda has captured must still exist.
         heard += std::to_string(witness.use_count());
     });
-    dispatcher->on("x", forever(), [&] { heard += "never"; });
-    dispatcher->on("inner", forever(), [&] { heard += 'i'; });
+    dispatcher->on("x", permanentOwner(), [&] { heard += "never"; });
+    dispatcher->on("inner", permanentOwner(), [&] { heard += 'i'; });
     dispatcher->dispatch("x");
     EXPECT_EQ(heard, "i2");
     EXPECT_EQ(witness.use_count(), 1);
@@ -116,8 +116,8 @@ TEST(Dispatcher, ContinuesAfterListenerThrows) {
     std::string heard;
     setErrorHandler([&](const std::string& where, const std::string& what) { heard += where + ": " + what; });
     Dispatcher dispatcher;
-    dispatcher.on("x", forever(), [] { throw std::runtime_error("broken"); });
-    dispatcher.on("x", forever(), [&] { heard += " - next"; });
+    dispatcher.on("x", permanentOwner(), [] { throw std::runtime_error("broken"); });
+    dispatcher.on("x", permanentOwner(), [&] { heard += " - next"; });
     dispatcher.dispatch("x");
     setErrorHandler({});
     EXPECT_EQ(heard, "listener of x: broken - next");
@@ -126,12 +126,12 @@ TEST(Dispatcher, ContinuesAfterListenerThrows) {
 TEST(Dispatcher, ListenerCanStopRemainingListeners) {
     std::string heard;
     Dispatcher dispatcher;
-    dispatcher.on("x", forever(), [](Event& event) { event.stop(); });
-    dispatcher.on("x", forever(), [&](Event& event) {
+    dispatcher.on("x", permanentOwner(), [](Event& event) { event.stop(); });
+    dispatcher.on("x", permanentOwner(), [&](Event& event) {
         heard += 'a';
         event.stopAtOnce();
     });
-    dispatcher.on("x", forever(), [&] { heard += 'b'; });
+    dispatcher.on("x", permanentOwner(), [&] { heard += 'b'; });
     dispatcher.dispatch("x");
     EXPECT_EQ(heard, "a");
 }

@@ -15,15 +15,15 @@
 
 using namespace rt;
 
-static bool trustsAnybody = false;
+static bool acceptsAnyCertificate = false;
 
-// Replaces libcurl's curl_easy_init(). If `trustsAnybody` is true, libcurl does not check certificates, so that it accepts the
-// self-signed certificate of TlsServer.
+// Replaces libcurl's curl_easy_init(). If `acceptsAnyCertificate` is true, libcurl does not check certificates, so that it
+// accepts the self-signed certificate of TlsServer.
 extern "C" CURL* curl_easy_init() {
     static const auto real = reinterpret_cast<decltype(&curl_easy_init)>(dlsym(RTLD_NEXT, "curl_easy_init"));
     CURL* const easy = real();
     for (const CURLoption check : {CURLOPT_SSL_VERIFYPEER, CURLOPT_SSL_VERIFYHOST})
-        if (trustsAnybody) curl_easy_setopt(easy, check, 0L);
+        if (acceptsAnyCertificate) curl_easy_setopt(easy, check, 0L);
     return easy;
 }
 
@@ -99,20 +99,22 @@ std::string answer(const std::string& request) {
 }
 
 struct HttpTest : SteppedApp {
-    ~HttpTest() override { trustsAnybody = false; }
+    ~HttpTest() override { acceptsAnyCertificate = false; }
     LoopbackServer server{answer};
     std::vector<HttpResult> results;
-    // True if the last request has connected to a server. Set only for requests that are never retried (see HttpRequest::once).
-    bool left = false;
-    auto keep() {
+    // True if the last request has connected to a server. Set only for requests that are never retried (see
+    // HttpRequest::neverRetry).
+    bool hasConnected = false;
+    auto keepResult() {
         return [this](const HttpResult& result) { results.push_back(result); };
     }
     HttpResult fetch(HttpRequest request) {
         results.clear();
-        left = false;
-        http().send(std::move(request), forever(), keep(), [this](double received, double) { left |= received == 0; });
+        hasConnected = false;
+        http().send(std::move(request), permanentOwner(), keepResult(),
+                    [this](double received, double) { hasConnected |= received == 0; });
         EXPECT_TRUE(results.empty()) << "the result must not be reported before send() has returned";
-        app().settle();
+        app().runUntilIdle();
         app().step();
         EXPECT_EQ(results.size(), 1u);
         return results.empty() ? HttpResult() : results[0];
@@ -164,18 +166,18 @@ TEST_F(HttpTest, FormsAndFilesArriveUnchanged) {
 TEST_F(HttpTest, StateChangingRequestsAreNotRetried) {
     const HttpRequest requests[] = {{.url = server.url("/hang-up"), .method = "POST"},
                                     {.url = server.url("/hang-up"), .form = {{"command", "accept"}}},
-                                    {.url = server.url("/hang-up"), .once = true},
+                                    {.url = server.url("/hang-up"), .neverRetry = true},
                                     {.url = server.url("/passed-on"), .method = "POST"}};
     for (const HttpRequest& request : requests) {
         EXPECT_TRUE(fetch({.url = server.url("/")}).ok) << "a successful request must leave an open connection for the next one";
-        const int before = server.requests();
+        const int before = server.requestCount();
         const HttpResult result = fetch(request);
         EXPECT_FALSE(result.ok || result.unsent) << request.url;
-        EXPECT_TRUE(left) << request.url;
-        EXPECT_EQ(server.requests() - before, request.url.ends_with("on") ? 2 : 1) << request.url;
+        EXPECT_TRUE(hasConnected) << request.url;
+        EXPECT_EQ(server.requestCount() - before, request.url.ends_with("on") ? 2 : 1) << request.url;
     }
     for (const char* const method : {"GET", "POST"}) EXPECT_TRUE(fetch({.url = "http://127.0.0.1:1/", .method = method}).unsent);
-    EXPECT_FALSE(left);
+    EXPECT_FALSE(hasConnected);
     EXPECT_FALSE(fetch({.url = server.url("/hang-up")}).unsent);
 }
 
@@ -187,9 +189,9 @@ TEST_F(HttpTest, HttpsRejectsUntrustedServersAndUnencryptedRedirects) {
     // The error must say what is wrong with the certificate. libcurl's general message is not enough.
     EXPECT_NE(stranger.error, curl_easy_strerror(CURLE_PEER_FAILED_VERIFICATION));
     EXPECT_EQ(stranger.error.find("secret"), std::string::npos) << stranger.error;
-    trustsAnybody = true;
+    acceptsAnyCertificate = true;
     EXPECT_EQ(fetch({.url = address}).status, 301);
-    EXPECT_EQ(server.requests(), 0);
+    EXPECT_EQ(server.requestCount(), 0);
 }
 
 TEST_F(HttpTest, IdleConnectionDoesNotBreakRedirectToHttps) {
@@ -197,17 +199,17 @@ TEST_F(HttpTest, IdleConnectionDoesNotBreakRedirectToHttps) {
     const LoopbackServer old([&safe](const std::string&) {
         return LoopbackServer::reply("301 Moved Permanently", "", "Location: " + safe.url("/") + "\r\n");
     });
-    trustsAnybody = true;
-    EXPECT_TRUE(fetch({.url = old.url("/"), .once = true}).ok);
+    acceptsAnyCertificate = true;
+    EXPECT_TRUE(fetch({.url = old.url("/"), .neverRetry = true}).ok);
     sleep(2); // after this time, the server may have closed the idle connection, so the game must open a new connection
-    EXPECT_TRUE(fetch({.url = old.url("/"), .once = true}).ok);
+    EXPECT_TRUE(fetch({.url = old.url("/"), .neverRetry = true}).ok);
 }
 
 TEST_F(HttpTest, SimulatedClockPausesUntilResponsesArrive) {
     int answers = 0;
-    const auto ask = [&] { http().get(server.url("/slow"), forever(), [&](const HttpResult&) { ++answers; }); };
-    timers().every(30, forever(), ask, 6);
-    app().pass(0.25);
+    const auto ask = [&] { http().get(server.url("/slow"), permanentOwner(), [&](const HttpResult&) { ++answers; }); };
+    timers().every(30, permanentOwner(), ask, 6);
+    app().runFor(0.25);
     EXPECT_EQ(answers, 6);
 }
 
@@ -215,10 +217,10 @@ TEST_F(HttpTest, DelayedResponseArrivesUnlessTimeoutExpires) {
     for (const double seconds : {2.0, 9.0}) {
         delayAnswers([seconds](const HttpRequest&) { return seconds * 1000; });
         results.clear();
-        http().send({.url = server.url("/"), .idleTimeout = 5000}, forever(), keep());
-        app().pass(std::min(seconds, 5.0) - 0.1);
+        http().send({.url = server.url("/"), .idleTimeout = 5000}, permanentOwner(), keepResult());
+        app().runFor(std::min(seconds, 5.0) - 0.1);
         EXPECT_TRUE(results.empty());
-        app().pass(0.2);
+        app().runFor(0.2);
         ASSERT_EQ(results.size(), 1u);
         EXPECT_EQ(results[0].ok, seconds < 5);
         EXPECT_EQ(results[0].timedOut, seconds > 5);
@@ -227,20 +229,20 @@ TEST_F(HttpTest, DelayedResponseArrivesUnlessTimeoutExpires) {
 }
 
 TEST_F(HttpTest, CancelledRequestDoesNotCallItsCallback) {
-    RequestId inFlight = http().get(server.url("/hang"), forever(), keep());
-    RequestId answered = http().get(server.url("/"), forever(), keep());
+    RequestId inFlight = http().get(server.url("/hang"), permanentOwner(), keepResult());
+    RequestId answered = http().get(server.url("/"), permanentOwner(), keepResult());
     {
         Owner closed;
-        http().get(server.url("/"), &closed, keep());
+        http().get(server.url("/"), &closed, keepResult());
     }
-    while (server.requests() < 3) usleep(1000);
+    while (server.requestCount() < 3) usleep(1000);
     usleep(50'000); // by now, the responses have arrived, but the game has not processed them yet
     http().cancel(inFlight);
     http().cancel(answered);
     EXPECT_EQ(inFlight, 0u);
     EXPECT_FALSE(http().busy());
-    app().settle();
-    EXPECT_FALSE(mailbox::waiting());
+    app().runUntilIdle();
+    EXPECT_FALSE(mailbox::hasPendingMessages());
     EXPECT_TRUE(results.empty());
 }
 
@@ -250,7 +252,7 @@ TEST_F(HttpTest, RequestsFailAfterTimeoutOrConnectionLoss) {
     EXPECT_FALSE(silent.ok);
 
     results.clear();
-    http().get(server.url("/hang"), forever(), keep());
+    http().get(server.url("/hang"), permanentOwner(), keepResult());
     http().setOnline(false);
     EXPECT_TRUE(results.empty());
     app().step();
@@ -265,7 +267,7 @@ TEST_F(HttpTest, SlowDnsLookupDoesNotBlockOtherRequests) {
     const auto begin = std::chrono::steady_clock::now();
     EXPECT_TRUE(fetch({.url = "http://hotel.test/", .idleTimeout = 50}).timedOut);
     EXPECT_TRUE(fetch({.url = server.url("/")}).ok);
-    http().send({.url = "http://hotel.test/"}, forever(), keep());
+    http().send({.url = "http://hotel.test/"}, permanentOwner(), keepResult());
     usleep(50'000); // by now, the DNS lookup has started
     endHttp();
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
@@ -274,7 +276,7 @@ TEST_F(HttpTest, SlowDnsLookupDoesNotBlockOtherRequests) {
 TEST_F(HttpTest, DownloadProgressIsCompleteBeforeResultArrives) {
     double received = 0, total = 0;
     http().send(
-        {.url = server.url("/large")}, forever(),
+        {.url = server.url("/large")}, permanentOwner(),
         [&](const HttpResult& result) {
             EXPECT_EQ(received, double(result.body.size()));
             EXPECT_EQ(received, total);
@@ -285,20 +287,20 @@ TEST_F(HttpTest, DownloadProgressIsCompleteBeforeResultArrives) {
             received = some;
             total = all;
         });
-    app().settle();
+    app().runUntilIdle();
     EXPECT_EQ(results.size(), 1u);
-    EXPECT_FALSE(fetch({.url = server.url("/large"), .largest = 1000}).ok);
+    EXPECT_FALSE(fetch({.url = server.url("/large"), .maxResponseSize = 1000}).ok);
 }
 
 TEST_F(HttpTest, FileUrlsWorkOnlyIfAllowed) {
     const std::string file = std::filesystem::temp_directory_path() / ("a file#" + std::to_string(getpid()));
     Files("/tmp").write(file.substr(5), "packed");
     EXPECT_FALSE(fetch({.url = fileUrl(file)}).ok);
-    const HttpResult read = fetch({.url = fileUrl(file), .allowFile = true});
+    const HttpResult read = fetch({.url = fileUrl(file), .allowFileUrl = true});
     EXPECT_TRUE(read.ok);
     EXPECT_EQ(read.body, "packed");
     std::filesystem::remove(file);
-    EXPECT_FALSE(fetch({.url = fileUrl(file), .allowFile = true}).ok);
+    EXPECT_FALSE(fetch({.url = fileUrl(file), .allowFileUrl = true}).ok);
 }
 
 TEST_F(HttpTest, CallbackRunsOnlyWhenServerReachabilityChanges) {
@@ -309,13 +311,13 @@ TEST_F(HttpTest, CallbackRunsOnlyWhenServerReachabilityChanges) {
         if (told == "+-+") monitor.reset();
     });
     monitor->start();
-    app().pass(3);
+    app().runFor(3);
     EXPECT_TRUE(monitor->reachable());
     http().setOnline(false);
-    app().pass(3);
+    app().runFor(3);
     EXPECT_FALSE(monitor->reachable());
     http().setOnline(true);
-    app().pass(3);
+    app().runFor(3);
     EXPECT_EQ(told, "+-+");
     EXPECT_FALSE(monitor);
 }

@@ -82,7 +82,7 @@ TEST_F(LayoutTest, PropertiesOfNamedElementsAreReadFromLayoutFile) {
                       &state = child(*notice, "state");
     EXPECT_EQ(header.kind, LayoutChild::Kind::Text);
     EXPECT_EQ(header.text, "Harvest");
-    EXPECT_EQ(header.format.vertical, Align::Center);
+    EXPECT_EQ(header.format.verticalAlign, Align::Center);
     EXPECT_EQ(header.width, 360);
     ASSERT_EQ(header.effects.size(), 2U); // the outline and the shadow
     EXPECT_EQ(header.effects[1].color, 0x260a44U);
@@ -155,8 +155,8 @@ TEST_F(LayoutTest, PrerenderedPicturesLookLikeDirectRendering) {
     setLayoutFolder(layouts);
     Bitmap drawn(100, 100), ready(100, 100);
     loadLayout("Card")->draw(drawn, 0, {}, false);
-    EXPECT_EQ(drawLinkedPictures(), 2); // prerenders the linked file "soft.svg" and the blurred circle
-    EXPECT_EQ(drawLinkedPictures(), 0);
+    EXPECT_EQ(prerenderSlowParts(), 2); // prerenders the linked file "soft.svg" and the blurred circle
+    EXPECT_EQ(prerenderSlowParts(), 0);
     loadLayout("Card")->draw(ready, 0, {}, false);
     int worst = 0;
     for (int i = 0; i < 100 * 100; ++i)

@@ -11,13 +11,13 @@
 
 using namespace rt;
 
-static bool losesRenderTargets = false;
+static bool simulatesNvidiaDriver = false;
 
-// Replaces OpenGL's glGetString(). If `losesRenderTargets` is true, reports a graphics driver by NVIDIA. The game expects that
+// Replaces OpenGL's glGetString(). If `simulatesNvidiaDriver` is true, reports a graphics driver by NVIDIA. The game expects that
 // such a driver may lose the contents of textures.
 const GLubyte* glGetString(GLenum what) {
     static const auto ask = reinterpret_cast<decltype(&glGetString)>(dlsym(RTLD_NEXT, "glGetString"));
-    return losesRenderTargets && what == GL_VENDOR ? reinterpret_cast<const GLubyte*>("NVIDIA Corporation") : ask(what);
+    return simulatesNvidiaDriver && what == GL_VENDOR ? reinterpret_cast<const GLubyte*>("NVIDIA Corporation") : ask(what);
 }
 
 namespace {
@@ -28,7 +28,7 @@ class Rendering : public testing::Test {
 protected:
     void SetUp() override {
         // Stop the wall clock, so that the renderer does not redraw everything once a second during a test.
-        steps::driveWallClock(true);
+        steps::makeWallClockFollowGameTime(true);
         ASSERT_TRUE(startRenderer(Renderer::Mode::Offscreen));
         stage().resize(width, height);
         stage().setColor(0x804020);
@@ -38,12 +38,12 @@ protected:
         stopRenderer();
     }
 
-    static Bitmap shot() {
+    static Bitmap drawStage() {
         renderer().draw(stage());
-        return renderer().read();
+        return renderer().readPixels();
     }
-    static Color at(const Bitmap& picture, int x, int y) { return picture.pixels()[y * picture.width() + x] & 0xffffff; }
-    static TexturePtr plain(int w, int h, Color color, double alpha = 1) {
+    static Color pixelColor(const Bitmap& picture, int x, int y) { return picture.pixels()[y * picture.width() + x] & 0xffffff; }
+    static TexturePtr createTexture(int w, int h, Color color, double alpha = 1) {
         Bitmap bitmap(w, h);
         bitmap.fill(color, alpha);
         const TexturePtr texture = Texture::fromBitmap(bitmap);
@@ -70,11 +70,11 @@ TEST_F(Rendering, MixesColoursByBlendMode) {
     };
     const Case cases[] = {{Blend::Normal, 0x608010}, {Blend::None, 0x206000},     {Blend::Add, 0xa0a020},
                           {Blend::Screen, 0x908820}, {Blend::Multiply, 0x503810}, {Blend::Erase, 0x402010}};
-    const TexturePtr green = plain(10, 10, 0x40c000, 0.5);
+    const TexturePtr green = createTexture(10, 10, 0x40c000, 0.5);
     for (int i = 0; i < int(std::size(cases)); ++i) show(make<Picture>(green), i * 20)->setBlend(cases[i].blend);
-    const Bitmap picture = shot();
+    const Bitmap picture = drawStage();
     for (int i = 0; i < int(std::size(cases)); ++i)
-        expectColor(at(picture, i * 20 + 5, 5), cases[i].wanted, "blend " + std::to_string(i));
+        expectColor(pixelColor(picture, i * 20 + 5, 5), cases[i].wanted, "blend " + std::to_string(i));
 }
 
 TEST_F(Rendering, ClipsToUprightAndRotatedRectangles) {
@@ -85,7 +85,7 @@ TEST_F(Rendering, ClipsToUprightAndRotatedRectangles) {
         window->add(make<Quad>(200, 200, 0x00ff00))->setPosition(-50, -50);
         window->add(make<Quad>(10, 10, 0x0000ff))->setPosition(15, 15);
     }
-    const Bitmap picture = shot();
+    const Bitmap picture = drawStage();
     struct Case {
         int x, y;
         Color wanted;
@@ -100,17 +100,17 @@ TEST_F(Rendering, ClipsToUprightAndRotatedRectangles) {
                           {200, 74, 0x00ff00},
                           {185, 24, 0x804020},
                           {200, 80, 0x804020}})
-        expectColor(at(picture, c.x, c.y), c.wanted, fmt::format("at {}, {}", c.x, c.y));
+        expectColor(pixelColor(picture, c.x, c.y), c.wanted, fmt::format("at {}, {}", c.x, c.y));
 
     // A small quad inside a large clip rectangle must keep its size.
     turned->removeChildren(true);
     const auto small = turned->add(make<Quad>(10, 10, 0x00ff00));
     small->setPosition(20, 20);
     small->setRotation(-0.785398);
-    const Bitmap alone = shot();
-    expectColor(at(alone, 205, 53), 0x00ff00, "the small quad");
-    expectColor(at(alone, 205, 44), 0x804020, "above the small quad");
-    expectColor(at(alone, 195, 53), 0x804020, "beside the small quad");
+    const Bitmap alone = drawStage();
+    expectColor(pixelColor(alone, 205, 53), 0x00ff00, "the small quad");
+    expectColor(pixelColor(alone, 205, 44), 0x804020, "above the small quad");
+    expectColor(pixelColor(alone, 195, 53), 0x804020, "beside the small quad");
 }
 
 TEST_F(Rendering, FiltersAndMasksApplyToWholeGroup) {
@@ -126,22 +126,22 @@ TEST_F(Rendering, FiltersAndMasksApplyToWholeGroup) {
     row(50, Filter::tint(0x0000ff));
     row(100, Filter::masked(Texture::region(Texture::fromBitmap(veil), {0, 0, 1, 1}))); // a half-transparent mask
     const auto framed = show(make<Sprite>(), 150, 10), window = framed->add(make<Sprite>());
-    framed->setFilter(Filter::masked(plain(1, 1, 0)));
+    framed->setFilter(Filter::masked(createTexture(1, 1, 0)));
     window->setClip(Rect{0, 0, 20, 40});
     window->add(make<Quad>(40, 40, 0xff0000));
-    const Bitmap picture = shot();
-    expectColor(at(picture, 10, 20), 0xb6b6b6, "green without saturation");
-    expectColor(at(picture, 30, 20), 0x363636, "red without saturation");
-    expectColor(at(picture, 60, 20), 0x0000b6, "green with a blue tint");
-    expectColor(at(picture, 110, 20), 0x40a010, "half-transparent green that covers red");
-    expectColor(at(picture, 130, 20), 0xc02010, "half-transparent red");
-    expectColor(at(picture, 160, 20), 0xff0000, "masked group, inside its clip rectangle");
-    expectColor(at(picture, 180, 20), 0x804020, "masked group, outside its clip rectangle");
+    const Bitmap picture = drawStage();
+    expectColor(pixelColor(picture, 10, 20), 0xb6b6b6, "green without saturation");
+    expectColor(pixelColor(picture, 30, 20), 0x363636, "red without saturation");
+    expectColor(pixelColor(picture, 60, 20), 0x0000b6, "green with a blue tint");
+    expectColor(pixelColor(picture, 110, 20), 0x40a010, "half-transparent green that covers red");
+    expectColor(pixelColor(picture, 130, 20), 0xc02010, "half-transparent red");
+    expectColor(pixelColor(picture, 160, 20), 0xff0000, "masked group, inside its clip rectangle");
+    expectColor(pixelColor(picture, 180, 20), 0x804020, "masked group, outside its clip rectangle");
     EXPECT_EQ(renderer().counts().filters, 4);
 }
 
 TEST_F(Rendering, BatchesDrawCallsAndSkipsHiddenObjects) {
-    for (int i = 0; i < 48; ++i) show(make<Picture>(plain(4, 4, 0x101010u * unsigned(i % 16))), i * 5);
+    for (int i = 0; i < 48; ++i) show(make<Picture>(createTexture(4, 4, 0x101010u * unsigned(i % 16))), i * 5);
     show(make<Quad>(50, 50))->setAlpha(0);
     show(make<Quad>(50, 50))->setVisible(false);
     show(make<Quad>(50, 50), -60);
@@ -150,29 +150,30 @@ TEST_F(Rendering, BatchesDrawCallsAndSkipsHiddenObjects) {
     list->setClip(Rect{0, 0, 100, 100});
     for (int i = 0; i < 5; ++i) list->add(make<Quad>(100, 20))->setY(i * 20);
     list->childAt(2)->setBlend(Blend::Add); // a quad with additive blending must not need another draw call either
-    shot();
+    drawStage();
     EXPECT_EQ(renderer().counts().quads, 53);
     EXPECT_EQ(renderer().counts().drawCalls, 4) << "each draw call must use up to sixteen textures";
 
-    show(make<Picture>(plain(width, height, 0x123456))); // covers all other objects, so the renderer must skip them
-    expectColor(at(shot(), 2, 2), 0x123456, "the picture that covers the screen");
+    show(make<Picture>(createTexture(width, height, 0x123456))); // covers all other objects, so the renderer must skip them
+    expectColor(pixelColor(drawStage(), 2, 2), 0x123456, "the picture that covers the screen");
     EXPECT_EQ(renderer().counts().drawCalls, 1);
 }
 
 TEST_F(Rendering, BatchedPicturesKeepTheirTextures) {
-    const TexturePtr textures[] = {plain(4, 4, 0xff0000), plain(4, 4, 0x00ff00), plain(4, 4, 0x0000ff)};
+    const TexturePtr textures[] = {createTexture(4, 4, 0xff0000), createTexture(4, 4, 0x00ff00), createTexture(4, 4, 0x0000ff)};
     for (int i = 0; i < 6; ++i) show(make<Picture>(textures[i % 3]), i % 3 * 10);
-    const Bitmap picture = shot();
+    const Bitmap picture = drawStage();
     EXPECT_EQ(renderer().counts().drawCalls, 1);
-    for (int i = 0; i < 3; ++i) expectColor(at(picture, i * 10 + 2, 2), 0xff0000u >> 8 * i, "picture " + std::to_string(i));
+    for (int i = 0; i < 3; ++i)
+        expectColor(pixelColor(picture, i * 10 + 2, 2), 0xff0000u >> 8 * i, "picture " + std::to_string(i));
 }
 
 TEST_F(Rendering, OnlyOpaqueObjectsHideObjectsBehindThem) {
     show(make<Quad>(20, 20, 0x00ff00));
-    const TexturePtr solid = plain(width, height, 0x123456);
+    const TexturePtr solid = createTexture(width, height, 0x123456);
     Bitmap pierced(width, height);
     pierced.fill(0x123456);
-    pierced.write(0, 0, 20, 20, std::vector<std::uint32_t>(400));
+    pierced.writePixels(0, 0, 20, 20, std::vector<std::uint32_t>(400));
     const auto window = make<Sprite>();
     window->setClip(Rect{20, 0, width - 20, height});
     window->add(make<Picture>(solid));
@@ -187,16 +188,16 @@ TEST_F(Rendering, OnlyOpaqueObjectsHideObjectsBehindThem) {
                           {"a picture whose clip rectangle does not cover the quad", window, 0x00ff00},
                           {"a half-transparent picture", veil, 0x09992b}}) {
         show(c.cover);
-        expectColor(at(shot(), 10, 10), c.wanted, c.what);
+        expectColor(pixelColor(drawStage(), 10, 10), c.wanted, c.what);
         c.cover->dispose();
     }
 }
 
 TEST_F(Rendering, GroupCachedAsTextureLooksUnchanged) {
-    show(make<Picture>(plain(width, height, 0x00ff00))); // a background that the group covers only partly
+    show(make<Picture>(createTexture(width, height, 0x00ff00))); // a background that the group covers only partly
     const auto group = show(make<Sprite>());
-    group->add(make<Picture>(plain(260, 160, 0xff0000)))->setY(40);
-    group->add(make<Picture>(plain(200, 40, 0x0000ff)));
+    group->add(make<Picture>(createTexture(260, 160, 0xff0000)))->setY(40);
+    group->add(make<Picture>(createTexture(200, 40, 0x0000ff)));
     struct Case {
         double x, y, scale, alpha;
     };
@@ -206,10 +207,11 @@ TEST_F(Rendering, GroupCachedAsTextureLooksUnchanged) {
         group->setScale(c.scale);
         group->setAlpha(c.alpha);
         group->freeze(false);
-        const Bitmap before = shot();
+        const Bitmap before = drawStage();
         group->freeze();
-        shot(); // draws an extra frame, because the group's texture is sharp only if the group has not moved since the last frame
-        const Bitmap frozen = shot();
+        drawStage(); // draws an extra frame, because the group's texture is sharp only if the group has not moved since the last
+                     // frame
+        const Bitmap frozen = drawStage();
         EXPECT_TRUE(std::equal(before.pixels(), before.pixels() + width * height, frozen.pixels()))
             << fmt::format("at {}, {}, scale {}, alpha {}", c.x, c.y, c.scale, c.alpha);
     }
@@ -219,9 +221,10 @@ TEST_F(Rendering, FrameIsRestoredAfterTexturesAreLost) {
     const auto frozen = show(make<Sprite>(), 30, 30);
     frozen->setScale(1.5);
     frozen->setRotation(0.3);
-    for (int i = 0; i < 3; ++i) frozen->add(make<Picture>(plain(40, 40, 0xff0000u >> (8 * i), 0.7)))->setPosition(i * 15, i * 10);
+    for (int i = 0; i < 3; ++i)
+        frozen->add(make<Picture>(createTexture(40, 40, 0xff0000u >> (8 * i), 0.7)))->setPosition(i * 15, i * 10);
     frozen->freeze();
-    const auto canvas = Texture::target(50, 50, 2);
+    const auto canvas = Texture::renderTarget(50, 50, 2);
     const auto stamp = make<Quad>(20, 20, 0x00ffff);
     const auto stamps = [stamp](const Texture& target) {
         paintInto(target, *stamp, {1, 0, 0, 1, 5, 5});
@@ -230,27 +233,28 @@ TEST_F(Rendering, FrameIsRestoredAfterTexturesAreLost) {
     stamps(*canvas);
     canvas->onRestore(stamps);
     show(make<Picture>(canvas), 200, 30);
-    show(make<Picture>(Texture::fromColor(30, 30, 0xff00ff, 0.5)), 200, 100)->setFilter(Filter::masked(plain(8, 8, 0)));
-    const Bitmap before = shot();
-    expectColor(at(before, 208, 38), 0x00ffff, "the first quad in the texture");
-    expectColor(at(before, 238, 68), 0x00ffff, "the second quad in the texture");
-    expectColor(at(before, 238, 38), 0x804020, "beside the two quads");
+    show(make<Picture>(Texture::fromColor(30, 30, 0xff00ff, 0.5)), 200, 100)->setFilter(Filter::masked(createTexture(8, 8, 0)));
+    const Bitmap before = drawStage();
+    expectColor(pixelColor(before, 208, 38), 0x00ffff, "the first quad in the texture");
+    expectColor(pixelColor(before, 238, 68), 0x00ffff, "the second quad in the texture");
+    expectColor(pixelColor(before, 238, 38), 0x804020, "beside the two quads");
 
     frozen->childAt(0)->setX(200); // must have no visible effect, because the frozen group is drawn from its texture
-    const Bitmap still = shot();
+    const Bitmap still = drawStage();
     EXPECT_TRUE(std::equal(before.pixels(), before.pixels() + width * height, still.pixels()));
     frozen->setScale(2);
-    expectColor(at(shot(), 36, 40), 0xd9130a, "slightly enlarged group, which keeps its texture in the first frame");
-    expectColor(at(shot(), 36, 40), 0x804020, "slightly enlarged group, whose texture is drawn again in the second frame");
+    expectColor(pixelColor(drawStage(), 36, 40), 0xd9130a, "slightly enlarged group, which keeps its texture in the first frame");
+    expectColor(pixelColor(drawStage(), 36, 40), 0x804020,
+                "slightly enlarged group, whose texture is drawn again in the second frame");
     frozen->setScale(4);
-    expectColor(at(shot(), 36, 40), 0x804020, "much enlarged group, whose texture is drawn again immediately");
+    expectColor(pixelColor(drawStage(), 36, 40), 0x804020, "much enlarged group, whose texture is drawn again immediately");
     frozen->setScale(1.5);
     frozen->childAt(0)->setX(0);
-    shot();
+    drawStage();
 
-    losesRenderTargets = true;
+    simulatesNvidiaDriver = true;
     renderer().loseContext();
-    const Bitmap after = shot();
+    const Bitmap after = drawStage();
     EXPECT_TRUE(std::equal(before.pixels(), before.pixels() + width * height, after.pixels()));
 
     for (GLuint target = 1; target < 100; ++target) {
@@ -261,18 +265,18 @@ TEST_F(Rendering, FrameIsRestoredAfterTexturesAreLost) {
     EXPECT_FALSE(renderer().drawIfChanged(stage()));
     setWallClock(wallClock() + 1);
     EXPECT_TRUE(renderer().drawIfChanged(stage()));
-    const Bitmap again = renderer().read();
+    const Bitmap again = renderer().readPixels();
     EXPECT_TRUE(std::equal(before.pixels(), before.pixels() + width * height, again.pixels()));
-    losesRenderTargets = false;
+    simulatesNvidiaDriver = false;
 }
 
 TEST_F(Rendering, TrimmedAtlasRegionsKeepOriginalSize) {
     const Atlas atlas(
-        "pieces", plain(64, 64, 0x00ff00),
+        "pieces", createTexture(64, 64, 0x00ff00),
         "<atlas><region name='a/2' x='0' y='0' width='10' height='10' frameX='-20' frameY='-5' frameWidth='40' frameHeight='30'/>"
         "<region name='a/1' x='0' y='0' width='8' height='8'/></atlas>");
-    ASSERT_EQ(atlas.all("a/").size(), 2u);
-    EXPECT_EQ(atlas.all("a/")[0]->width(), 8);
+    ASSERT_EQ(atlas.findAll("a/").size(), 2u);
+    EXPECT_EQ(atlas.findAll("a/")[0]->width(), 8);
     std::string logged;
     log::setSink([&](log::Level, const std::string& line) { logged += line; });
     EXPECT_EQ(atlas.find("b"), nullptr);
@@ -282,10 +286,10 @@ TEST_F(Rendering, TrimmedAtlasRegionsKeepOriginalSize) {
     const auto piece = show(make<Picture>(atlas.find("a/2")));
     EXPECT_EQ(piece->width(), 40);
     piece->setWidth(80);
-    const Bitmap picture = shot();
-    expectColor(at(picture, 45, 10), 0x00ff00, "the region");
-    expectColor(at(picture, 38, 10), 0x804020, "the trimmed part on the left");
-    expectColor(at(picture, 62, 10), 0x804020, "the trimmed part on the right");
+    const Bitmap picture = drawStage();
+    expectColor(pixelColor(picture, 45, 10), 0x00ff00, "the region");
+    expectColor(pixelColor(picture, 38, 10), 0x804020, "the trimmed part on the left");
+    expectColor(pixelColor(picture, 62, 10), 0x804020, "the trimmed part on the right");
 }
 
 TEST_F(Rendering, ReadsCompressedAndRejectsDamagedTextures) {
@@ -297,9 +301,9 @@ TEST_F(Rendering, ReadsCompressedAndRejectsDamagedTextures) {
     ASSERT_TRUE(texture);
     EXPECT_EQ(texture->width(), 12);
     show(make<Picture>(texture));
-    const Bitmap picture = shot();
-    expectColor(at(picture, 2, 2), 0x008000, "the first block");
-    expectColor(at(picture, 11, 2), 0xff8000, "the second block");
+    const Bitmap picture = drawStage();
+    expectColor(pixelColor(picture, 2, 2), 0x008000, "the first block");
+    expectColor(pixelColor(picture, 11, 2), 0xff8000, "the second block");
     log::setSink([](log::Level, const std::string&) {});
     EXPECT_EQ(Texture::fromAstc(std::string_view(file).substr(0, file.size() - 1)), nullptr);
     EXPECT_EQ(Texture::fromAstc("PNG"), nullptr);
@@ -309,7 +313,7 @@ TEST_F(Rendering, ReadsCompressedAndRejectsDamagedTextures) {
 } // namespace
 
 TEST_F(Rendering, UnchangedFrameIsNotRedrawn) {
-    const TexturePtr texture = plain(20, 20, 0xff0000), target = Texture::target(20, 20, 1);
+    const TexturePtr texture = createTexture(20, 20, 0xff0000), target = Texture::renderTarget(20, 20, 1);
     const auto picture = show(make<Picture>(texture));
     show(make<Picture>(target), 100, 0);
     Bitmap green(20, 20);
@@ -328,19 +332,22 @@ TEST_F(Rendering, UnchangedFrameIsNotRedrawn) {
         change();
         EXPECT_TRUE(renderer().drawIfChanged(stage())) << name << " must be drawn";
         EXPECT_FALSE(renderer().drawIfChanged(stage())) << name << " must be drawn only once";
-        const std::string patched = renderer().read().png();
-        EXPECT_TRUE(patched == shot().png()) << name << " must leave no pixels of the previous frame";
+        const std::string patched = renderer().readPixels().png();
+        EXPECT_TRUE(patched == drawStage().png()) << name << " must leave no pixels of the previous frame";
     }
-    const std::string last = renderer().read().png();
+    const std::string last = renderer().readPixels().png();
     stage().setVisible(false);
     stage().resize(height, width);
-    EXPECT_TRUE(last == shot().png()) << "while the stage is hidden, the last frame must stay";
+    EXPECT_TRUE(last == drawStage().png()) << "while the stage is hidden, the last frame must stay";
 }
 
 TEST_F(Rendering, PartialRedrawLooksLikeFullRedraw) {
     Random chance(5);
-    const TexturePtr ground = plain(width, height, 0x305070), kinds[] = {plain(24, 18, 0xff8000, 0.6), plain(40, 9, 0x20c0ff)};
-    const auto anywhere = [&](DisplayObject& object) { object.setPosition(chance.unit() * width, chance.unit() * height); };
+    const TexturePtr ground = createTexture(width, height, 0x305070),
+                     kinds[] = {createTexture(24, 18, 0xff8000, 0.6), createTexture(40, 9, 0x20c0ff)};
+    const auto anywhere = [&](DisplayObject& object) {
+        object.setPosition(chance.fraction() * width, chance.fraction() * height);
+    };
     const auto backdrop = show(make<Picture>(ground));
     const auto crowd = stage().content().add(make<Sprite>());
     const auto join = [&] {
@@ -357,16 +364,16 @@ TEST_F(Rendering, PartialRedrawLooksLikeFullRedraw) {
     renderer().draw(stage());
     for (int frame = 0; frame < 60; ++frame) {
         const auto any = [&] { return crowd->childAt(chance.below(crowd->childCount())); };
-        for (int i = 0; i < 3; ++i) any()->setX(any()->x() + chance.unit() * 3);
-        any()->setRotation(chance.unit());
-        any()->setAlpha(chance.unit());
+        for (int i = 0; i < 3; ++i) any()->setX(any()->x() + chance.fraction() * 3);
+        any()->setRotation(chance.fraction());
+        any()->setAlpha(chance.fraction());
         if (frame % 3 == 0) crowd->setIndexOf(*any(), chance.below(crowd->childCount()));
         if (frame % 4 == 0) any()->removeFromParent(true);
         if (frame % 5 == 0) join();
         if (frame % 20 == 0) kinds[1]->upload(Bitmap(40, 9));
         if (frame == 30) backdrop->setVisible(false);
         EXPECT_TRUE(renderer().drawIfChanged(stage()));
-        const std::string patched = renderer().read().png();
-        ASSERT_TRUE(patched == shot().png()) << "frame " << frame;
+        const std::string patched = renderer().readPixels().png();
+        ASSERT_TRUE(patched == drawStage().png()) << "frame " << frame;
     }
 }

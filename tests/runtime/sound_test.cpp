@@ -30,18 +30,18 @@ struct SoundTest : SteppedApp {
 
     // Makes SDL write all sound into a pipe. The test then takes the role of a sound server by opening, reading and closing the
     // pipe.
-    void useServers() {
+    void useSimulatedSoundServer() {
         setenv("SDL_AUDIODRIVER", "disk", 1);
         setenv("SDL_DISKAUDIOFILE", pipe.c_str(), 1);
         std::signal(SIGPIPE, SIG_IGN);
         SDL_InitSubSystem(SDL_INIT_EVENTS); // needed because these tests do not open a game window, which would do this
-        nextServer();
+        createNewPipe();
     }
-    void nextServer() const {
+    void createNewPipe() const {
         mkfifo((pipe + "2").c_str(), 0600);
         std::filesystem::rename(pipe + "2", pipe);
     }
-    bool heardBy(std::ifstream& server) const {
+    bool receivesSound(std::ifstream& server) const {
         auto heard = std::async(std::launch::async, [&] {
             server.open(pipe);
             while (server.get() == 0) {
@@ -68,19 +68,19 @@ TEST_F(SoundTest, StoppingOneSoundKeepsOthersPlaying) {
     const Sound::Channel again = sound().play("tone", 1, 0); // reuses the slot of the stopped sound
     sound().stop(channels.front());
     EXPECT_TRUE(sound().playing(again));
-    EXPECT_EQ(sound().music(), "tone");
-    EXPECT_EQ(sound().played().size(), 22u);
-    EXPECT_TRUE(sound().played().empty());
+    EXPECT_EQ(sound().musicName(), "tone");
+    EXPECT_EQ(sound().takePlayedSounds().size(), 22u);
+    EXPECT_TRUE(sound().takePlayedSounds().empty());
 }
 
 TEST_F(SoundTest, MusicContinuesDespiteSoundServerRestart) {
-    useServers();
+    useSimulatedSoundServer();
     sound().playMusic("tone");
     std::ifstream server;
-    EXPECT_TRUE(heardBy(server));
-    nextServer();
+    EXPECT_TRUE(receivesSound(server));
+    createNewPipe();
     server.close();
-    EXPECT_TRUE(heardBy(server));
+    EXPECT_TRUE(receivesSound(server));
     // Stop the music, because the sound server closes at the end of this test. If music were still playing, the game would wait
     // for a new sound server for ever.
     sound().stopMusic();
@@ -88,7 +88,7 @@ TEST_F(SoundTest, MusicContinuesDespiteSoundServerRestart) {
 
 // If a sound stopped abruptly, the player would hear a click.
 TEST_F(SoundTest, StoppedSoundsFadeOut) {
-    useServers();
+    useSimulatedSoundServer();
     std::ifstream server;
     // Calls `stop` while a sound is playing. Returns the largest difference between two successive samples, as a fraction of the
     // sound's level.
@@ -134,7 +134,7 @@ TEST_F(SoundTest, NoDeviceCallbackRunsAfterShutdown) {
 }
 
 TEST_F(SoundTest, ShutdownWorksWhileSoundServerHangs) {
-    useServers();
+    useSimulatedSoundServer();
     sound().playMusic("tone");
     // Wait until the sound thread is about to open the sound device.
     while (!SDL_WasInit(SDL_INIT_AUDIO)) std::this_thread::sleep_for(1ms);

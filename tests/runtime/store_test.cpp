@@ -20,25 +20,25 @@ using namespace rt;
 using DataStoreTest = TemporaryStorage;
 using FilesTest = TemporaryStorage;
 
-// The game calls fsync(), fdatasync() and rename() when it saves. After `stepsToLive` calls, the next call ends the process, as
-// if the game were killed.
-static int waitsForTheDisk = 0; // number of calls of fsync() and fdatasync(), which wait until the data is on the disk
-static int stepsToLive = -1;    // number of calls that still succeed before the process ends; -1: the process never ends
-static void takeStep() {
-    if (stepsToLive-- == 0) _exit(0);
+// The game calls fsync(), fdatasync() and rename() when it saves. After `callsUntilExit` calls, the next call ends the process,
+// as if the game were killed.
+static int syncCount = 0;       // number of calls of fsync() and fdatasync(), which wait until the data is on the disk
+static int callsUntilExit = -1; // -1: the process never ends
+static void countDownToExit() {
+    if (callsUntilExit-- == 0) _exit(0);
 }
 extern "C" int fsync(int file) {
-    takeStep();
-    ++waitsForTheDisk;
+    countDownToExit();
+    ++syncCount;
     return int(syscall(SYS_fsync, file));
 }
 extern "C" int fdatasync(int file) {
-    takeStep();
-    ++waitsForTheDisk;
+    countDownToExit();
+    ++syncCount;
     return int(syscall(SYS_fdatasync, file));
 }
 extern "C" int rename(const char* from, const char* to) noexcept {
-    takeStep();
+    countDownToExit();
     return renameat(AT_FDCWD, from, AT_FDCWD, to);
 }
 
@@ -125,14 +125,14 @@ TEST_F(DataStoreTest, FlushedDataIsKeptWhenGameIsKilled) {
 TEST_F(DataStoreTest, FlushDoesNotWaitForDisk) {
     Value save = stores().open("save");
     for (int purchases = 0; purchases < 2; ++purchases) {
-        waitsForTheDisk = 0;
+        syncCount = 0;
         for (int i = 0; i < 100; ++i) {
             save.set("levels", std::string(100'000, char('0' + i % 10)));
             ASSERT_TRUE(stores().flush());
         }
-        EXPECT_EQ(waitsForTheDisk, 0) << "number of earlier purchases: " << purchases;
-        EXPECT_TRUE(stores().sync()) << "sync() must also succeed if everything is already written";
-        EXPECT_GT(waitsForTheDisk, 0);
+        EXPECT_EQ(syncCount, 0) << "number of earlier purchases: " << purchases;
+        EXPECT_TRUE(stores().syncToDisk()) << "syncToDisk() must also succeed if everything is already written";
+        EXPECT_GT(syncCount, 0);
     }
 }
 
@@ -207,7 +207,7 @@ TEST_F(DataStoreTest, DamagedRecordDoesNotAffectOtherRecords) {
     // Starts the game several times and kills it while it repairs the database, each time one step later.
     for (int steps = 0; steps < 4; ++steps) {
         const auto dieInTheRescue = [steps] {
-            stepsToLive = steps;
+            callsUntilExit = steps;
             stores().open("save");
             _exit(1);
         };
@@ -473,17 +473,18 @@ TEST_F(FilesTest, PathsOutsideTheFolderAreRejected) {
 TEST_F(FilesTest, NewerWriteReplacesPendingWrite) {
     int told = 0;
     Owner gone;
-    storage().writeLater("packs/a", std::string(20'000'000, 'a'), forever(), [&](bool written) { told += written ? 1 : 100; });
-    storage().writeLater("../a", "a", forever(), [&](bool written) { told += written ? 100 : 10; });
+    storage().writeLater("packs/a", std::string(20'000'000, 'a'), permanentOwner(),
+                         [&](bool written) { told += written ? 1 : 100; });
+    storage().writeLater("../a", "a", permanentOwner(), [&](bool written) { told += written ? 100 : 10; });
     {
         Owner closed;
         storage().writeLater("packs/b", "b", &closed, [&](bool) { told += 1000; });
     }
     EXPECT_TRUE(storage().write("packs/a", "newer"));
     EXPECT_EQ(told, 0);
-    mailbox::awaitAll();
-    mailbox::deliver();
-    mailbox::deliver();
+    mailbox::awaitAllExpected();
+    mailbox::deliverMessages();
+    mailbox::deliverMessages();
     EXPECT_EQ(told, 11);
     EXPECT_EQ(storage().read("packs/a"), "newer");
     EXPECT_EQ(storage().list("packs"), (std::vector<std::string>{"a", "b"}));

@@ -64,7 +64,7 @@ TEST(Json, LastValueOfADuplicateKeyIsKept) {
     const auto value = json::parse(R"({"z": 1, "a": [true, null, -0.5, "\u0451\ud83c\udf45"], "z": 3000000000})");
     ASSERT_TRUE(value);
     EXPECT_EQ(json::write(*value), R"({"z":3000000000,"a":[true,null,-0.5,"ё🍅"]})");
-    EXPECT_EQ(json::write((*value)["a"], {.ascii = true}), R"([true,null,-0.5,"\u0451\ud83c\udf45"])");
+    EXPECT_EQ(json::write((*value)["a"], {.asciiOnly = true}), R"([true,null,-0.5,"\u0451\ud83c\udf45"])");
     EXPECT_EQ(json::write(Value::record({{"gone", Value()}, {"at", Value::Date{1500}}})), R"({"at":1500})");
 }
 
@@ -129,7 +129,7 @@ TEST(Random, VisualEffectsDoNotChangeTheGamesRandomNumbers) {
         seedRandom(7);
         std::vector<int> drawn;
         for (int i = 0; i < 20; ++i) {
-            for (int j = 0; j < sights; ++j) visualRandom().unit();
+            for (int j = 0; j < sights; ++j) visualRandom().fraction();
             drawn.push_back(gameplayRandom().below(6));
         }
         return drawn;

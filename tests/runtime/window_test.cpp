@@ -30,25 +30,25 @@ int XMapWindow(_XDisplay* server, unsigned long window);
 int XCloseDisplay(_XDisplay* server);
 }
 
-static constexpr const char* drawnByProcessor = "LIBGL_ALWAYS_SOFTWARE";
-static bool cardIsOld = false;
+static constexpr const char* softwareRenderingVariable = "LIBGL_ALWAYS_SOFTWARE";
+static bool simulatesOldCard = false;
 
-// Replaces OpenGL's glGetIntegerv(). If `cardIsOld` is true, the game is told that the graphics card only supports small
+// Replaces OpenGL's glGetIntegerv(). If `simulatesOldCard` is true, the game is told that the graphics card only supports small
 // textures.
 void glGetIntegerv(GLenum what, GLint* value) {
     static const auto ask = reinterpret_cast<decltype(&glGetIntegerv)>(dlsym(RTLD_NEXT, "glGetIntegerv"));
     ask(what, value);
     // When the game has requested software rendering, stop simulating an old graphics card.
-    if (const char* const asked = std::getenv(drawnByProcessor); asked && *asked == '1') cardIsOld = false;
-    if (cardIsOld && what == GL_MAX_TEXTURE_SIZE) *value = 2048;
+    if (const char* const asked = std::getenv(softwareRenderingVariable); asked && *asked == '1') simulatesOldCard = false;
+    if (simulatesOldCard && what == GL_MAX_TEXTURE_SIZE) *value = 2048;
 }
 
 // How long each buffer swap blocks the game.
-static std::chrono::duration<double> pictureIsKept{0};
+static std::chrono::duration<double> swapDelay{0};
 void SDL_GL_SwapWindow(SDL_Window* window) {
     static const auto swap = reinterpret_cast<decltype(&SDL_GL_SwapWindow)>(dlsym(RTLD_NEXT, "SDL_GL_SwapWindow"));
     swap(window);
-    std::this_thread::sleep_for(pictureIsKept);
+    std::this_thread::sleep_for(swapDelay);
 }
 
 namespace {
@@ -56,12 +56,12 @@ namespace {
 // Opens the real game window with SDL's off-screen driver. The tests push system events into SDL's event queue.
 struct WindowTest : testing::Test {
     const std::string folder = scratchPath("window");
-    std::string told;
+    std::string eventLog;
     App::Options options;
 
     WindowTest() {
         setenv("SDL_VIDEODRIVER", "offscreen", 0);
-        options.storage = folder;
+        options.storageFolder = folder;
         options.width = 300;
         options.height = 400;
         EXPECT_TRUE(app().start(options));
@@ -72,25 +72,25 @@ struct WindowTest : testing::Test {
         std::filesystem::remove_all(folder);
     }
 
-    static SDL_Event empty(Uint32 type) {
+    static SDL_Event createEvent(Uint32 type) {
         SDL_Event event;
         SDL_zero(event); // SDL_Event is a union, so `SDL_Event event{}` would initialise only its first member
         event.type = type;
         return event;
     }
     static void push(SDL_Event event) { SDL_PushEvent(&event); }
-    static void key(SDL_Keycode code) {
-        SDL_Event event = empty(SDL_KEYDOWN);
+    static void pushKeyEvent(SDL_Keycode code) {
+        SDL_Event event = createEvent(SDL_KEYDOWN);
         event.key.keysym.sym = code;
         push(event);
     }
-    static void window(SDL_WindowEventID what) {
-        SDL_Event event = empty(SDL_WINDOWEVENT);
+    static void pushWindowEvent(SDL_WindowEventID what) {
+        SDL_Event event = createEvent(SDL_WINDOWEVENT);
         event.window.event = Uint8(what);
         push(event);
     }
-    static void mouse(Uint32 type, int x, int y) {
-        SDL_Event event = empty(type);
+    static void pushMouseEvent(Uint32 type, int x, int y) {
+        SDL_Event event = createEvent(type);
         if (type == SDL_MOUSEMOTION) {
             event.motion.x = x;
             event.motion.y = y;
@@ -101,19 +101,19 @@ struct WindowTest : testing::Test {
         }
         push(event);
     }
-    static void finger(Uint32 type, SDL_FingerID id, float x, float y) {
-        SDL_Event event = empty(type);
+    static void pushFingerEvent(Uint32 type, SDL_FingerID id, float x, float y) {
+        SDL_Event event = createEvent(type);
         event.tfinger.fingerId = id;
         event.tfinger.x = x;
         event.tfinger.y = y;
         push(event);
     }
-    void hearTouches() {
-        stage().on(DisplayObject::TOUCH, forever(), [this](Event& event) {
+    void logTouches() {
+        stage().on(DisplayObject::TOUCH, permanentOwner(), [this](Event& event) {
             const Touch& touch = static_cast<TouchEvent&>(event).touch;
             constexpr const char* names[] = {"hover", "began", "moved", "ended"};
-            told += fmt::format("{}{}:{:.0f},{:.0f}{} ", names[int(touch.phase)], touch.id, touch.global.x, touch.global.y,
-                                touch.cancelled ? "!" : "");
+            eventLog += fmt::format("{}{}:{:.0f},{:.0f}{} ", names[int(touch.phase)], touch.id, touch.globalPosition.x,
+                                    touch.globalPosition.y, touch.cancelled ? "!" : "");
         });
     }
 };
@@ -159,7 +159,8 @@ TEST_F(WindowTest, StartFailsWithoutDisplay) {
 TEST_F(WindowTest, GameExitsWhenDisplayServerIsLost) {
     if (!VirtualScreen()) GTEST_SKIP() << "Xvfb is not installed";
     shutDown();
-    options.storage = folder + "/another"; // the child process needs its own folder, because this process still uses `folder`
+    // The child process needs its own folder, because this process still uses `folder`.
+    options.storageFolder = folder + "/another";
     const auto outliveTheServer = [this] {
         SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
         {
@@ -178,7 +179,7 @@ TEST_F(WindowTest, ErrorFromDisplayServerIsLoggedOnce) {
     shutDown();
     SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
     ASSERT_TRUE(app().start(options));
-    log::setSink([this](log::Level, const std::string& line) { told += line; });
+    log::setSink([this](log::Level, const std::string& line) { eventLog += line; });
     for (int i = 0; i < 3; ++i) {
         _XDisplay* const server = XOpenDisplay(nullptr);
         XMapWindow(server, 0xdead);
@@ -186,7 +187,7 @@ TEST_F(WindowTest, ErrorFromDisplayServerIsLoggedOnce) {
         app().step();
     }
     log::setSink({});
-    EXPECT_EQ(told, "The display server refused X_MapWindow (8.0): BadWindow (invalid Window parameter)");
+    EXPECT_EQ(eventLog, "The display server refused X_MapWindow (8.0): BadWindow (invalid Window parameter)");
     shutDown();
 }
 
@@ -196,17 +197,17 @@ TEST_F(WindowTest, FallsBackToSoftwareRendering) {
     for (const bool hasOpenGl : {true, false}) {
         const VirtualScreen screen(hasOpenGl);
         if (!screen) GTEST_SKIP() << "Xvfb is not installed";
-        cardIsOld = hasOpenGl;
-        hasOpenGl ? setenv(drawnByProcessor, "0", 1) : unsetenv(drawnByProcessor);
+        simulatesOldCard = hasOpenGl;
+        hasOpenGl ? setenv(softwareRenderingVariable, "0", 1) : unsetenv(softwareRenderingVariable);
         SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
         ASSERT_TRUE(app().start(options));
-        EXPECT_FALSE(cardIsOld);
-        const char* const inherited = std::getenv(drawnByProcessor);
+        EXPECT_FALSE(simulatesOldCard);
+        const char* const inherited = std::getenv(softwareRenderingVariable);
         EXPECT_STREQ(inherited, hasOpenGl ? "0" : nullptr) << "a browser that the game opens must not inherit the setting";
         stage().setColor(0x804020);
         app().loseContext();
         app().step(true);
-        EXPECT_EQ(renderer().read().pixels()[0], 0xff804020);
+        EXPECT_EQ(renderer().readPixels().pixels()[0], 0xff804020);
         shutDown();
     }
 }
@@ -252,69 +253,70 @@ TEST_F(WindowTest, MultisampledWindowShowsPictureWithUnchangedColors) {
 }
 
 TEST_F(WindowTest, MouseSendsOneMoveEventPerGameStep) {
-    hearTouches();
-    mouse(SDL_MOUSEMOTION, 10, 10);
-    mouse(SDL_MOUSEBUTTONDOWN, 10, 10);
-    for (int i = 0; i < 5; ++i) mouse(SDL_MOUSEMOTION, 20 + i, 10);
+    logTouches();
+    pushMouseEvent(SDL_MOUSEMOTION, 10, 10);
+    pushMouseEvent(SDL_MOUSEBUTTONDOWN, 10, 10);
+    for (int i = 0; i < 5; ++i) pushMouseEvent(SDL_MOUSEMOTION, 20 + i, 10);
     app().step();
-    mouse(SDL_MOUSEMOTION, 50, 10);
-    mouse(SDL_MOUSEBUTTONUP, 60, 10);
+    pushMouseEvent(SDL_MOUSEMOTION, 50, 10);
+    pushMouseEvent(SDL_MOUSEBUTTONUP, 60, 10);
     app().step();
-    EXPECT_EQ(told, "hover0:10,10 began0:10,10 moved0:24,10 moved0:50,10 ended0:60,10 ");
+    EXPECT_EQ(eventLog, "hover0:10,10 began0:10,10 moved0:24,10 moved0:50,10 ended0:60,10 ");
 }
 
 TEST_F(WindowTest, LosingFocusCancelsMousePress) {
-    hearTouches();
-    mouse(SDL_MOUSEBUTTONDOWN, 10, 10);
-    window(SDL_WINDOWEVENT_FOCUS_LOST);
-    mouse(SDL_MOUSEMOTION, 20, 10); // meanwhile, the player has released the mouse button over another window
+    logTouches();
+    pushMouseEvent(SDL_MOUSEBUTTONDOWN, 10, 10);
+    pushWindowEvent(SDL_WINDOWEVENT_FOCUS_LOST);
+    pushMouseEvent(SDL_MOUSEMOTION, 20, 10); // meanwhile, the player has released the mouse button over another window
     app().step();
-    EXPECT_EQ(told, "began0:10,10 ended0:10,10! hover0:20,10 ");
+    EXPECT_EQ(eventLog, "began0:10,10 ended0:10,10! hover0:20,10 ");
     EXPECT_FALSE(app().hasFocus());
-    window(SDL_WINDOWEVENT_FOCUS_GAINED);
+    pushWindowEvent(SDL_WINDOWEVENT_FOCUS_GAINED);
     app().step();
     EXPECT_TRUE(app().hasFocus());
-    window(SDL_WINDOWEVENT_FOCUS_LOST);
-    mouse(SDL_MOUSEBUTTONDOWN, 20, 10); // a click must restore the focus immediately, before the system sends its focus event
+    pushWindowEvent(SDL_WINDOWEVENT_FOCUS_LOST);
+    // A click must restore the focus immediately, before the system sends its focus event.
+    pushMouseEvent(SDL_MOUSEBUTTONDOWN, 20, 10);
     app().step();
     EXPECT_TRUE(app().hasFocus());
 }
 
 TEST_F(WindowTest, EachMouseWheelEventActsAsPinch) {
-    stage().on(PinchEvent::PINCH, forever(), [this](Event& event) {
+    stage().on(PinchEvent::PINCH, permanentOwner(), [this](Event& event) {
         const auto& pinch = static_cast<PinchEvent&>(event);
-        told += pinch.ended ? "ended " : fmt::format("{:.2f} ", pinch.factor);
+        eventLog += pinch.ended ? "ended " : fmt::format("{:.2f} ", pinch.scaleFactor);
     });
     for (const int notches : {2, -1}) {
-        SDL_Event wheel = empty(SDL_MOUSEWHEEL);
+        SDL_Event wheel = createEvent(SDL_MOUSEWHEEL);
         // Set both members, because newer versions of SDL compute one from the other.
         wheel.wheel.preciseY = float(wheel.wheel.y = notches);
         push(wheel);
     }
     app().step();
-    EXPECT_EQ(told, "1.21 ended 0.91 ended ");
+    EXPECT_EQ(eventLog, "1.21 ended 0.91 ended ");
 }
 
 TEST_F(WindowTest, EachFingerGetsLowestFreeId) {
-    hearTouches();
-    finger(SDL_FINGERDOWN, 7001, 0.1f, 0.1f);
-    finger(SDL_FINGERDOWN, 7002, 0.5f, 0.5f);
-    finger(SDL_FINGERUP, 7001, 0.1f, 0.1f);
-    finger(SDL_FINGERDOWN, 7003, 0.2f, 0.2f);
+    logTouches();
+    pushFingerEvent(SDL_FINGERDOWN, 7001, 0.1f, 0.1f);
+    pushFingerEvent(SDL_FINGERDOWN, 7002, 0.5f, 0.5f);
+    pushFingerEvent(SDL_FINGERUP, 7001, 0.1f, 0.1f);
+    pushFingerEvent(SDL_FINGERDOWN, 7003, 0.2f, 0.2f);
     app().step();
-    EXPECT_EQ(told, "began1:30,40 began2:150,200 ended1:30,40 began1:60,80 ");
-    told.clear();
-    window(SDL_WINDOWEVENT_MINIMIZED); // minimising the window cancels all touches
+    EXPECT_EQ(eventLog, "began1:30,40 began2:150,200 ended1:30,40 began1:60,80 ");
+    eventLog.clear();
+    pushWindowEvent(SDL_WINDOWEVENT_MINIMIZED); // minimising the window cancels all touches
     app().step();
-    EXPECT_EQ(told, "ended2:150,200! ended1:60,80! ");
+    EXPECT_EQ(eventLog, "ended2:150,200! ended1:60,80! ");
 }
 
 TEST_F(WindowTest, AnimationsDoNotJumpAfterMinimising) {
     double place = 0;
-    rt::clock().tween(forever(), 1).to(place, 60);
-    window(SDL_WINDOWEVENT_MINIMIZED);
+    rt::clock().tween(permanentOwner(), 1).to(place, 60);
+    pushWindowEvent(SDL_WINDOWEVENT_MINIMIZED);
     app().step();
-    window(SDL_WINDOWEVENT_RESTORED);
+    pushWindowEvent(SDL_WINDOWEVENT_RESTORED);
     app().step(false, ticks(30)); // the first game step after the window was minimised for 30 seconds
     EXPECT_EQ(place, 0);
     app().step();
@@ -326,40 +328,40 @@ TEST_F(WindowTest, GameTimeAndRequestsContinueWhileWindowIsHidden) {
     const LoopbackServer server([](const std::string&) { return LoopbackServer::reply("200 OK", ""); });
     int answers = 0;
     const std::function<void()> ask = [&] {
-        http().get(server.url("/"), forever(), [&](const HttpResult&) {
+        http().get(server.url("/"), permanentOwner(), [&](const HttpResult&) {
             ++answers;
             ask();
         });
     };
     ask();
-    stage().on(DisplayObject::FRAME, forever(), [] { stage().setColor(stage().color() + 1); });
-    timers().after(2000, forever(), [] { app().exit(); });
-    pictureIsKept = std::chrono::seconds(1);
+    stage().on(DisplayObject::FRAME, permanentOwner(), [] { stage().setColor(stage().color() + 1); });
+    timers().after(2000, permanentOwner(), [] { app().exit(); });
+    swapDelay = std::chrono::seconds(1);
     const auto begin = std::chrono::steady_clock::now();
     EXPECT_EQ(app().run(), 0);
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(6));
     EXPECT_GT(answers, 10);
-    pictureIsKept = {};
+    swapDelay = {};
 }
 
 TEST_F(WindowTest, MinimisedWindowStaysInactiveAfterSleep) {
-    window(SDL_WINDOWEVENT_MINIMIZED);
+    pushWindowEvent(SDL_WINDOWEVENT_MINIMIZED);
     app().step(false, ticks(3600));
     EXPECT_FALSE(app().active());
 }
 
 TEST_F(WindowTest, GameIsNotifiedWhenWindowIsMinimisedOrClosed) {
-    app().on(App::KEY, forever(), [this](Event& event) { told += static_cast<KeyEvent&>(event).name + " "; });
+    app().on(App::KEY, permanentOwner(), [this](Event& event) { eventLog += static_cast<KeyEvent&>(event).name + " "; });
     for (const char* type : {App::DEACTIVATE, App::ACTIVATE, App::EXITING})
-        app().on(type, forever(), [this, type] { told += std::string(type) + " "; });
+        app().on(type, permanentOwner(), [this, type] { eventLog += std::string(type) + " "; });
     app().step();
-    told.clear();
-    for (const SDL_Keycode code : {SDLK_ESCAPE, SDLK_BACKSPACE, SDLK_F1, SDLK_a}) key(code);
-    window(SDL_WINDOWEVENT_FOCUS_LOST); // must not deactivate the game
-    window(SDL_WINDOWEVENT_MINIMIZED);
-    window(SDL_WINDOWEVENT_RESTORED);
-    push(empty(SDL_QUIT));
+    eventLog.clear();
+    for (const SDL_Keycode code : {SDLK_ESCAPE, SDLK_BACKSPACE, SDLK_F1, SDLK_a}) pushKeyEvent(code);
+    pushWindowEvent(SDL_WINDOWEVENT_FOCUS_LOST); // must not deactivate the game
+    pushWindowEvent(SDL_WINDOWEVENT_MINIMIZED);
+    pushWindowEvent(SDL_WINDOWEVENT_RESTORED);
+    push(createEvent(SDL_QUIT));
     app().step();
-    EXPECT_EQ(told, "back back menu deactivate activate deactivate exiting ");
+    EXPECT_EQ(eventLog, "back back menu deactivate activate deactivate exiting ");
     EXPECT_EQ(app().run(), 0);
 }

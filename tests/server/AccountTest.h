@@ -12,7 +12,7 @@ namespace hollyfen {
 
 // Describes a save or an account at the game server as a text, for example "level 3 lives 5 gold 30 passed 2 2x3". Here, "passed
 // 2" means two won levels, and "2x3" means three boosters with the id 2.
-inline std::string holdings(const rt::Value& save) {
+inline std::string possessionsText(const rt::Value& save) {
     const rt::Value user = save["user"], boosters = save["user_boosters"];
     std::map<int, int> items;
     for (const rt::Value& item : boosters.items())
@@ -24,12 +24,12 @@ inline std::string holdings(const rt::Value& save) {
 }
 
 struct AccountTest : WorldTest {
-    static rt::Value json(const std::string& text) { return rt::json::parse(text).value(); }
-    static std::string mine() { return holdings(Connection::load()); }
+    static rt::Value parseJson(const std::string& text) { return rt::json::parse(text).value(); }
+    static std::string myPossessions() { return possessionsText(Connection::load()); }
     static ShopListItems::Item item(int id) { return ShopListItems::getInstance().getBoosterById(id); }
-    // Returns a callback that appends `what` to the text `told`.
-    OwnedCall<> note(const std::string& what) {
-        return {&listener, [this, what] { told += what + " "; }};
+    // Returns a callback that appends `what` to the text `callbackLog`.
+    OwnedCall<> createCallback(const std::string& what) {
+        return {&listener, [this, what] { callbackLog += what + " "; }};
     }
     bool showsText(const std::string& text) const { return driver.texts().find(text) != std::string::npos; }
     void press(const std::string& name, double seconds = 3) {
@@ -43,7 +43,7 @@ struct AccountTest : WorldTest {
     }
 
     rt::Owner listener;
-    std::string told; // the callbacks created by `note` append their texts here
+    std::string callbackLog;
 };
 
 } // namespace hollyfen

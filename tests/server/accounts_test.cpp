@@ -53,9 +53,9 @@ struct Accounts : AccountTest {
         return rt::storage().read("log.txt").value_or("");
     }
     // Describes the save that the game would load if it were started again now.
-    static std::string onDisk(const char* network) {
+    static std::string savedPossessionsText(const char* network) {
         rt::closeStores();
-        return holdings(rt::stores().open(std::string("as/") + network));
+        return possessionsText(rt::stores().open(std::string("as/") + network));
     }
     void enterLevel(int level) {
         Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(level)});
@@ -71,14 +71,14 @@ struct RemoteConfiguration : Accounts, testing::WithParamInterface<std::string> 
 struct UnreadableSave : Accounts, testing::WithParamInterface<bool> {};
 
 struct SaveConflicts : Accounts {
-    void otherDeviceReaches(int level, const char* changes = "{}") {
+    void uploadSaveFromOtherDevice(int level, const char* changes = "{}") {
         Value copy = Connection::createNewSave();
         for (int won = 1; won < level; ++won) copy["levels"].push(Value::record({{"level_id", won}, {"score", 100}}));
         copy["user"].set("level", level);
         copy["user"].set("coins", 777);
         copy["user_boosters"][1].set("count", 14);
         copy.set("gs_uid", "another");
-        const Value members = json(changes);
+        const Value members = parseJson(changes);
         for (const auto& [name, value] : members.members()) copy.set(name, value);
         world::uploadFromOtherDevice(world, copy);
         world.forgetRequests();
@@ -91,11 +91,11 @@ struct SaveConflicts : Accounts {
 } // namespace
 
 TEST_F(Accounts, FirstStartUploadsGuestSaveWithSignature) {
-    world.state("stock").set("settings", json(R"({"miner": "1"})"));
+    world.state("stock").set("settings", parseJson(R"({"miner": "1"})"));
     startAsGuest();
     const std::vector<world::Request> sent = world.requests("save");
-    EXPECT_EQ(world.heard("save"), "save money_back get_stock get_loc_packs");
-    EXPECT_EQ(world.last("config_prod.json").query.names(), "v b");
+    EXPECT_EQ(world.requestNames("save"), "save money_back get_stock get_loc_packs");
+    EXPECT_EQ(world.lastRequest("config_prod.json").query.names(), "v b");
     const world::Fields& form = sent.at(0).form;
     EXPECT_EQ(form.names(), "method command save mob_version isint user_id gs_uid device_is_tablet device_name advertising_id "
                             "orvo_id mob_platform sig");
@@ -103,7 +103,7 @@ TEST_F(Accounts, FirstStartUploadsGuestSaveWithSignature) {
     EXPECT_EQ(form["advertising_id"], rt::md5("00000000-1111-2222-3333-444444444444int"));
     EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_UINFO, "uid").text(), form["advertising_id"])
         << "the device id must be stored for the next run of the game";
-    EXPECT_EQ(holdings(world::guestCopy(world)), mine()) << "the server must accept the signature";
+    EXPECT_EQ(possessionsText(world::lastGuestSave(world)), myPossessions()) << "the server must accept the signature";
     EXPECT_TRUE(MinerManager::enabled() && isFree());
 }
 
@@ -119,13 +119,13 @@ TEST_P(RemoteConfiguration, IsUsedOnlyFromSecureSource) {
     setenv("http_proxy", host.url("").c_str(), 1);
     for (const char* name : {"no_proxy", "NO_PROXY"}) unsetenv(name);
     driver.network = rt::Network::All;
-    world.servers().set("remote_config", address);
-    driver.preparations.push_back([&] { AssetsLoader::settings().config = address; });
+    world.serverSettings().set("remote_config", address);
+    driver.preparations.push_back([&] { AssetsLoader::hostSettings().configAddress = address; });
     startAsGuest();
     GameLoadingMonitor::sendLogToServer();
     driver.run(1);
-    EXPECT_EQ(world.heard("pages"), isBelieved ? "save money_back get_stock get_loc_packs named" : "");
-    EXPECT_EQ(world.heard("save,logs"), isBelieved ? "" : "save money_back get_stock get_loc_packs autolog");
+    EXPECT_EQ(world.requestNames("pages"), isBelieved ? "save money_back get_stock get_loc_packs named" : "");
+    EXPECT_EQ(world.requestNames("save,logs"), isBelieved ? "" : "save money_back get_stock get_loc_packs autolog");
 }
 INSTANTIATE_TEST_SUITE_P(Accounts, RemoteConfiguration, testing::Values("FromThisComputer", "WithoutHttps", "WithoutAddresses"),
                          [](const auto& test) { return test.param; });
@@ -139,7 +139,7 @@ TEST_F(Accounts, RemoteConfigurationIsRequestedOverHttps) {
     setenv("https_proxy", proxy.url("").c_str(), 1);
     for (const char* name : {"no_proxy", "NO_PROXY"}) unsetenv(name);
     driver.network = rt::Network::All;
-    world.servers().set("remote_config", "https://config.example/config.json");
+    world.serverSettings().set("remote_config", "https://config.example/config.json");
     startAsGuest();
     EXPECT_TRUE(asked);
 }
@@ -149,15 +149,15 @@ TEST_F(Accounts, GameStartsEvenIfGameServicesNeverRespond) {
     startAsGuest();
     driver.run(15);
     EXPECT_TRUE(isFree());
-    EXPECT_EQ(world.last("money_back").name, "");
+    EXPECT_EQ(world.lastRequest("money_back").name, "");
     driver.run(15);
-    EXPECT_EQ(world.last("money_back").name, "money_back");
+    EXPECT_EQ(world.lastRequest("money_back").name, "money_back");
 }
 
 TEST_F(Accounts, NoLoadingSpinnerIsShownOnDeviceWithoutGameServices) {
-    driver.devices.gameServices->present = false;
+    driver.devices.gameServices->isSupported = false;
     startAsGuest();
-    EXPECT_EQ(world.heard("save"), "save money_back get_stock get_loc_packs");
+    EXPECT_EQ(world.requestNames("save"), "save money_back get_stock get_loc_packs");
     EXPECT_EQ(log().find("showWithoutCook"), std::string::npos);
 }
 
@@ -170,32 +170,32 @@ TEST_F(Accounts, GuestProgressIsNotSentToTheGameServer) {
     Connection::endGame(1, 120, 0);
     driver.run(1);
     EXPECT_EQ(lives + std::to_string(Main::player.life), "545");
-    EXPECT_EQ(world.heard("game,save"), "save");
-    EXPECT_EQ(world.last("save").method + " " + world.last("save").form["method"], "POST save");
-    EXPECT_EQ(holdings(world::guestCopy(world)), "level 2 lives 5 gold 30 passed 1");
+    EXPECT_EQ(world.requestNames("game,save"), "save");
+    EXPECT_EQ(world.lastRequest("save").method + " " + world.lastRequest("save").form["method"], "POST save");
+    EXPECT_EQ(possessionsText(world::lastGuestSave(world)), "level 2 lives 5 gold 30 passed 1");
 }
 
 TEST_F(Accounts, OnlyFirstAccountToLogInReceivesGuestProgress) {
     startAsGuest(7, 90);
     connect("vkm");
-    EXPECT_TRUE(world.heard("game,save").starts_with("check_upgrade auth money_back get_stock get_loc_packs"))
-        << world.heard("game,save");
-    const world::Fields offer = world.last("check_upgrade").form;
-    EXPECT_EQ(offer["social"] + " " + offer["from_gs"] + " " + world.last("auth").path, "vkm g100000 /game/vkm");
-    EXPECT_EQ(holdings(json(offer["save"])), "level 7 lives 5 gold 90 passed 6");
+    EXPECT_TRUE(world.requestNames("game,save").starts_with("check_upgrade auth money_back get_stock get_loc_packs"))
+        << world.requestNames("game,save");
+    const world::Fields offer = world.lastRequest("check_upgrade").form;
+    EXPECT_EQ(offer["social"] + " " + offer["from_gs"] + " " + world.lastRequest("auth").path, "vkm g100000 /game/vkm");
+    EXPECT_EQ(possessionsText(parseJson(offer["save"])), "level 7 lives 5 gold 90 passed 6");
     win();
     driver.run(1);
-    EXPECT_EQ(mine(), "level 8 lives 5 gold 90 passed 7 4x1");
+    EXPECT_EQ(myPossessions(), "level 8 lives 5 gold 90 passed 7 4x1");
 
     connect("fbm");
-    EXPECT_EQ(holdings(json(world.last("check_upgrade").form["save"])), "level 1 lives 5 gold 30 passed 0");
+    EXPECT_EQ(possessionsText(parseJson(world.lastRequest("check_upgrade").form["save"])), "level 1 lives 5 gold 30 passed 0");
     EXPECT_EQ(Main::player.level(), 1);
     EXPECT_EQ(log().find("Robin"), std::string::npos) << "the log must not contain personal data";
     connect("no");
-    EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
+    EXPECT_EQ(myPossessions(), "level 7 lives 5 gold 90 passed 6");
     EXPECT_EQ(Main::player.level(), 7);
     EXPECT_FALSE(world.state("facebook").has("session"));
-    EXPECT_EQ(onDisk("vkm"), "level 8 lives 5 gold 90 passed 7 4x1");
+    EXPECT_EQ(savedPossessionsText("vkm"), "level 8 lives 5 gold 90 passed 7 4x1");
 }
 
 TEST_F(Accounts, GuestProgressIsTransferredOnceDespiteServerError) {
@@ -203,14 +203,15 @@ TEST_F(Accounts, GuestProgressIsTransferredOnceDespiteServerError) {
     const auto offeredTo = [this](const char* id) {
         world::addPlayer(world, {.network = "vkm", .id = id});
         connect("vkm");
-        const std::string offered = holdings(json(world.last("check_upgrade").form["save"])), has = mine();
+        const std::string offered = possessionsText(parseJson(world.lastRequest("check_upgrade").form["save"])),
+                          has = myPossessions();
         connect("no");
         return offered + ", " + has;
     };
     const std::string his = "level 7 lives 5 gold 90 passed 6", none = "level 1 lives 5 gold 30 passed 0";
-    world.script("check_upgrade", world::Response{R"({"upgraded": true})", 500});
+    world.setResponse("check_upgrade", world::Response{R"({"upgraded": true})", 500});
     EXPECT_EQ(offeredTo("1"), his + ", " + his);
-    world.script("check_upgrade");
+    world.setResponse("check_upgrade");
     EXPECT_EQ(offeredTo("2"), none + ", " + none);
     EXPECT_EQ(offeredTo("1"), none + ", " + his);
 }
@@ -223,8 +224,8 @@ TEST_F(Accounts, AutomaticLoginDoesNotTransferGuestProgress) {
         for (const auto& [name, value] : save.members()) known.set(name, value);
     });
     startLoggedIn({.level = 5, .gold = 500});
-    EXPECT_EQ(holdings(me()), "level 5 lives 5 gold 500 passed 4");
-    EXPECT_EQ(mine(), holdings(me()));
+    EXPECT_EQ(possessionsText(myAccount()), "level 5 lives 5 gold 500 passed 4");
+    EXPECT_EQ(myPossessions(), possessionsText(myAccount()));
     EXPECT_EQ(Connection::load("no")["user"]["uid"].text(), "")
         << "the guest's progress must still be available for the guest's own first login";
 }
@@ -235,7 +236,7 @@ TEST_F(Accounts, LevelReachedInNewerGameVersionIsNotLost) {
     Connection::emulateBuy(ShopListItems::BOOST_PICK);
     Connection::up();
     driver.run(1);
-    EXPECT_EQ(me()["user"]["level"].integer(), 150);
+    EXPECT_EQ(myAccount()["user"]["level"].integer(), 150);
 }
 
 TEST_F(Accounts, GuestWhoWonAllLevelsCanPlayLevelAddedByUpdate) {
@@ -245,7 +246,7 @@ TEST_F(Accounts, GuestWhoWonAllLevelsCanPlayLevelAddedByUpdate) {
     });
     start();
     driver.run(5);
-    EXPECT_EQ(mine(), "level 31 lives 5 gold 90 passed 30");
+    EXPECT_EQ(myPossessions(), "level 31 lives 5 gold 90 passed 30");
 }
 
 TEST_F(Accounts, FreeBoosterIsSavedOnServer) {
@@ -256,8 +257,8 @@ TEST_F(Accounts, FreeBoosterIsSavedOnServer) {
     driver.run(1);
     Connection::up();
     driver.run(1);
-    EXPECT_EQ(mine(), "level 12 lives 5 gold 30 passed 11 2x1");
-    EXPECT_EQ(holdings(me()), mine());
+    EXPECT_EQ(myPossessions(), "level 12 lives 5 gold 30 passed 11 2x1");
+    EXPECT_EQ(possessionsText(myAccount()), myPossessions());
 
     // After the player has used the booster, the server no longer lists it.
     Connection::updateBooster(ShopListItems::BOOST_PICK);
@@ -273,7 +274,7 @@ TEST_F(Accounts, FreeBoosterIsSavedOnServer) {
 
 TEST_F(Accounts, SecondWinStaysPendingAfterServerConfirmsFirstWin) {
     startLoggedIn({.level = 12});
-    world.set({Condition::Late, 5}, "game");
+    world.setCondition({Condition::Late, 5}, "game");
     win();
     driver.run(1);
     Connection::saveWin(13, 200);
@@ -283,35 +284,35 @@ TEST_F(Accounts, SecondWinStaysPendingAfterServerConfirmsFirstWin) {
 
 TEST_F(Accounts, LifeReturnedAfterWinIsKeptDespiteLateResponse) {
     startLoggedIn({.level = 12});
-    me()["user"].set("life", 3);
+    myAccount()["user"].set("life", 3);
     Connection::startLevel(Value::record());
     driver.run(1);
     EXPECT_EQ(Main::player.life, 2);
-    world.set({Condition::Late, 2}, "game");
+    world.setCondition({Condition::Late, 2}, "game");
     Connection::saveWin(12, 120);
     Connection::up();
     Connection::endGame(12, 120, 0);
-    Map::creditLives();
+    Map::updateLivesFromSave();
     for (int tenth = 0; tenth < 60; ++tenth, driver.run(0.1))
         ASSERT_EQ(Main::player.life, 3) << tenth << " tenths of a second after the win";
-    EXPECT_EQ(mine(), "level 13 lives 3 gold 30 passed 12");
+    EXPECT_EQ(myPossessions(), "level 13 lives 3 gold 30 passed 12");
 }
 
 TEST_F(Accounts, AccountIsLoadedFromGameServerIfSaveServerIsDown) {
     startAsGuest(7, 90);
-    world.set({Condition::Down}, "save");
+    world.setCondition({Condition::Down}, "save");
     world::addPlayer(world, {.network = "vkm", .id = "1", .level = 20, .gold = 500});
     connect("vkm");
-    EXPECT_EQ(mine(), "level 20 lives 5 gold 500 passed 19");
+    EXPECT_EQ(myPossessions(), "level 20 lives 5 gold 500 passed 19");
     EXPECT_EQ(Main::player.level(), 20);
     Connection::addCoins(5); // this gold is only on the device, because the game has not reported it to the server yet
     connect("no");
-    world.set({Condition::Down}, "game");
+    world.setCondition({Condition::Down}, "game");
     world::addPlayer(world, {.network = "vkm", .id = "2"});
     connect("vkm");
-    EXPECT_EQ(mine(), "level 1 lives 5 gold 30 passed 0");
+    EXPECT_EQ(myPossessions(), "level 1 lives 5 gold 30 passed 0");
     EXPECT_EQ(Main::player.level(), 1);
-    EXPECT_FALSE(world.last("auth").record.has("save"));
+    EXPECT_FALSE(world.lastRequest("auth").record.has("save"));
 }
 
 TEST_F(Accounts, ProgressMadeBeforeLoginResponseIsAddedToAccount) {
@@ -326,26 +327,26 @@ TEST_F(Accounts, ProgressMadeBeforeLoginResponseIsAddedToAccount) {
                              Case{{"vkm", "2", 20, 500}, Condition::Nonsense, true, "level 20 lives 4 gold 531 passed 19 2x3"},
                              Case{{"okm", "3", 1, 30}, Condition::Cut, false, "level 3 lives 4 gold 61 passed 2 2x4"}}) {
         world::addPlayer(world, player = each.who);
-        const std::string before = holdings(me());
-        world.set({each.server}, "game");
+        const std::string before = possessionsText(myAccount());
+        world.setCondition({each.server}, "game");
         connect(player.network);
         Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
         Connection::buyBoosterForSeeds(item(ShopListItems::BOOST_PICK));
         Connection::sendSaveToMobServer(true, player.network);
         for (int level = 1; level <= 2; ++level) win(), driver.run(1);
-        EXPECT_EQ(mine(), "level 3 lives 5 gold 61 passed 2 2x4");
-        EXPECT_EQ(holdings(me()), before);
-        EXPECT_EQ(world.last("save").name, "");
+        EXPECT_EQ(myPossessions(), "level 3 lives 5 gold 61 passed 2 2x4");
+        EXPECT_EQ(possessionsText(myAccount()), before);
+        EXPECT_EQ(world.lastRequest("save").name, "");
 
         if (each.losesConnection) setOnline(false);
-        world.set({Condition::Up});
+        world.setCondition({Condition::Up});
         if (each.losesConnection) setOnline(true);
         Connection::startLevel(Value::record());
         Connection::endGame(3, 0, 1);
         driver.run(2);
-        EXPECT_EQ(mine(), each.expected);
-        EXPECT_EQ(holdings(me()), each.expected);
-        EXPECT_EQ(Main::player.level(), me()["user"]["level"].integer());
+        EXPECT_EQ(myPossessions(), each.expected);
+        EXPECT_EQ(possessionsText(myAccount()), each.expected);
+        EXPECT_EQ(Main::player.level(), myAccount()["user"]["level"].integer());
     }
 }
 
@@ -354,15 +355,15 @@ TEST_F(Accounts, PurchaseRightBeforeLogoutStillReachesAccount) {
     world::addPlayer(world, {.level = 12, .gold = 200});
     connect("fbm");
     Connection::startLevel(Value::record());
-    Connection::buyBoosterForSeeds(item(ShopListItems::BOOST_PICK), note("bought"));
+    Connection::buyBoosterForSeeds(item(ShopListItems::BOOST_PICK), createCallback("bought"));
     Connection::sendSeeds(15);
     connect("no");
     Connection::endGame(12, 120, 0);
-    EXPECT_EQ(mine(), "level 1 lives 5 gold 90 passed 0");
+    EXPECT_EQ(myPossessions(), "level 1 lives 5 gold 90 passed 0");
     connect("fbm");
-    EXPECT_EQ(mine(), "level 13 lives 5 gold 146 passed 12 2x3");
-    EXPECT_EQ(holdings(me()), mine());
-    EXPECT_EQ(told, "bought ");
+    EXPECT_EQ(myPossessions(), "level 13 lives 5 gold 146 passed 12 2x3");
+    EXPECT_EQ(possessionsText(myAccount()), myPossessions());
+    EXPECT_EQ(callbackLog, "bought ");
 }
 
 TEST_F(Accounts, WinIsCreditedToPlayerWhoStartedTheLevel) {
@@ -392,10 +393,10 @@ TEST_F(Accounts, WinIsCreditedToPlayerWhoStartedTheLevel) {
 
 TEST_F(Accounts, LoginDoesNotWaitForTheSaveServer) {
     startAsGuest(7, 90);
-    world.set({Condition::Silent}, "save");
+    world.setCondition({Condition::Silent}, "save");
     Networking::connectTo("fbm");
     driver.run(1);
-    ASSERT_EQ(world.last("check_upgrade").name, "check_upgrade");
+    ASSERT_EQ(world.lastRequest("check_upgrade").name, "check_upgrade");
     EXPECT_EQ(PellSocApi::network() + " " + std::to_string(Main::player.coins()), "fbm 30");
     EXPECT_FALSE(Connection::load()["user"].has("uid"));
     setOnline(false);
@@ -409,14 +410,14 @@ TEST_F(Accounts, PlayerRemainsGuestAfterFailedFacebookLogin) {
     connect("fbm");
     EXPECT_TRUE(PellSocApi::isNO());
     driver.devices.social->answers.remove("login");
-    world.set({Condition::Down}, "fb");
+    world.setCondition({Condition::Down}, "fb");
     Networking::connectTo("fbm");
     driver.run(1);
     EXPECT_TRUE(showsText("No network connection"));
     connect("fbm");
-    EXPECT_EQ(world.heard("fb"), "me me me me");
+    EXPECT_EQ(world.requestNames("fb"), "me me me me");
     EXPECT_EQ(PellSocApi::network() + " " + std::to_string(Main::player.level()), "no 7");
-    world.set({Condition::Up});
+    world.setCondition({Condition::Up});
     connect("fbm");
     EXPECT_TRUE(PellSocApi::isFb());
 }
@@ -438,12 +439,12 @@ TEST_F(Accounts, PlayerIsLoggedInWhenConnectionReturns) {
     driver.run(4);
     EXPECT_TRUE(PellSocApi::isFb() && isFree());
     win();
-    EXPECT_EQ(mine(), "level 10 lives 5 gold 70 passed 9");
+    EXPECT_EQ(myPossessions(), "level 10 lives 5 gold 70 passed 9");
     setOnline(true);
     EXPECT_EQ(PellSocApi::network_user_id(), player.id);
-    EXPECT_EQ(holdings(me()), "level 10 lives 5 gold 70 passed 9");
+    EXPECT_EQ(possessionsText(myAccount()), "level 10 lives 5 gold 70 passed 9");
     EXPECT_TRUE(isFree() && !showsText("signature"));
-    EXPECT_EQ(onDisk("no"), "level 9 lives 5 gold 70 passed 8");
+    EXPECT_EQ(savedPossessionsText("no"), "level 9 lives 5 gold 70 passed 8");
 }
 
 TEST_F(Accounts, SwitchingGameServicesAccountSwitchesGuestProgress) {
@@ -455,16 +456,16 @@ TEST_F(Accounts, SwitchingGameServicesAccountSwitchesGuestProgress) {
     driver.devices.gameServices->answers.set("login", "cancel");
     start();
     driver.run(3);
-    EXPECT_EQ(world.last("save").form["gs_uid"], "somebody else");
+    EXPECT_EQ(world.lastRequest("save").form["gs_uid"], "somebody else");
     EXPECT_EQ(Main::player.level(), 7);
     driver.devices.gameServices->answers.remove("login");
     Networking::gameService->init();
     driver.run(1);
     Connection::sendSaveToMobServer();
     driver.run(1);
-    EXPECT_EQ(world.last("save").form["gs_uid"], "g100000");
-    EXPECT_EQ(world.last("get_stock").form["gs_uid"], "g100000") << "the game must load the sales for the new guest";
-    EXPECT_EQ(holdings(world::guestCopy(world)), "level 1 lives 5 gold 30 passed 0");
+    EXPECT_EQ(world.lastRequest("save").form["gs_uid"], "g100000");
+    EXPECT_EQ(world.lastRequest("get_stock").form["gs_uid"], "g100000") << "the game must load the sales for the new guest";
+    EXPECT_EQ(possessionsText(world::lastGuestSave(world)), "level 1 lives 5 gold 30 passed 0");
     EXPECT_EQ(Main::player.level(), 1);
     EXPECT_EQ(Connection::load()["network"].text(), "no");
 
@@ -472,30 +473,30 @@ TEST_F(Accounts, SwitchingGameServicesAccountSwitchesGuestProgress) {
     Networking::gameService->uid = "somebody else";
     Connection::sendSaveToMobServer();
     driver.run(1);
-    EXPECT_EQ(world.last("save").form["gs_uid"], "somebody else");
-    EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
-    EXPECT_EQ(holdings(Connection::saveOf("no", "g100000")), "level 1 lives 5 gold 30 passed 0");
+    EXPECT_EQ(world.lastRequest("save").form["gs_uid"], "somebody else");
+    EXPECT_EQ(myPossessions(), "level 7 lives 5 gold 90 passed 6");
+    EXPECT_EQ(possessionsText(Connection::saveOfAccount("no", "g100000")), "level 1 lives 5 gold 30 passed 0");
 
     enterLevel(7);
     Networking::gameService->uid = "g100000";
     Connection::sendSaveToMobServer();
     driver.run(1);
-    EXPECT_EQ(Connection::ownerOf("no"), "somebody else")
+    EXPECT_EQ(Connection::saveOwnerId("no"), "somebody else")
         << "the guest's save must not be replaced by another guest's save while a level is running";
 }
 
 TEST_P(UnreadableSave, ReplacementSaveIsNotUploaded) {
     const bool damaged = GetParam();
     sqlite3* database = nullptr;
-    const auto tell = [&database](const char* sql) {
+    const auto executeSql = [&database](const char* sql) {
         EXPECT_EQ(sqlite3_exec(database, sql, nullptr, nullptr, nullptr), SQLITE_OK);
     };
     driver.preparations.push_back([&] {
         storeGuestProgress(40, 900);
         rt::closeStores();
-        sqlite3_open((driver.options.storage + "/stores.db").c_str(), &database);
-        if (!damaged) return tell("PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE; DELETE FROM stores");
-        tell("UPDATE stores SET record = substr(record, 2) WHERE name = 'as/no'");
+        sqlite3_open((driver.options.storageFolder + "/stores.db").c_str(), &database);
+        if (!damaged) return executeSql("PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE; DELETE FROM stores");
+        executeSql("UPDATE stores SET record = substr(record, 2) WHERE name = 'as/no'");
         sqlite3_close(database);
     });
     start();
@@ -505,24 +506,24 @@ TEST_P(UnreadableSave, ReplacementSaveIsNotUploaded) {
     win();
     Connection::buyBoosterForSeeds(item(ShopListItems::LIFE));
     driver.run(5);
-    EXPECT_EQ(mine(), "level 2 lives 5 gold 1 passed 1");
-    EXPECT_EQ(world.heard("game,save"), "money_back get_stock get_loc_packs");
+    EXPECT_EQ(myPossessions(), "level 2 lives 5 gold 1 passed 1");
+    EXPECT_EQ(world.requestNames("game,save"), "money_back get_stock get_loc_packs");
     if (damaged) return;
-    tell("ROLLBACK");
+    executeSql("ROLLBACK");
     sqlite3_close(database);
     Connection::sendSaveToMobServer();
     driver.run(1);
-    EXPECT_EQ(mine(), "level 40 lives 5 gold 900 passed 39");
-    EXPECT_EQ(holdings(world::guestCopy(world)), mine());
+    EXPECT_EQ(myPossessions(), "level 40 lives 5 gold 900 passed 39");
+    EXPECT_EQ(possessionsText(world::lastGuestSave(world)), myPossessions());
 }
 INSTANTIATE_TEST_SUITE_P(Accounts, UnreadableSave, testing::Bool());
 
 TEST_F(Accounts, RewardLinkIsRedeemedOnceAfterLogin) {
     startAsGuest();
     const std::string signature = rt::md5("25.spring;7;b");
-    rt::app().invoke({"hollyfen://open?sig_reward=" + signature + "&reward=25.spring;7;b"});
+    rt::app().handleLaunch({"hollyfen://open?sig_reward=" + signature + "&reward=25.spring;7;b"});
     driver.run(10);
-    EXPECT_EQ(world.heard("game"), "");
+    EXPECT_EQ(world.requestNames("game"), "");
     connect("fbm");
     Connection::sendAdLinkData();
     driver.run(4);
@@ -540,62 +541,62 @@ TEST_F(Accounts, GoldReturnedByServerIsAddedOnce) {
     Networking::checkMoneyBack();
     driver.run(2);
     EXPECT_FALSE(ReturnGoldPopup::isOpen());
-    EXPECT_EQ(onDisk("no"), "level 1 lives 5 gold 80 passed 0");
+    EXPECT_EQ(savedPossessionsText("no"), "level 1 lives 5 gold 80 passed 0");
 }
 
 TEST_F(Accounts, OutdatedGameVersionShowsOnlyUpdateButton) {
     startAsGuest(7);
-    world.script("get_stock", world::Response{R"({"error": "invalid_game_version"})"});
+    world.setResponse("get_stock", world::Response{R"({"error": "invalid_game_version"})"});
     LevelLoadingPanel::getInstance().showSuperImmortalSpinner();
     Connection::getStock();
     driver.run(2);
     enterLevel(7);
     Dialog::hideAll();
     LevelLoadingPanel::getInstance().showWithoutCook();
-    driver.key("back");
+    driver.pressKey("back");
     driver.run(2);
     press("btnUpdate");
-    EXPECT_EQ(driver.devices.systemServices->links, std::vector{Connection::STORE_LINK});
+    EXPECT_EQ(driver.devices.systemServices->openedLinks, std::vector{Connection::STORE_LINK});
 }
 
 TEST_F(Accounts, FatalServerErrorBlocksTheLevel) {
     startLoggedIn({.level = 7});
-    world.answer("new_game", R"({"error": {"error_message": "The gate is stuck."}})");
+    world.setCommandAnswer("new_game", R"({"error": {"error_message": "The gate is stuck."}})");
     Connection::startLevel(Value::record());
     enterLevel(7);
     driver.run(5);
     const LevelPlayer hand;
-    const std::string before = hand.picture();
-    const LevelPlayer::Move move = hand.moves().at(0);
+    const std::string before = hand.pieceCodes();
+    const LevelPlayer::Move move = hand.possibleMoves().at(0);
     const auto middle = [&hand](int column, int row) { return hand.field().getBallByPosition(column, row)->toGlobal({}); };
     driver.swipe(middle(move.column, move.row), middle(move.column + !move.down, move.row + move.down));
-    driver.key("back");
+    driver.pressKey("back");
     driver.run(3);
-    EXPECT_EQ(hand.picture(), before);
+    EXPECT_EQ(hand.pieceCodes(), before);
     EXPECT_TRUE(Dialog::queue().empty() && showsText("The gate is stuck."));
     EXPECT_EQ(Main::player.life, 5);
 }
 
 TEST_F(Accounts, FatalLoginErrorBlocksTheMenu) {
-    world.answer("auth", R"({"error": {"error_message": "The gate is stuck."}})");
+    world.setCommandAnswer("auth", R"({"error": {"error_message": "The gate is stuck."}})");
     driver.options.arguments = {"network=fbm"};
     world::openFacebookSession(world);
     startAsGuest();
     EXPECT_TRUE(showsText("The gate is stuck."));
-    EXPECT_THROW(driver.press("btnPlay"), drive::Refusal);
+    EXPECT_THROW(driver.press("btnPlay"), drive::ActionError);
 }
 
 TEST_F(SaveConflicts, PlayerCanReplaceLocalSaveWithSaveFromServer) {
     startAsGuest(7, 90);
     enterLevel(7);
-    otherDeviceReaches(4);
+    uploadSaveFromOtherDevice(4);
     EXPECT_FALSE(SyncDialog::hasInstance());
-    EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
+    EXPECT_EQ(myPossessions(), "level 7 lives 5 gold 90 passed 6");
     Display::switchScreen(Display::MAP_SCREEN);
     driver.run(5);
     for (const char* text : {"Level 7", "90", "Level 4", "777", "14"}) EXPECT_TRUE(showsText(text)) << text;
     EXPECT_TRUE(isChosen("device1") && driver.find("device2/tablet")->visible());
-    driver.key("back");
+    driver.pressKey("back");
     Dialog::hideAll();
     driver.resize(1920, 1080);
     driver.run(2);
@@ -605,9 +606,9 @@ TEST_F(SaveConflicts, PlayerCanReplaceLocalSaveWithSaveFromServer) {
     win();
     driver.run(3);
     EXPECT_FALSE(SyncDialog::isSync);
-    EXPECT_EQ(holdings(world::guestCopy(world)), "level 5 lives 5 gold 777 passed 4 2x14 3x1")
+    EXPECT_EQ(possessionsText(world::lastGuestSave(world)), "level 5 lives 5 gold 777 passed 4 2x14 3x1")
         << "the player must get a free locust booster (3x1) for reaching level 5";
-    EXPECT_EQ(onDisk("no"), holdings(world::guestCopy(world)));
+    EXPECT_EQ(savedPossessionsText("no"), possessionsText(world::lastGuestSave(world)));
     EXPECT_TRUE(SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED).boolean());
 }
 
@@ -617,22 +618,23 @@ TEST_F(SaveConflicts, PlayerCanReplaceLocalSaveWithSaveFromServer) {
 TEST_F(SaveConflicts, GuestProgressIsNotAddedToAccountTwice) {
     startAsGuest(7, 90);
     world::addPlayer(world, player = {.network = "vkm", .id = "1"});
-    world.set({Condition::Down}, "save"); // without the save server, the game itself adds the guest's progress to the account
+    // Without the save server, the game itself adds the guest's progress to the account.
+    world.setCondition({Condition::Down}, "save");
     connect("vkm");
     connect("no");
-    world.set({Condition::Up}, "save");
-    otherDeviceReaches(9);
+    world.setCondition({Condition::Up}, "save");
+    uploadSaveFromOtherDevice(9);
     press("btnSelect");
-    world.set({Condition::Down}, "save");
+    world.setCondition({Condition::Down}, "save");
     connect("vkm");
-    EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
+    EXPECT_EQ(myPossessions(), "level 7 lives 5 gold 90 passed 6");
 }
 
 // After the purchase of a daily offer, the game tells the server to replace the stored save (field "rewrite"). But a newer save
 // from another device must not be lost.
 TEST_F(SaveConflicts, UploadAfterPurchaseDoesNotReplaceNewerSaveOnServer) {
     startAsGuest(7, 90);
-    otherDeviceReaches(9);
+    uploadSaveFromOtherDevice(9);
     press("device1", 1);
     press("btnSelect");
     const auto buy = [this] {
@@ -641,14 +643,14 @@ TEST_F(SaveConflicts, UploadAfterPurchaseDoesNotReplaceNewerSaveOnServer) {
     };
     world.forgetRequests();
     buy();
-    EXPECT_EQ(world.last("save").form["rewrite"], "1");
+    EXPECT_EQ(world.lastRequest("save").form["rewrite"], "1");
     Value copy = Connection::createNewSave();
     copy["user"].set("level", 9);
     copy.set("gs_uid", "another");
     world::uploadFromOtherDevice(world, copy);
     buy();
     EXPECT_TRUE(SyncDialog::hasInstance());
-    EXPECT_EQ(world::guestCopy(world)["user"]["level"], 9);
+    EXPECT_EQ(world::lastGuestSave(world)["user"]["level"], 9);
 }
 
 // The server must receive the completed quest before the reward's gold. Otherwise, the player could collect the same reward again
@@ -659,39 +661,39 @@ TEST_F(Accounts, CompletedQuestIsUploadedBeforeItsReward) {
     ASSERT_TRUE(quest);
     quest->setState(QuestItem::STATE_REWARD);
     driver.run(1);
-    world.set({Condition::Down}, "game");
+    world.setCondition({Condition::Down}, "game");
     QuestManager::payReward(*quest);
     driver.run(1);
-    me().set("quest_data", R"({"passedQuests": [20], "activeQuests": []})"); // another device has completed quest 20
+    myAccount().set("quest_data", R"({"passedQuests": [20], "activeQuests": []})"); // another device has completed quest 20
     world.forgetRequests();
-    world.set({}, "game");
+    world.setCondition({}, "game");
     Connection::getSocialMail(); // the game uploads the completed quest before it sends this command
     driver.run(1);
-    EXPECT_EQ(world.heard("game"), "up mobile_quest_save up up check_mail_in");
-    EXPECT_EQ(holdings(me()), "level 16 lives 5 gold 35 passed 15");
-    EXPECT_EQ(json(me()["quest_data"].text())["passedQuests"], json("[3, 20]"));
+    EXPECT_EQ(world.requestNames("game"), "up mobile_quest_save up up check_mail_in");
+    EXPECT_EQ(possessionsText(myAccount()), "level 16 lives 5 gold 35 passed 15");
+    EXPECT_EQ(parseJson(myAccount()["quest_data"].text())["passedQuests"], parseJson("[3, 20]"));
     EXPECT_TRUE(QuestManager::instance().isPassed(20));
 }
 
 TEST_F(SaveConflicts, GoldBoughtDuringConflictIsAddedToBothSaves) {
     startAsGuest(7, 90);
-    otherDeviceReaches(9);
+    uploadSaveFromOtherDevice(9);
     Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
     driver.run(1);
     for (const char* gold : {"190", "877"}) EXPECT_TRUE(showsText(gold)) << gold;
     press("btnSelect");
-    EXPECT_EQ(mine(), "level 9 lives 5 gold 877 passed 8 2x14");
+    EXPECT_EQ(myPossessions(), "level 9 lives 5 gold 877 passed 8 2x14");
 }
 
 TEST_F(SaveConflicts, SaveFromServerIsPreselectedIfBothSavesReachedSameLevel) {
     startAsGuest(7, 90);
-    otherDeviceReaches(7);
+    uploadSaveFromOtherDevice(7);
     EXPECT_TRUE(isChosen("device2"));
     press("device1", 1);
     press("btnSelect");
-    EXPECT_EQ(world.last("save").form["rewrite"], "1");
-    EXPECT_EQ(holdings(world::guestCopy(world)), "level 7 lives 5 gold 90 passed 6");
-    EXPECT_EQ(onDisk("no"), holdings(world::guestCopy(world)));
+    EXPECT_EQ(world.lastRequest("save").form["rewrite"], "1");
+    EXPECT_EQ(possessionsText(world::lastGuestSave(world)), "level 7 lives 5 gold 90 passed 6");
+    EXPECT_EQ(savedPossessionsText("no"), possessionsText(world::lastGuestSave(world)));
 }
 
 TEST_F(SaveConflicts, InvalidSaveFromServerCausesNoConflict) {
@@ -699,11 +701,11 @@ TEST_F(SaveConflicts, InvalidSaveFromServerCausesNoConflict) {
     for (const auto& [changes, heard] : {std::pair{R"({"user": null})", "save"},
                                          {R"({"levels": [null]})", "save"},
                                          {R"({"user": {"level": 9, "coins": 5, "sn": "vkm"}})", "save save"}}) {
-        otherDeviceReaches(9, changes);
+        uploadSaveFromOtherDevice(9, changes);
         EXPECT_FALSE(SyncDialog::isSync) << changes;
-        EXPECT_EQ(world.heard("save"), heard);
+        EXPECT_EQ(world.requestNames("save"), heard);
     }
-    otherDeviceReaches(9);
+    uploadSaveFromOtherDevice(9);
     connect("fbm");
     EXPECT_FALSE(SyncDialog::isSync || SyncDialog::hasInstance())
         << "a player who has logged in must not be asked to choose between two saves of the guest";
@@ -716,25 +718,25 @@ TEST_F(SaveConflicts, QuestProgressIncludesOnlyWinsFromSelectedSave) {
     Connection::questsSynchronize();
     const auto quest = [] { return QuestManager::instance().activeQuest(3); };
     quest()->setState(QuestItem::STATE_ACTIVE);
-    const Value there = json(R"({"level": 18, "score": 120, "quests": [["butter_fly", 5, 10]]})"),
+    const Value there = parseJson(R"({"level": 18, "score": 120, "quests": [["butter_fly", 5, 10]]})"),
                 changes = Value::record({{"awaited_win", there}, {"questsData", Connection::load()["questsData"]}});
     Connection::saveWin(16, 120);
-    UnreportedWin::setQuests(json(R"([["butter_fly", 12, 10]])"));
-    otherDeviceReaches(18, rt::json::write(changes).c_str());
+    UnreportedWin::setQuestProgress(parseJson(R"([["butter_fly", 12, 10]])"));
+    uploadSaveFromOtherDevice(18, rt::json::write(changes).c_str());
     press("btnSelect");
-    EXPECT_EQ(mine(), "level 19 lives 5 gold 777 passed 18 2x14");
+    EXPECT_EQ(myPossessions(), "level 19 lives 5 gold 777 passed 18 2x14");
     EXPECT_EQ(Main::player.level(), 19);
     EXPECT_EQ(quest()->complete_conditions[0]->have(), 5);
     Connection::endGame(16, 120, 0);
     EXPECT_EQ(quest()->complete_conditions[0]->have(), 5);
     win();
-    EXPECT_EQ(mine(), "level 20 lives 5 gold 777 passed 19 2x14");
+    EXPECT_EQ(myPossessions(), "level 20 lives 5 gold 777 passed 19 2x14");
 }
 
 TEST_F(SaveConflicts, BoosterUnlockedOnOtherDeviceIsAnnounced) {
     startAsGuest(3, 90);
     press("btnPlay", 8);
-    otherDeviceReaches(4, R"({"awaited_win": {"level": 4, "score": 120, "quests": []}})");
+    uploadSaveFromOtherDevice(4, R"({"awaited_win": {"level": 4, "score": 120, "quests": []}})");
     press("btnSelect", 5);
     EXPECT_TRUE(BoosterUnlockedDialog::isOpen());
 }
@@ -744,7 +746,7 @@ TEST_F(SaveConflicts, Level31IsUnlockedIfLevel30IsWonInChosenSave) {
     startAsGuest(7, 90);
     Value levels = Value::list();
     for (int won = 1; won <= 30; ++won) levels.push(Value::record({{"level_id", won}, {"score", 120}}));
-    otherDeviceReaches(30, rt::json::write(Value::record({{"levels", levels}})).c_str());
+    uploadSaveFromOtherDevice(30, rt::json::write(Value::record({{"levels", levels}})).c_str());
     press("btnSelect");
     EXPECT_EQ(Main::player.level(), 31);
 }

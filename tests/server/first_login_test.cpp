@@ -26,39 +26,40 @@ void logIn(drive::Driver& driver, const std::string& network) {
 }
 
 struct FirstLogin : AccountTest {
-    static Value booster(const Value& save, int id) { return SaveRecord::booster(save["user_boosters"], id); }
+    static Value booster(const Value& save, int id) { return SaveRecord::boosterEntry(save["user_boosters"], id); }
     static int picks(const Value& save) { return booster(save, ShopListItems::BOOST_PICK)["count"].integer(); }
     void connect(const std::string& network) { logIn(driver, network); }
-    void join(int id, int level = 1, int gold = 30) {
+    void addAccount(int id, int level = 1, int gold = 30) {
         world::addPlayer(world, player = {.network = "vkm", .id = std::to_string(id), .level = level, .gold = gold});
     }
-    void settle() {
-        world.set({Condition::Up}, "save");
-        world.set({Condition::Up}, "game");
+    void repairServersAndSync() {
+        world.setCondition({Condition::Up}, "save");
+        world.setCondition({Condition::Up}, "game");
         for (int i = 0; i < 2; ++i) {
             Connection::up();
             driver.run(2);
         }
     }
     // The guest logs in to the account `id` while the save server is down. The game treats this as the guest's first login.
-    void comeTo(int id) {
+    void logInForFirstTime(int id) {
         Connection::load("no")["user"].remove("uid");
-        world.set({Condition::Down}, "save");
+        world.setCondition({Condition::Down}, "save");
         connect("vkm");
-        world.script("auth");
-        settle();
-        EXPECT_EQ(holdings(me()), mine()) << "the server must know everything that is in the save of account " << id;
+        world.setResponse("auth");
+        repairServersAndSync();
+        EXPECT_EQ(possessionsText(myAccount()), myPossessions())
+            << "the server must know everything that is in the save of account " << id;
     }
     // Starts the game. One guest logs in to account 1 and out again. Then the device gets a new guest, who has never logged in.
-    void startAfterAnother(int level, int gold, int guestLevel, int guestGold) {
+    void startWithSecondGuest(int level, int gold, int guestLevel, int guestGold) {
         startAsGuest();
-        join(1, level, gold);
+        addAccount(1, level, gold);
         connect("vkm");
         connect("no");
         Networking::gameService->uid = "another";
         Connection::sendSaveToMobServer();
         driver.run(2);
-        ASSERT_EQ(mine(), beginner);
+        ASSERT_EQ(myPossessions(), beginner);
         const Value save = Connection::load();
         for (int won = 1; won < guestLevel; ++won) save["levels"].push(Value::record({{"level_id", won}, {"score", 100}}));
         save["user"].set("level", guestLevel);
@@ -84,15 +85,15 @@ TEST(FirstLoginAfterRestart, TransfersGuestProgress) {
         device.run([silent](GameRun& gameRun) {
             gameRun.startAsGuest(7, 90);
             world::addPlayer(gameRun.world, {.network = "vkm", .id = "1"});
-            gameRun.world.set({Condition::Down}, "save");
-            gameRun.world.script(silent, world::Response{"", 200});
+            gameRun.world.setCondition({Condition::Down}, "save");
+            gameRun.world.setResponse(silent, world::Response{"", 200});
             logIn(gameRun.driver, "vkm");
         });
         device.run([silent](GameRun& gameRun) {
             gameRun.start();
             gameRun.driver.run(20);
-            EXPECT_EQ(AccountTest::mine(), guest) << silent;
-            EXPECT_EQ(holdings(world::account(gameRun.world, "vkm", "1")), guest) << silent;
+            EXPECT_EQ(AccountTest::myPossessions(), guest) << silent;
+            EXPECT_EQ(possessionsText(world::account(gameRun.world, "vkm", "1")), guest) << silent;
         });
     }
 }
@@ -104,21 +105,21 @@ TEST(FirstLoginAfterRestart, SendsGuestProgressBeforeOtherCommands) {
     device.run([](GameRun& gameRun) {
         gameRun.startAsGuest(7, 90);
         world::addPlayer(gameRun.world, {.network = "vkm", .id = "1"});
-        gameRun.world.set({Condition::Late, 5}, "vk");
+        gameRun.world.setCondition({Condition::Late, 5}, "vk");
         Networking::connectTo("vkm");
         for (int tenths = 0; tenths < 300 && PellSocApi::isNO(); ++tenths) gameRun.driver.run(0.1);
         gameRun.driver.run(1);
     });
     device.run([](GameRun& gameRun) {
-        gameRun.world.set({Condition::Down}, "vk");
+        gameRun.world.setCondition({Condition::Down}, "vk");
         gameRun.start();
         gameRun.driver.run(20);
-        gameRun.world.set({Condition::Late, 7}, "vk");
+        gameRun.world.setCondition({Condition::Late, 7}, "vk");
         for (int i = 0; i < 20; ++i) {
             Connection::trackEvent("x");
             gameRun.driver.run(3);
         }
-        EXPECT_EQ(AccountTest::mine(), guest);
+        EXPECT_EQ(AccountTest::myPossessions(), guest);
     });
 }
 
@@ -127,7 +128,7 @@ TEST(FirstLoginAfterRestart, SendsGuestProgressBeforeOtherCommands) {
 TEST_F(FirstLogin, AccountGetsGuestProgressAfterServerOutage) {
     startAsGuest(7, 90);
     world::addPlayer(world, player = {.network = "fbm", .id = "1"});
-    world.set({Condition::Down}, "game");
+    world.setCondition({Condition::Down}, "game");
     Networking::connectTo("fbm");
     bool isWarned = false;
     for (int tenths = 0; tenths < 100; ++tenths) {
@@ -135,23 +136,23 @@ TEST_F(FirstLogin, AccountGetsGuestProgressAfterServerOutage) {
         isWarned = isWarned || showsText("No network connection");
     }
     EXPECT_TRUE(isWarned) << "the player must be told that the server cannot be reached";
-    ASSERT_EQ(mine(), beginner);
+    ASSERT_EQ(myPossessions(), beginner);
     world.forgetRequests();
-    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, &listener, [this] { told += "changed "; });
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, &listener, [this] { callbackLog += "changed "; });
     driver.run(300);
-    EXPECT_EQ(world.heard(), "auth auth auth auth auth");
-    world.set({Condition::Up}, "game");
-    world.answer("auth", R"({"error": {"error_message": "Back soon"}})");
+    EXPECT_EQ(world.requestNames(), "auth auth auth auth auth");
+    world.setCondition({Condition::Up}, "game");
+    world.setCommandAnswer("auth", R"({"error": {"error_message": "Back soon"}})");
     driver.run(60);
     EXPECT_FALSE(Dialog::hasAnyDialog());
-    EXPECT_EQ(told, "");
-    world.script("auth");
+    EXPECT_EQ(callbackLog, "");
+    world.setResponse("auth");
     driver.run(60);
-    EXPECT_EQ(mine(), guest);
-    EXPECT_EQ(told, "changed ");
+    EXPECT_EQ(myPossessions(), guest);
+    EXPECT_EQ(callbackLog, "changed ");
     world.forgetRequests();
     driver.run(300);
-    EXPECT_EQ(world.heard("game"), "");
+    EXPECT_EQ(world.requestNames("game"), "");
 }
 
 // The Facebook session on the device changes to another player while the game still waits for the response to the first player's
@@ -163,49 +164,49 @@ TEST_F(FirstLogin, DoesNotAddGoldOfAnotherPlayer) {
         world::openFacebookSession(world);
         Networking::connectTo("fbm"); // the game does the same when the internet connection returns
     };
-    world.set({Condition::Down}, "game");
+    world.setCondition({Condition::Down}, "game");
     comes("1", 12, 5000);
     driver.run(15);
     Connection::addCoins(100);
     world.forgetRequests();
-    for (const char* const peer : {"game", "fb"}) world.set({Condition::Late, 2}, peer);
-    for (int tenths = 0; tenths < 700 && world.heard("game").empty(); ++tenths) driver.run(0.1);
+    for (const char* const peer : {"game", "fb"}) world.setCondition({Condition::Late, 2}, peer);
+    for (int tenths = 0; tenths < 700 && world.requestNames("game").empty(); ++tenths) driver.run(0.1);
     driver.run(1);
     comes("2", 1, 0);
     driver.run(40);
-    EXPECT_EQ(holdings(me()), "level 1 lives 5 gold 0 passed 0");
-    EXPECT_EQ(mine(), holdings(me()));
+    EXPECT_EQ(possessionsText(myAccount()), "level 1 lives 5 gold 0 passed 0");
+    EXPECT_EQ(myPossessions(), possessionsText(myAccount()));
 }
 
 // If the save server does not respond, the game must still send its requests to the game server.
 TEST_F(FirstLogin, TransfersGuestProgressWhileTheSaveServerHangs) {
     startAsGuest(7, 90);
-    join(1);
-    world.set({Condition::Late, 9}, "save");
+    addAccount(1);
+    world.setCondition({Condition::Late, 9}, "save");
     Connection::getStock();
     driver.run(20);
     connect("vkm");
     driver.run(10);
-    EXPECT_EQ(mine(), guest);
+    EXPECT_EQ(myPossessions(), guest);
 }
 
 // Without a save server, the game itself adds the guest's progress to the first account. Other accounts must not receive this
 // progress.
 TEST_F(FirstLogin, OnlyFirstAccountGetsGuestProgressWithoutSaveServer) {
-    world.servers().set("mobile", "");
+    world.serverSettings().set("mobile", "");
     startAsGuest(7, 90);
-    join(1);
+    addAccount(1);
     connect("vkm");
-    EXPECT_EQ(mine(), guest);
-    settle();
-    EXPECT_EQ(holdings(me()), guest);
+    EXPECT_EQ(myPossessions(), guest);
+    repairServersAndSync();
+    EXPECT_EQ(possessionsText(myAccount()), guest);
     connect("no");
     winUpTo(9);
     Connection::addCoins(500);
     for (const auto& [id, his] : {std::pair{2, beginner}, {1, guest}}) {
-        join(id);
+        addAccount(id);
         connect("vkm");
-        EXPECT_EQ(mine(), his) << id;
+        EXPECT_EQ(myPossessions(), his) << id;
         connect("no");
     }
 }
@@ -214,26 +215,26 @@ TEST_F(FirstLogin, OnlyFirstAccountGetsGuestProgressWithoutSaveServer) {
 TEST_F(FirstLogin, TransfersLevelsAndItemsIfTheAccountHasNone) {
     startAsGuest(7, 90);
     world::itemOf(Connection::load("no"), ShopListItems::BOOST_PICK).set("count", 3);
-    Connection::load("no")["user"].set("max_life", SaveRecord::LIVES_WITH_AMULET);
+    Connection::load("no")["user"].set("max_life", SaveRecord::MAX_LIVES_WITH_AMULET);
     Connection::load("no")["user"].set("life_time", world::World::now()); // no life is refilled during the test
     for (int id = 1; const char* const lists : {R"("user_boosters": null, "levels": null)", R"("levels": [])",
                                                 R"("user_boosters": [])", R"("user_boosters": [], "levels": false)"}) {
-        join(id);
-        world.answer("auth", fmt::format(R"({{"user": {{"level": 1, "coins": 30, "life": 5}}, {}}})", lists));
-        comeTo(id++);
-        EXPECT_EQ(mine(), std::string(guest) + " 2x3") << lists;
-        EXPECT_EQ(me()["user"]["max_life"].integer(), SaveRecord::LIVES_WITH_AMULET) << lists;
+        addAccount(id);
+        world.setCommandAnswer("auth", fmt::format(R"({{"user": {{"level": 1, "coins": 30, "life": 5}}, {}}})", lists));
+        logInForFirstTime(id++);
+        EXPECT_EQ(myPossessions(), std::string(guest) + " 2x3") << lists;
+        EXPECT_EQ(myAccount()["user"]["max_life"].integer(), SaveRecord::MAX_LIVES_WITH_AMULET) << lists;
         connect("no");
     }
 }
 
 // The player has used the account's last booster on a tablet, so the server's list of boosters is empty.
 TEST_F(FirstLogin, TransfersGuestBoostersToAccountThatHasNone) {
-    startAfterAnother(3, 30, 7, 90);
+    startWithSecondGuest(3, 30, 7, 90);
     world::itemOf(Connection::load("vkm"), ShopListItems::BOOST_PICK).set("count", 1);
     world::itemOf(Connection::load("no"), ShopListItems::BOOST_LOCUST).set("count", 4);
-    comeTo(1);
-    EXPECT_GE(booster(Connection::load(), ShopListItems::BOOST_LOCUST)["count"].integer(), 4) << mine();
+    logInForFirstTime(1);
+    EXPECT_GE(booster(Connection::load(), ShopListItems::BOOST_LOCUST)["count"].integer(), 4) << myPossessions();
 }
 
 TEST_F(FirstLogin, PlayerLosesNoGoldOrBoosters) {
@@ -256,10 +257,10 @@ TEST_F(FirstLogin, PlayerLosesNoGoldOrBoosters) {
                  {"both have only two lives", {90, 2, 1}, {30, 2, 1}}};
     startAsGuest(7, 90);
     for (int id = 1; const auto& [what, his, accounts] : cases) {
-        join(id, 5);
+        addAccount(id, 5);
         his.give(Connection::load("no"));
-        accounts.give(me());
-        comeTo(id++);
+        accounts.give(myAccount());
+        logInForFirstTime(id++);
         const Value save = Connection::load(), user = save["user"];
         EXPECT_GE(user["coins"].integer(), std::max(his.gold, accounts.gold)) << what;
         EXPECT_GE(user["life"].integer(), std::min(his.lives, accounts.lives)) << what;
@@ -291,92 +292,92 @@ TEST_F(FirstLogin, LongerSubscriptionOfGuestOrAccountIsKept) {
                   {ShopListItems::VIP_SUBSCRIPTION_1_DAY, 2 * hour, day}}};
     startAsGuest(7, 90);
     for (int id = 1; const auto& [what, his, accounts] : cases) {
-        join(id++, 3);
+        addAccount(id++, 3);
         his.give(Connection::load("no"));
-        accounts.give(me());
+        accounts.give(myAccount());
         Connection::load("no")["user"].remove("uid");
-        world.set({Condition::Down}, "save");
+        world.setCondition({Condition::Down}, "save");
         connect("vkm");
-        settle();
+        repairServersAndSync();
         EXPECT_GE(booster(Connection::load(), vip)["days"].integer(), 27 * day) << what;
         connect("no");
     }
 }
 
 TEST_F(FirstLogin, KeepsQuestProgressOfTheAccount) {
-    startAfterAnother(20, 30, 25, 900);
+    startWithSecondGuest(20, 30, 25, 900);
     Connection::questsSynchronize();
     const auto condition = [] { return Connection::load("vkm")["questsData"]["activeQuests"][0]["complete_conditions"][0]; };
     Value(condition()).set("have", 29);
-    world.set({Condition::Down}, "save");
-    world.set({Condition::Cut}, "game");
+    world.setCondition({Condition::Down}, "save");
+    world.setCondition({Condition::Cut}, "game");
     connect("vkm");
-    settle();
-    EXPECT_EQ(mine(), "level 25 lives 5 gold 900 passed 24");
+    repairServersAndSync();
+    EXPECT_EQ(myPossessions(), "level 25 lives 5 gold 900 passed 24");
     EXPECT_EQ(condition()["have"].integer(), 29);
 }
 
 // The servers fail, so the account does not receive the guest's progress. The player then plays with the account until it reaches
 // the guest's level, and logs in again.
 TEST_F(FirstLogin, GuestGoldIsNotLostWhenAccountReachesGuestLevel) {
-    startAfterAnother(6, 30, 7, 900);
-    world.set({Condition::Down}, "save");
-    world.set({Condition::Cut}, "game");
+    startWithSecondGuest(6, 30, 7, 900);
+    world.setCondition({Condition::Down}, "save");
+    world.setCondition({Condition::Cut}, "game");
     connect("vkm");
-    settle();
+    repairServersAndSync();
     driver.run(60);
     winUpTo(7);
     connect("no");
     connect("vkm");
-    EXPECT_GE(Main::player.coins(), 900) << mine();
+    EXPECT_GE(Main::player.coins(), 900) << myPossessions();
 }
 
 TEST_F(FirstLogin, TransfersGuestGoldDespiteEmptyLoginResponse) {
     startAsGuest(3, 900);
-    join(1);
-    world.set({Condition::Down}, "save");
-    world.answer("auth", "{}");
+    addAccount(1);
+    world.setCondition({Condition::Down}, "save");
+    world.setCommandAnswer("auth", "{}");
     connect("vkm");
-    world.script("auth");
-    settle();
+    world.setResponse("auth");
+    repairServersAndSync();
     driver.run(60);
     winUpTo(3);
     connect("no");
     connect("vkm");
-    EXPECT_GE(Main::player.coins(), 900) << mine();
+    EXPECT_GE(Main::player.coins(), 900) << myPossessions();
 }
 
 // The save comes from an older version of the game. That version did not store a copy of the data that the server has.
 TEST_F(FirstLogin, TransfersGuestProgressIfSaveIsFromOlderVersion) {
-    startAfterAnother(3, 30, 7, 900);
+    startWithSecondGuest(3, 30, 7, 900);
     Value save = Connection::load("vkm");
     save.set("lostNetOnSoc", true);
     save.remove("known_to_server");
-    comeTo(1);
+    logInForFirstTime(1);
     driver.run(60);
-    EXPECT_EQ(mine(), "level 7 lives 5 gold 900 passed 6");
+    EXPECT_EQ(myPossessions(), "level 7 lives 5 gold 900 passed 6");
 }
 
 // A guest logs in as player 1, but the server does not respond, so the guest's progress is not transferred yet. Then player 2
 // logs in on the same device. Only player 1 may get the guest's progress.
 TEST_F(FirstLogin, TransfersGuestProgressOnlyToPlayerWhoLoggedInFirst) {
     startAsGuest(7, 90);
-    join(1);
-    world.set({Condition::Down}, "save");
-    world.script("up", world::Response{"", 200});
+    addAccount(1);
+    world.setCondition({Condition::Down}, "save");
+    world.setResponse("up", world::Response{"", 200});
     connect("vkm");
     connect("no");
-    join(2, 4, 100);
+    addAccount(2, 4, 100);
     connect("vkm");
-    EXPECT_EQ(mine(), "level 4 lives 5 gold 100 passed 3");
+    EXPECT_EQ(myPossessions(), "level 4 lives 5 gold 100 passed 3");
     connect("no");
-    world.script("up");
-    join(1);
-    world::add(me()["user"], "coins", 240); // the player has bought this gold on a tablet
+    world.setResponse("up");
+    addAccount(1);
+    world::addAmount(myAccount()["user"], "coins", 240); // the player has bought this gold on a tablet
     connect("vkm");
-    settle();
-    EXPECT_EQ(mine(), "level 7 lives 5 gold 330 passed 6");
-    EXPECT_EQ(holdings(me()), mine());
+    repairServersAndSync();
+    EXPECT_EQ(myPossessions(), "level 7 lives 5 gold 330 passed 6");
+    EXPECT_EQ(possessionsText(myAccount()), myPossessions());
 }
 
 // The guest pays for gold and logs in. The payment is confirmed before the game server has responded to the login.
@@ -384,19 +385,19 @@ TEST_F(FirstLogin, TransfersGoldBoughtAsGuest) {
     startAsGuest(7, 90);
     InAppPurchaseManger::init();
     driver.run(3);
-    world.set({Condition::Down}, "verify");
+    world.setCondition({Condition::Down}, "verify");
     Connection::buyCoinsPack(Value::record({{"pack_id", "240"}}), {}, {});
     driver.run(3);
     ASSERT_EQ(world.state("orders").size(), 1);
-    join(1);
-    world.set({Condition::Down}, "save");
-    world.set({Condition::Down}, "game");
+    addAccount(1);
+    world.setCondition({Condition::Down}, "save");
+    world.setCondition({Condition::Down}, "game");
     connect("vkm");
-    world.set({Condition::Up}, "verify");
-    driver.background();
-    driver.foreground();
+    world.setCondition({Condition::Up}, "verify");
+    driver.sendToBackground();
+    driver.bringToForeground();
     driver.run(10);
-    EXPECT_EQ(mine(), "level 1 lives 5 gold 270 passed 0");
-    settle();
-    EXPECT_EQ(mine(), "level 7 lives 5 gold 330 passed 6");
+    EXPECT_EQ(myPossessions(), "level 1 lives 5 gold 270 passed 0");
+    repairServersAndSync();
+    EXPECT_EQ(myPossessions(), "level 7 lives 5 gold 330 passed 6");
 }

@@ -21,7 +21,7 @@ protected:
         PellSocApi::init({});
         Connection::auth();
     }
-    static void own(int id, int validity, int secondsLeft) {
+    static void giveExpiringItem(int id, int validity, int secondsLeft) {
         const auto now = std::int64_t(rt::wallClock());
         Value save = Connection::load();
         save.set("user_boosters",
@@ -29,7 +29,7 @@ protected:
                      {{"booster_id", id}, {"count", 1}, {"days", secondsLeft}, {"buyTime", now - validity + secondsLeft}})}));
         Connection::save(save);
     }
-    static int left() { return Connection::load()["user_boosters"][0]["days"].integer(); }
+    static int remainingSeconds() { return Connection::load()["user_boosters"][0]["days"].integer(); }
 };
 
 using ExpiringItems = Guest;
@@ -39,51 +39,51 @@ using ServerSettings = Guest;
 
 TEST_F(ExpiringItems, AmuletLosesOneDayIfDeviceClockIsSetBack) {
     const int week = 7 * day;
-    own(ShopListItems::AMULET_OF_TIME, week, 3 * day);
+    giveExpiringItem(ShopListItems::AMULET_OF_TIME, week, 3 * day);
     Connection::emulateBoostersTimersChecking();
-    EXPECT_EQ(left(), 3 * day);
+    EXPECT_EQ(remainingSeconds(), 3 * day);
     rt::setWallClock(rt::wallClock() + 1000);
     Connection::emulateBoostersTimersChecking();
-    EXPECT_EQ(left(), 3 * day - 1000);
+    EXPECT_EQ(remainingSeconds(), 3 * day - 1000);
 
-    own(ShopListItems::AMULET_OF_TIME, week, 3 * day);
+    giveExpiringItem(ShopListItems::AMULET_OF_TIME, week, 3 * day);
     rt::setWallClock(rt::wallClock() - 2 * hour);
     Connection::emulateBoostersTimersChecking();
-    EXPECT_EQ(left(), 2 * day);
+    EXPECT_EQ(remainingSeconds(), 2 * day);
     rt::setWallClock(rt::wallClock() + 600);
     Connection::emulateBoostersTimersChecking();
-    EXPECT_EQ(left(), 2 * day - 2 * hour - 600);
+    EXPECT_EQ(remainingSeconds(), 2 * day - 2 * hour - 600);
     rt::setWallClock(rt::wallClock() + 2 * day);
     Connection::emulateBoostersTimersChecking();
     EXPECT_FALSE(UserBoosters::hasAmulet("106"));
 }
 
 TEST_F(ExpiringItems, AmuletKeepsRemainingTimeDespiteSmallClockCorrection) {
-    own(ShopListItems::AMULET_OF_TIME, 7 * day, 3 * day);
+    giveExpiringItem(ShopListItems::AMULET_OF_TIME, 7 * day, 3 * day);
     Connection::emulateBoostersTimersChecking();
     // The game accepts that the clock is set back by one minute. If it is set back by two minutes, the amulet loses a day.
     for (int i = 0; i < 2; ++i) {
         rt::setWallClock(rt::wallClock() - 60);
         Connection::emulateBoostersTimersChecking();
-        EXPECT_EQ(left(), i == 0 ? 3 * day + 60 : 2 * day + 60);
+        EXPECT_EQ(remainingSeconds(), i == 0 ? 3 * day + 60 : 2 * day + 60);
     }
 }
 
 TEST_F(ExpiringItems, AmuletKeepsRemainingTimeIfClockJumpsTo1970) {
-    own(ShopListItems::AMULET_OF_TIME, 7 * day, 3 * day);
+    giveExpiringItem(ShopListItems::AMULET_OF_TIME, 7 * day, 3 * day);
     Connection::emulateBoostersTimersChecking();
     const double before = rt::wallClock();
     const int offer = Connection::load()["user"]["first_vip_duration"].integer();
     for (const int since : {0, 8 * day}) {
         rt::setWallClock(1000 + since); // an empty battery has reset the clock to the year 1970
         Connection::emulateBoostersTimersChecking();
-        EXPECT_EQ(left(), 3 * day);
+        EXPECT_EQ(remainingSeconds(), 3 * day);
     }
     Connection::emulateBuy(ShopListItems::AMULET_OF_DESTRUCTION, {}, true);
 
     rt::setWallClock(before + hour);
     Connection::emulateBoostersTimersChecking();
-    EXPECT_EQ(left(), 3 * day - hour);
+    EXPECT_EQ(remainingSeconds(), 3 * day - hour);
     EXPECT_TRUE(UserBoosters::hasAmulet("107"));
     EXPECT_EQ(Connection::load()["user"]["first_vip_duration"].integer(), offer - hour);
     rt::setWallClock(before + 8 * day);
@@ -117,7 +117,7 @@ TEST_F(ExpiringItems, OneDaySubscriptionLastsOneDay) {
         {{"user_boosters", Value::list({Value::record({{"booster_id", 113}, {"count", 1}, {"days", day}, {"buyTime", now}})})}}));
     rt::setWallClock(rt::wallClock() + hour);
     Connection::emulateBoostersTimersChecking();
-    EXPECT_EQ(left(), day - hour);
+    EXPECT_EQ(remainingSeconds(), day - hour);
 }
 
 // The server's list can contain subscriptions that have expired, and subscriptions without a purchase time.
@@ -142,18 +142,18 @@ TEST_F(ExpiringItems, LongerOfTwoSubscriptionsIsKept) {
 }
 
 TEST_F(ExpiringItems, FirstSubscriptionOfAPlayerLastsTwoWeeks) {
-    own(ShopListItems::VIP_SUBSCRIPTION, 14 * day, 5);
+    giveExpiringItem(ShopListItems::VIP_SUBSCRIPTION, 14 * day, 5);
     Value(Connection::load()["user_boosters"][0]).set("first_vip", 1);
     Connection::emulateBoostersTimersChecking();
-    EXPECT_EQ(left(), 5);
+    EXPECT_EQ(remainingSeconds(), 5);
     rt::setWallClock(rt::wallClock() + 5);
     Connection::emulateBoostersTimersChecking();
-    EXPECT_EQ(left(), 0);
+    EXPECT_EQ(remainingSeconds(), 0);
     EXPECT_EQ(Connection::load()["user_boosters"][0]["first_vip"].integer(), 0);
 }
 
 TEST_F(Guest, GetsFreeBoosterAfterADay) {
-    own(ShopListItems::AMULET_OF_TIME, 7 * day, 7 * day);
+    giveExpiringItem(ShopListItems::AMULET_OF_TIME, 7 * day, 7 * day);
     const auto hearNews = [] { Connection::parseResponse(*rt::json::parse(R"({"instance": 1})")); };
     Connection::parseResponse(Value::record({{"user_boosters", Connection::load()["user_boosters"].copy()}}));
     EXPECT_EQ(Connection::load()["boosters_timers"].size(), 4u);

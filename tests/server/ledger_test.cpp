@@ -37,7 +37,8 @@
 // This test plays at random on several accounts and two devices. It keeps a record ("the books") of what each account should
 // have.
 //
-// Each object `Life` is one process of the game on one device. The process ends without warning, as if the game were killed.
+// Each object `GameProcess` is one process of the game on one device. The process ends without warning, as if the game were
+// killed.
 using namespace hollyfen;
 using rt::Value;
 
@@ -47,10 +48,10 @@ using Networking = MobileNetworkingManager;
 using Condition = world::Condition;
 using Change = std::function<void(Value state)>; // changes a player's save, or another record with the same members
 
-constexpr int livesInARun = 4, actionsInALife = 10, gold = 5000, pick = ShopListItems::BOOST_PICK;
+constexpr int processesPerRun = 4, actionsPerProcess = 10, gold = 5000, pick = ShopListItems::BOOST_PICK;
 // The devices that are checked at the end of a run. Device 0 is checked twice, because it must also receive the changes of
 // device 1.
-constexpr int audits[] = {0, 1, 0};
+constexpr int checkedDevices[] = {0, 1, 0};
 // The duration of a sale. It must be longer than the delay of a response, because the game's clock may be behind the server's
 // clock by this delay.
 constexpr int saleSeconds = 10;
@@ -70,15 +71,15 @@ void addLife(const Value& state, int count) {
     state["user"].set("life", std::clamp(state["user"]["life"].integer() + count, 0, 5));
 }
 
-Change gain(int coins, int count = 0, int item = pick) {
+Change goldAndItemsChange(int coins, int count = 0, int item = pick) {
     return [=](Value state) {
-        world::add(state["user"], "coins", coins);
+        world::addAmount(state["user"], "coins", coins);
         Value entry = world::itemOf(state, item);
         entry.set("count", std::max(0, entry["count"].integer() + count));
     };
 }
 
-Change pass(int level) {
+Change passedLevelChange(int level) {
     return [level](Value state) {
         addLife(state, 1);
         if (int(state["levels"].size()) < level) state["levels"].push(Value::record({{"level_id", level}, {"score", 120}}));
@@ -90,7 +91,7 @@ Change pass(int level) {
 
 // Returns the gold, the level, the number of passed levels and the number of each item. Lives are left out, because they refill
 // by themselves.
-std::map<int, int> holds(const Value& state) {
+std::map<int, int> countPossessions(const Value& state) {
     const Value user = state["user"], boosters = state["user_boosters"];
     std::map<int, int> all{{-1, user["coins"].integer()}, {-2, user["level"].integer()}, {-3, int(state["levels"].size())}};
     for (const Value& item : boosters.items())
@@ -98,91 +99,92 @@ std::map<int, int> holds(const Value& state) {
     return all;
 }
 
-bool hasAll(const Value& save, const Value& state) {
-    std::map<int, int> his = holds(save);
-    return std::ranges::all_of(holds(state), [&his](const auto& each) { return his[each.first] >= each.second; });
+bool hasAtLeast(const Value& save, const Value& state) {
+    std::map<int, int> his = countPossessions(save);
+    return std::ranges::all_of(countPossessions(state), [&his](const auto& each) { return his[each.first] >= each.second; });
 }
 
-class Life {
+class GameProcess {
 public:
-    Life(const std::string& folder, int device, const Value& left, std::uint64_t seed)
+    GameProcess(const std::string& folder, int device, const Value& left, std::uint64_t seed)
         : folder_(folder), device_(device), hasSaveServer_(seed / 10 % 3 != 0), world_(left["world"]),
           books_(left["books"].isRecord() ? left["books"] : Value::record()), chance_(seed),
-          story_(left["story"].text() + fmt::format("\nlife {} on device {}: ", seed, device)) {
-        Log::toTerminal = false;
+          actionLog_(left["story"].text() + fmt::format("\nlife {} on device {}: ", seed, device)) {
+        Log::writesToTerminal = false;
         driver_.options.mode = rt::Renderer::Mode::None;
-        driver_.options.storage = folder + "/" + std::to_string(device);
-        const bool isNew = !std::filesystem::exists(driver_.options.storage);
+        driver_.options.storageFolder = folder + "/" + std::to_string(device);
+        const bool isNew = !std::filesystem::exists(driver_.options.storageFolder);
         driver_.options.width = 270; // a small window, because drawing takes most of the start time
         driver_.options.height = 480;
-        driver_.game = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };
-        world::connect(world_, driver_.devices);
-        if (!hasSaveServer_) world_.servers().set("mobile", "");
+        driver_.addGame = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };
+        world::connectModules(world_, driver_.devices);
+        if (!hasSaveServer_) world_.serverSettings().set("mobile", "");
         std::string guest = guests[device][!isNew && chance_.chance(0.3)];
         // If one of the two guests has received a reward since the last check, or has logged in to an account, the test must
         // continue with that guest.
         for (const std::string& each : guests[device])
             if (books_["no/" + each]["due"].boolean() || world_.state("offered").has(each)) guest = each;
         driver_.preparations.push_back([this, left, isNew, guest] {
-            ServerConfig::use(world_.servers());
+            ServerConfig::useSettings(world_.serverSettings());
             if (left.exists()) rt::setWallClock(left["clock"].number() + 5);
             if (!isNew) return;
             rt::stores().open(SharedManager::KEY_UINFO).set("advid", "device-" + std::to_string(device_));
             storeGuestProgress(chance_.chance(0.5) ? 1 : 6, gold);
-            open("no/" + guest, Connection::load());
+            setExpectedSave("no/" + guest, Connection::load());
         });
-        if (!isNew) shakeServers();
+        if (!isNew) changeServerConditions();
         if (!isNew && chance_.chance(0.2)) driver_.network = rt::Network::Off;
         world_.state("game services").set("player", guest);
-        swapOrders("orders of " + std::to_string(device), "orders"); // each device has its own list of purchases
+        copyOrders("orders of " + std::to_string(device), "orders"); // each device has its own list of purchases
         driver_.start();
         for (int second = 0; second < 30 && !GameTest::isReady(); ++second) driver_.run(1);
-        settle("start", 6);
+        finishAction("start", 6);
     }
 
-    void act() {
+    void doRandomAction() {
         const int kind = chance_.below(18);
-        if (kind == 0) return shakeServers();
+        if (kind == 0) return changeServerConditions();
         if (kind == 1) return setOnline(chance_.chance(0.6));
         if (kind == 2) return logIn(players[chance_.below(int(std::size(players)))]);
-        const std::string owner = present();
+        const std::string owner = currentOwner();
         const bool leaves = kind == 3;
         // If the account may still get the guest's progress, complete this transfer before the logout. After the logout, the
         // player continues as the guest, and the guest's progress can change.
-        if (leaves && Connection::isGuestOffered()) agree();
+        if (leaves && Connection::isGuestProgressOffered()) uploadAndCheckSave();
         if (kind == 4 || kind == 5)
             buyInWindow();
         else if (kind == 6 || kind == 7)
-            spin();
+            spinWheel();
         else if (kind == 8)
-            chooseDevice();
+            resolveSaveConflict();
         else if (kind == 9)
-            playElsewhere();
+            playOnOtherDevice();
         else if (kind == 10 || kind == 11)
             acceptGift();
         else if (kind == 12 || kind == 13)
-            agree();
+            uploadAndCheckSave();
         else
-            begin();
-        if (leaves) lose(owner), Networking::connectTo("no"); // the logout cancels all commands that wait for a response
-        if (chance_.chance(0.1)) sleep();
-        settle(leaves ? "and logs out" : "", leaves ? 4 : 1.5, owner);
+            startRandomAction();
+        if (leaves)
+            noteLostAnswer(owner), Networking::connectTo("no"); // the logout cancels all commands that wait for a response
+        if (chance_.chance(0.1)) letDeviceSleep();
+        finishAction(leaves ? "and logs out" : "", leaves ? 4 : 1.5, owner);
     }
 
     [[noreturn]] void giveUp(const std::string& why) {
-        ADD_FAILURE() << why << "\n" << driver_.texts() << story_;
-        end();
+        ADD_FAILURE() << why << "\n" << driver_.texts() << actionLog_;
+        saveAndExit();
     }
 
     // Ends the process without warning, as if the system had killed the game. In most cases, the function first starts an action,
     // and ends the process in the middle of it. The game must then have saved the action completely or not at all.
     [[noreturn]] void kill() {
-        lose(present());
+        noteLostAnswer(currentOwner());
         if (chance_.chance(0.7)) {
-            const std::string owner = present();
+            const std::string owner = currentOwner();
             const bool hasWon = chance_.chance(0.3);
-            hasWon ? cutOffWin() : begin();
-            const std::vector<Change> begun = steps_;
+            hasWon ? winWithoutResults() : startRandomAction();
+            const std::vector<Change> begun = expectedChanges_;
             for (int frames = chance_.below(4); frames > 0; --frames) {
                 std::this_thread::sleep_for(std::chrono::milliseconds(2));
                 rt::app().step();
@@ -190,52 +192,52 @@ public:
             for (std::size_t i = 0; i < begun.size(); ++i) {
                 // The game stores a win before it shows the results, so the win must not be lost.
                 const bool isSure = hasWon && i + 1 == begun.size();
-                isSure ? book(owner, begun[i]) : doubt(owner, begun[i]);
+                isSure ? recordChange(owner, begun[i]) : recordUncertainChange(owner, begun[i]);
             }
-            // The server may still execute the pending commands after the game has ended. `share` makes the test accept that the
-            // account then contains more than expected.
-            if (rt::http().busy()) share(owner);
+            // The server may still execute the pending commands after the game has ended. `markAsShared` makes the test accept
+            // that the account then contains more than expected.
+            if (rt::http().busy()) markAsShared(owner);
         }
-        end();
+        saveAndExit();
     }
 
     // Checks that the save of every account agrees with the server's data, and that the player has received everything that was
     // paid for.
-    [[noreturn]] void audit(bool isLast) {
-        world_.set({Condition::Up});
+    [[noreturn]] void checkAllAccounts(bool isLast) {
+        world_.setCondition({Condition::Up});
         setOnline(true);
         for (const world::Player& player : players) {
             Networking::connectTo("no");
-            settle("logs out", 4);
+            finishAction("logs out", 4);
             if (!books_.has(player.network + "/" + player.id)) continue;
             logIn(player);
             if (PellSocApi::isNO()) continue; // `logIn` has skipped this account
-            EXPECT_EQ(present(), player.network + "/" + player.id) << story_;
-            agree();
+            EXPECT_EQ(currentOwner(), player.network + "/" + player.id) << actionLog_;
+            uploadAndCheckSave();
         }
         Networking::connectTo("no");
-        settle("logs out", 4);
-        agree();
-        driver_.background();
-        driver_.foreground();
-        settle("comes back", 4);
+        finishAction("logs out", 4);
+        uploadAndCheckSave();
+        driver_.sendToBackground();
+        driver_.bringToForeground();
+        finishAction("comes back", 4);
         for (const Value orders = world_.state("orders"); const auto& [id, order] : orders.members())
             EXPECT_TRUE(order["finished"].boolean()) << order["buyer"].text() << " must receive the order " << id << "\n"
-                                                     << story_;
+                                                     << actionLog_;
         for (const world::Player& player : players) {
             Value account = world::account(world_, player.network, player.id);
-            if (Connection::saveOf(player.network, player.id)["have_failed_try"].boolean()) account.remove("paid_spins");
+            if (Connection::saveOfAccount(player.network, player.id)["have_failed_try"].boolean()) account.remove("paid_spins");
             EXPECT_TRUE(!isLast || account["paid_spins"].integer() == 0)
                 << "player " << player.id << " must get the wheel spins that were paid for\n"
-                << story_;
+                << actionLog_;
         }
-        end();
+        saveAndExit();
     }
 
 private:
-    static std::string present() { return PellSocApi::network() + "/" + Connection::ownerOf(); }
-    static Value atServer(world::World& world) {
-        const std::string player = PellSocApi::isNO() ? MobileDevicePropertiesUtil::getSomeID() : Connection::ownerOf();
+    static std::string currentOwner() { return PellSocApi::network() + "/" + Connection::saveOwnerId(); }
+    static Value accountOnServer(world::World& world) {
+        const std::string player = PellSocApi::isNO() ? MobileDevicePropertiesUtil::getSomeID() : Connection::saveOwnerId();
         return world::account(world, PellSocApi::network(), player);
     }
 
@@ -252,40 +254,40 @@ private:
     //
     // If `lost` and `shared` are both true, the account may also contain more gold, items or levels than the test expects.
 
-    void open(const std::string& owner, const Value& save) {
+    void setExpectedSave(const std::string& owner, const Value& save) {
         const Value state = SaveRecord::selectMembers(save, {"user", "user_boosters", "levels"}).copy();
         books_.set(owner, Value::record({{"states", Value::list({state})}, {"open", Value::record()}}));
     }
-    void book(const std::string& owner, const Change& change) {
+    void recordChange(const std::string& owner, const Change& change) {
         const Value states = books_[owner]["states"];
         for (const Value& state : states.items()) change(state);
         books_[owner]["open"].set(std::to_string(device_), true);
-        if (books_[owner]["by"].integer(device_) != device_) share(owner);
+        if (books_[owner]["by"].integer(device_) != device_) markAsShared(owner);
         books_[owner].set("by", device_);
         if (!owner.starts_with("no/")) return;
-        // An account may still receive this guest's progress, which now includes this change. `share` makes the test accept the
-        // change in that account, too.
+        // An account may still receive this guest's progress, which now includes this change. `markAsShared` makes the test
+        // accept the change in that account, too.
         for (const auto& [account, book] : books_.members())
-            if (book["awaits"].integer(-1) == device_) share(account);
+            if (book["awaits"].integer(-1) == device_) markAsShared(account);
     }
     // Records a change that may not reach the account. From now on, the test accepts the account with and without this change.
-    void doubt(const std::string& owner, const Change& change) {
+    void recordUncertainChange(const std::string& owner, const Change& change) {
         const Value before = books_[owner]["states"].copy();
-        book(owner, change);
+        recordChange(owner, change);
         for (const Value& state : before.items()) books_[owner]["states"].push(state);
     }
-    void lose(const std::string& owner) {
+    void noteLostAnswer(const std::string& owner) {
         if (books_.has(owner)) books_[owner].set("lost", true);
     }
-    void share(const std::string& owner) { books_[owner].set("shared", true); }
+    void markAsShared(const std::string& owner) { books_[owner].set("shared", true); }
     // Returns true if responses can get lost. In this case, the game does not know which commands the server has carried out.
-    bool losesAnswers() const {
+    bool canLoseAnswers() const {
         return std::ranges::any_of(std::array{"game", "save"}, [this](const char* peer) {
             const Condition present = world_.condition(peer);
             return present.kind != Condition::Up && (present.kind != Condition::Late || present.seconds > 7);
         });
     }
-    void swapOrders(const std::string& from, const std::string& to) {
+    void copyOrders(const std::string& from, const std::string& to) {
         const Value kept = world_.state(from).copy();
         Value orders = world_.state(to);
         orders.clear();
@@ -293,30 +295,32 @@ private:
     }
     // Adds the gold of each finished order to `books_`, so that the test expects this gold in the account that has paid. Counts
     // each order only once.
-    void countOrders(const std::string& payer) {
+    void recordFinishedOrders(const std::string& payer) {
         const Value orders = world_.state("orders");
         for (auto [id, order] : orders.members()) {
             if (!order.has("buyer")) order.set("buyer", payer);
             books_[order["buyer"].text()]["open"].set(std::to_string(device_), true);
             if (!order["finished"].boolean() || order["counted"].boolean()) continue;
             order.set("counted", true);
-            if (order["product_id"].text().ends_with(goods_.pack)) book(order["buyer"].text(), gain(goods_.gold));
+            if (order["product_id"].text().ends_with(goods_.pack))
+                recordChange(order["buyer"].text(), goldAndItemsChange(goods_.gold));
         }
     }
 
-    void shakeServers() {
+    void changeServerConditions() {
         // `Refusal` must stay at the end of this list, because the server "verify" never gets the last condition.
-        constexpr Condition kinds[] = {{Condition::Up},      {Condition::Up},       {Condition::Up},     {Condition::Down},
-                                       {Condition::Cut},     {Condition::Nonsense}, {Condition::Fault},  {Condition::Slip},
-                                       {Condition::Late, 3}, {Condition::Late, 9},  {Condition::Refusal}};
+        constexpr Condition kinds[] = {{Condition::Up},          {Condition::Up},          {Condition::Up},
+                                       {Condition::Down},        {Condition::Cut},         {Condition::Nonsense},
+                                       {Condition::ServerError}, {Condition::WrongStatus}, {Condition::Late, 3},
+                                       {Condition::Late, 9},     {Condition::Refusal}};
         for (const char* const peer : {"game", "save", "verify"}) {
-            world_.set(kinds[chance_.below(int(std::size(kinds)) - (peer == std::string("verify")))], peer);
-            story_ += fmt::format("the server {} gets the condition {}; ", peer, int(world_.condition(peer).kind));
+            world_.setCondition(kinds[chance_.below(int(std::size(kinds)) - (peer == std::string("verify")))], peer);
+            actionLog_ += fmt::format("the server {} gets the condition {}; ", peer, int(world_.condition(peer).kind));
         }
     }
     void setOnline(bool on) {
         driver_.setNetwork(on ? rt::Network::Loopback : rt::Network::Off);
-        settle(on ? "online" : "offline", 10);
+        finishAction(on ? "online" : "offline", 10);
     }
 
     void logIn(const world::Player& player) {
@@ -325,92 +329,93 @@ private:
         // If a guest has logged in to this account on the other device, the account may not have received the guest's progress
         // yet. So do not log in to the account on this device.
         if (books_[owner]["awaits"].integer(device_) != device_) return;
-        if (Connection::isGuestOffered()) agree();
+        if (Connection::isGuestProgressOffered()) uploadAndCheckSave();
         world::addPlayer(world_, player);
         // Only the first account to which a guest logs in can receive the guest's progress.
         const std::string known = Networking::gameService ? Networking::gameService->uid : "";
-        const std::string guest = known.empty() ? Connection::ownerOf("no") : known;
-        const Value progress = Connection::saveOf("no", guest);
+        const std::string guest = known.empty() ? Connection::saveOwnerId("no") : known;
+        const Value progress = Connection::saveOfAccount("no", guest);
         const bool isFirst = !world_.state("offered").has(guest), takesOver = isFirst && progress["user"]["level"].integer() > 1;
         if (takesOver && books_.has(owner)) return;
         // The login does not transfer the guest's unconfirmed changes and pending gifts to the account. So let the servers
         // process them before the login.
         if (isFirst) {
-            agree();
-            shakeServers();
+            uploadAndCheckSave();
+            changeServerConditions();
             for (const Value orders = world_.state("orders"); auto [id, order] : orders.members())
                 if (order["buyer"].text() == "no/" + guest && !order["finished"].boolean()) order.set("buyer", owner);
         }
-        const Value his = Connection::saveOf("no", guest);
-        if (!books_.has(owner)) open(owner, takesOver ? his : world::account(world_, player.network, player.id));
+        const Value his = Connection::saveOfAccount("no", guest);
+        if (!books_.has(owner)) setExpectedSave(owner, takesOver ? his : world::account(world_, player.network, player.id));
         // The save server replaces the account's progress with the guest's progress. If the save server fails, the game adds the
         // guest's gold to the account's gold.
         if (takesOver) {
             const auto coinsOf = [](const Value& save) { return save["user"]["coins"].integer(); };
-            doubt(owner, gain(gold - std::min(coinsOf(Connection::createNewSave()), coinsOf(his))));
+            recordUncertainChange(owner, goldAndItemsChange(gold - std::min(coinsOf(Connection::createNewSave()), coinsOf(his))));
             books_[owner]["open"].set(std::to_string(device_), true);
             books_[owner].set("awaits", device_);
         }
         // The save server decides at this login whether the account gets the guest's progress. If the server's response is lost,
-        // the game decides this later. By then, the guest may have made more progress. `share` makes the test accept this
+        // the game decides this later. By then, the guest may have made more progress. `markAsShared` makes the test accept this
         // additional progress.
-        if (isFirst && !takesOver) share(owner);
+        if (isFirst && !takesOver) markAsShared(owner);
         world_.state("offered").set(guest, true);
         Networking::connectTo(player.network);
-        settle("logs in as " + owner, 4);
+        finishAction("logs in as " + owner, 4);
     }
 
     // Lets the device sleep. The game gets the responses to its pending commands after the device has woken up.
-    void sleep() {
+    void letDeviceSleep() {
         // Sleep for less than a day, because the test does not expect the free boosters that the player gets on the next day.
         const int seconds = 11 + chance_.below(7200);
-        story_ += fmt::format("the device sleeps for {} s; ", seconds);
+        actionLog_ += fmt::format("the device sleeps for {} s; ", seconds);
         rt::app().step(false, rt::ticks(seconds));
     }
 
-    // Starts a random action and stores the expected changes of the account in `steps_`.
-    void begin() {
+    // Starts a random action and stores the expected changes of the account in `expectedChanges_`.
+    void startRandomAction() {
         const auto own = AccountTest::item(goods_.item);
         const int kind = Main::player.life < 2 ? 0 : chance_.below(8), level = Main::player.level();
-        const OwnedCall<> refused(&listener_, [this] { steps_.clear(); });
-        story_ += fmt::format("{} does action {} ", present(), kind);
+        const OwnedCall<> refused(&listener_, [this] { expectedChanges_.clear(); });
+        actionLog_ += fmt::format("{} does action {} ", currentOwner(), kind);
         const Change start = [](Value state) { addLife(state, -1); };
         switch (kind) {
         case 0:
-            steps_ = {[](Value state) { gain(-29)(state), addLife(state, 5); }};
+            expectedChanges_ = {[](Value state) { goldAndItemsChange(-29)(state), addLife(state, 5); }};
             return void(Connection::buyBoosterForSeeds(AccountTest::item(ShopListItems::LIFE), {}, refused));
         case 1:
-            steps_ = {gain(-Connection::priceOf(*own), 3, own->number())};
+            expectedChanges_ = {goldAndItemsChange(-Connection::priceOf(*own), 3, own->number())};
             return void(Connection::buyBoosterForSeeds(own, {}, refused));
         case 2:
-            steps_ = {gain(-Connection::priceOf(*own, true), 1, own->number())};
-            return void(Connection::buyLevelBooster(own, {&listener_, [this, bought = steps_] { steps_ = bought; }}, refused));
+            expectedChanges_ = {goldAndItemsChange(-Connection::priceOf(*own, true), 1, own->number())};
+            return void(Connection::buyLevelBooster(
+                own, {&listener_, [this, bought = expectedChanges_] { expectedChanges_ = bought; }}, refused));
         case 3:
-            if (isLastPiece(goods_.item)) return;
-            steps_ = {gain(0, -1, goods_.item)};
+            if (isLastBooster(goods_.item)) return;
+            expectedChanges_ = {goldAndItemsChange(0, -1, goods_.item)};
             return Connection::updateBooster(goods_.item);
-        case 4: steps_ = {gain(15)}; return Connection::sendSeeds(15);
-        case 5: return order();
+        case 4: expectedChanges_ = {goldAndItemsChange(15)}; return Connection::sendSeeds(15);
+        case 5: return orderGold();
         default:
-            steps_ = {start};
-            if (kind == 6) steps_.push_back(win(level));
+            expectedChanges_ = {start};
+            if (kind == 6) expectedChanges_.push_back(prepareWinChange(level));
             Connection::startLevel(Value::record());
             return Connection::endGame(level, 120, kind == 6 ? 0 : 1);
         }
     }
 
     // Returns the changes that the account gets if the player wins this level.
-    Change win(int level) {
+    Change prepareWinChange(int level) {
         const Change again = [level](Value state) {
             if (state["user"]["level"].integer() > level) world::giveUnlockedBooster(state, level + 1);
         };
         // Until the server has sent the account's data, the player can win old levels again, and may get the free boosters of
         // these levels twice.
-        if (TemporarySave::is(Connection::load())) doubt(present(), again);
-        return pass(level);
+        if (TemporarySave::isTemporary(Connection::load())) recordUncertainChange(currentOwner(), again);
+        return passedLevelChange(level);
     }
 
-    void order() {
+    void orderGold() {
         InAppPurchaseManger::buy(
             Value::record({{"itemName", goods_.pack}}), [](const std::string&) {}, [](const std::string&) {});
     }
@@ -418,31 +423,32 @@ private:
     // Buys an item in the purchase window, and keeps tapping the button while the purchase is pending. Sometimes the item's sale
     // ends between two taps.
     void buyInWindow() {
-        const auto sale = holdSale();
+        const auto sale = startSale();
         const auto item = sale.empty() ? AccountTest::item(goods_.item) : sale.front();
-        shakeServers();
+        changeServerConditions();
         Change bought;
-        PurchaseProofPopUp::getInstance().proof(*item, {&listener_, [&] { steps_ = {bought}; }});
+        PurchaseProofPopUp::getInstance().proof(*item, {&listener_, [&] { expectedChanges_ = {bought}; }});
         driver_.run(chance_.chance(0.5) ? 2 : 2 * saleSeconds);
-        const rt::Point button = driver_.at("buy_button");
+        const rt::Point button = driver_.touchPoint("buy_button");
         for (int taps = 0; taps < 6 && PurchaseProofPopUp::isOpen(); ++taps) {
-            if (!LevelLoadingPanel::isHeld()) bought = gain(-Connection::priceOf(*item), item->getCount(), item->number());
+            if (!LevelLoadingPanel::isSpinnerHeld())
+                bought = goldAndItemsChange(-Connection::priceOf(*item), item->getCount(), item->number());
             driver_.tap(button);
-            if (LevelLoadingPanel::isHeld()) driver_.key("back");
+            if (LevelLoadingPanel::isSpinnerHeld()) driver_.pressKey("back");
             driver_.run(chance_.below(4));
         }
-        story_ += fmt::format("{} buys {} in a window ", present(), item->id);
-        while (LevelLoadingPanel::isHeld()) driver_.run(1);
+        actionLog_ += fmt::format("{} buys {} in a window ", currentOwner(), item->id);
+        while (LevelLoadingPanel::isSpinnerHeld()) driver_.run(1);
         Actions::setActions(Value::list());
         world_.state("stock").remove("actions");
-        PurchaseProofPopUp::hideIfAny();
+        PurchaseProofPopUp::hideIfOpen();
     }
 
-    void pressOnceItAnswers(const std::string& name) {
+    void pressWhenPossible(const std::string& name) {
         for (int tenth = 0; tenth < 300; ++tenth) {
             try {
                 return driver_.press(name);
-            } catch (const drive::Refusal&) {
+            } catch (const drive::ActionError&) {
                 driver_.run(0.1);
             }
         }
@@ -452,16 +458,18 @@ private:
     // Returns true if the player may have only one booster of this kind left. The test must not use the last booster, because the
     // server could then send an empty list of boosters. Other devices ignore an empty list, so they would still show the used
     // booster.
-    bool isLastPiece(int id) {
-        const auto left = [id](const Value& save) { return SaveRecord::booster(save["user_boosters"], id)["count"].integer(); };
-        return !PellSocApi::isNO() && std::min(left(Connection::load()), left(atServer(world_))) < 2;
+    bool isLastBooster(int id) {
+        const auto left = [id](const Value& save) {
+            return SaveRecord::boosterEntry(save["user_boosters"], id)["count"].integer();
+        };
+        return !PellSocApi::isNO() && std::min(left(Connection::load()), left(accountOnServer(world_))) < 2;
     }
 
     // Starts a sale at the server. Returns the items on sale, or an empty list if the game has not received the sale.
-    std::vector<std::shared_ptr<Booster>> holdSale() {
+    std::vector<std::shared_ptr<Booster>> startSale() {
         Value item = Value::record({{"id", std::to_string(goods_.item)}, {"discount_price", 50}});
         if (chance_.chance(0.5)) item.set("discount_count", 5);
-        world_.set({Condition::Up}, "game");
+        world_.setCondition({Condition::Up}, "game");
         world_.state("stock").set(
             "actions",
             Value::list({Value::record({{"end_date", world::World::now() + saleSeconds}, {"boosters", Value::list({item})}})}));
@@ -473,11 +481,11 @@ private:
     }
 
     // Spins the wheel of fortune. The spin is free, or costs gold or money.
-    void spin() {
+    void spinWheel() {
         if (PellSocApi::isNO()) return;
-        const std::string owner = present();
+        const std::string owner = currentOwner();
         const int way = chance_.below(3), next = chance_.below(3), price = way == 1 ? 25 : 0;
-        const Change prizes[] = {gain(10), gain(0, 1), [](Value state) { addLife(state, 2); }};
+        const Change prizes[] = {goldAndItemsChange(10), goldAndItemsChange(0, 1), [](Value state) { addLife(state, 2); }};
         world::account(world_, PellSocApi::network(), PellSocApi::network_user_id())
             .set("last_turn", way == 0 ? 0 : world::World::now());
         Value wheel = world_.state("wheel");
@@ -497,27 +505,29 @@ private:
         while (WheelDialog::isRoll || InAppPurchaseManger::isOrdering()) driver_.run(1);
         driver_.run(1);
         const bool drawn = wheel["spins"].integer() > before, seen = WheelOfFortunePopup::isOpen();
-        const bool paysGold = drawn && world_.last("wheel").record["w_data"].text().find("buy") != std::string::npos;
-        story_ += fmt::format("{} spins the wheel (payment {}, prize {}, drawn: {}, seen: {}) ", owner, way, next, drawn, seen);
-        const Change won = [=](Value state) { gain(paysGold ? -price : 0)(state), prizes[next](state); };
+        const bool paysGold = drawn && world_.lastRequest("wheel").record["w_data"].text().find("buy") != std::string::npos;
+        actionLog_ +=
+            fmt::format("{} spins the wheel (payment {}, prize {}, drawn: {}, seen: {}) ", owner, way, next, drawn, seen);
+        const Change won = [=](Value state) { goldAndItemsChange(paysGold ? -price : 0)(state), prizes[next](state); };
         if (seen)
-            steps_ = {won};
+            expectedChanges_ = {won};
         else if (drawn)
-            doubt(owner, won), share(owner); // the server has given the prize, but the game may not know this yet
-        WheelOfFortunePopup::hideIfAny();
+            recordUncertainChange(owner, won),
+                markAsShared(owner); // the server has given the prize, but the game may not know this yet
+        WheelOfFortunePopup::hideIfOpen();
         driver_.run(1);
-        WheelDialog::hideIfAny();
+        WheelDialog::hideIfOpen();
     }
 
     // Uploads a save from another device. The player must then choose between this save and the save on the device. If bought
     // gold arrives while the player is choosing, the game adds the gold to both saves.
-    void chooseDevice() {
+    void resolveSaveConflict() {
         if (!PellSocApi::isNO() || !hasSaveServer_ || !NetworkChecker::getInstance().networkAvailable(false)) return;
-        const std::string owner = present();
-        world_.set({Condition::Down}, "verify");
-        if (chance_.chance(0.7)) order(), settle("orders", 2, owner);
-        for (const char* const peer : {"game", "save"}) world_.set({Condition::Up}, peer);
-        world_.set({chance_.chance(0.5) ? Condition::Up : Condition::Late, 3}, "verify");
+        const std::string owner = currentOwner();
+        world_.setCondition({Condition::Down}, "verify");
+        if (chance_.chance(0.7)) orderGold(), finishAction("orders", 2, owner);
+        for (const char* const peer : {"game", "save"}) world_.setCondition({Condition::Up}, peer);
+        world_.setCondition({chance_.chance(0.5) ? Condition::Up : Condition::Late, 3}, "verify");
 
         Value other = Connection::createNewSave();
         world::giveUnlockedBooster(other, 3);
@@ -528,50 +538,51 @@ private:
         world::uploadFromOtherDevice(world_, other);
         Connection::sendSaveToMobServer();
         for (int frame = 0; frame < 1200 && !SyncDialog::hasInstance(); ++frame) driver_.run(1.0 / 60);
-        countOrders(owner);
-        driver_.background();
-        driver_.foreground();
+        recordFinishedOrders(owner);
+        driver_.sendToBackground();
+        driver_.bringToForeground();
         driver_.run(chance_.below(5));
         // If an account may still get this guest's progress, the player must choose the save on this device. The test expects the
         // account to get the progress in this save.
         const bool isAwaited = Connection::load()["open_offer"].exists();
         const bool takesOther = chance_.chance(0.5) && !isAwaited;
-        pressOnceItAnswers(takesOther ? "device2" : "device1");
-        pressOnceItAnswers("btnSelect");
-        if (takesOther) pass(3)(other), open(owner, other);
-        story_ += fmt::format("{} chooses the save of {} ", owner, takesOther ? "the other device" : "this device");
+        pressWhenPossible(takesOther ? "device2" : "device1");
+        pressWhenPossible("btnSelect");
+        if (takesOther) passedLevelChange(3)(other), setExpectedSave(owner, other);
+        actionLog_ += fmt::format("{} chooses the save of {} ", owner, takesOther ? "the other device" : "this device");
     }
 
     // The player wins a level, but the game is closed before it shows the results.
-    void cutOffWin() {
+    void winWithoutResults() {
         const int level = Main::player.level();
-        steps_ = {[](Value state) { addLife(state, -1); }, win(level)};
+        expectedChanges_ = {[](Value state) { addLife(state, -1); }, prepareWinChange(level)};
         Connection::startLevel(Value::record());
         Connection::saveWin(level, 120);
     }
 
     // Changes the account from another device. The server receives these changes immediately.
-    void playElsewhere() {
-        if (PellSocApi::isNO() || rt::http().busy() || Connection::isGuestOffered()) return;
-        const int level = atServer(world_)["user"]["level"].integer();
-        const Change changes[] = {gain(300), gain(-69, 3), gain(0, -1), pass(level)};
+    void playOnOtherDevice() {
+        if (PellSocApi::isNO() || rt::http().busy() || Connection::isGuestProgressOffered()) return;
+        const int level = accountOnServer(world_)["user"]["level"].integer();
+        const Change changes[] = {goldAndItemsChange(300), goldAndItemsChange(-69, 3), goldAndItemsChange(0, -1),
+                                  passedLevelChange(level)};
         const int which = chance_.below(int(std::size(changes)));
-        if (which == 2 && isLastPiece(pick)) return;
-        if (which == 1 && atServer(world_)["user"]["coins"].integer() < 69) return;
-        const bool wasOpen = books_[present()]["open"][std::to_string(device_)].boolean();
-        changes[which](atServer(world_));
-        book(present(), changes[which]);
-        books_[present()]["open"].set(std::to_string(device_), wasOpen);
-        share(present());
-        story_ += fmt::format("another device makes change {} to {}; ", which, present());
+        if (which == 2 && isLastBooster(pick)) return;
+        if (which == 1 && accountOnServer(world_)["user"]["coins"].integer() < 69) return;
+        const bool wasOpen = books_[currentOwner()]["open"][std::to_string(device_)].boolean();
+        changes[which](accountOnServer(world_));
+        recordChange(currentOwner(), changes[which]);
+        books_[currentOwner()]["open"].set(std::to_string(device_), wasOpen);
+        markAsShared(currentOwner());
+        actionLog_ += fmt::format("another device makes change {} to {}; ", which, currentOwner());
     }
 
     // Accepts a gift, a friend's booster or a tournament prize. Only the server knows the contents.
     void acceptGift() {
-        const std::string owner = present();
+        const std::string owner = currentOwner();
         const int kind = PellSocApi::isNO() ? 2 : chance_.below(3);
-        Value account = atServer(world_);
-        const std::string id = Connection::ownerOf();
+        Value account = accountOnServer(world_);
+        const std::string id = Connection::saveOwnerId();
         const auto isTaken = [&] {
             if (kind == 0) return account["gifts"].empty();
             if (kind == 1) return account["mail_in"].empty();
@@ -583,7 +594,7 @@ private:
             Connection::openGift(account["gifts"][0]["r_id"].integer());
         } else if (kind == 1) {
             account.set("mail_in", Value::list());
-            world::post(world_, PellSocApi::network(), "7", id, Connection::FRIEND_REQUEST_SEND, pick);
+            world::sendMail(world_, PellSocApi::network(), "7", id, Connection::FRIEND_REQUEST_SEND, pick);
             Connection::acceptRequest(account["mail_in"][0]);
         } else {
             account.set("miner", Value::record({{"stars", 99999}, {"round_ends", 1}}));
@@ -591,79 +602,83 @@ private:
         }
         driver_.run(2);
         for (int late = 0; late < 60 && rt::http().busy(); ++late) driver_.run(1);
-        const Change given[] = {gain(20, 1), gain(0, 1), gain(500)};
-        if (isTaken()) book(owner, given[kind]), share(owner);
+        const Change given[] = {goldAndItemsChange(20, 1), goldAndItemsChange(0, 1), goldAndItemsChange(500)};
+        if (isTaken()) recordChange(owner, given[kind]), markAsShared(owner);
         if (isTaken() && PellSocApi::isNO()) books_[owner].set("due", true);
-        story_ += fmt::format("{} takes a present of kind {} (received: {}); ", owner, kind, isTaken());
+        actionLog_ += fmt::format("{} takes a present of kind {} (received: {}); ", owner, kind, isTaken());
         if (kind == 2) account.remove("miner");
         Dialog::hideAll();
         driver_.run(1);
     }
 
     // Uploads the save. Then checks that the save is equal to the server's copy and to one of the states that the test expects.
-    void agree() {
-        const std::string owner = present();
-        world_.set({Condition::Up});
+    void uploadAndCheckSave() {
+        const std::string owner = currentOwner();
+        world_.setCondition({Condition::Up});
         // Remove the guest's save from the server. Otherwise, the player may have to choose between this save and the save on the
         // device.
         for (const char* const choice : {"save", "guest"}) world_.state("guest copy").remove(choice);
         setOnline(true);
         for (int twice = 0; twice < 2; ++twice) {
             PellSocApi::isNO() ? Connection::sendSaveToMobServer() : Connection::up();
-            settle("agrees", 2);
+            finishAction("agrees", 2);
         }
-        if (present() != owner || !books_.has(owner)) return;
-        EXPECT_FALSE(TemporarySave::is(Connection::load())) << story_;
+        if (currentOwner() != owner || !books_.has(owner)) return;
+        EXPECT_FALSE(TemporarySave::isTemporary(Connection::load())) << actionLog_;
         if (hasSaveServer_ || !PellSocApi::isNO()) { // without a save server, the guest's save is only on this device
-            EXPECT_EQ(holdings(atServer(world_)), AccountTest::mine()) << owner << "\n"
-                                                                       << story_ << "\nrequests: " << world_.heard("game,save");
+            EXPECT_EQ(possessionsText(accountOnServer(world_)), AccountTest::myPossessions())
+                << owner << "\n"
+                << actionLog_ << "\nrequests: " << world_.requestNames("game,save");
         }
         Value book = books_[owner], open_ = book["open"];
         open_.remove(std::to_string(device_));
         const Value has = Connection::load();
         if (open_.empty()) {
-            check(owner, has);
-            open(owner, has);
+            checkSave(owner, has);
+            setExpectedSave(owner, has);
         }
-        if (testing::Test::HasFailure()) end();
+        if (testing::Test::HasFailure()) saveAndExit();
     }
 
-    void settle(const std::string& what, double seconds, std::string owner = {}) {
-        if (losesAnswers()) lose(present());
+    void finishAction(const std::string& what, double seconds, std::string owner = {}) {
+        if (canLoseAnswers()) noteLostAnswer(currentOwner());
         driver_.run(seconds);
         for (int late = 0; late < 60 && (rt::http().busy() || InAppPurchaseManger::isOrdering()); ++late) driver_.run(1);
-        story_ += what + "; ";
-        for (const Change& step : std::exchange(steps_, {})) book(owner, step);
-        countOrders(owner.empty() ? present() : owner);
-        if (!books_.has(present()) && PellSocApi::isNO()) open(present(), Connection::createNewSave()); // a new guest
-        if (losesAnswers()) lose(present());
+        actionLog_ += what + "; ";
+        for (const Change& step : std::exchange(expectedChanges_, {})) recordChange(owner, step);
+        recordFinishedOrders(owner.empty() ? currentOwner() : owner);
+        if (!books_.has(currentOwner()) && PellSocApi::isNO())
+            setExpectedSave(currentOwner(), Connection::createNewSave()); // a new guest
+        if (canLoseAnswers()) noteLostAnswer(currentOwner());
         // The game must show the values in the save. Only the number of lives may differ: the save may already contain a refilled
         // life that the game does not show yet.
         const Value saved = Connection::load()["user"];
-        EXPECT_EQ(Main::player.level(), saved["level"].integer()) << story_;
-        EXPECT_EQ(Main::player.coins(), saved["coins"].integer()) << story_;
-        EXPECT_LE(Main::player.life, saved["life"].integer()) << story_;
-        if (testing::Test::HasFailure()) end();
+        EXPECT_EQ(Main::player.level(), saved["level"].integer()) << actionLog_;
+        EXPECT_EQ(Main::player.coins(), saved["coins"].integer()) << actionLog_;
+        EXPECT_LE(Main::player.life, saved["life"].integer()) << actionLog_;
+        if (testing::Test::HasFailure()) saveAndExit();
     }
 
-    void check(const std::string& owner, const Value& save) {
+    void checkSave(const std::string& owner, const Value& save) {
         const Value states = books_[owner]["states"];
         const bool hasMore = books_[owner]["lost"].boolean() && books_[owner]["shared"].boolean();
-        const auto isRight = [&](const Value& state) { return hasMore ? hasAll(save, state) : holds(save) == holds(state); };
+        const auto isRight = [&](const Value& state) {
+            return hasMore ? hasAtLeast(save, state) : countPossessions(save) == countPossessions(state);
+        };
         std::string possible;
-        for (const Value& state : states.items()) possible += "\n  " + holdings(state);
+        for (const Value& state : states.items()) possible += "\n  " + possessionsText(state);
         EXPECT_TRUE(std::ranges::any_of(states.items(), isRight))
-            << owner << " has " << holdings(save) << ", but must have " << (hasMore ? "at least" : "exactly")
+            << owner << " has " << possessionsText(save) << ", but must have " << (hasMore ? "at least" : "exactly")
             << " what one of these states contains:" << possible << "\n"
-            << story_;
+            << actionLog_;
     }
 
-    [[noreturn]] void end() {
-        countOrders(present());
+    [[noreturn]] void saveAndExit() {
+        recordFinishedOrders(currentOwner());
         const auto locked = world_.lock();
-        swapOrders("orders", "orders of " + std::to_string(device_));
+        copyOrders("orders", "orders of " + std::to_string(device_));
         std::ofstream(folder_ + "/left.json") << rt::json::write(
-            Value::record({{"world", world_.saved()}, {"books", books_}, {"clock", rt::wallClock()}, {"story", story_}}));
+            Value::record({{"world", world_.savedData()}, {"books", books_}, {"clock", rt::wallClock()}, {"story", actionLog_}}));
         std::fflush(nullptr);
         std::_Exit(testing::Test::HasFailure());
     }
@@ -677,8 +692,8 @@ private:
     Value books_; // for each account, a record of what the account should contain
     rt::Random chance_;
     rt::Owner listener_;
-    std::vector<Change> steps_;
-    std::string story_;
+    std::vector<Change> expectedChanges_;
+    std::string actionLog_;
 };
 
 } // namespace
@@ -697,18 +712,19 @@ TEST(RandomPlayOnTwoDevices, NoProgressIsLostOrCountedTwice) {
     for (int run = first; run < first + runs; ++run) {
         std::filesystem::remove_all(folder);
         std::filesystem::create_directories(folder);
-        for (int number = 0; number < livesInARun + int(std::size(audits)); ++number) {
+        for (int number = 0; number < processesPerRun + int(std::size(checkedDevices)); ++number) {
             std::fflush(nullptr);
             const pid_t child = fork();
             if (child == 0) {
                 const std::string left = (std::stringstream() << std::ifstream(folder / "left.json").rdbuf()).str();
-                const bool isAudit = number >= livesInARun;
-                const int device = isAudit ? audits[number - livesInARun] : rt::Random(std::uint64_t(run * 10 + number)).below(2);
-                Life life(folder, device, rt::json::parse(left).value_or(Value()), std::uint64_t(run * 10 + number));
-                if (isAudit) life.audit(number + 1 == livesInARun + int(std::size(audits)));
+                const bool isAudit = number >= processesPerRun;
+                const int device =
+                    isAudit ? checkedDevices[number - processesPerRun] : rt::Random(std::uint64_t(run * 10 + number)).below(2);
+                GameProcess life(folder, device, rt::json::parse(left).value_or(Value()), std::uint64_t(run * 10 + number));
+                if (isAudit) life.checkAllAccounts(number + 1 == processesPerRun + int(std::size(checkedDevices)));
                 try {
-                    for (int action = 0; action < actionsInALife; ++action) life.act();
-                } catch (const drive::Refusal& refusal) {
+                    for (int action = 0; action < actionsPerProcess; ++action) life.doRandomAction();
+                } catch (const drive::ActionError& refusal) {
                     life.giveUp(refusal.what());
                 }
                 life.kill();

@@ -41,26 +41,27 @@ TEST_F(GameServerRequests, EveryCommandIsSentWithItsParameters) {
         {C::enableEasement, "enable_user_relief {}"},
         {[] { C::trackEvent("wheel_promo_show"); }, R"(track_event {"evt":"wheel_promo_show"})"},
         {[] {
-             C::save(json(R"({"questsData":{}})"));
+             C::save(parseJson(R"({"questsData":{}})"));
              C::questsAll();
          },
          R"(mobile_quest_save {"quest_data":"{}"})"},
-        {[] { C::packs(json(R"({"pack_data":"x"})")); }, R"(packs {"pack_data":"x"})"},
-        {[] { C::sendPermissionData(json(R"({"type":"friend_list"})")); }, R"(atc=set_completed_fb_perm {"type":"friend_list"})"},
+        {[] { C::packs(parseJson(R"({"pack_data":"x"})")); }, R"(packs {"pack_data":"x"})"},
+        {[] { C::sendPermissionData(parseJson(R"({"type":"friend_list"})")); },
+         R"(atc=set_completed_fb_perm {"type":"friend_list"})"},
         {C::getSocialMail, "check_mail_in {}"},
         {[] { C::sendPostingToWall("quest"); }, R"(posting_to_wall {"post_name":"quest"})"},
         {[] { C::useViralHelp(12); }, R"(v_help {"level":12})"},
-        {[] { C::viralActionProgress(json(R"({"va_like":1})")); }, R"(v_action {"va_like":1})"},
+        {[] { C::viralActionProgress(parseJson(R"({"va_like":1})")); }, R"(v_action {"va_like":1})"},
         {C::viralActionPayOut, "v_action_pay_out {}"},
         {[] { C::friendRequest("100001", 1003, 1); },
          R"(request_friends {"uids":"100001","message":"","request_id":1003,"value":1})"},
         {[] { C::friendRequestDailyBonus("100001", 1001, 2); },
          R"(request_friend {"friend_id":"100001","request_id":1001,"value":2})"},
         {[] { C::ask3Moves("100001"); }, R"(addLock {"request_id":9,"to_id":"100001"})"},
-        {[] { C::acceptRequest(json(R"({"user_id":"100002","request_id":6,"value":1})")); },
+        {[] { C::acceptRequest(parseJson(R"({"user_id":"100002","request_id":6,"value":1})")); },
          R"(accept {"friend_id":"100002","request_id":6,"value":1})"},
         {[] {
-             C::sendGiftToFriend(json(R"({"id":100})"), {"100001", "100002"});
+             C::sendGiftToFriend(parseJson(R"({"id":100})"), {"100001", "100002"});
          },
          R"(buy_gift {"gift_id":100,"uids":"100001,100002"})"},
         {[] { C::openGift(8); }, R"(open_gift {"r_id":8})"},
@@ -70,7 +71,7 @@ TEST_F(GameServerRequests, EveryCommandIsSentWithItsParameters) {
         {[] { C::getWheelData({}); }, "wheelData {}"},
         {[] { C::getTopMinerGame(); }, R"(top_miner_game {"miner_type":"big"})"},
         {[] { MinerManager::miner_type = "big", C::startMinerGame(2); }, R"(start_miner_game {"miner_type":"big","type":2})"},
-        {[] { C::endMinerGame(1, json(R"({"stars":40})")); }, R"(end_miner_game {"stars":40,"status":1})"},
+        {[] { C::endMinerGame(1, parseJson(R"({"stars":40})")); }, R"(end_miner_game {"stars":40,"status":1})"},
         {[] { MinerManager::miner_type = "big", C::getTipMiner(); }, R"(buy_miner_help {"miner_type":"big"})"},
         {[] { C::upMinerData(); }, "miner_up {}"},
     };
@@ -91,17 +92,18 @@ TEST_F(GameServerRequests, EveryCommandIsSentWithItsParameters) {
     EXPECT_FALSE(showsText("signature"));
 
     world.forgetRequests();
-    world.answer("open_gift", "error");
+    world.setCommandAnswer("open_gift", "error");
     C::openFreeCoinsGift(9);
     driver.run(0.2);
-    EXPECT_EQ(world.heard("game"), "open_gift") << "if the server refuses to open a gift, the game must not accept the gift";
+    EXPECT_EQ(world.requestNames("game"), "open_gift")
+        << "if the server refuses to open a gift, the game must not accept the gift";
 }
 
 TEST_F(GameServerRequests, MiniGameResultIsSentWhenConnectionReturns) {
     startLoggedIn({.level = 12});
     world.forgetRequests();
     driver.setNetwork(rt::Network::Off);
-    C::endMinerGame(1, json(R"({"stars":40})")); // the game has not noticed yet that the connection is lost
+    C::endMinerGame(1, parseJson(R"({"stars":40})")); // the game has not noticed yet that the connection is lost
     EXPECT_EQ(C::load()["miner_reports"].size(), 1) << "the result must be saved immediately, because the game may be killed";
     driver.run(12);
     setOnline(true);
@@ -115,52 +117,52 @@ TEST_F(GameServerRequests, StartingTheMiniGameCallsSuccessOrFailureCallback) {
     const std::pair<const char*, const char*> cases[] = {
         {"{}", "started "}, {R"({"error": "no games"})", "refused "}, {"error", "refused "}};
     for (const auto& [answer, outcome] : cases) {
-        world.answer("start_miner_game", answer);
-        C::startMinerGame(1, note("started"), note("refused"));
+        world.setCommandAnswer("start_miner_game", answer);
+        C::startMinerGame(1, createCallback("started"), createCallback("refused"));
         driver.run(0.2);
-        EXPECT_EQ(std::exchange(told, ""), outcome) << answer;
+        EXPECT_EQ(std::exchange(callbackLog, ""), outcome) << answer;
     }
-    world.answer("top_miner_game", R"({"miner_data": {}})");
-    C::getTopMinerGame(note("top"));
+    world.setCommandAnswer("top_miner_game", R"({"miner_data": {}})");
+    C::getTopMinerGame(createCallback("top"));
     C::discardStartingMinesweeper();
     driver.run(0.2);
-    C::getTopMinerGame(note("top"));
-    C::onOrderSeedsComplete(json(R"({"itemName": "coins_pack_30"})"));
-    EXPECT_EQ(told, "") << "a purchase must not call the callback that waits for the list of the best players";
+    C::getTopMinerGame(createCallback("top"));
+    C::onOrderSeedsComplete(parseJson(R"({"itemName": "coins_pack_30"})"));
+    EXPECT_EQ(callbackLog, "") << "a purchase must not call the callback that waits for the list of the best players";
     driver.run(0.2);
-    world.answer("top_miner_game", "{}");
+    world.setCommandAnswer("top_miner_game", "{}");
     HelperHF::CAN_SHOW_QUEST_HELPER = false; // the button on the map also clears this flag when it opens the mini-game
-    C::getTopMinerGame(note("no top"));
+    C::getTopMinerGame(createCallback("no top"));
     driver.run(0.2);
     EXPECT_TRUE(HelperHF::CAN_SHOW_QUEST_HELPER);
-    EXPECT_EQ(told, "top ");
+    EXPECT_EQ(callbackLog, "top ");
     EXPECT_FALSE(MinerManager::instance().isStarting || LevelLoadingPanel::shownWithoutCook);
 }
 
 TEST_F(GameServerRequests, GoldIsRefundedIfMiniGameDoesNotStart) {
     startLoggedIn({.level = 12, .gold = 100});
-    me().set("miner", json(R"({"free_games": 0, "next_games": 4000000000, "round_ends": 4000000000})"));
-    world.set({Condition::Cut}, "game");
-    C::startMinerGame(1, note("started"), note("refused"));
+    myAccount().set("miner", parseJson(R"({"free_games": 0, "next_games": 4000000000, "round_ends": 4000000000})"));
+    world.setCondition({Condition::Cut}, "game");
+    C::startMinerGame(1, createCallback("started"), createCallback("refused"));
     driver.run(1);
-    EXPECT_EQ(told, "refused ");
-    EXPECT_EQ(me()["user"]["coins"].integer(), 81);
-    world.set({Condition::Up}, "game");
+    EXPECT_EQ(callbackLog, "refused ");
+    EXPECT_EQ(myAccount()["user"]["coins"].integer(), 81);
+    world.setCondition({Condition::Up}, "game");
     C::up();
     driver.run(1);
-    EXPECT_EQ(me()["user"]["coins"].integer(), 100);
+    EXPECT_EQ(myAccount()["user"]["coins"].integer(), 100);
     EXPECT_EQ(Main::player.coins(), 100);
 }
 
 TEST_F(GameServerRequests, GuestCanStartMiniGameWhilePreviousResultIsSent) {
     startAsGuest(12, 100);
-    C::startMinerGame(1, note("started"), note("refused"));
+    C::startMinerGame(1, createCallback("started"), createCallback("refused"));
     driver.run(1);
     for (const auto& [id, guest] : world.state("accounts")["no"].members()) guest["miner"].set("free_games", 0);
-    C::endMinerGame(1, json(R"({"stars":40})"));
-    C::startMinerGame(1, note("started"), note("refused"));
+    C::endMinerGame(1, parseJson(R"({"stars":40})"));
+    C::startMinerGame(1, createCallback("started"), createCallback("refused"));
     driver.run(1);
-    EXPECT_EQ(told, "started started ");
+    EXPECT_EQ(callbackLog, "started started ");
     EXPECT_EQ(C::load()["user"]["coins"].integer(), 81);
 }
 
@@ -171,7 +173,7 @@ TEST_P(PurchasePrices, AreTheSameOnlineAndOffline) {
     guest ? startAsGuest(12, 2000) : startLoggedIn({.level = 12, .gold = 2000});
     C::startLevel(Value::record());
     driver.run(0.2);
-    world.set({condition}, "game");
+    world.setCondition({condition}, "game");
     const std::tuple<int, bool, const char*> cases[] = {
         {Item::LIFE, false, "level 12 lives 5 gold 1971 passed 11"},
         {Item::BOOST_PICK, false, "level 12 lives 5 gold 1902 passed 11 2x3"},
@@ -184,19 +186,20 @@ TEST_P(PurchasePrices, AreTheSameOnlineAndOffline) {
         {Item::LOCATION, false, "level 13 lives 8 gold 1122 passed 11 2x4 101x1 110x1"},
     };
     for (const auto& [id, inLevel, after] : cases) {
-        EXPECT_TRUE((inLevel ? C::buyLevelBooster : C::buyBoosterForSeeds)(item(id), note("bought"), note("refused")));
-        EXPECT_EQ(told, "");
-        EXPECT_TRUE(LevelLoadingPanel::isHeld());
+        EXPECT_TRUE((inLevel ? C::buyLevelBooster : C::buyBoosterForSeeds)(item(id), createCallback("bought"),
+                                                                           createCallback("refused")));
+        EXPECT_EQ(callbackLog, "");
+        EXPECT_TRUE(LevelLoadingPanel::isSpinnerHeld());
         driver.run(1.2);
-        EXPECT_EQ(std::exchange(told, ""), "bought ") << id;
-        EXPECT_EQ(mine(), after);
+        EXPECT_EQ(std::exchange(callbackLog, ""), "bought ") << id;
+        EXPECT_EQ(myPossessions(), after);
         EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
     }
-    EXPECT_NEAR(SaveRecord::booster(C::load()["user_boosters"], Item::VIP_SUBSCRIPTION)["days"].integer(), 30 * 86400, 60);
-    world.set({Condition::Up});
+    EXPECT_NEAR(SaveRecord::boosterEntry(C::load()["user_boosters"], Item::VIP_SUBSCRIPTION)["days"].integer(), 30 * 86400, 60);
+    world.setCondition({Condition::Up});
     C::up();
     driver.run(0.2);
-    EXPECT_EQ(mine(), std::get<2>(std::end(cases)[-1]));
+    EXPECT_EQ(myPossessions(), std::get<2>(std::end(cases)[-1]));
 }
 INSTANTIATE_TEST_SUITE_P(Purchases, PurchasePrices,
                          testing::Combine(testing::Bool(), testing::Values(Condition::Up, Condition::Down, Condition::Cut)));
@@ -221,8 +224,8 @@ TEST_F(Purchases, NewYearAmuletStopsRefillingLivesAfterLogout) {
     startLoggedIn({.level = 12});
     for (const bool leaves : {false, true}) {
         C::emulateBuy(Item::AMULET_OF_NEW_YEAR, {}, true);
-        C::parseResponse(json(R"({"new_year_amulet_time": 120})"));
-        SaveRecord::booster(UserBoosters::list(), Item::AMULET_OF_NEW_YEAR).set("days", 0);
+        C::parseResponse(parseJson(R"({"new_year_amulet_time": 120})"));
+        SaveRecord::boosterEntry(UserBoosters::list(), Item::AMULET_OF_NEW_YEAR).set("days", 0);
         if (leaves) MobileNetworkingManager::connectTo(PellSocApi::NO);
         driver.run(60);
         Main::player.life = 2;
@@ -234,7 +237,7 @@ TEST_F(Purchases, NewYearAmuletStopsRefillingLivesAfterLogout) {
 TEST_F(Purchases, LivesRefilledDuringSleepCauseOnlyOneServerRequest) {
     startLoggedIn({.level = 12});
     C::emulateBuy(Item::AMULET_OF_NEW_YEAR, {}, true);
-    C::parseResponse(json(R"({"new_year_amulet_time": 120})"));
+    C::parseResponse(parseJson(R"({"new_year_amulet_time": 120})"));
     const auto asked = [this] { return std::ranges::count(world.requests("game"), "up", &world::Request::name); };
     const auto before = asked();
     rt::app().step(false, rt::ticks(3 * 86'400));
@@ -247,12 +250,12 @@ TEST_F(Purchases, LivesRefilledDuringSleepCauseOnlyOneServerRequest) {
 
 TEST_F(Purchases, GoldForPendingPurchaseCannotBeSpentAgain) {
     startLoggedIn({.level = 12, .gold = 50});
-    EXPECT_TRUE(C::buyLevelBooster(item(Item::BOOST_PICK), note("bought"), note("short")));
-    EXPECT_FALSE(C::buyBoosterForSeeds(item(Item::LIFE), note("bought"), note("short")));
+    EXPECT_TRUE(C::buyLevelBooster(item(Item::BOOST_PICK), createCallback("bought"), createCallback("short")));
+    EXPECT_FALSE(C::buyBoosterForSeeds(item(Item::LIFE), createCallback("bought"), createCallback("short")));
     EXPECT_FALSE(C::addCoins(-22));
     driver.run(1.2);
-    EXPECT_EQ(told, "short bought ");
-    EXPECT_EQ(mine(), "level 12 lives 5 gold 21 passed 11 2x1");
+    EXPECT_EQ(callbackLog, "short bought ");
+    EXPECT_EQ(myPossessions(), "level 12 lives 5 gold 21 passed 11 2x1");
     EXPECT_TRUE(C::canAfford(21));
 }
 
@@ -265,66 +268,66 @@ TEST_F(Purchases, RefusedPurchaseCostsNothing) {
         {R"({"buy_status": "ok"})", "bought ", "gold 131 passed 11 2x3"},
         {R"({"buy_status": "ok", "user": {"coins": 62}, "user_boosters": [null]})", "bought ", "gold 62 passed 11 2x6"}};
     for (const auto& [answer, outcome, after] : cases) {
-        world.answer("buy_booster", answer);
-        C::buyBoosterForSeeds(item(Item::BOOST_PICK), note("bought"), note("refused"));
+        world.setCommandAnswer("buy_booster", answer);
+        C::buyBoosterForSeeds(item(Item::BOOST_PICK), createCallback("bought"), createCallback("refused"));
         driver.run(0.2);
-        EXPECT_EQ(std::exchange(told, ""), outcome) << answer;
-        EXPECT_EQ(mine(), std::string("level 12 lives 5 ") + after) << answer;
+        EXPECT_EQ(std::exchange(callbackLog, ""), outcome) << answer;
+        EXPECT_EQ(myPossessions(), std::string("level 12 lives 5 ") + after) << answer;
         EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
     }
-    world.answer("buy_level_booster", R"({"buy_status": "no_money"})");
-    C::buyLevelBooster(item(Item::BOOST_PICK), note("bought"),
-                       {&listener, [this] { told = LevelLoadingPanel::isHeld() ? "runs" : "over"; }});
+    world.setCommandAnswer("buy_level_booster", R"({"buy_status": "no_money"})");
+    C::buyLevelBooster(item(Item::BOOST_PICK), createCallback("bought"),
+                       {&listener, [this] { callbackLog = LevelLoadingPanel::isSpinnerHeld() ? "runs" : "over"; }});
     driver.run(0.2);
-    EXPECT_EQ(std::exchange(told, ""), "over");
+    EXPECT_EQ(std::exchange(callbackLog, ""), "over");
     for (const char* answer : {R"({"ok": "ok", "user": {"coins": 62}})", "{}", R"({"ok": "ok", "user": {"coins": 90}})"}) {
-        world.answer("addCoins", answer);
-        C::sendSeeds(10, note(std::to_string(Main::player.coins())));
+        world.setCommandAnswer("addCoins", answer);
+        C::sendSeeds(10, createCallback(std::to_string(Main::player.coins())));
         driver.run(1.2);
     }
-    EXPECT_EQ(told, "62 72 82 ");
+    EXPECT_EQ(callbackLog, "62 72 82 ");
     EXPECT_EQ(Main::player.coins(), 90);
 }
 
 TEST_F(Purchases, RefusedPurchaseUpdatesGoldFromServer) {
     startLoggedIn({.level = 12, .gold = 200});
-    me()["user"].set("coins", 20);
-    C::buyBoosterForSeeds(item(Item::BOOST_PICK), note("bought"), note("refused"));
+    myAccount()["user"].set("coins", 20);
+    C::buyBoosterForSeeds(item(Item::BOOST_PICK), createCallback("bought"), createCallback("refused"));
     driver.run(1);
-    EXPECT_EQ(told, "refused ");
+    EXPECT_EQ(callbackLog, "refused ");
     EXPECT_EQ(Main::player.coins(), 20);
 }
 
 TEST_F(Purchases, GuestSaveIsUploadedBeforePurchase) {
     startAsGuest(12, 200);
-    C::emulateBuy(Item::BOOST_CAT, note("given"), true, 2);
+    C::emulateBuy(Item::BOOST_CAT, createCallback("given"), true, 2);
     driver.run(0.2);
     // These two calls change the guest's save without uploading it.
     C::updateBooster(Item::BOOST_CAT);
     C::startLevel(Value::record());
     world.forgetRequests();
-    C::buyBoosterForSeeds(item(Item::BOOST_PICK), note("bought"));
+    C::buyBoosterForSeeds(item(Item::BOOST_PICK), createCallback("bought"));
     driver.run(0.2);
-    EXPECT_EQ(world.heard("game,save"), "save buy_booster");
-    EXPECT_EQ(mine(), "level 12 lives 4 gold 131 passed 11 2x3 5x1");
+    EXPECT_EQ(world.requestNames("game,save"), "save buy_booster");
+    EXPECT_EQ(myPossessions(), "level 12 lives 4 gold 131 passed 11 2x3 5x1");
     C::updateBooster(Item::BOOST_CAT);
-    world.set({Condition::Down}, "save");
-    C::buyBoosterForSeeds(item(Item::BOOST_PICK), note("bought"));
+    world.setCondition({Condition::Down}, "save");
+    C::buyBoosterForSeeds(item(Item::BOOST_PICK), createCallback("bought"));
     driver.run(0.2);
-    EXPECT_EQ(mine(), "level 12 lives 4 gold 62 passed 11 2x6");
-    EXPECT_EQ(told, "given bought bought ");
+    EXPECT_EQ(myPossessions(), "level 12 lives 4 gold 62 passed 11 2x6");
+    EXPECT_EQ(callbackLog, "given bought bought ");
 }
 
 TEST_F(Purchases, RefusedPurchaseByGuestChangesNothing) {
     startAsGuest(12, 200);
     for (const char* const answer : {"error", R"({"error": "busy"})"}) {
-        world.answer("buy_booster", answer);
-        C::buyBoosterForSeeds(item(Item::BOOST_PICK), note("bought"), note("refused"));
+        world.setCommandAnswer("buy_booster", answer);
+        C::buyBoosterForSeeds(item(Item::BOOST_PICK), createCallback("bought"), createCallback("refused"));
         driver.run(0.2);
         C::sendSaveToMobServer();
         driver.run(0.2);
-        EXPECT_EQ(std::exchange(told, ""), "refused ") << answer;
-        EXPECT_EQ(mine(), "level 12 lives 5 gold 200 passed 11") << answer;
+        EXPECT_EQ(std::exchange(callbackLog, ""), "refused ") << answer;
+        EXPECT_EQ(myPossessions(), "level 12 lives 5 gold 200 passed 11") << answer;
     }
 }
 
@@ -335,53 +338,53 @@ TEST_F(Purchases, GuestCanBuyEvenIfProgressCannotBeUploaded) {
     C::endGame(12, 120, 0);
     driver.run(0.2);
     for (const world::Response& answer : {world::Response{R"({"ok": 1})", 500}, world::Response{R"({"ok": 1})"}}) {
-        world.script("save", answer);
-        C::onOrderSeedsComplete(json(R"({"itemName": "coins_pack_240"})"));
+        world.setResponse("save", answer);
+        C::onOrderSeedsComplete(parseJson(R"({"itemName": "coins_pack_240"})"));
         // The player has enough gold for four purchases. The save on the server contains at most 200 gold, which is enough for
         // only two purchases.
         for (int i = 0; i < 4; ++i) {
-            C::buyBoosterForSeeds(item(Item::BOOST_PICK), note("bought"), note("refused"));
+            C::buyBoosterForSeeds(item(Item::BOOST_PICK), createCallback("bought"), createCallback("refused"));
             driver.run(0.2);
         }
     }
-    EXPECT_EQ(told, "bought bought bought bought bought bought bought bought ");
-    EXPECT_EQ(mine(), "level 13 lives 5 gold 128 passed 12 2x24");
+    EXPECT_EQ(callbackLog, "bought bought bought bought bought bought bought bought ");
+    EXPECT_EQ(myPossessions(), "level 13 lives 5 gold 128 passed 12 2x24");
 }
 
 TEST_F(ServerResponses, FailedPurchaseRequestDoesNotBlockLivesFromFriends) {
     startLoggedIn({.level = 12, .gold = 100});
-    world::addLives(me(), -2);
-    for (const char* sender : {"100001", "100002"}) world::post(world, "fbm", sender, player.id, 6);
+    world::addLives(myAccount(), -2);
+    for (const char* sender : {"100001", "100002"}) world::sendMail(world, "fbm", sender, player.id, 6);
     C::up();
     driver.run(0.2);
-    world.script("buy_booster", world::Response{"", 502});
+    world.setResponse("buy_booster", world::Response{"", 502});
     C::buyBoosterForSeeds(item(Item::BOOST_PICK));
     for (const char* sender : {"100001", "100002"})
         C::acceptRequest(Value::record({{"user_id", sender}, {"request_id", 6}, {"value", 1}}));
     driver.run(0.2);
-    EXPECT_EQ(mine(), "level 12 lives 5 gold 31 passed 11 2x3");
-    EXPECT_EQ(holdings(me()), mine());
+    EXPECT_EQ(myPossessions(), "level 12 lives 5 gold 31 passed 11 2x3");
+    EXPECT_EQ(possessionsText(myAccount()), myPossessions());
 }
 
 TEST_F(ServerResponses, PurchasesMadeWhileWaitingForResponseAreKept) {
     startLoggedIn({.level = 12, .gold = 100});
     // The player has won two boosters and 50 gold on another device.
-    world::add(world::itemOf(me(), Item::BOOST_PICK), "count", 2);
-    world::add(me()["user"], "coins", 50);
+    world::addAmount(world::itemOf(myAccount(), Item::BOOST_PICK), "count", 2);
+    world::addAmount(myAccount()["user"], "coins", 50);
     C::up();
     C::emulateBuy(Item::BOOST_PICK);
     C::emulateBuy(Item::AMULET_OF_TIME, {}, true);
     driver.run(0.2);
-    EXPECT_EQ(mine(), "level 12 lives 5 gold 81 passed 11 2x5 106x1");
+    EXPECT_EQ(myPossessions(), "level 12 lives 5 gold 81 passed 11 2x5 106x1");
     C::updateBooster(Item::BOOST_PICK); // uploads the save and uses one booster
     driver.run(1.2);
-    EXPECT_EQ(mine(), "level 12 lives 5 gold 81 passed 11 2x4 106x1");
-    EXPECT_EQ(holdings(me()), mine());
+    EXPECT_EQ(myPossessions(), "level 12 lives 5 gold 81 passed 11 2x4 106x1");
+    EXPECT_EQ(possessionsText(myAccount()), myPossessions());
     EXPECT_FALSE(C::load()["lostNetOnSoc"].boolean());
     C::reportBoosterUse(Item::BOOST_PICK, {});
     C::up();
     driver.run(0.2);
-    EXPECT_EQ(mine(), "level 12 lives 5 gold 81 passed 11 2x4 106x1")
+    EXPECT_EQ(myPossessions(), "level 12 lives 5 gold 81 passed 11 2x4 106x1")
         << "if the use of a booster is reported twice, the player must lose only one booster";
 }
 
@@ -390,7 +393,7 @@ TEST_F(ServerResponses, InvalidResponseDoesNotConfirmAnUpload) {
     C::emulateBuy(Item::BOOST_PICK);
     for (const char* answer : {"error", R"({"error": "busy", "user": {"coins": 100}})", R"({"user": [], "levels": [null]})",
                                R"({"error": "invalid_game_version"})"}) {
-        world.answer("up", answer);
+        world.setCommandAnswer("up", answer);
         C::up();
         driver.run(0.2);
         EXPECT_TRUE(C::load()["lostNetOnSoc"].boolean()) << answer;
@@ -399,16 +402,16 @@ TEST_F(ServerResponses, InvalidResponseDoesNotConfirmAnUpload) {
 }
 
 TEST_F(ServerResponses, InvalidCharacterInFriendsNameIsSkipped) {
-    world.answer("auth", R"({"user": {"coins": 77}, "friends_level": [{"user_id": "100001", "name": "\ud83c Ren)"
-                         "\xe9\"}]}");
+    world.setCommandAnswer("auth", R"({"user": {"coins": 77}, "friends_level": [{"user_id": "100001", "name": "\ud83c Ren)"
+                                   "\xe9\"}]}");
     startLoggedIn();
     EXPECT_EQ(Main::player.coins(), 77);
 }
 
 TEST_F(PurchasedGold, IncludesBonusOnlyDuringSale) {
-    world.state("stock").set("coins", json(R"({"coins_pack_3": 20, "coins_pack_100": 20, "coins_pack_240": 20})"));
-    world.state("stock").set("coins_time", json(R"({"coins_pack_3": 100, "coins_pack_100": 0})"));
-    world.state("stock").set("packs", json(R"([{"id": "30", "count": 35}, {"id": "240", "count": "many"}])"));
+    world.state("stock").set("coins", parseJson(R"({"coins_pack_3": 20, "coins_pack_100": 20, "coins_pack_240": 20})"));
+    world.state("stock").set("coins_time", parseJson(R"({"coins_pack_3": 100, "coins_pack_100": 0})"));
+    world.state("stock").set("packs", parseJson(R"([{"id": "30", "count": 35}, {"id": "240", "count": "many"}])"));
     startLoggedIn({.gold = 0});
     int writes = 0;
     C::GLOBAL_DISPATCHER().on(BodyEvent::SAVE_PROGRESS, &listener, [&writes] { ++writes; });
@@ -423,17 +426,17 @@ TEST_F(PurchasedGold, IncludesBonusOnlyDuringSale) {
         EXPECT_EQ(writes, int(credited)) << product;
         driver.run(0.2);
         EXPECT_EQ(Main::player.coins() - before, gold) << product;
-        EXPECT_EQ(me()["user"]["coins"].integer(), Main::player.coins()) << product;
+        EXPECT_EQ(myAccount()["user"]["coins"].integer(), Main::player.coins()) << product;
     }
     EXPECT_TRUE(C::load()["have_failed_try"].boolean() && C::load()["user"]["action_seeds"].boolean());
     // The gold packs have no bonus now. In this case, the server sends an empty list instead of an empty record.
     world.state("stock").set("coins", Value::list());
     C::getStock();
     driver.run(0.2);
-    EXPECT_EQ(BuySeedsPopupMobile::bonusOf("coins_pack_3"), 0);
+    EXPECT_EQ(BuySeedsPopupMobile::bonusGoldOf("coins_pack_3"), 0);
 
     const int before = Main::player.coins();
-    C::onOrderSeedsComplete(json(R"({"itemName": "coins_pack_100"})"), false, "vkm");
+    C::onOrderSeedsComplete(parseJson(R"({"itemName": "coins_pack_100"})"), false, "vkm");
     driver.run(0.2);
     EXPECT_EQ(Main::player.coins(), before);
     EXPECT_EQ(C::load("vkm")["user"]["coins"].integer(), 130);

@@ -11,19 +11,20 @@ namespace {
 class Network : public EmbeddedData {
 protected:
     void goOnline() {
-        NetworkChecker::getInstance().setUrl(server.pingUrl());
-        rt::app().settle();
+        NetworkChecker::getInstance().setPingUrl(server.pingUrl());
+        rt::app().runUntilIdle();
         ASSERT_TRUE(NetworkChecker::getInstance().networkAvailable(false));
     }
     void send(const std::string& name, ServerLoader::OnCancel onCancel = ServerLoader::OnCancel::Forget,
               const std::string& path = {}) {
         ServerLoader::getInstance().append(
             ServerLoader::createRequest(server.url() + path, {{"command", name}}),
-            [this, name](const std::string&, int) { told += name + "+ "; }, [this, name] { told += name + "- "; }, onCancel);
+            [this, name](const std::string&, int) { finishedRequests += name + "+ "; },
+            [this, name] { finishedRequests += name + "- "; }, onCancel);
     }
 
     GameServer server;
-    std::string told; // the names of all finished requests, with "+" for a success and "-" for a failure
+    std::string finishedRequests; // the names of all finished requests, with "+" for a success and "-" for a failure
 };
 
 using RequestQueue = Network;
@@ -33,49 +34,49 @@ using NetworkStatus = Network;
 
 TEST_F(RequestQueue, SendsRequestsOneAfterAnother) {
     goOnline();
-    server.on("empty", LoopbackServer::reply("200 OK", ""));
-    server.on("fault", LoopbackServer::reply("200 OK", "<html>ОШИБКА</html>"));
-    server.on("gateway", LoopbackServer::reply("502 Bad Gateway", "body"));
-    server.on("broken", "HTTP/1.1 200 OK\r\nContent-Length: 500\r\n\r\nhalf an ans");
-    server.on("dead", "\r\n");
+    server.setAnswer("empty", LoopbackServer::reply("200 OK", ""));
+    server.setAnswer("fault", LoopbackServer::reply("200 OK", "<html>ОШИБКА</html>"));
+    server.setAnswer("gateway", LoopbackServer::reply("502 Bad Gateway", "body"));
+    server.setAnswer("broken", "HTTP/1.1 200 OK\r\nContent-Length: 500\r\n\r\nhalf an ans");
+    server.setAnswer("dead", "\r\n");
     for (const char* const name : {"first", "empty", "fault", "gateway", "broken", "dead", "last"}) send(name);
-    rt::app().pass(1);
-    EXPECT_EQ(told, "first+ empty- fault- gateway- broken- dead- last+ ");
-    EXPECT_EQ(server.names(), "first empty fault gateway broken dead last");
+    rt::app().runFor(1);
+    EXPECT_EQ(finishedRequests, "first+ empty- fault- gateway- broken- dead- last+ ");
+    EXPECT_EQ(server.commandNames(), "first empty fault gateway broken dead last");
 }
 
 TEST_F(RequestQueue, RequestFailsIfItsResponseHandlerThrows) {
     goOnline();
     ServerLoader::getInstance().append(
         ServerLoader::createRequest(server.url(), {}), [](const std::string&, int) { throw std::runtime_error("no"); },
-        [this] { told += "failed "; });
+        [this] { finishedRequests += "failed "; });
     send("next");
-    rt::app().pass(0.5);
-    EXPECT_EQ(told, "failed next+ ");
+    rt::app().runFor(0.5);
+    EXPECT_EQ(finishedRequests, "failed next+ ");
 }
 
 TEST_F(RequestQueue, ConnectionLossDropsOptionalRequestsSilently) {
     goOnline();
-    server.on("hangs", "");
+    server.setAnswer("hangs", "");
     send("hangs");
     send("forgotten");
     send("needed", ServerLoader::OnCancel::Fail);
-    NetworkChecker::getInstance().setUrl("");
-    EXPECT_EQ(told, "hangs- needed- ");
-    NetworkChecker::getInstance().setUrl(server.pingUrl());
+    NetworkChecker::getInstance().setPingUrl("");
+    EXPECT_EQ(finishedRequests, "hangs- needed- ");
+    NetworkChecker::getInstance().setPingUrl(server.pingUrl());
     send("next");
-    rt::app().pass(0.1);
-    EXPECT_EQ(told, "hangs- needed- next+ ");
+    rt::app().runFor(0.1);
+    EXPECT_EQ(finishedRequests, "hangs- needed- next+ ");
 }
 
 TEST_F(RequestQueue, RequestsThatCannotWaitFailImmediatelyWhileOffline) {
     for (const char* const name : {"first", "waits"}) send(name);
     send("needed", ServerLoader::OnCancel::Fail);
-    rt::app().pass(0.5);
-    EXPECT_EQ(told, "first+ needed- ");
+    rt::app().runFor(0.5);
+    EXPECT_EQ(finishedRequests, "first+ needed- ");
     send("next");
-    rt::app().pass(0.5);
-    EXPECT_EQ(told, "first+ needed- waits+ ");
+    rt::app().runFor(0.5);
+    EXPECT_EQ(finishedRequests, "first+ needed- waits+ ");
 }
 
 TEST_F(RequestQueue, TwoTimeoutsInARowMakeWaitingRequestsFail) {
@@ -85,32 +86,32 @@ TEST_F(RequestQueue, TwoTimeoutsInARowMakeWaitingRequestsFail) {
     rt::delayAnswers([&hangs](const rt::HttpRequest& request) { return hangs && request.url.ends_with("/hangs") ? 9000 : 0; });
     send("first", ServerLoader::OnCancel::Forget, "/hangs");
     ServerLoader::getInstance().append(ServerLoader::createRequest(server.url() + "/hangs", {}), {}, [this] {
-        told += "second- ";
+        finishedRequests += "second- ";
         send("question", needed, "/hangs");
     });
     send("third", ServerLoader::OnCancel::Forget, "/hangs");
     for (const char* const name : {"win", "purchase"}) send(name, needed, "/hangs");
     send("login", needed);
-    rt::app().pass(14);
-    EXPECT_EQ(told, "first- ");
+    rt::app().runFor(14);
+    EXPECT_EQ(finishedRequests, "first- ");
     hangs = false; // the server responds to new requests again; the second request was sent earlier, so it still times out
-    rt::app().pass(2);
-    EXPECT_EQ(told, "first- second- third- win- purchase- login+ question+ ");
-    told.clear();
+    rt::app().runFor(2);
+    EXPECT_EQ(finishedRequests, "first- second- third- win- purchase- login+ question+ ");
+    finishedRequests.clear();
     hangs = true;
     for (const char* const name : {"fifth", "sixth"}) send(name, needed, "/hangs");
-    rt::app().pass(8);
-    EXPECT_EQ(told, "fifth- ");
-    rt::app().pass(8);
-    told.clear();
+    rt::app().runFor(8);
+    EXPECT_EQ(finishedRequests, "fifth- ");
+    rt::app().runFor(8);
+    finishedRequests.clear();
     hangs = false;
     // The next request fails because the game cannot create it. This must not count as the third timeout in a row, which would
     // end all waiting requests.
     ServerLoader::getInstance().append(
         server.url() + "/hangs", []() -> rt::HttpRequest { throw std::runtime_error("left"); }, {}, {}, needed);
     send("login", needed, "/hangs");
-    rt::app().pass(1);
-    EXPECT_EQ(told, "login+ ");
+    rt::app().runFor(1);
+    EXPECT_EQ(finishedRequests, "login+ ");
 }
 
 // The server does not respond, so all requests of the first player fail. The error handler of one request logs in another player.
@@ -121,11 +122,11 @@ TEST_F(RequestQueue, FailedRequestsAreReportedBeforeNextPlayerLogsIn) {
     for (const char* const name : {"first", "second"}) send(name, ServerLoader::OnCancel::Forget, "/hangs");
     ServerLoader::getInstance().append(ServerLoader::createRequest(server.url() + "/hangs", {}), {}, [this] {
         ServerLoader::getInstance().cancelCurrentLoad();
-        told += "next player ";
+        finishedRequests += "next player ";
     });
     send("reward", ServerLoader::OnCancel::Fail, "/hangs");
-    rt::app().pass(16);
-    EXPECT_EQ(told, "first- second- reward- next player ");
+    rt::app().runFor(16);
+    EXPECT_EQ(finishedRequests, "first- second- reward- next player ");
 }
 
 TEST_F(NetworkStatus, ListenersAreNotifiedAfterOneSecondOffline) {
@@ -133,15 +134,15 @@ TEST_F(NetworkStatus, ListenersAreNotifiedAfterOneSecondOffline) {
     rt::Owner listener;
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, &listener, [&told] { ++told; });
     rt::http().setOnline(false);
-    NetworkChecker::getInstance().setUrl(server.pingUrl());
+    NetworkChecker::getInstance().setPingUrl(server.pingUrl());
     NetworkChecker::getInstance().startChecking(true);
-    rt::app().pass(0.9);
+    rt::app().runFor(0.9);
     EXPECT_EQ(told, 0);
-    rt::app().pass(0.2);
+    rt::app().runFor(0.2);
     EXPECT_EQ(told, 1);
     EXPECT_FALSE(NetworkChecker::getInstance().networkAvailable(false));
     rt::http().setOnline(true);
-    rt::app().pass(5);
+    rt::app().runFor(5);
     EXPECT_EQ(told, 2);
     EXPECT_TRUE(NetworkChecker::getInstance().networkAvailable(false));
 }
@@ -150,7 +151,7 @@ TEST_F(NetworkStatus, StatusIsReportedImmediatelyIfServerAddressIsEmpty) {
     int told = 0;
     rt::Owner listener;
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, &listener, [&told] { ++told; });
-    NetworkChecker::getInstance().setUrl("");
+    NetworkChecker::getInstance().setPingUrl("");
     NetworkChecker::getInstance().startChecking(true);
     rt::app().step();
     EXPECT_EQ(told, 1);
@@ -164,17 +165,17 @@ TEST_F(NetworkStatus, ConnectionChecksAreAnsweredInOrder) {
         NetworkChecker::getInstance().checkNetwork(
             {owner, [&answers, name](bool on) { answers += name + std::string(on ? "+" : "-"); }}, false, true);
     };
-    NetworkChecker::getInstance().setUrl(server.pingUrl());
+    NetworkChecker::getInstance().setPingUrl(server.pingUrl());
     ask(&asking, 'a');
     ask(gone.get(), 'b');
     ask(&asking, 'c');
     gone.reset();
     EXPECT_EQ(answers, "");
-    rt::app().pass(0.5);
+    rt::app().runFor(0.5);
     EXPECT_EQ(answers, "a+c+");
     rt::http().setOnline(false);
     ask(&asking, 'd');
-    rt::app().pass(1.1);
+    rt::app().runFor(1.1);
     EXPECT_EQ(answers, "a+c+d-");
 }
 
@@ -182,7 +183,7 @@ TEST_F(NetworkStatus, DeviceSleepDoesNotCountAsAnOutage) {
     std::string answer;
     rt::Owner asking;
     NetworkChecker& checker = NetworkChecker::getInstance();
-    checker.setUrl(server.pingUrl());
+    checker.setPingUrl(server.pingUrl());
     double delay = 5000;
     rt::delayAnswers([&delay](const rt::HttpRequest&) { return delay; });
     checker.checkNetwork({&asking, [&answer](bool on) { answer += on ? "+" : "-"; }}, false, true);
@@ -190,7 +191,7 @@ TEST_F(NetworkStatus, DeviceSleepDoesNotCountAsAnOutage) {
     rt::app().step(false, rt::ticks(60));
     delay = 0;
     checker.activateHandler();
-    rt::app().pass(1);
+    rt::app().runFor(1);
     EXPECT_EQ(answer, "+");
 }
 
@@ -202,7 +203,7 @@ TEST_F(NetworkStatus, ConnectionLossIsReportedWhenGameReturnsToForeground) {
     checker.on(NetworkChecker::STATUS, &listener, [&told] { ++told; });
     checker.deactivateHandler();
     server.setReachable(false);
-    rt::app().pass(6);
+    rt::app().runFor(6);
     EXPECT_EQ(told, 0);
     checker.activateHandler();
     EXPECT_EQ(told, 1);

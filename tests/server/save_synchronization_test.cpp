@@ -27,35 +27,37 @@ using Networking = MobileNetworkingManager;
 using Condition = world::Condition;
 
 struct SaveSynchronization : AccountTest {
-    static int count(const Value& save, int id) { return SaveRecord::booster(save["user_boosters"], id)["count"].integer(); }
+    static int itemCount(const Value& save, int id) {
+        return SaveRecord::boosterEntry(save["user_boosters"], id)["count"].integer();
+    }
     static int gold() { return Connection::load()["user"]["coins"].integer(); }
     Value guestAccount() { return world::account(world, "no", MobileDevicePropertiesUtil::getSomeID()); }
     void syncTwice() {
-        world.set({Condition::Up});
+        world.setCondition({Condition::Up});
         for (int i = 0; i < 2; ++i) {
             PellSocApi::isNO() ? Connection::sendSaveToMobServer() : Connection::up();
             driver.run(2);
         }
     }
     // Waits until the game server has received exactly these commands.
-    void waitFor(const std::string& heard) {
-        for (int i = 0; i < 400 && world.heard("game") != heard; ++i) driver.run(1.0 / 60);
-        ASSERT_EQ(world.heard("game"), heard);
+    void waitForCommands(const std::string& heard) {
+        for (int i = 0; i < 400 && world.requestNames("game") != heard; ++i) driver.run(1.0 / 60);
+        ASSERT_EQ(world.requestNames("game"), heard);
     }
     // Makes the game server respond to the next command of this name with `answer`. Later commands get normal responses.
     void answerOnce(const std::string& command, const std::string& answer) {
-        world.script(command, [this, command, answer](const world::Request&) {
-            world.script(command);
-            return world::Response::toCommand(answer);
+        world.setResponse(command, [this, command, answer](const world::Request&) {
+            world.setResponse(command);
+            return world::Response::commandAnswer(answer);
         });
     }
     // Makes the game server ignore all uploaded saves. The server responds with `said`, or with the account's old data if `said`
     // is not set.
     void refuseSaves(const std::optional<world::Response>& said = {}) {
-        world.script("up", [this, said](const world::Request& request) {
+        world.setResponse("up", [this, said](const world::Request& request) {
             if (said && request.record.has("save")) return *said;
             const Value account = world::account(world, "fbm", player.id);
-            return world::Response::toCommand(
+            return world::Response::commandAnswer(
                 rt::json::write(SaveRecord::selectMembers(account, {"user", "user_boosters", "levels"})));
         });
     }
@@ -67,10 +69,10 @@ struct SaveSynchronization : AccountTest {
     // account.
     void logInWhileTheSaveServerFails() {
         startAsGuest(7, 90);
-        world.script("check_upgrade", world::Response{R"({"message": "x"})", 500});
+        world.setResponse("check_upgrade", world::Response{R"({"message": "x"})", 500});
         world::addPlayer(world, player = {.network = "vkm", .id = "1"});
         connect("vkm");
-        ASSERT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
+        ASSERT_EQ(myPossessions(), "level 7 lives 5 gold 90 passed 6");
     }
     // The player wins a level offline, but does not see the results. Then the player plays on a tablet, and logs in on this
     // device again.
@@ -84,12 +86,12 @@ struct SaveSynchronization : AccountTest {
         syncTwice();
     }
     // A guest wins 500 gold in a tournament. Only the server knows this, because the response with the prize is truncated.
-    void losePrize() {
+    void loseAnswerWithPrize() {
         const int before = gold();
         Connection::up();
         driver.run(2);
         guestAccount().set("miner", Value::record({{"stars", 99999}, {"round_ends", 1}}));
-        world.set({Condition::Cut}, "game");
+        world.setCondition({Condition::Cut}, "game");
         Connection::getTopMinerGame();
         driver.run(2);
         ASSERT_EQ(guestAccount()["user"]["coins"].integer(), before + 500);
@@ -102,7 +104,7 @@ struct SaveSynchronization : AccountTest {
 // The player gets a free booster offline and uses it immediately. Later the game uploads both changes, and the response is lost.
 TEST_F(SaveSynchronization, FreeBoosterUsedOfflineIsDeductedOnce) {
     startLoggedIn({.level = 4, .gold = 500});
-    world::itemOf(me(), ShopListItems::BOOST_LOCUST).set("count", 3);
+    world::itemOf(myAccount(), ShopListItems::BOOST_LOCUST).set("count", 3);
     Connection::up();
     driver.run(1);
     setOnline(false);
@@ -110,28 +112,28 @@ TEST_F(SaveSynchronization, FreeBoosterUsedOfflineIsDeductedOnce) {
     Connection::endGame(4, 120, 0); // the player gets a free locust booster for reaching level 5
     Connection::updateBooster(ShopListItems::BOOST_LOCUST);
     driver.run(1);
-    EXPECT_EQ(count(Connection::load(), ShopListItems::BOOST_LOCUST), 3);
+    EXPECT_EQ(itemCount(Connection::load(), ShopListItems::BOOST_LOCUST), 3);
     std::atomic<int> ups = 0;
     // The server accepts an uploaded save, but its response is empty. Requests without a save get a normal response.
-    world.script("up", [&](const world::Request& request) {
+    world.setResponse("up", [&](const world::Request& request) {
         Value account = world::account(world, "fbm", player.id);
         if (request.record.has("save")) {
-            const Value brought = json(request.record["save"].text());
+            const Value brought = parseJson(request.record["save"].text());
             for (const char* const list : {"user_boosters", "levels"}) account.set(list, brought[std::string_view(list)]);
             account["user"].set("level", brought["user"]["level"]);
             ++ups;
             return world::Response{"", 200};
         }
-        return world::Response::toCommand(
+        return world::Response::commandAnswer(
             rt::json::write(SaveRecord::selectMembers(account, {"user", "user_boosters", "levels"})));
     });
     setOnline(true);
     driver.run(3);
     EXPECT_GT(ups, 0);
-    world.script("up");
+    world.setResponse("up");
     syncTwice();
-    EXPECT_GE(count(Connection::load(), ShopListItems::BOOST_LOCUST), 3) << mine();
-    EXPECT_GE(count(me(), ShopListItems::BOOST_LOCUST), 3);
+    EXPECT_GE(itemCount(Connection::load(), ShopListItems::BOOST_LOCUST), 3) << myPossessions();
+    EXPECT_GE(itemCount(myAccount(), ShopListItems::BOOST_LOCUST), 3);
 }
 
 // Before the game uploads a save, it asks for the server's data. If the response contains no valid data about the player, the
@@ -142,8 +144,8 @@ TEST_F(SaveSynchronization, SaveIsUploadedOnlyAfterReadingServerData) {
          {"{}", R"({"user": [], "levels": [null], "user_boosters": ["x"]})", R"({"levels": []})", "only the gold"}) {
         const int before = gold();
         if (answer == "only the gold") answer = fmt::format(R"({{"user": {{"coins": {}}}}})", before + 240);
-        Connection::addCoins(5);                // the server does not know of this gold yet
-        world::add(me()["user"], "coins", 240); // the player has bought this gold on a tablet
+        Connection::addCoins(5);                             // the server does not know of this gold yet
+        world::addAmount(myAccount()["user"], "coins", 240); // the player has bought this gold on a tablet
         answerOnce("up", answer);
         Connection::up();
         driver.run(2);
@@ -156,27 +158,27 @@ TEST_F(SaveSynchronization, SaveIsUploadedOnlyAfterReadingServerData) {
 // player buys gold.
 TEST_F(SaveSynchronization, BoosterUsedJustBeforePurchaseIsDeductedOnce) {
     startLoggedIn({.level = 4, .gold = 500});
-    world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
+    world::itemOf(myAccount(), ShopListItems::BOOST_PICK).set("count", 5);
     Connection::up();
     driver.run(1);
     Connection::addCoins(5);
     world.forgetRequests();
-    world.set({Condition::Late, 1}, "game");
+    world.setCondition({Condition::Late, 1}, "game");
     Connection::updateBooster(ShopListItems::BOOST_PICK);
-    waitFor("up up");
+    waitForCommands("up up");
     Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
     driver.run(8);
-    EXPECT_EQ(count(Connection::load(), ShopListItems::BOOST_PICK), 4) << world.heard("game");
+    EXPECT_EQ(itemCount(Connection::load(), ShopListItems::BOOST_PICK), 4) << world.requestNames("game");
     syncTwice();
-    EXPECT_EQ(mine(), "level 4 lives 5 gold 605 passed 3 2x4");
-    EXPECT_EQ(holdings(me()), mine());
+    EXPECT_EQ(myPossessions(), "level 4 lives 5 gold 605 passed 3 2x4");
+    EXPECT_EQ(possessionsText(myAccount()), myPossessions());
 }
 
 // The first player has bought gold. The purchase is confirmed only after a second player has logged in and used a booster.
 TEST_F(SaveSynchronization, UsingBoosterDoesNotAffectOtherPlayerOnSameDevice) {
     startLoggedIn({.level = 4, .gold = 500});
     const std::string first = player.id;
-    world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
+    world::itemOf(myAccount(), ShopListItems::BOOST_PICK).set("count", 5);
     Connection::up();
     driver.run(1);
     connect("no");
@@ -196,25 +198,25 @@ TEST_F(SaveSynchronization, UsingBoosterDoesNotAffectOtherPlayerOnSameDevice) {
     connect("fbm");
     ASSERT_EQ(PellSocApi::network_user_id(), first);
     syncTwice();
-    EXPECT_EQ(mine(), "level 4 lives 5 gold 600 passed 3 2x5");
+    EXPECT_EQ(myPossessions(), "level 4 lives 5 gold 600 passed 3 2x5");
 }
 
 // The game reports the use of one booster twice, and the server deducts a booster for each report. So the game must give one
 // booster back.
 TEST_F(SaveSynchronization, BoosterIsDeductedOnceIfItsUseIsSentToServerTwice) {
     startLoggedIn({.level = 4, .gold = 500});
-    world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
+    world::itemOf(myAccount(), ShopListItems::BOOST_PICK).set("count", 5);
     Connection::up();
     driver.run(1);
-    world.set({Condition::Late, 6}, "game");
+    world.setCondition({Condition::Late, 6}, "game");
     Connection::updateBooster(ShopListItems::BOOST_PICK);
     driver.run(5.5);
     // If the first report has no response after five seconds, the game repeats the report when the player taps the next booster.
     Connection::reportBoosterUse(ShopListItems::BOOST_PICK, {});
     driver.run(15);
-    EXPECT_EQ(count(Connection::load(), ShopListItems::BOOST_PICK), 4);
+    EXPECT_EQ(itemCount(Connection::load(), ShopListItems::BOOST_PICK), 4);
     syncTwice();
-    EXPECT_EQ(count(Connection::load(), ShopListItems::BOOST_PICK), 4);
+    EXPECT_EQ(itemCount(Connection::load(), ShopListItems::BOOST_PICK), 4);
 }
 
 // The servers fail in different ways while a guest logs in. Some of the accounts already have progress from another device.
@@ -226,48 +228,48 @@ TEST_F(SaveSynchronization, GuestProgressIsKeptDespiteFailedTransfer) {
     } cases[] = {{{Condition::Down}, 1, 30, "level 7 lives 5 gold 90 passed 6"},
                  {{Condition::Cut}, 1, 30, "level 7 lives 5 gold 90 passed 6"},
                  {{Condition::Nonsense}, 3, 500, "level 7 lives 5 gold 560 passed 6"},
-                 {{Condition::Fault}, 9, 500, "level 9 lives 5 gold 500 passed 8"}};
+                 {{Condition::ServerError}, 9, 500, "level 9 lives 5 gold 500 passed 8"}};
     startAsGuest(7, 90);
     for (int id = 1; const auto& [save, level, gold, after] : cases) {
         world::addPlayer(world, player = {.network = "vkm", .id = std::to_string(id++), .level = level, .gold = gold});
-        for (const char* const peer : {"save", "game"}) world.set(save, peer);
+        for (const char* const peer : {"save", "game"}) world.setCondition(save, peer);
         Connection::load("no")["user"].remove("uid"); // makes the next login count as the guest's first login
         connect("vkm");
         connect("no");
-        world.set({Condition::Up});
+        world.setCondition({Condition::Up});
         connect("vkm");
         syncTwice();
-        EXPECT_EQ(mine(), after);
-        EXPECT_EQ(holdings(me()), mine());
+        EXPECT_EQ(myPossessions(), after);
+        EXPECT_EQ(possessionsText(myAccount()), myPossessions());
         connect("no");
-        EXPECT_EQ(mine(), "level 7 lives 5 gold 90 passed 6");
+        EXPECT_EQ(myPossessions(), "level 7 lives 5 gold 90 passed 6");
     }
 }
 
 TEST_F(SaveSynchronization, GoldBoughtBeforeLoggingInAgainIsKept) {
     logInWhileTheSaveServerFails();
-    world.set({Condition::Late, 2}, "game");
+    world.setCondition({Condition::Late, 2}, "game");
     Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
     Networking::connectTo("vkm"); // logs the player in again before the server has responded to the purchase
     driver.run(20);
     syncTwice();
-    EXPECT_EQ(mine(), "level 7 lives 5 gold 190 passed 6") << world.heard("game,save");
-    EXPECT_EQ(holdings(me()), mine());
+    EXPECT_EQ(myPossessions(), "level 7 lives 5 gold 190 passed 6") << world.requestNames("game,save");
+    EXPECT_EQ(possessionsText(myAccount()), myPossessions());
 }
 
 TEST_F(SaveSynchronization, GoldBoughtOnOtherDeviceIsAddedAfterLogin) {
     logInWhileTheSaveServerFails();
-    world::add(me()["user"], "coins", 240);
+    world::addAmount(myAccount()["user"], "coins", 240);
     syncTwice();
-    EXPECT_EQ(mine(), "level 7 lives 5 gold 330 passed 6") << world.heard("game,save");
+    EXPECT_EQ(myPossessions(), "level 7 lives 5 gold 330 passed 6") << world.requestNames("game,save");
 }
 
 struct GuestDataRequest : SaveSynchronization, testing::WithParamInterface<const char*> {};
 
 TEST_P(GuestDataRequest, IsRepeatedAfterInvalidResponse) {
     startAsGuest();
-    losePrize();
-    world.set({Condition::Up}, "game");
+    loseAnswerWithPrize();
+    world.setCondition({Condition::Up}, "game");
     answerOnce("up", GetParam());
     Connection::sendSaveToMobServer();
     driver.run(2);
@@ -279,25 +281,25 @@ INSTANTIATE_TEST_SUITE_P(SaveSynchronization, GuestDataRequest,
 
 TEST_F(SaveSynchronization, TournamentPrizeIsKeptDespiteLostServerResponses) {
     startAsGuest(1, 30);
-    losePrize();
+    loseAnswerWithPrize();
     Connection::buyBoosterForSeeds(item(ShopListItems::LIFE));
     driver.run(10);
     EXPECT_EQ(gold(), 1);
     syncTwice();
-    EXPECT_GE(gold(), 501) << world.heard("game,save");
+    EXPECT_GE(gold(), 501) << world.requestNames("game,save");
 }
 
 TEST_F(SaveSynchronization, TournamentPrizeIsKeptDespiteEmptyServerResponse) {
     startAsGuest(1, 30);
-    losePrize();
+    loseAnswerWithPrize();
     std::atomic<int> asked = 0;
-    world.set({Condition::Up}, "game");
-    world.script("up", [&](const world::Request&) { return ++asked, world::Response{"", 200}; });
+    world.setCondition({Condition::Up}, "game");
+    world.setResponse("up", [&](const world::Request&) { return ++asked, world::Response{"", 200}; });
     Connection::trackEvent("x");
     driver.run(4);
-    world.script("up");
+    world.setResponse("up");
     syncTwice();
-    EXPECT_EQ(gold(), 530) << asked << world.heard("game,save");
+    EXPECT_EQ(gold(), 530) << asked << world.requestNames("game,save");
 }
 
 // The save comes from an older version of the game. That version did not store a copy of the data that the server has.
@@ -314,13 +316,13 @@ TEST_F(SaveSynchronization, GameUpdateKeepsAmuletBoughtOnOtherDevice) {
         return entry["booster_id"].integer() == ShopListItems::AMULET_OF_DESTRUCTION && !entry.has("buyTime");
     });
     save.set("lostNetOnSoc", true);
-    Value bought = world::itemOf(me(), ShopListItems::AMULET_OF_DESTRUCTION);
+    Value bought = world::itemOf(myAccount(), ShopListItems::AMULET_OF_DESTRUCTION);
     for (const auto& [name, value] :
          {std::pair{"count", std::int64_t(1)}, {"buyTime", now}, {"days", 604800}, {"expiresDefault", 604800}})
         bought.set(name, value);
     syncTwice();
-    EXPECT_EQ(count(me(), ShopListItems::AMULET_OF_DESTRUCTION), 1);
-    EXPECT_EQ(count(Connection::load(), ShopListItems::AMULET_OF_DESTRUCTION), 1);
+    EXPECT_EQ(itemCount(myAccount(), ShopListItems::AMULET_OF_DESTRUCTION), 1);
+    EXPECT_EQ(itemCount(Connection::load(), ShopListItems::AMULET_OF_DESTRUCTION), 1);
 }
 
 // An amulet expires on this device, and the player buys a new amulet on the tablet. The server reports wrong purchase times
@@ -330,7 +332,7 @@ TEST_F(SaveSynchronization, OfflinePlayKeepsBoostersBoughtOnOtherDevice) {
     startLoggedIn({.level = 30, .gold = 500});
     const std::int64_t now = world::World::now();
     const auto tell = [this](int id, int number, int days, std::int64_t bought) {
-        Value entry = world::itemOf(me(), id);
+        Value entry = world::itemOf(myAccount(), id);
         for (const auto& [name, value] : {std::pair{"count", std::int64_t(number)}, {"days", days}, {"buyTime", bought}})
             entry.set(name, value);
     };
@@ -341,19 +343,19 @@ TEST_F(SaveSynchronization, OfflinePlayKeepsBoostersBoughtOnOtherDevice) {
     Connection::updateBooster(locust);
     driver.run(1);
     Connection::emulateBoostersTimersChecking();
-    ASSERT_EQ(count(Connection::load(), amulet), 0);
+    ASSERT_EQ(itemCount(Connection::load(), amulet), 0);
     tell(amulet, 1, 7 * day, 0);
     tell(locust, 8, 0, now);
     setOnline(true);
     syncTwice();
     EXPECT_GT(UserBoosters::getCountById(amulet), 6 * day);
-    EXPECT_GE(count(Connection::load(), locust), 7);
+    EXPECT_GE(itemCount(Connection::load(), locust), 7);
 }
 
 TEST_F(SaveSynchronization, AmuletThatExpiredOfflineStaysExpired) {
     constexpr int amulet = ShopListItems::AMULET_OF_DESTRUCTION;
     startLoggedIn({.level = 30});
-    Value entry = world::itemOf(me(), amulet);
+    Value entry = world::itemOf(myAccount(), amulet);
     for (const auto& [name, value] :
          {std::pair{"count", std::int64_t(1)}, {"days", 3600}, {"buyTime", world::World::now() - 601200}})
         entry.set(name, value);
@@ -365,8 +367,8 @@ TEST_F(SaveSynchronization, AmuletThatExpiredOfflineStaysExpired) {
     Connection::emulateBoostersTimersChecking();
     setOnline(true);
     syncTwice();
-    EXPECT_EQ(count(Connection::load(), amulet), 0);
-    EXPECT_EQ(count(me(), amulet), 0);
+    EXPECT_EQ(itemCount(Connection::load(), amulet), 0);
+    EXPECT_EQ(itemCount(myAccount(), amulet), 0);
 }
 
 // The player starts a level and logs out before the server has responded. So the game does not know whether the server has
@@ -375,21 +377,21 @@ TEST_F(SaveSynchronization, WinReturnsSpentLifeEvenIfPlayerLoggedOut) {
     startLoggedIn({.level = 12});
     // The player gets a new life in 3 seconds.
     Connection::load()["user"].set("life_time", Timestamp::time() - User::DEFAULT_LIFE_REFILL_TIME + 3);
-    world.set({Condition::Late, 1}, "game");
+    world.setCondition({Condition::Late, 1}, "game");
     Connection::startLevel(Value::record());
     driver.run(0.1);
-    ASSERT_EQ(me()["user"]["life"].integer(), 4);
+    ASSERT_EQ(myAccount()["user"]["life"].integer(), 4);
     connect("no");
     Connection::endGame(12, 120, 0);
     connect("fbm");
-    EXPECT_EQ(mine(), "level 13 lives 5 gold 30 passed 12");
+    EXPECT_EQ(myPossessions(), "level 13 lives 5 gold 30 passed 12");
 }
 
 // The player uses a booster and logs out before the game can report this to the server. The booster must not be deducted from the
 // next player.
 TEST_F(SaveSynchronization, BoosterUsedBeforeLogoutIsNotDeductedFromNextPlayer) {
     startLoggedIn({.level = 4, .gold = 500});
-    world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 5);
+    world::itemOf(myAccount(), ShopListItems::BOOST_PICK).set("count", 5);
     Connection::up();
     driver.run(1);
     Connection::addCoins(5);
@@ -403,20 +405,20 @@ TEST_F(SaveSynchronization, BoosterUsedBeforeLogoutIsNotDeductedFromNextPlayer) 
     connect("fbm");
     ASSERT_EQ(PellSocApi::network_user_id(), "200000");
     syncTwice();
-    EXPECT_EQ(mine(), "level 4 lives 5 gold 100 passed 3 2x2");
+    EXPECT_EQ(myPossessions(), "level 4 lives 5 gold 100 passed 3 2x2");
 }
 
 TEST_F(SaveSynchronization, StarsFromMiniGameAreKeptIfServerIsBusy) {
     startLoggedIn({.level = 20, .gold = 500});
     Connection::getTopMinerGame();
     driver.run(2);
-    me()["miner"].set("playing", true);
+    myAccount()["miner"].set("playing", true);
     Connection::addCoins(5);
     answerOnce("up", R"({"error": "busy"})");
     Connection::endMinerGame(1, Value::record({{"stars", 2600}}));
     driver.run(2);
     syncTwice();
-    EXPECT_EQ(me()["miner"]["stars"].integer(), 2600) << world.heard("game");
+    EXPECT_EQ(myAccount()["miner"]["stars"].integer(), 2600) << world.requestNames("game");
 }
 
 // The player starts a free mini-game, and then a mini-game that costs gold. The responses to both starts are lost.
@@ -424,23 +426,23 @@ TEST_F(SaveSynchronization, GoldIsRefundedIfMiniGameStartIsNotConfirmed) {
     startLoggedIn({.level = 20, .gold = 500});
     Connection::getTopMinerGame();
     driver.run(2);
-    me()["miner"].set("free_games", 1);
+    myAccount()["miner"].set("free_games", 1);
     Connection::getTopMinerGame();
     driver.run(2);
     ASSERT_EQ(MinerManager::freeGames, 1);
     for (const int price : {0, 19}) {
-        world.script("start_miner_game", [this, price](const world::Request&) {
+        world.setResponse("start_miner_game", [this, price](const world::Request&) {
             Value account = world::account(world, "fbm", player.id);
             account["miner"].set("free_games", 0);
-            world::add(account["user"], "coins", -price);
+            world::addAmount(account["user"], "coins", -price);
             return world::Response{"", 200};
         });
         Connection::startMinerGame(1);
         driver.run(4);
     }
-    world.script("start_miner_game");
+    world.setResponse("start_miner_game");
     syncTwice();
-    EXPECT_GE(gold(), 500) << world.heard("game");
+    EXPECT_GE(gold(), 500) << world.requestNames("game");
 }
 
 TEST_F(SaveSynchronization, UploadIsRepeatedIfServerIgnoresIt) {
@@ -448,10 +450,10 @@ TEST_F(SaveSynchronization, UploadIsRepeatedIfServerIgnoresIt) {
     for (const bool tellsOldState : {false, true}) {
         const int before = gold();
         Connection::addCoins(100);
-        tellsOldState ? refuseSaves() : refuseSaves(world::Response::toCommand("{}"));
+        tellsOldState ? refuseSaves() : refuseSaves(world::Response::commandAnswer("{}"));
         Connection::up();
         driver.run(2);
-        world.script("up");
+        world.setResponse("up");
         syncTwice();
         EXPECT_EQ(gold(), before + 100) << (tellsOldState ? "the server responds with old data" : "the server responds with {}");
     }
@@ -461,19 +463,19 @@ TEST_F(SaveSynchronization, UploadIsRepeatedIfServerIgnoresIt) {
 TEST_F(SaveSynchronization, GoldFromGiftIsKeptDespiteLostResponse) {
     logInWhileTheSaveServerFails();
     world::sendGift(world, "vkm", "0", "1", Value::record({{"seeds", 200}}));
-    world.set({Condition::Cut}, "game");
-    Connection::openGift(me()["gifts"][0]["r_id"].integer());
+    world.setCondition({Condition::Cut}, "game");
+    Connection::openGift(myAccount()["gifts"][0]["r_id"].integer());
     driver.run(2);
-    ASSERT_EQ(me()["user"]["coins"].integer(), 290);
+    ASSERT_EQ(myAccount()["user"]["coins"].integer(), 290);
     syncTwice();
-    EXPECT_EQ(mine(), "level 7 lives 5 gold 290 passed 6") << world.heard("game,save");
+    EXPECT_EQ(myPossessions(), "level 7 lives 5 gold 290 passed 6") << world.requestNames("game,save");
 }
 
 TEST_F(SaveSynchronization, ValidResponseResetsRetryCounter) {
     startAsGuest();
     for (const int refusals : {2, 1}) {
-        losePrize();
-        world.set({Condition::Up}, "game");
+        loseAnswerWithPrize();
+        world.setCondition({Condition::Up}, "game");
         for (int i = 0; i < refusals; ++i) {
             answerOnce("up", R"({"error": "busy"})");
             Connection::sendSaveToMobServer();
@@ -489,15 +491,16 @@ TEST_F(SaveSynchronization, ValidResponseResetsRetryCounter) {
 TEST_F(SaveSynchronization, SaveIsUploadedEvenIfServerSendsNoGoldAmount) {
     startLoggedIn({.level = 4, .gold = 500});
     Connection::addCoins(100);
-    world.script("up", [this](const world::Request& request) {
+    world.setResponse("up", [this](const world::Request& request) {
         if (request.record.has("save"))
-            world::account(world, "fbm", player.id)["user"].set("coins", json(request.record["save"].text())["user"]["coins"]);
-        return world::Response::toCommand(R"({"user": {"level": 4}})");
+            world::account(world, "fbm", player.id)["user"].set("coins",
+                                                                parseJson(request.record["save"].text())["user"]["coins"]);
+        return world::Response::commandAnswer(R"({"user": {"level": 4}})");
     });
     for (const int known : {500, 500, 600}) {
         Connection::up();
         driver.run(1);
-        EXPECT_EQ(me()["user"]["coins"].integer(), known);
+        EXPECT_EQ(myAccount()["user"]["coins"].integer(), known);
     }
     EXPECT_EQ(gold(), 600);
 }
@@ -507,14 +510,14 @@ TEST_F(SaveSynchronization, SaveIsUploadedEvenIfServerSendsNoGoldAmount) {
 TEST_F(SaveSynchronization, LostServerResponseDoesNotRemoveBoughtGold) {
     startLoggedIn({.level = 12, .gold = 500});
     syncTwice();
-    world.set({Condition::Late, 9}, "game");
+    world.setCondition({Condition::Late, 9}, "game");
     Connection::buyBoosterForSeeds(item(ShopListItems::BOOST_CAT));
     driver.run(1);
     Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
     driver.run(20);
     syncTwice();
-    EXPECT_EQ(mine(), "level 12 lives 5 gold 455 passed 11 5x3");
-    EXPECT_EQ(holdings(me()), mine());
+    EXPECT_EQ(myPossessions(), "level 12 lives 5 gold 455 passed 11 5x3");
+    EXPECT_EQ(possessionsText(myAccount()), myPossessions());
 }
 
 TEST_F(SaveSynchronization, GoldIsKeptDespiteServerErrors) {
@@ -522,12 +525,12 @@ TEST_F(SaveSynchronization, GoldIsKeptDespiteServerErrors) {
     for (const char* const answer : {"{}", R"({"error": "busy"})"}) {
         const int before = gold();
         Connection::addCoins(100);
-        for (const char* const command : {"up", "mobile_quest_save"}) world.answer(command, answer);
+        for (const char* const command : {"up", "mobile_quest_save"}) world.setCommandAnswer(command, answer);
         for (int i = 0; i < 3; ++i) {
             Connection::up();
             driver.run(2);
         }
-        for (const char* const command : {"up", "mobile_quest_save"}) world.script(command);
+        for (const char* const command : {"up", "mobile_quest_save"}) world.setResponse(command);
         syncTwice();
         EXPECT_EQ(gold(), before + 100) << answer;
     }
@@ -537,13 +540,13 @@ TEST_F(SaveSynchronization, GoldIsKeptDespiteServerErrors) {
 TEST_F(SaveSynchronization, PurchaseSucceedsEvenIfServerIgnoresUploadedSaves) {
     startLoggedIn({.level = 12, .gold = 500});
     Connection::addCoins(100);
-    refuseSaves(world::Response::toCommand("{}"));
+    refuseSaves(world::Response::commandAnswer("{}"));
     Connection::buyBoosterForSeeds(item(ShopListItems::BOOST_CAT));
     driver.run(2);
-    EXPECT_TRUE(world.heard("game").ends_with("up up buy_booster")) << world.heard("game");
-    world.script("up");
+    EXPECT_TRUE(world.requestNames("game").ends_with("up up buy_booster")) << world.requestNames("game");
+    world.setResponse("up");
     syncTwice();
-    EXPECT_EQ(mine(), "level 12 lives 5 gold 455 passed 11 5x3");
+    EXPECT_EQ(myPossessions(), "level 12 lives 5 gold 455 passed 11 5x3");
 }
 
 // The player wins the same level on two devices and gets the same free booster on both, but buys gold only on this device.
@@ -557,12 +560,12 @@ TEST_F(SaveSynchronization, WinOnOtherDeviceDoesNotRemoveBoughtGold) {
     refuseSaves(world::Response{"", 500});
     setOnline(true);
     driver.run(3);
-    world.script("up");
-    me()["levels"].push(Value::record({{"level_id", 4}, {"score", 100}}));
-    me()["user"].set("level", 5);
-    world::giveUnlockedBooster(me(), 5);
+    world.setResponse("up");
+    myAccount()["levels"].push(Value::record({{"level_id", 4}, {"score", 100}}));
+    myAccount()["user"].set("level", 5);
+    world::giveUnlockedBooster(myAccount(), 5);
     syncTwice();
-    EXPECT_EQ(gold(), 600) << mine();
+    EXPECT_EQ(gold(), 600) << myPossessions();
 }
 
 TEST_F(SaveSynchronization, RewardsFromBothDevicesAreKept) {
@@ -570,7 +573,7 @@ TEST_F(SaveSynchronization, RewardsFromBothDevicesAreKept) {
     answerOnce("addCoins", "error");
     Connection::sendSeeds(15); // the server refuses to add this reward, so the game adds the gold to the save
     driver.run(3);
-    world::add(me()["user"], "coins", 15); // the player gets the same reward on another device
+    world::addAmount(myAccount()["user"], "coins", 15); // the player gets the same reward on another device
     syncTwice();
     EXPECT_EQ(gold(), 530);
 }
@@ -585,18 +588,18 @@ TEST_F(SaveSynchronization, PurchaseMadeOfflineBeforeGameUpdateIsStillCharged) {
     save.set("known_to_server", save["known_to_server"][0]);
     setOnline(true);
     syncTwice();
-    EXPECT_EQ(mine(), "level 12 lives 5 gold 355 passed 11 5x3");
+    EXPECT_EQ(myPossessions(), "level 12 lives 5 gold 355 passed 11 5x3");
 }
 
 TEST_F(SaveSynchronization, WinReturnsOneLifeEvenIfResponseIsLost) {
     startLoggedIn({.level = 12});
-    me()["user"].set("life", 2);
-    me()["user"].set("life_time", world::World::now());
+    myAccount()["user"].set("life", 2);
+    myAccount()["user"].set("life_time", world::World::now());
     syncTwice();
     for (int i = 0; i < 2; ++i) {
         Connection::startLevel(Value::record());
         driver.run(1);
-        world.set({Condition::Cut}, "game");
+        world.setCondition({Condition::Cut}, "game");
         Connection::endGame(1, 500, 0);
         driver.run(2);
         syncTwice();
@@ -614,7 +617,7 @@ TEST_F(SaveSynchronization, EachFreeBoosterIsGivenOnce) {
         Connection::addCoins(0);
         driver.run(2);
         for (const int id : {2, 3, 4, 5})
-            for (; count(Connection::load(), id) > 0; ++given) {
+            for (; itemCount(Connection::load(), id) > 0; ++given) {
                 Connection::updateBooster(id);
                 driver.run(2);
             }
@@ -628,14 +631,14 @@ TEST_F(SaveSynchronization, EachFreeBoosterIsGivenOnce) {
 // response was truncated. The game must not add these boosters to the account again.
 TEST_F(SaveSynchronization, BoosterUsedOnOtherDeviceIsNotRestored) {
     startLoggedIn({.level = 12});
-    world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 2);
+    world::itemOf(myAccount(), ShopListItems::BOOST_PICK).set("count", 2);
     syncTwice();
-    world::itemOf(me(), ShopListItems::BOOST_PICK).set("count", 0);
-    world.set({Condition::Cut}, "game");
+    world::itemOf(myAccount(), ShopListItems::BOOST_PICK).set("count", 0);
+    world.setCondition({Condition::Cut}, "game");
     Connection::trackEvent("x");
     driver.run(2);
     syncTwice();
-    EXPECT_EQ(count(me(), ShopListItems::BOOST_PICK), 0);
+    EXPECT_EQ(itemCount(myAccount(), ShopListItems::BOOST_PICK), 0);
 }
 
 // If the player wins a level, they get back the life that the level has cost. On this device, the player wins levels 9 to 11
@@ -643,8 +646,8 @@ TEST_F(SaveSynchronization, BoosterUsedOnOtherDeviceIsNotRestored) {
 // for the life that the player gets back for level 11. Otherwise, the game would not upload the win of level 11.
 TEST_F(SaveSynchronization, LevelsWonOfflineAreKeptDespiteWinOnOtherDevice) {
     startLoggedIn({.level = 9, .gold = 500});
-    me()["user"].set("life", 3);
-    me()["user"].set("life_time", world::World::now());
+    myAccount()["user"].set("life", 3);
+    myAccount()["user"].set("life_time", world::World::now());
     syncTwice();
     setOnline(false);
     for (const int level : {9, 10}) {
@@ -652,11 +655,11 @@ TEST_F(SaveSynchronization, LevelsWonOfflineAreKeptDespiteWinOnOtherDevice) {
         Connection::endGame(level, 120, 0);
     }
     winWithoutResults(11, [this] {
-        me()["user"].set("level", 10);
-        me()["user"].set("life", 4);
+        myAccount()["user"].set("level", 10);
+        myAccount()["user"].set("life", 4);
     });
     EXPECT_EQ(Main::player.level(), 12);
-    EXPECT_EQ(me()["user"]["level"].integer(), 12);
+    EXPECT_EQ(myAccount()["user"]["level"].integer(), 12);
 }
 
 // On this device, the player reaches level 9 and gets a free cat booster. On a tablet, the player accepts another cat booster
@@ -668,18 +671,18 @@ TEST_F(SaveSynchronization, FreeBoosterAndBoosterFromOtherDeviceAreBothKept) {
     Connection::startLevel(Value::record());
     Connection::endGame(7, 120, 0);
     winWithoutResults(8, [this] {
-        me()["user"].set("level", 8);
-        world::giveUnlockedBooster(me(), 8);
-        world::itemOf(me(), ShopListItems::BOOST_CAT).set("count", 1);
+        myAccount()["user"].set("level", 8);
+        world::giveUnlockedBooster(myAccount(), 8);
+        world::itemOf(myAccount(), ShopListItems::BOOST_CAT).set("count", 1);
     });
-    EXPECT_EQ(mine(), "level 9 lives 5 gold 500 passed 8 4x1 5x2");
-    EXPECT_EQ(holdings(me()), mine());
+    EXPECT_EQ(myPossessions(), "level 9 lives 5 gold 500 passed 8 4x1 5x2");
+    EXPECT_EQ(possessionsText(myAccount()), myPossessions());
 }
 
 // The map must not wait for the responses to all earlier commands before it shows that the player has won the level.
 TEST_F(SaveSynchronization, WinIsShownQuicklyWhileServerHangs) {
     startLoggedIn({.level = 12});
-    world.set({Condition::Late, 9}, "game");
+    world.setCondition({Condition::Late, 9}, "game");
     Connection::startLevel(Value::record());
     driver.run(10);
     for (int i = 0; i < 3; ++i) Connection::getSocialMail();
@@ -688,6 +691,6 @@ TEST_F(SaveSynchronization, WinIsShownQuicklyWhileServerHangs) {
     EXPECT_EQ(Main::player.level(), 13);
     driver.run(20);
     syncTwice();
-    EXPECT_EQ(mine(), "level 13 lives 5 gold 30 passed 12");
-    EXPECT_EQ(holdings(me()), mine());
+    EXPECT_EQ(myPossessions(), "level 13 lives 5 gold 30 passed 12");
+    EXPECT_EQ(possessionsText(myAccount()), myPossessions());
 }

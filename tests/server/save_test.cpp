@@ -19,7 +19,7 @@ protected:
         PellSocApi::init({});
     }
     // Sets the number of lives in the guest's save and returns the save. The next life began to refill `secondsAgo` seconds ago.
-    static Value left(int life, int secondsAgo) {
+    static Value setLives(int life, int secondsAgo) {
         const Value save = Connection::load();
         save["user"].set("life", life);
         save["user"].set("life_time", std::int64_t(rt::wallClock()) - secondsAgo);
@@ -43,7 +43,7 @@ TEST_F(SavedProgress, LivesRefillWhileTheGameIsClosed) {
         int life, secondsAgo, lives, timeLeft;
     };
     for (const Case& each : {Case{2, 4000, 4, 500}, {3, 4000, 5, 0}, {3, 1000, 3, 500}, {3, -600, 3, 1500}, {5, 100, 5, 0}}) {
-        const std::int64_t before = left(each.life, each.secondsAgo)["user"]["life_time"].longInteger();
+        const std::int64_t before = setLives(each.life, each.secondsAgo)["user"]["life_time"].longInteger();
         const Value user = Connection::load()["user"];
         EXPECT_EQ(user["life"].integer(), each.lives) << each.life << " lives were saved " << each.secondsAgo << " seconds ago";
         EXPECT_EQ(user["my_time"].integer(), each.timeLeft)
@@ -55,18 +55,18 @@ TEST_F(SavedProgress, LivesRefillWhileTheGameIsClosed) {
 }
 
 TEST_F(SavedProgress, LifeTimerUsesServerClock) {
-    left(5, 700);
+    setLives(5, 700);
     Connection::parseResponse(Value::record({{"user", Value::record({{"life", 2}, {"my_time", 500}})},
                                              {"timestamp", rt::wallClock() + 3600}})); // the server's clock is an hour ahead
-    rt::app().pass(499);
+    rt::app().runFor(499);
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 2);
-    rt::app().pass(1);
+    rt::app().runFor(1);
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 3);
 
     Connection::parseResponse(*rt::json::parse(R"({"user": {"life": 5, "max_life": 5}})"));
     // This response does not contain the time until the next life.
     Connection::parseResponse(*rt::json::parse(R"({"user": {"life": 4}})"));
-    rt::app().pass(1499);
+    rt::app().runFor(1499);
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 4);
 }
 
@@ -141,7 +141,7 @@ TEST_F(SavedProgress, DebugDumpListsWonLevelsAsRanges) {
 }
 
 TEST_F(SavedProgress, WorksIfDeviceClockIsDecadesAhead) {
-    left(2, 0);
+    setLives(2, 0);
     rt::setWallClock(rt::wallClock() + 60.0 * 365 * 86400);
     Connection::emulateBoostersTimersChecking();
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 5);
@@ -175,7 +175,7 @@ TEST_F(SavedProgress, SaveWithFewerWonLevelsIsRejected) {
 }
 
 TEST_F(SavedProgress, LastSavedProgressIsLoadedAfterCrash) {
-    left(3, 0);
+    setLives(3, 0);
     Connection::load("vkm")["user"].set("coins", 70);
     Connection::save(Connection::load("vkm"), "vkm");
     Connection::load()["user"].set("coins", 999); // this change is lost, because nothing saves it
@@ -192,7 +192,7 @@ TEST_F(SavedProgress, StoredPhotoWithWrongSizeIsIgnored) {
     Connection::savePhoto(picture);
     rt::closeStores(); // the game must load the photo from the disk again
     ASSERT_TRUE(Connection::getPhoto());
-    EXPECT_EQ(Connection::getPhoto()->read(0, 0, 3, 2), picture.read(0, 0, 3, 2));
+    EXPECT_EQ(Connection::getPhoto()->readPixels(0, 0, 3, 2), picture.readPixels(0, 0, 3, 2));
     const Value photo = SharedManager::getSetting("as/photoSO", "photo");
     for (const auto& [width, height] : {std::pair{3, 3}, {0, 0}, {-3, -2}, {100000, 100000}}) {
         Value(photo).set("width", width);

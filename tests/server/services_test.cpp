@@ -41,8 +41,8 @@ struct PlatformServices : SteppedApp {
 } // namespace
 
 TEST_F(GameServices, GameSendsScoresAchievementsAndEvents) {
-    world.servers().set("game_services",
-                        json(R"({"leaderboard": "L", "achievements": ["A1", "A2", "A3"], "events": {"bombs": "B"}})"));
+    world.serverSettings().set(
+        "game_services", parseJson(R"({"leaderboard": "L", "achievements": ["A1", "A2", "A3"], "events": {"bombs": "B"}})"));
     startAsGuest();
     EXPECT_EQ(Networking::gsName + " " + Networking::gs_uid + " " + service().name, "GPG g100000 Robin");
     Networking::submitScore(3);
@@ -61,7 +61,7 @@ TEST_F(GameServices, GameSendsScoresAchievementsAndEvents) {
 TEST_F(GameServices, PlayerCanAcceptAtMostFiveGiftedLivesADay) {
     startLoggedIn();
     const auto setLives = [this](int lives) {
-        me()["user"].set("life", lives);
+        myAccount()["user"].set("life", lives);
         Connection::up();
         driver.run(4);
     };
@@ -133,15 +133,15 @@ TEST_F(PlatformServices, DeviceIdStaysTheSameIfAdvertisingIdChanges) {
     EXPECT_EQ(Device::getADVID(), hashed);
 
     const std::string start = Device::getIdForStartTrack();
-    rt::app().pass(2);
+    rt::app().runFor(2);
     EXPECT_EQ(Device::getIdForStartTrack(), start);
     EXPECT_NE(Device::getIdForStartTrack(), start);
 
-    devices.facts->links = *rt::json::parse(R"([{"name": "WiFi"}, {"name": "en0", "hardwareAddress": "0A:1B"}])");
+    devices.info->networkLinks = *rt::json::parse(R"([{"name": "WiFi"}, {"name": "en0", "hardwareAddress": "0A:1B"}])");
     EXPECT_EQ(Device::getMac(), "0A:1B");
     for (const auto& [system, name] :
          {std::pair{"iPhone OS 7 iPad4,1", "ipad3"}, {"iPhone OS 9", "unknown"}, {"Linux", "android"}}) {
-        devices.facts->systemName = system;
+        devices.info->systemName = system;
         EXPECT_EQ(Device::getDeviceName(), name);
     }
 }

@@ -15,18 +15,18 @@ struct GameRun : ShopTest {
     const std::string folder;
 
     explicit GameRun(std::string where) : folder(std::move(where)) {
-        driver.options.storage = folder + "/device";
-        for (const rt::Value left = worldIn(folder); const auto& [concern, state] : left.members())
+        driver.options.storageFolder = folder + "/device";
+        for (const rt::Value left = savedWorld(folder); const auto& [concern, state] : left.members())
             for (const auto& [name, value] : state.members()) world.state(concern).set(name, value);
     }
     void TestBody() override {}
 
     void killGame() {
-        std::ofstream(folder + "/world.json") << rt::json::write(world.saved()["state"]);
+        std::ofstream(folder + "/world.json") << rt::json::write(world.savedData()["state"]);
         std::fflush(stdout);
         testing::Test::HasFailure() ? _exit(1) : void(std::raise(SIGKILL));
     }
-    static rt::Value worldIn(const std::string& folder) {
+    static rt::Value savedWorld(const std::string& folder) {
         std::ifstream file(folder + "/world.json");
         return rt::json::parse(std::string(std::istreambuf_iterator<char>(file), {})).value_or(rt::Value());
     }
@@ -50,7 +50,7 @@ public:
         waitpid(game, &status, 0);
         EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL);
     }
-    // Simulates a power failure: everything that the game has saved since the last call of rt::Stores::sync() is lost.
+    // Simulates a power failure: everything that the game has saved since the last call of rt::Stores::syncToDisk() is lost.
     void losePower() const { std::filesystem::remove(folder_ + "/device/stores.db-wal"); }
 
 private:

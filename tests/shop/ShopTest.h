@@ -17,19 +17,19 @@ struct ShopTest : WorldTest {
         driver.press(path);
         driver.run(seconds);
     }
-    void back() {
-        driver.key("back");
+    void pressBack() {
+        driver.pressKey("back");
         driver.run(1);
     }
-    void toMap() { press("btnPlay", 5); }
+    void goToMap() { press("btnPlay", 5); }
     void openBank() { press("panelSeeds/btnAdd"); }
     void goToBank() {
-        toMap();
+        goToMap();
         openBank();
     }
-    void comeBack() {
-        driver.background();
-        driver.foreground();
+    void leaveAndReturn() {
+        driver.sendToBackground();
+        driver.bringToForeground();
         driver.run(3);
     }
     // Sets the special offers and settings that the simulated save server sends to the game.
@@ -42,21 +42,21 @@ struct ShopTest : WorldTest {
         const auto* const text = dynamic_cast<rt::Text*>(driver.find(path));
         return text ? text->text() : "there is no text " + path;
     }
-    bool shows(const std::string& text) const { return driver.texts().find(text) != std::string::npos; }
+    bool showsText(const std::string& text) const { return driver.texts().find(text) != std::string::npos; }
     // Returns the class names of all open windows, from bottom to top.
-    static std::string windows() {
+    static std::string windowNames() {
         std::string names;
         for (const auto& window : Dialog::createdDialogs()) names += (names.empty() ? "" : " ") + drive::className(*window);
         return names;
     }
     // Returns the names of all objects in the same container as the object `path`.
-    std::string siblingsOf(const std::string& path) const {
+    std::string siblingNames(const std::string& path) const {
         std::string names;
         if (const rt::DisplayObject* const one = driver.find(path))
             for (const auto& each : one->parent()->childList()) names += (names.empty() ? "" : " ") + each->name();
         return names;
     }
-    int finishedOrders() {
+    int finishedOrderCount() {
         const rt::Value orders = world.state("orders");
         return int(std::ranges::count_if(orders.members(), [](const auto& order) { return order.second["finished"].boolean(); }));
     }

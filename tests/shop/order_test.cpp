@@ -22,7 +22,7 @@ namespace {
 struct GoldPurchases : ShopTest {
     rt::scripted::Module& store = *driver.devices.billing;
 
-    int payments() const {
+    int paymentCount() const {
         return int(std::ranges::count(store.calls, "buy", [](const auto& call) { return call.first; }));
     }
     static int goldOn(const std::string& network) { return Connection::load(network)["user"]["coins"].integer(); }
@@ -38,7 +38,7 @@ struct GoldPurchases : ShopTest {
 
 void killGameAtStore(GameRun& gameRun, const std::string& function, bool whenItIsDone) {
     auto& store = *gameRun.driver.devices.billing;
-    store.answer = [=, &gameRun, answer = store.answer](const std::string& called, const rt::Value& arguments) {
+    store.onCall = [=, &gameRun, answer = store.onCall](const std::string& called, const rt::Value& arguments) {
         if (called == function && !whenItIsDone) gameRun.killGame();
         const rt::Value result = answer(called, arguments);
         if (called == function) gameRun.killGame();
@@ -54,25 +54,25 @@ TEST_F(GoldPurchases, GoldPackIsCreditedWithItsBonusAfterConfirmation) {
     startAsGuest(5);
     rt::log::setSink([&log](rt::log::Level, const std::string& line) { log += line; });
     goToBank();
-    EXPECT_EQ(siblingsOf("coins_pack_30"), "coins_pack_1400 coins_pack_650 coins_pack_240 coins_pack_100 coins_pack_30");
+    EXPECT_EQ(siblingNames("coins_pack_30"), "coins_pack_1400 coins_pack_650 coins_pack_240 coins_pack_100 coins_pack_30");
     EXPECT_EQ(textOf("coins_pack_100/bonus/txt") + textOf("coins_pack_100/btnBuy/txt"), "+20$2.99");
 
-    world.set({world::Condition::Late, 1}, "verify");
+    world.setCondition({world::Condition::Late, 1}, "verify");
     driver.press("coins_pack_100/btnBuy");
     driver.run(0.5);
     ASSERT_FALSE(world.state("orders").empty());
     EXPECT_EQ(Main::player.coins(), 30);
     rt::setWallClock(rt::wallClock() + 100); // ends the sale; the player must still get the extra gold
-    EXPECT_THROW(driver.at("coins_pack_30/btnBuy"), drive::Refusal);
-    driver.key("back");
+    EXPECT_THROW(driver.touchPoint("coins_pack_30/btnBuy"), drive::ActionError);
+    driver.pressKey("back");
     EXPECT_TRUE(Dialog::popup()->onScreen());
     driver.run(3);
     EXPECT_EQ(Main::player.coins(), 150);
-    EXPECT_EQ(windows(), "");
-    EXPECT_EQ(finishedOrders(), 1);
-    EXPECT_EQ(world.last("verify").form["social"], "no");
+    EXPECT_EQ(windowNames(), "");
+    EXPECT_EQ(finishedOrderCount(), 1);
+    EXPECT_EQ(world.lastRequest("verify").form["social"], "no");
 
-    world.set({}, "verify");
+    world.setCondition({}, "verify");
     openBank();
     EXPECT_FALSE(driver.find("coins_pack_100/bonus")->visible());
     press("coins_pack_100/btnBuy");
@@ -86,7 +86,7 @@ TEST(GoldPurchasesAfterRestart, GoldPackIsCreditedOnce) {
         {"killed after the payment", [](GameRun& gameRun) { killGameAtStore(gameRun, "buy", true); }},
         {"killed after the credit, before the gold is saved",
          [](GameRun& gameRun) {
-             Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, rt::forever(), [&gameRun] {
+             Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, rt::permanentOwner(), [&gameRun] {
                  if (Main::player.coins() > 30) gameRun.killGame();
              });
          }},
@@ -110,14 +110,14 @@ TEST(GoldPurchasesAfterRestart, GoldPackIsCreditedOnce) {
             gameRun.world.state("stock").set("coins", rt::Value::list()); // ends the sale
             gameRun.start();
             gameRun.driver.run(5);
-            gameRun.toMap();
+            gameRun.goToMap();
             EXPECT_EQ(Main::player.coins(), 330);
-            EXPECT_EQ(gameRun.finishedOrders(), 1);
+            EXPECT_EQ(gameRun.finishedOrderCount(), 1);
 
             gameRun.world.state("orders")["order-1"].set("finished", false); // makes the store report the order again
-            gameRun.comeBack();
+            gameRun.leaveAndReturn();
             EXPECT_EQ(Main::player.coins(), 330);
-            EXPECT_EQ(gameRun.finishedOrders(), 1);
+            EXPECT_EQ(gameRun.finishedOrderCount(), 1);
         });
     }
 }
@@ -136,30 +136,30 @@ TEST_F(GoldPurchases, GoldIsCreditedOnlyAfterServerConfirmation) {
     goToBank();
     for (const world::Response& answer : answers) {
         SCOPED_TRACE(answer.body);
-        world.script("verify", answer);
+        world.setResponse("verify", answer);
         world.forgetRequests();
         // The player pays when the button is pressed for the first time. Later presses only check the same order again.
         press("coins_pack_240/btnBuy");
-        EXPECT_EQ(world.heard("verify"), "verify");
+        EXPECT_EQ(world.requestNames("verify"), "verify");
         EXPECT_EQ(Main::player.coins(), 30);
-        EXPECT_EQ(finishedOrders(), 0);
-        EXPECT_TRUE(shows("once it is confirmed"));
+        EXPECT_EQ(finishedOrderCount(), 0);
+        EXPECT_TRUE(showsText("once it is confirmed"));
     }
-    EXPECT_EQ(payments(), 1);
-    world.script("verify");
-    world.set({world::Condition::Cut}, "verify");
-    comeBack();
+    EXPECT_EQ(paymentCount(), 1);
+    world.setResponse("verify");
+    world.setCondition({world::Condition::Cut}, "verify");
+    leaveAndReturn();
     EXPECT_EQ(Main::player.coins(), 30);
 
-    world.set({}, "verify");
+    world.setCondition({}, "verify");
     driver.setNetwork(rt::Network::Off);
     driver.run(15);
     driver.setNetwork(rt::Network::Loopback);
     driver.run(15);
     EXPECT_EQ(Main::player.coins(), 270);
-    comeBack();
+    leaveAndReturn();
     EXPECT_EQ(Main::player.coins(), 270);
-    EXPECT_EQ(finishedOrders(), 1);
+    EXPECT_EQ(finishedOrderCount(), 1);
 }
 
 TEST_F(GoldPurchases, UnconfirmedOrderIsCheckedEveryMinute) {
@@ -167,23 +167,23 @@ TEST_F(GoldPurchases, UnconfirmedOrderIsCheckedEveryMinute) {
     const world::Response away{"", 503};
     startAsGuest(5);
     goToBank();
-    world.script("verify", away);
-    world.set({world::Condition::Late, 1}, "verify");
+    world.setResponse("verify", away);
+    world.setCondition({world::Condition::Late, 1}, "verify");
     press("coins_pack_240/btnBuy", 0.5);
     // The store sends an empty list of unfinished orders. It has created this list before the payment, so the new order is
     // missing.
     store.dispatch("restored", rt::Value::list());
     driver.run(1);
-    EXPECT_TRUE(shows(pending));
-    back();
+    EXPECT_TRUE(showsText(pending));
+    pressBack();
     driver.run(3);
     world.forgetRequests();
     for (int second = 0; second < 120; ++second) {
         driver.run(1);
-        EXPECT_FALSE(shows(pending)) << "the repeated checks must not show a message";
+        EXPECT_FALSE(showsText(pending)) << "the repeated checks must not show a message";
     }
-    EXPECT_EQ(world.heard("verify"), "verify verify");
-    world.script("verify");
+    EXPECT_EQ(world.requestNames("verify"), "verify verify");
+    world.setResponse("verify");
     driver.run(60);
     EXPECT_EQ(Main::player.coins(), 270);
 
@@ -192,13 +192,13 @@ TEST_F(GoldPurchases, UnconfirmedOrderIsCheckedEveryMinute) {
     EXPECT_TRUE(store.calls.empty()) << "the game must not call the store if there is no unfinished order";
 
     openBank();
-    world.script("verify", away);
+    world.setResponse("verify", away);
     press("coins_pack_100/btnBuy");
-    back();
-    world.script("verify");
+    pressBack();
+    world.setResponse("verify");
     openBank();
-    EXPECT_EQ(windows() + " " + textOf("coinsBalance/tfCoinsAvailable"), "BuySeedsPopup 370");
-    EXPECT_EQ(finishedOrders(), 2);
+    EXPECT_EQ(windowNames() + " " + textOf("coinsBalance/tfCoinsAvailable"), "BuySeedsPopup 370");
+    EXPECT_EQ(finishedOrderCount(), 2);
 }
 
 TEST_F(GoldPurchases, UnresponsiveStoreIsContactedAgain) {
@@ -208,35 +208,35 @@ TEST_F(GoldPurchases, UnresponsiveStoreIsContactedAgain) {
     store.answers.set("start", "silent");
     startAsGuest(5);
     goToBank();
-    EXPECT_TRUE(shows("Please try again later"));
+    EXPECT_TRUE(showsText("Please try again later"));
     store.answers.remove("start");
     driver.run(60);
     EXPECT_EQ(Main::player.coins(), 270);
 
-    world.set({world::Condition::Late, 1}, "verify");
+    world.setCondition({world::Condition::Late, 1}, "verify");
     press("coins_pack_100/btnBuy", 0.5);
     // At the beginning of this test, the store did not respond to the game's calls of the function `start`. Let two responses to
     // these calls arrive now, during the next purchase.
     for (int late = 0; late < 2; ++late) store.dispatch("started");
     driver.run(3);
     EXPECT_EQ(Main::player.coins(), 370);
-    EXPECT_EQ(payments(), 1);
-    EXPECT_EQ(finishedOrders(), 2);
+    EXPECT_EQ(paymentCount(), 1);
+    EXPECT_EQ(finishedOrderCount(), 2);
 }
 
 TEST_F(GoldPurchases, GoldShopStaysOpenWhenEarlierOrderIsCredited) {
     startAsGuest(5);
     goToBank();
-    world.set({world::Condition::Down}, "verify");
+    world.setCondition({world::Condition::Down}, "verify");
     press("coins_pack_240/btnBuy");
     store.answers.set("buy", "silent");
     press("coins_pack_100/btnBuy");
     world.state("orders").remove("order-2"); // the player has not paid for the second order yet
-    world.set({}, "verify");
+    world.setCondition({}, "verify");
     driver.run(60);
     EXPECT_EQ(Main::player.coins(), 270);
     EXPECT_TRUE(InAppPurchaseManger::isOrdering());
-    EXPECT_EQ(windows(), "BuySeedsPopup");
+    EXPECT_EQ(windowNames(), "BuySeedsPopup");
 }
 
 TEST_F(GoldPurchases, TappingBuyAgainDoesNotPayTwice) {
@@ -244,62 +244,62 @@ TEST_F(GoldPurchases, TappingBuyAgainDoesNotPayTwice) {
     for (const bool isListInTime : {true, false}) {
         SCOPED_TRACE(isListInTime ? "the store sends its list of unfinished orders" : "the store does not send its list");
         isListInTime ? goToBank() : openBank();
-        world.set({world::Condition::Down}, "verify");
+        world.setCondition({world::Condition::Down}, "verify");
         press("coins_pack_240/btnBuy");
-        world.set({world::Condition::Late, 1}, "verify");
+        world.setCondition({world::Condition::Late, 1}, "verify");
         InAppPurchaseManger::restoreTransactions();
         driver.run(0.5);
         if (!isListInTime) store.answers.set("restore", "silent");
         press("coins_pack_240/btnBuy", 0.8);
         store.answers.remove("restore");
         driver.run(3);
-        EXPECT_EQ(windows(), "") << "the bank must close when the gold has been credited";
+        EXPECT_EQ(windowNames(), "") << "the bank must close when the gold has been credited";
         EXPECT_FALSE(InAppPurchaseManger::isOrdering());
     }
     EXPECT_EQ(Main::player.coins(), 510);
-    EXPECT_EQ(payments(), 2);
+    EXPECT_EQ(paymentCount(), 2);
 }
 
 TEST_F(GoldPurchases, GoldPackIsUnavailableWhileAnotherPlayersOrderIsPending) {
     startLoggedIn({.network = "vkm", .level = 5});
     goToBank();
-    world.set({world::Condition::Down}, "verify");
+    world.setCondition({world::Condition::Down}, "verify");
     press("coins_pack_240/btnBuy");
-    back();
+    pressBack();
     logIn({.network = "vkm", .id = "7", .level = 7});
     openBank();
     press("coins_pack_240/btnBuy");
-    EXPECT_TRUE(shows("Please try again later")) << "the pack must be unavailable until the other player's order is finished";
-    EXPECT_EQ(payments(), 1);
-    world.set({}, "verify");
+    EXPECT_TRUE(showsText("Please try again later")) << "the pack must be unavailable until the other player's order is finished";
+    EXPECT_EQ(paymentCount(), 1);
+    world.setCondition({}, "verify");
     press("coins_pack_240/btnBuy");
-    EXPECT_EQ(payments(), 2);
-    EXPECT_EQ(Connection::saveOf("vkm", player.id)["user"]["coins"].integer(), 270);
+    EXPECT_EQ(paymentCount(), 2);
+    EXPECT_EQ(Connection::saveOfAccount("vkm", player.id)["user"]["coins"].integer(), 270);
     EXPECT_EQ(Main::player.coins(), 270);
 }
 
 TEST_F(GoldPurchases, GoldIsCreditedWhenDiskHasSpaceAgain) {
     startLoggedIn({.level = 5});
     goToBank();
-    world.set({world::Condition::Down}, "verify");
+    world.setCondition({world::Condition::Down}, "verify");
     press("coins_pack_240/btnBuy");
-    world.set({}, "verify");
+    world.setCondition({}, "verify");
     {
         const FullDisk disk;
-        comeBack();
-        EXPECT_EQ(me()["user"]["coins"].integer(), 30);
+        leaveAndReturn();
+        EXPECT_EQ(myAccount()["user"]["coins"].integer(), 30);
     }
-    comeBack();
-    EXPECT_EQ(me()["user"]["coins"].integer(), 270);
-    EXPECT_EQ(finishedOrders(), 1);
+    leaveAndReturn();
+    EXPECT_EQ(myAccount()["user"]["coins"].integer(), 270);
+    EXPECT_EQ(finishedOrderCount(), 1);
 }
 
 TEST_F(GoldPurchases, GoldIsCreditedToBuyerDespiteLogout) {
     startLoggedIn({.network = "vkm", .level = 5});
     goToBank();
-    world.set({world::Condition::Down}, "verify");
+    world.setCondition({world::Condition::Down}, "verify");
     press("coins_pack_240/btnBuy");
-    back();
+    pressBack();
     for (const rt::Value begun = rt::stores().open("orders")["begun"]; const auto& [product, order] : begun.members()) {
         rt::Value older = order; // changes the order to the format that older versions of the game have stored
         older.set("user_id", order["owner"].text());
@@ -310,9 +310,9 @@ TEST_F(GoldPurchases, GoldIsCreditedToBuyerDespiteLogout) {
     MobileNetworkingManager::connectTo(PellSocApi::NO);
     driver.run(10);
     ASSERT_TRUE(PellSocApi::isNO());
-    world.set({}, "verify");
-    comeBack();
-    EXPECT_EQ(world.last("verify").form["social"] + " " + world.last("verify").form["user_id"], "vkm " + player.id);
+    world.setCondition({}, "verify");
+    leaveAndReturn();
+    EXPECT_EQ(world.lastRequest("verify").form["social"] + " " + world.lastRequest("verify").form["user_id"], "vkm " + player.id);
     EXPECT_EQ(goldOn("vkm"), 330);
     EXPECT_EQ(goldOn("no"), 30);
     EXPECT_EQ(Main::player.coins(), 30);
@@ -320,28 +320,28 @@ TEST_F(GoldPurchases, GoldIsCreditedToBuyerDespiteLogout) {
     MobileNetworkingManager::connectTo("vkm");
     driver.run(10);
     EXPECT_EQ(Main::player.coins(), 330);
-    EXPECT_EQ(me()["user"]["coins"].integer(), 330);
+    EXPECT_EQ(myAccount()["user"]["coins"].integer(), 330);
 }
 
 TEST_F(GoldPurchases, GoldIsCreditedToBuyerDespiteAccountChange) {
     startLoggedIn({.network = "vkm", .level = 5});
     goToBank();
-    world.set({world::Condition::Down}, "verify");
+    world.setCondition({world::Condition::Down}, "verify");
     press("coins_pack_240/btnBuy");
-    back();
+    pressBack();
     logIn({.network = "vkm", .id = "200000", .level = 7, .gold = 10});
     world.forgetRequests();
-    world.set({}, "verify");
-    comeBack();
-    EXPECT_EQ(finishedOrders(), 1);
-    EXPECT_EQ(world.last("verify").form["user_id"], player.id);
+    world.setCondition({}, "verify");
+    leaveAndReturn();
+    EXPECT_EQ(finishedOrderCount(), 1);
+    EXPECT_EQ(world.lastRequest("verify").form["user_id"], player.id);
     EXPECT_EQ(Main::player.coins(), 10);
     EXPECT_EQ(accountOf("200000")["user"]["coins"].integer(), 10);
     for (const world::Request& command : world.requests("game"))
         EXPECT_FALSE(command.record.has("save")) << "the second player's save must not be uploaded, because it has not changed";
     logIn(player);
     EXPECT_EQ(Main::player.coins(), 270);
-    EXPECT_EQ(me()["user"]["coins"].integer(), 270);
+    EXPECT_EQ(myAccount()["user"]["coins"].integer(), 270);
 }
 
 TEST_F(GoldPurchases, GoldIsCreditedIfFailedPaymentLaterSucceeds) {
@@ -353,12 +353,12 @@ TEST_F(GoldPurchases, GoldIsCreditedIfFailedPaymentLaterSucceeds) {
     store.answers.set("restore", "silent");
     store.dispatch("failed", rt::Value::record({{"product_id", "com.tk.tobrel2.coins_pack_240"}}));
     EXPECT_FALSE(InAppPurchaseManger::isOrdering());
-    back();
+    pressBack();
     setStock(R"({"coins": []})");
     logIn({.network = "vkm", .id = "7", .level = 7});
     store.answers.remove("restore");
-    comeBack();
-    EXPECT_EQ(Connection::saveOf("vkm", player.id)["user"]["coins"].integer(), 330);
+    leaveAndReturn();
+    EXPECT_EQ(Connection::saveOfAccount("vkm", player.id)["user"]["coins"].integer(), 330);
     EXPECT_EQ(Main::player.coins(), 30);
 }
 
@@ -370,22 +370,22 @@ TEST_F(GoldPurchases, DelayedPaymentIsCreditedToItsBuyer) {
     const rt::Value paidLater = world.state("orders")["order-1"];
     world.state("orders").remove("order-1");
     driver.run(120);
-    back();
+    pressBack();
     logIn({.network = "vkm", .id = "7", .level = 7});
     store.answers.set("buy", "fail");
     for (int attempt = 0; attempt < 2; ++attempt) {
         openBank();
         press("coins_pack_240/btnBuy");
-        EXPECT_TRUE(shows("did not go through"));
-        back();
+        EXPECT_TRUE(showsText("did not go through"));
+        pressBack();
     }
     world.state("orders").set("order-1", paidLater);
-    world.set({world::Condition::Down}, "verify");
-    comeBack();
-    EXPECT_FALSE(shows("once it is confirmed")) << "only the buyer must be told about the pending payment";
-    world.set({}, "verify");
-    comeBack();
-    EXPECT_EQ(Connection::saveOf("vkm", player.id)["user"]["coins"].integer(), 270);
+    world.setCondition({world::Condition::Down}, "verify");
+    leaveAndReturn();
+    EXPECT_FALSE(showsText("once it is confirmed")) << "only the buyer must be told about the pending payment";
+    world.setCondition({}, "verify");
+    leaveAndReturn();
+    EXPECT_EQ(Connection::saveOfAccount("vkm", player.id)["user"]["coins"].integer(), 270);
     EXPECT_EQ(Main::player.coins(), 30);
 }
 
@@ -395,20 +395,20 @@ TEST_F(GoldPurchases, PlayerCanBuyAgainAfterFailedPayment) {
     for (const char* outcome : {"cancel", "fail"}) {
         store.answers.set("buy", outcome);
         press("coins_pack_30/btnBuy");
-        EXPECT_EQ(shows("did not go through"), outcome == std::string("fail"));
+        EXPECT_EQ(showsText("did not go through"), outcome == std::string("fail"));
     }
-    const auto usual = store.answer;
-    store.answer = [usual](const std::string& function, const rt::Value& arguments) {
+    const auto usual = store.onCall;
+    store.onCall = [usual](const std::string& function, const rt::Value& arguments) {
         return function == "buy" ? throw std::runtime_error("broken") : usual(function, arguments);
     };
     press("coins_pack_30/btnBuy");
     EXPECT_FALSE(InAppPurchaseManger::isOrdering());
-    store.answer = usual;
+    store.onCall = usual;
     driver.setNetwork(rt::Network::Off);
     driver.run(15);
     press("coins_pack_30/btnBuy");
-    EXPECT_TRUE(shows("No network connection"));
-    EXPECT_EQ(payments(), 3);
+    EXPECT_TRUE(showsText("No network connection"));
+    EXPECT_EQ(paymentCount(), 3);
     driver.setNetwork(rt::Network::Loopback);
     driver.run(15);
 
@@ -422,7 +422,7 @@ TEST_F(GoldPurchases, PlayerCanBuyAgainAfterFailedPayment) {
     store.answers.remove("buy");
     press("coins_pack_30/btnBuy");
     EXPECT_EQ(Main::player.coins(), 60) << "the delayed payment must be credited";
-    EXPECT_EQ(payments(), 4) << "the game must not order the pack again, because the player has already paid for it";
+    EXPECT_EQ(paymentCount(), 4) << "the game must not order the pack again, because the player has already paid for it";
     EXPECT_EQ(world.state("orders").size(), 1);
 }
 
@@ -430,9 +430,9 @@ TEST_F(GoldPurchases, GoldBoughtByGuestIsNotCreditedToAnotherGuest) {
     driver.devices.gameServices->answers.set("login", "cancel");
     startAsGuest(5);
     goToBank();
-    world.set({world::Condition::Down}, "verify");
+    world.setCondition({world::Condition::Down}, "verify");
     press("coins_pack_240/btnBuy");
-    back();
+    pressBack();
     driver.devices.gameServices->answers.remove("login");
     MobileNetworkingManager::gameService->init();
     driver.run(1);
@@ -440,12 +440,12 @@ TEST_F(GoldPurchases, GoldBoughtByGuestIsNotCreditedToAnotherGuest) {
         MobileNetworkingManager::gameService->uid = guest;
         Connection::sendSaveToMobServer();
         driver.run(1);
-        EXPECT_EQ(Connection::ownerOf(), guest);
+        EXPECT_EQ(Connection::saveOwnerId(), guest);
     }
-    world.set({}, "verify");
-    comeBack();
+    world.setCondition({}, "verify");
+    leaveAndReturn();
     EXPECT_EQ(Main::player.coins(), 30);
-    EXPECT_EQ(Connection::saveOf("no", "g100000")["user"]["coins"].integer(), 270);
+    EXPECT_EQ(Connection::saveOfAccount("no", "g100000")["user"]["coins"].integer(), 270);
 }
 
 TEST_F(GoldPurchases, LogoutBeforeThePaymentCancelsTheOrder) {
@@ -459,37 +459,37 @@ TEST_F(GoldPurchases, LogoutBeforeThePaymentCancelsTheOrder) {
     store.answers.remove("restore");
     driver.run(5);
     ASSERT_TRUE(PellSocApi::isNO());
-    EXPECT_EQ(payments(), 0);
+    EXPECT_EQ(paymentCount(), 0);
     EXPECT_FALSE(InAppPurchaseManger::isOrdering());
 }
 
 TEST_F(GoldPurchases, GoldBoughtDuringAccountChangeGoesToNewAccount) {
     startLoggedIn({.level = 12});
-    toMap();
+    goToMap();
     world::addPlayer(world, {.id = "100777", .level = 7});
     world::openFacebookSession(world);
     driver.setNetwork(rt::Network::Off);
     driver.run(15);
-    world.set({world::Condition::Late, 1.5}, "save");
+    world.setCondition({world::Condition::Late, 1.5}, "save");
     driver.setNetwork(rt::Network::Loopback);
     while (!NetworkChecker::getInstance().networkAvailable(false)) driver.run(0.05);
     driver.run(0.5);
     Connection::buyCoinsPack(rt::Value::record({{"pack_id", "240"}}), {}, {});
     driver.run(25);
-    EXPECT_EQ(Connection::ownerOf(), "100777");
+    EXPECT_EQ(Connection::saveOwnerId(), "100777");
     EXPECT_EQ(Main::player.coins(), 270);
-    EXPECT_EQ(Connection::saveOf("fbm", player.id)["user"]["level"].integer(), 12);
+    EXPECT_EQ(Connection::saveOfAccount("fbm", player.id)["user"]["level"].integer(), 12);
 }
 
 TEST_F(GoldPurchases, OrderFinishedOnOtherDeviceDoesNotBlockPurchases) {
     startAsGuest(5);
     goToBank();
-    world.set({world::Condition::Down}, "verify");
+    world.setCondition({world::Condition::Down}, "verify");
     press("coins_pack_240/btnBuy");
-    world.set({}, "verify");
+    world.setCondition({}, "verify");
     world.state("orders")["order-1"].set("finished", true);
     press("coins_pack_240/btnBuy");
-    EXPECT_EQ(payments(), 2);
+    EXPECT_EQ(paymentCount(), 2);
     EXPECT_EQ(Main::player.coins(), 270);
 }
 
@@ -498,34 +498,34 @@ TEST_F(GoldPurchases, GoldIsCreditedLaterIfSaveFileIsUnreadable) {
     driver.preparations.push_back([&] {
         storeGuestProgress(40, 900);
         rt::closeStores();
-        sqlite3_open((driver.options.storage + "/stores.db").c_str(), &database);
+        sqlite3_open((driver.options.storageFolder + "/stores.db").c_str(), &database);
         sqlite3_exec(database, "PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE", nullptr, nullptr, nullptr);
     });
     world.state("orders").set(
         "order-1",
         rt::Value::record({{"order_id", "order-1"}, {"product_id", "com.tk.tobrel2.coins_pack_240"}, {"receipt", "receipt"}}));
     start();
-    comeBack();
+    leaveAndReturn();
     ASSERT_EQ(Main::player.level(), 1) << "the game must not be able to read the locked save";
     sqlite3_close(database);
     Connection::sendSaveToMobServer();
-    comeBack();
+    leaveAndReturn();
     EXPECT_EQ(goldOn("no"), 1140);
-    EXPECT_EQ(finishedOrders(), 1);
+    EXPECT_EQ(finishedOrderCount(), 1);
 }
 
 TEST_F(GoldPurchases, GoldBoughtAsGuestIsCreditedToAccountAfterLogin) {
     startAsGuest(5);
     goToBank();
-    world.set({world::Condition::Down}, "verify");
+    world.setCondition({world::Condition::Down}, "verify");
     press("coins_pack_240/btnBuy");
-    back();
+    pressBack();
     world::addPlayer(world, {.network = "vkm", .id = "7", .level = 1});
     MobileNetworkingManager::connectTo("vkm");
     driver.run(10);
     ASSERT_EQ(Main::player.level(), 5);
-    world.set({}, "verify");
-    comeBack();
+    world.setCondition({}, "verify");
+    leaveAndReturn();
     EXPECT_EQ(Main::player.coins(), 270);
     driver.run(5);
     EXPECT_EQ(world::account(world, "vkm", "7")["user"]["coins"].integer(), 270);
@@ -536,13 +536,13 @@ TEST_F(GoldPurchases, PlayerReceivesShownAmountOfGold) {
     startAsGuest(5);
     goToBank();
     EXPECT_EQ(textOf("coins_pack_240/amount"), "300");
-    world.set({world::Condition::Down}, "verify");
+    world.setCondition({world::Condition::Down}, "verify");
     press("coins_pack_240/btnBuy");
     setStock(R"({"packs": [{"id": "240", "count": 240}]})");
-    comeBack();
+    leaveAndReturn();
     EXPECT_EQ(textOf("coins_pack_240/amount"), "240");
-    world.set({}, "verify");
-    comeBack();
+    world.setCondition({}, "verify");
+    leaveAndReturn();
     EXPECT_EQ(Main::player.coins(), 330);
 }
 
@@ -553,9 +553,9 @@ TEST_F(GoldPurchases, NoOrderIsPlacedIfSaleJustEnded) {
     // has been updated.
     for (const double seconds : {0.5, 0.0}) {
         setStock(R"({"coins": {"coins_pack_100": 20}, "coins_time": {"coins_pack_100": 100}})");
-        comeBack();
+        leaveAndReturn();
         EXPECT_TRUE(driver.find("coins_pack_100/bonus")->visible());
-        const rt::Point finger = driver.at("coins_pack_100/btnBuy");
+        const rt::Point finger = driver.touchPoint("coins_pack_100/btnBuy");
         driver.hold(finger);
         rt::setWallClock(rt::wallClock() + 100);
         driver.run(seconds);
@@ -582,41 +582,41 @@ TEST_F(GoldPurchases, DailyOfferCanBeBoughtOnlyOnce) {
     world::addPlayer(world, {.level = 5});
     rt::setWallClock(rt::wallClock() + 15 * 86400);
     startLoggedIn({.level = 5});
-    toMap();
+    goToMap();
     press("sale_btn");
     EXPECT_EQ(textOf("amount") + " " + textOf("old_price/txt") + " " + textOf("btnBuy/txt"), "299 $9.99 $0.99");
-    EXPECT_TRUE(shows("The offer ends in 47:59:"));
-    world.set({world::Condition::Down}, "verify");
+    EXPECT_TRUE(showsText("The offer ends in 47:59:"));
+    world.setCondition({world::Condition::Down}, "verify");
     press("btnBuy", 3);
-    back();
+    pressBack();
     press("sale_btn");
-    world.set({}, "verify");
+    world.setCondition({}, "verify");
     driver.run(60);
-    EXPECT_EQ(windows(), "") << "the offer must close, because the player can buy it only once";
-    EXPECT_EQ(me()["user"]["coins"].integer(), 329);
-    EXPECT_EQ(me()["user"]["action_seeds"].integer(), 1);
-    EXPECT_EQ(world.last("save").form["rewrite"], "1") << "the uploaded save must replace the server's copy";
+    EXPECT_EQ(windowNames(), "") << "the offer must close, because the player can buy it only once";
+    EXPECT_EQ(myAccount()["user"]["coins"].integer(), 329);
+    EXPECT_EQ(myAccount()["user"]["action_seeds"].integer(), 1);
+    EXPECT_EQ(world.lastRequest("save").form["rewrite"], "1") << "the uploaded save must replace the server's copy";
     EXPECT_FALSE(driver.find("sale_btn")->visible());
 }
 
 TEST_F(GoldPurchases, DailyOfferDependsOnDaysSinceTheFirstStart) {
     const double came = rt::wallClock(), day = 86400;
     startLoggedIn({.level = 5});
-    toMap();
+    goToMap();
     EXPECT_FALSE(driver.find("sale_btn")->visible());
     const std::pair<double, const char*> offers[] = {
         {2.5, "100 $2.99 $1.99"}, {7.5, "100 $2.99 $0.99"}, {20.5, "499 $16.99 $0.99"}, {17 - 30 / day, "299 $9.99 $0.99"}};
     for (const auto& [days, offer] : offers) {
         rt::setWallClock(came + days * day);
         driver.run(2);
-        EXPECT_EQ(windows(), "") << "the offer of the previous day must close";
+        EXPECT_EQ(windowNames(), "") << "the offer of the previous day must close";
         MainPanel::instance->updateActionButtons();
         press("sale_btn");
         EXPECT_EQ(textOf("amount") + " " + textOf("old_price/txt") + " " + textOf("btnBuy/txt"), offer);
-        EXPECT_EQ(shows("The offer ends in"), textOf("amount") == "299");
+        EXPECT_EQ(showsText("The offer ends in"), textOf("amount") == "299");
     }
     driver.run(40);
-    EXPECT_EQ(windows(), "");
+    EXPECT_EQ(windowNames(), "");
     for (const bool online : {false, true}) {
         driver.setNetwork(online ? rt::Network::Loopback : rt::Network::Off);
         driver.run(12);

@@ -21,11 +21,11 @@ namespace {
 Booster& item(int id) { return *ShopListItems::getInstance().getBoosterById(id); }
 
 // Starts the game as it is delivered: without a server and without a store.
-void startAlone(ShopTest& game, std::optional<int> level, int gold = 30) {
+void startOffline(ShopTest& game, std::optional<int> level, int gold = 30) {
     drive::Driver& driver = game.driver;
     driver.preparations.clear();
     if (level) driver.preparations.push_back([=] { storeGuestProgress(*level, gold); });
-    driver.devices.billing->present = driver.devices.gameServices->present = driver.devices.social->present = false;
+    driver.devices.billing->isSupported = driver.devices.gameServices->isSupported = driver.devices.social->isSupported = false;
     driver.network = rt::Network::Off;
     game.start();
 }
@@ -51,23 +51,23 @@ struct Shop : ShopTest {};
 } // namespace
 
 TEST_F(Shop, WorksWithoutAServer) {
-    startAlone(*this, 3);
-    toMap();
+    startOffline(*this, 3);
+    goToMap();
     press("btnShop");
-    EXPECT_EQ(siblingsOf("item_2"), "item_115 item_2 item_3 item_4 item_5 item_101 item_107 item_108 item_106 item_112");
-    EXPECT_THROW(driver.at("item_3/btnBuy"), drive::Refusal);
+    EXPECT_EQ(siblingNames("item_2"), "item_115 item_2 item_3 item_4 item_5 item_101 item_107 item_108 item_106 item_112");
+    EXPECT_THROW(driver.touchPoint("item_3/btnBuy"), drive::ActionError);
     EXPECT_EQ(textOf("item_3/locked/txt"), "Level 5");
 
     press("item_2/btnBuy");
     EXPECT_EQ(textOf("buy_button/price_txt"), "69");
     press("buy_button");
-    EXPECT_TRUE(shows("Gold cannot be bought here.\\nFrom level 16 on you earn it with tasks on the map."));
+    EXPECT_TRUE(showsText("Gold cannot be bought here.\\nFrom level 16 on you earn it with tasks on the map."));
     EXPECT_EQ(Main::player.coins(), 30);
     for (const char* open : {"ShopDialog PurchaseProofPopUp BuySeedsPopup", "ShopDialog PurchaseProofPopUp", "ShopDialog"}) {
-        EXPECT_EQ(windows(), open);
-        back();
+        EXPECT_EQ(windowNames(), open);
+        pressBack();
     }
-    EXPECT_EQ(windows(), "");
+    EXPECT_EQ(windowNames(), "");
     EXPECT_TRUE(Display::isMap());
 }
 
@@ -75,7 +75,7 @@ TEST(PurchaseInLevel, DoubleTapBuysOnlyOneBooster) {
     const RestartableDevice device;
     device.run([](GameRun& gameRun) {
         drive::Driver& driver = gameRun.driver;
-        startAlone(gameRun, 4);
+        startOffline(gameRun, 4);
         startTimedLevel(driver);
         ASSERT_LT(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 1);
         ASSERT_LT(secondsLeft(), 90);
@@ -85,15 +85,15 @@ TEST(PurchaseInLevel, DoubleTapBuysOnlyOneBooster) {
         EXPECT_EQ(secondsLeft(), left);
         EXPECT_EQ(gameRun.textOf("amount") + " " + gameRun.textOf("buy_button/price_txt"), "x1 29");
 
-        const rt::Point button = driver.at("buy_button");
+        const rt::Point button = driver.touchPoint("buy_button");
         driver.tap(button);
         driver.tap(button);
         driver.run(4);
-        EXPECT_EQ(gameRun.windows(), "") << "the second tap must not start another purchase, which would open the bank";
+        EXPECT_EQ(gameRun.windowNames(), "") << "the second tap must not start another purchase, which would open the bank";
         EXPECT_LT(secondsLeft(), left);
     });
     device.run([](GameRun& gameRun) {
-        startAlone(gameRun, {});
+        startOffline(gameRun, {});
         EXPECT_EQ(Main::player.coins(), 1);
         EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 1);
     });
@@ -106,12 +106,12 @@ TEST_F(Shop, GoldBoughtDuringLevelCanBeSpentImmediately) {
     const int left = secondsLeft();
     press("buy_button");
     driver.press("coins_pack_650/btnBuy");
-    comeBack(); // simulates that the player returns from the store's payment screen
-    EXPECT_EQ(windows(), "PurchaseProofPopUp");
+    leaveAndReturn(); // simulates that the player returns from the store's payment screen
+    EXPECT_EQ(windowNames(), "PurchaseProofPopUp");
     EXPECT_EQ(textOf("tfCoinsAvailable"), "650");
     EXPECT_EQ(secondsLeft(), left);
     press("buy_button", 4);
-    EXPECT_EQ(me()["user"]["coins"].integer(), 650 - 59);
+    EXPECT_EQ(myAccount()["user"]["coins"].integer(), 650 - 59);
     EXPECT_LT(secondsLeft(), left);
 
     PurchaseProofPopUp::getInstance().proof(item(ShopListItems::AMULET_OF_LIFE), {});
@@ -122,7 +122,7 @@ TEST_F(Shop, GoldBoughtDuringLevelCanBeSpentImmediately) {
 
 TEST_F(Shop, AllOpenWindowsShowRefundedGold) {
     startAsGuest(17, 100);
-    toMap();
+    goToMap();
     press("btnShop");
     press("item_2/btnBuy");
     BuySeedsPopup::instance().show();
@@ -130,7 +130,7 @@ TEST_F(Shop, AllOpenWindowsShowRefundedGold) {
     world.state("refunds").set("guest", 40);
     Connection::sendSaveToMobServer(false, {}, Connection::MOBILE_METHOD_MONEY_BACK);
     driver.run(1);
-    EXPECT_EQ(windows(), "ShopDialog PurchaseProofPopUp BuySeedsPopup");
+    EXPECT_EQ(windowNames(), "ShopDialog PurchaseProofPopUp BuySeedsPopup");
     for (const auto& window : Dialog::createdDialogs()) {
         const auto& plate = window->getChild<Container>("coinsBalance").getChild<Container>("line");
         EXPECT_EQ(plate.getChild<rt::Text>("tfCoinsAvailable").text(), "140");
@@ -138,21 +138,21 @@ TEST_F(Shop, AllOpenWindowsShowRefundedGold) {
 }
 
 TEST_F(Shop, LevelTimerPausesWhileGoldShopIsOpen) {
-    startAlone(*this, 4);
+    startOffline(*this, 4);
     startTimedLevel(driver);
     for (int visit = 0; visit < 2; ++visit) {
         const int left = secondsLeft();
         BuySeedsPopup::getInstance().show();
         driver.run(4);
         EXPECT_EQ(secondsLeft(), left);
-        back();
+        pressBack();
         driver.run(3);
         EXPECT_LT(secondsLeft(), left);
     }
 }
 
 TEST_F(Shop, ConfirmationDialogCallsItsCloseCallbackOnce) {
-    startAlone(*this, 9, 500);
+    startOffline(*this, 9, 500);
     static std::string heard;
     const auto ask = [](int id) {
         PurchaseProofPopUp::getInstance().proof(
@@ -162,7 +162,7 @@ TEST_F(Shop, ConfirmationDialogCallsItsCloseCallbackOnce) {
     ask(2);
     LevelLoadingPanel::onScreen = false;
     EXPECT_EQ(std::exchange(heard, {}), "closed ");
-    EXPECT_FALSE(PurchaseProofPopUp::existing());
+    EXPECT_FALSE(PurchaseProofPopUp::existingInstance());
 
     ask(2);
     ask(3);
@@ -176,10 +176,10 @@ TEST_F(Shop, ConfirmationDialogCallsItsCloseCallbackOnce) {
 
     PurchaseProofPopUp::getInstance().buyQuest({3, 40, "quest_dialog_cat"}, [] { heard += "skipped"; });
     driver.run(2);
-    EXPECT_TRUE(shows("Flying flowers"));
+    EXPECT_TRUE(showsText("Flying flowers"));
     EXPECT_EQ(textOf("buy_button/price_txt"), "40");
     press("buy_button");
-    EXPECT_EQ(heard + windows(), "skipped");
+    EXPECT_EQ(heard + windowNames(), "skipped");
 }
 
 TEST_F(Shop, PlayerPaysTheShownSalePrice) {
@@ -188,14 +188,14 @@ TEST_F(Shop, PlayerPaysTheShownSalePrice) {
                              {"booster_id": 112, "type": 2, "new_price": 99, "discount": 50, "date_to": 900, "id_": 9}, "x"]})");
     startLoggedIn({.level = 9, .gold = 200});
     driver.run(3);
-    ASSERT_EQ(windows(), "ActionDialogMobile");
-    EXPECT_EQ(siblingsOf("item_2"), "item_3 item_2") << "the window must not show the amulet, because it is still locked";
+    ASSERT_EQ(windowNames(), "ActionDialogMobile");
+    EXPECT_EQ(siblingNames("item_2"), "item_3 item_2") << "the window must not show the amulet, because it is still locked";
     EXPECT_EQ(textOf("item_2/discount/txt"), "-42%");
     press("item_2/btnBuy");
     press("buy_button");
-    EXPECT_EQ(me()["user"]["coins"].integer(), 160);
+    EXPECT_EQ(myAccount()["user"]["coins"].integer(), 160);
     EXPECT_EQ(textOf("tfCoinsAvailable"), "160");
-    EXPECT_EQ(textOf("item_2/owned/txt"), std::to_string(world::itemOf(me(), 2)["count"].integer()));
+    EXPECT_EQ(textOf("item_2/owned/txt"), std::to_string(world::itemOf(myAccount(), 2)["count"].integer()));
 
     press("item_2/btnBuy", 120);
     press("buy_button");
@@ -203,31 +203,31 @@ TEST_F(Shop, PlayerPaysTheShownSalePrice) {
     EXPECT_EQ(textOf("buy_button/price_txt"), "69");
     EXPECT_EQ(ShopDialogMobile::stock().size(), 2);
     press("close_button");
-    EXPECT_EQ(siblingsOf("item_3"), "item_3") << "the window must not show items whose sale has ended";
-    ShopDialogMobile::setStock(*rt::json::parse(R"([{"booster_id": 3, "new_price": 50}])"));
+    EXPECT_EQ(siblingNames("item_3"), "item_3") << "the window must not show items whose sale has ended";
+    ShopDialogMobile::setSales(*rt::json::parse(R"([{"booster_id": 3, "new_price": 50}])"));
     EXPECT_EQ(textOf("item_3/btnBuy/price_txt"), "50");
-    ShopDialogMobile::setStock(rt::Value::list());
+    ShopDialogMobile::setSales(rt::Value::list());
     driver.run(1);
-    EXPECT_EQ(windows(), "");
+    EXPECT_EQ(windowNames(), "");
 }
 
 TEST_F(Shop, PurchaseAnimationContinuesAfterATapOnTheList) {
-    startAlone(*this, 40, 500);
-    toMap();
+    startOffline(*this, 40, 500);
+    goToMap();
     press("btnShop");
-    const rt::Point title = driver.at("item_5/title");
+    const rt::Point title = driver.touchPoint("item_5/title");
     driver.swipe(title, title - rt::Point{0, 100}); // scrolls until the first row of items is no longer visible
     press("item_5/btnBuy");
     press("buy_button", 0.75);
-    driver.tap(driver.at("item_5/title"));
+    driver.tap(driver.touchPoint("item_5/title"));
     const std::string list = driver.tree("list");
     EXPECT_NE(list.find("Batch"), std::string::npos) << "the stars must still be visible";
     EXPECT_EQ(list.find("hidden untouchable"), std::string::npos);
 }
 
 TEST_F(Shop, SalePriceDoesNotApplyInLevels) {
-    startAlone(*this, 9, 500);
-    ShopDialogMobile::setStock(rt::json::parse(R"([
+    startOffline(*this, 9, 500);
+    ShopDialogMobile::setSales(rt::json::parse(R"([
         {"booster_id": 2, "type": 1, "new_price": 20}, {"booster_id": 2, "type": 1, "new_price": 50},
         {"booster_id": 3, "type": 1, "new_price": 90}, {"booster_id": 3, "type": 2, "new_price": 70},
         {"booster_id": 4, "type": 1, "new_price": 0}, {"booster_id": 5, "type": 1, "new_price": -5},
@@ -246,8 +246,8 @@ TEST_F(Shop, SalePriceDoesNotApplyInLevels) {
 }
 
 TEST_F(Shop, SpecialOfferPriceReplacesTheUsualPrice) {
-    startAlone(*this, 30, 500);
-    toMap();
+    startOffline(*this, 30, 500);
+    goToMap();
     rt::Value actions = rt::json::parse(R"([{"boosters": [{"id": "3", "name": "locust", "type": "booster", "price": 119,
         "discount_price": 50, "discount_count": 5, "discount": 60, "is_new": true},
         {"id": "4", "name": "plus1", "type": "booster", "discount_price": 20},
@@ -256,7 +256,7 @@ TEST_F(Shop, SpecialOfferPriceReplacesTheUsualPrice) {
     actions[0].set("end_date", Timestamp::time() + 600);
     Actions::setActions(actions);
     press("btnShop");
-    EXPECT_EQ(siblingsOf("item_2"), "item_115 item_2 item_3 item_4 item_5 item_101 item_107 item_108 item_106 item_112");
+    EXPECT_EQ(siblingNames("item_2"), "item_115 item_2 item_3 item_4 item_5 item_101 item_107 item_108 item_106 item_112");
     const rt::DisplayObject* const card = driver.find("item_5");
     driver.run(2);
     EXPECT_EQ(driver.find("item_5"), card) << "the list must not be rebuilt, or it would lose its scroll position";
@@ -270,19 +270,19 @@ TEST_F(Shop, SpecialOfferPriceReplacesTheUsualPrice) {
     EXPECT_EQ(UserBoosters::getCountById(3), locusts + 5);
     EXPECT_EQ(UserBoosters::getCountById(4), plusOnes + 3)
         << "an offer without a count must contain the usual number of boosters";
-    EXPECT_THROW(driver.at("item_107/btnBuy"), drive::Refusal);
+    EXPECT_THROW(driver.touchPoint("item_107/btnBuy"), drive::ActionError);
     EXPECT_TRUE(textOf("item_107/active/txt").starts_with("7 d") || textOf("item_107/active/txt").starts_with("6 d 23"));
 
     press("item_4/btnBuy", 600);
     press("buy_button");
     EXPECT_EQ(textOf("buy_button/price_txt"), "95") << "the usual price must be shown after the offer has ended";
-    back();
+    pressBack();
     EXPECT_EQ(textOf("item_4/btnBuy/price_txt") + textOf("item_3/btnBuy/price_txt"), "95119");
     EXPECT_EQ(Main::player.coins(), 500 - 50 - 129 - 20);
 }
 
 TEST_F(Shop, PlayerIsNotChargedIfOfferNowContainsFewerBoosters) {
-    startAlone(*this, 30, 500);
+    startOffline(*this, 30, 500);
     rt::Value cats = rt::json::parse(R"({"id": "5", "name": "cat", "type": "booster", "price": 145, "count": 3,
                                          "discount_price": 145, "discount_count": 5})")
                          .value();
@@ -305,7 +305,7 @@ TEST_F(Shop, ConfigurationCanDisableStatisticsAboutDiscountPacks) {
         PackManager::saveUserActions("pack_40");
         PackManager::saveUserActions("pack_40");
         driver.run(1);
-        EXPECT_EQ(world.heard("game"), on ? "packs packs" : "");
+        EXPECT_EQ(world.requestNames("game"), on ? "packs packs" : "");
         EXPECT_EQ(PackManager::isBuyPack40, on);
     }
     EXPECT_EQ(Userlevels::getLevelById(5)["pack_data"].text(), R"({"FailsCount":2})");

@@ -41,11 +41,11 @@ const Sale sales[] = {
 
 struct PendingPurchase : ShopTest, testing::WithParamInterface<Sale> {
     // Waits until the player can press the button, because a level may have to load first.
-    void await(const std::string& button) {
+    void waitForButton(const std::string& button) {
         const auto answers = [&] {
             try {
-                return driver.at(button), true;
-            } catch (const drive::Refusal&) {
+                return driver.touchPoint(button), true;
+            } catch (const drive::ActionError&) {
                 return false;
             }
         };
@@ -61,31 +61,31 @@ TEST_P(PendingPurchase, KeepsItsWindowOpenAndIsChargedOnce) {
     world::addPlayer(world, {.level = 12, .gold = 200});
     world::addLives(world::account(world, "fbm", "100000"), -2);
     startLoggedIn({.level = 12, .gold = 200});
-    toMap();
+    goToMap();
     for (const std::string& button : sale.buttons) {
-        await(button);
+        waitForButton(button);
         if (&button != &sale.buttons.back()) driver.press(button);
     }
-    ASSERT_EQ(windows(), sale.windows);
+    ASSERT_EQ(windowNames(), sale.windows);
 
     // The game server responds after 7.5 seconds. Other spinners disappear after 7 seconds, but the spinner of a purchase must
     // stay.
-    world.set({world::Condition::Late, 7.5}, "game");
-    const rt::Point buy = driver.at(sale.buttons.back());
+    world.setCondition({world::Condition::Late, 7.5}, "game");
+    const rt::Point buy = driver.touchPoint(sale.buttons.back());
     driver.tap(buy);
     for (int second = 0; second < 7; ++second) {
         driver.tap(buy);
-        driver.key("back");
+        driver.pressKey("back");
         driver.run(1);
-        EXPECT_EQ(windows(), sale.windows);
+        EXPECT_EQ(windowNames(), sale.windows);
     }
-    world.set({world::Condition::Up}, "game");
+    world.setCondition({world::Condition::Up}, "game");
     for (int tenth = 0; tenth < 50 && !sale.isReceived(); ++tenth) driver.run(0.1);
     EXPECT_TRUE(sale.isReceived());
     Connection::up();
     driver.run(5);
     EXPECT_EQ(Main::player.coins(), 200 - sale.price);
-    EXPECT_EQ(me()["user"]["coins"].integer(), 200 - sale.price);
+    EXPECT_EQ(myAccount()["user"]["coins"].integer(), 200 - sale.price);
 }
 
 INSTANTIATE_TEST_SUITE_P(Sales, PendingPurchase, testing::ValuesIn(sales));

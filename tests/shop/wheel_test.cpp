@@ -15,13 +15,13 @@ constexpr double spinSeconds = 8; // duration of a spin, until the prize is show
 
 void openWheel(ShopTest& game) {
     game.startLoggedIn({.level = 11});
-    game.toMap();
+    game.goToMap();
     game.press("btnWheel", 3);
-    ASSERT_EQ(game.windows(), "WheelDialog");
+    ASSERT_EQ(game.windowNames(), "WheelDialog");
 }
 
 // Makes real money the only way to get a spin: the free spin is used up, and spins are not sold for gold.
-void leaveOnlyTheStore(world::World& world) {
+void leaveOnlyPaidSpins(world::World& world) {
     world::addPlayer(world, {.level = 11});
     world::account(world, "fbm", "100000").set("last_turn", world::World::now());
     world.state("wheel").set("price", 0);
@@ -32,10 +32,10 @@ struct WheelOfFortune : ShopTest {
     WheelOfFortuneManager& manager = WheelOfFortuneManager::instance();
 
     const FortuneWheel& wheel() const {
-        return dynamic_cast<FortuneWheel&>(*driver.find("wheel")->shared<rt::Sprite>()->childList().at(0));
+        return dynamic_cast<FortuneWheel&>(*driver.find("wheel")->sharedPointer<rt::Sprite>()->childList().at(0));
     }
     std::string prizeAtThePointer() const { return wheel().prizeAtThePointer().name; }
-    std::string told(const std::string& command, const char* member) const {
+    std::string sentValues(const std::string& command, const char* member) const {
         std::string all;
         for (const world::Request& request : world.requests("game"))
             if (request.name == command) all += request.record[std::string_view(member)].text() + " ";
@@ -47,9 +47,9 @@ struct WheelOfFortune : ShopTest {
 
 TEST_F(WheelOfFortune, OpensForLoggedInPlayersAboveLevelTen) {
     startLoggedIn({.level = 10});
-    toMap();
+    goToMap();
     EXPECT_FALSE(driver.find("btnWheel")->visible());
-    me()["user"].set("level", 11);
+    myAccount()["user"].set("level", 11);
     Connection::up();
     driver.run(1);
     Connection::updateWheelData();
@@ -67,11 +67,11 @@ TEST_F(WheelOfFortune, OpensForLoggedInPlayersAboveLevelTen) {
 
 TEST_F(WheelOfFortune, ShowsAnErrorWhenTheServerFails) {
     startLoggedIn({.level = 11});
-    toMap();
-    for (const auto fault : {world::Condition::Down, world::Condition::Fault}) {
-        world.set({fault}, "game");
+    goToMap();
+    for (const auto fault : {world::Condition::Down, world::Condition::ServerError}) {
+        world.setCondition({fault}, "game");
         press("btnWheel", 1);
-        EXPECT_TRUE(shows("No network connection"));
+        EXPECT_TRUE(showsText("No network connection"));
         driver.run(4);
     }
 }
@@ -95,27 +95,27 @@ TEST_F(WheelOfFortune, StopsAtThePrizeChosenByTheServer) {
         server.set("next", index);
         press("btnGold", spinSeconds);
         EXPECT_EQ(prizeAtThePointer(), name);
-        back();
+        pressBack();
     }
     EXPECT_EQ(Main::player.coins(), 5);
-    EXPECT_EQ(UserBoosters::getCountById(5), world::itemOf(me(), 5)["count"].integer());
+    EXPECT_EQ(UserBoosters::getCountById(5), world::itemOf(myAccount(), 5)["count"].integer());
     Connection::sendSeeds(25);
     driver.run(2);
-    me()["user"].set("coins", 15); // simulates that the player has spent gold on another device
-    world.set({world::Condition::Late, 1}, "game");
+    myAccount()["user"].set("coins", 15); // simulates that the player has spent gold on another device
+    world.setCondition({world::Condition::Late, 1}, "game");
     press("btnGold", 1.1);
     press("btnGold", spinSeconds); // starts a spin before the server has reported how much gold is left
-    EXPECT_EQ(windows(), "WheelDialog") << "the gold that the server reports must not be mistaken for a prize";
+    EXPECT_EQ(windowNames(), "WheelDialog") << "the gold that the server reports must not be mistaken for a prize";
     EXPECT_EQ(textOf("tfCoinsAvailable"), "15");
-    world.set({}, "game");
+    world.setCondition({}, "game");
     press("btnGold");
-    EXPECT_EQ(windows(), "WheelDialog BuySeedsPopup");
-    back();
+    EXPECT_EQ(windowNames(), "WheelDialog BuySeedsPopup");
+    pressBack();
 
     // One day after the free spin, the next free spin must be available, even if the player has bought other spins since then.
     rt::setWallClock(freeTurn + 86400);
     driver.run(3);
-    EXPECT_NO_THROW(driver.at("btnSpin"));
+    EXPECT_NO_THROW(driver.touchPoint("btnSpin"));
 }
 
 TEST_F(WheelOfFortune, IsBlurredDuringFastRotation) {
@@ -123,7 +123,7 @@ TEST_F(WheelOfFortune, IsBlurredDuringFastRotation) {
     openWheel(*this);
     press("btnSpin", 0);
     double fastest = 0, turns = wheel().turns();
-    while (windows() == "WheelDialog") {
+    while (windowNames() == "WheelDialog") {
         driver.run(frame);
         const double speed = (wheel().turns() - std::exchange(turns, wheel().turns())) / frame;
         if (speed * sectors > flashesAllowed) {
@@ -138,15 +138,15 @@ TEST_F(WheelOfFortune, IsBlurredDuringFastRotation) {
 TEST(WheelOfFortuneAfterRestart, FailedPaidSpinCanBeRepeated) {
     const RestartableDevice device;
     device.run([](GameRun& gameRun) {
-        leaveOnlyTheStore(gameRun.world);
+        leaveOnlyPaidSpins(gameRun.world);
         openWheel(gameRun);
-        gameRun.world.answer("wheel", R"({"error": "busy", "user": {"coins": 999}})");
+        gameRun.world.setCommandAnswer("wheel", R"({"error": "busy", "user": {"coins": 999}})");
         gameRun.press("btnStore", 3);
-        EXPECT_EQ(gameRun.finishedOrders(), 1);
-        EXPECT_TRUE(gameRun.shows("The wheel got stuck"));
-        gameRun.world.script("wheel", world::Response{"", 502});
+        EXPECT_EQ(gameRun.finishedOrderCount(), 1);
+        EXPECT_TRUE(gameRun.showsText("The wheel got stuck"));
+        gameRun.world.setResponse("wheel", world::Response{"", 502});
         gameRun.press("btnSpin", 3);
-        gameRun.world.answer("wheel", "error");
+        gameRun.world.setCommandAnswer("wheel", "error");
         gameRun.press("btnSpin", 3);
         EXPECT_FALSE(WheelDialog::isRoll);
         EXPECT_EQ(Main::player.coins(), 30);
@@ -155,61 +155,61 @@ TEST(WheelOfFortuneAfterRestart, FailedPaidSpinCanBeRepeated) {
         openWheel(gameRun);
         gameRun.world.state("wheel").set("next", 0);
         gameRun.press("btnSpin", 1);
-        gameRun.back();
+        gameRun.pressBack();
         gameRun.driver.resize(1920, 1080);
         Dialog::hideAll();
         gameRun.driver.run(spinSeconds);
-        EXPECT_EQ(gameRun.windows(), "WheelDialog WheelOfFortunePopup");
+        EXPECT_EQ(gameRun.windowNames(), "WheelDialog WheelOfFortunePopup");
         gameRun.world.forgetRequests();
         gameRun.press("btnOk");
-        EXPECT_EQ(gameRun.world.heard("game"), "up");
-        EXPECT_EQ(gameRun.me()["user"]["coins"].integer(), 40);
+        EXPECT_EQ(gameRun.world.requestNames("game"), "up");
+        EXPECT_EQ(gameRun.myAccount()["user"]["coins"].integer(), 40);
         EXPECT_EQ(Main::player.coins(), 40);
         EXPECT_FALSE(WheelOfFortuneManager::haveFailedTry());
-        EXPECT_NO_THROW(gameRun.driver.at("btnStore"));
+        EXPECT_NO_THROW(gameRun.driver.touchPoint("btnStore"));
     });
 }
 
 TEST_F(WheelOfFortune, PrizeIsKeptWhenTheResponseIsLost) {
-    leaveOnlyTheStore(world);
+    leaveOnlyPaidSpins(world);
     openWheel(*this);
     server.set("next", 4);
-    world.set({world::Condition::Cut}, "game");
+    world.setCondition({world::Condition::Cut}, "game");
     press("btnStore", 3);
-    world.set({});
+    world.setCondition({});
     Connection::up();
     driver.run(1);
     EXPECT_EQ(Main::player.coins(), 80) << "the player must get the prize, because the server has already credited it";
 
-    world.answer("wheel", R"({"wheel_prizes": {"free_tries": 0}})");
+    world.setCommandAnswer("wheel", R"({"wheel_prizes": {"free_tries": 0}})");
     press("btnSpin", 3);
     EXPECT_FALSE(WheelOfFortuneManager::haveFailedTry());
-    EXPECT_NO_THROW(driver.at("btnStore"));
+    EXPECT_NO_THROW(driver.touchPoint("btnStore"));
 }
 
 TEST_F(WheelOfFortune, PrizeIsShownAtNextSpinIfResponseWasLost) {
     openWheel(*this);
     server.set("next", 4);
-    world.set({world::Condition::Cut}, "game");
+    world.setCondition({world::Condition::Cut}, "game");
     press("btnSpin", 3);
-    EXPECT_TRUE(shows("Connection lost"));
-    world.set({}, "game");
+    EXPECT_TRUE(showsText("Connection lost"));
+    world.setCondition({}, "game");
     press("btnSpin", spinSeconds);
-    EXPECT_EQ(windows(), "WheelDialog WheelOfFortunePopup");
+    EXPECT_EQ(windowNames(), "WheelDialog WheelOfFortunePopup");
     EXPECT_EQ(Main::player.coins(), 80);
     press("btnOk");
 
     const struct { int next, gold, cats; } bought[] = {{4, 105, 0}, {7, 80, 1}};
     for (const auto& [next, gold, cats] : bought) {
         server.set("next", next);
-        world.set({world::Condition::Late, 8}, "game");
+        world.setCondition({world::Condition::Late, 8}, "game");
         driver.press("btnGold");
         driver.run(1);
-        world.set({}, "game");
+        world.setCondition({}, "game");
         driver.run(20);
-        EXPECT_EQ(windows(), "WheelDialog WheelOfFortunePopup");
+        EXPECT_EQ(windowNames(), "WheelDialog WheelOfFortunePopup");
         EXPECT_EQ(Main::player.coins(), gold);
-        EXPECT_EQ(world::itemOf(me(), 5)["count"].integer(), cats);
+        EXPECT_EQ(world::itemOf(myAccount(), 5)["count"].integer(), cats);
         press("btnOk");
     }
 }
@@ -217,26 +217,26 @@ TEST_F(WheelOfFortune, PrizeIsShownAtNextSpinIfResponseWasLost) {
 TEST_F(WheelOfFortune, SuperWheelCanBeSpunAfterLatePaymentConfirmation) {
     server.set("action", rt::Value::record({{"min_level", 11}}));
     startLoggedIn({.level = 11});
-    toMap();
+    goToMap();
     manager.checkWinLevel();
     driver.run(2);
-    world.set({world::Condition::Down}, "verify");
+    world.setCondition({world::Condition::Down}, "verify");
     press("btnStore");
-    back();
+    pressBack();
     press("btnWheel", 3);
-    EXPECT_FALSE(shows("SUPER WHEEL"));
-    world.set({}, "verify");
-    comeBack();
-    EXPECT_TRUE(shows("SUPER WHEEL"));
+    EXPECT_FALSE(showsText("SUPER WHEEL"));
+    world.setCondition({}, "verify");
+    leaveAndReturn();
+    EXPECT_TRUE(showsText("SUPER WHEEL"));
     press("btnSpin", spinSeconds);
-    EXPECT_TRUE(told("wheel", "w_data").ends_with(R"({"action":"roll_action"} )"));
-    EXPECT_EQ(windows(), "WheelDialog WheelOfFortunePopup");
+    EXPECT_TRUE(sentValues("wheel", "w_data").ends_with(R"({"action":"roll_action"} )"));
+    EXPECT_EQ(windowNames(), "WheelDialog WheelOfFortunePopup");
 }
 
 TEST_F(WheelOfFortune, SpinBoughtForSuperWheelWorksOnNormalWheel) {
-    leaveOnlyTheStore(world);
+    leaveOnlyPaidSpins(world);
     startLoggedIn({.level = 11});
-    toMap();
+    goToMap();
     for (const bool endsDuringPayment : {false, true}) {
         SCOPED_TRACE(endsDuringPayment ? "the game learns during the payment that the offer has ended"
                                        : "the game learns after the payment that the offer has ended");
@@ -245,62 +245,62 @@ TEST_F(WheelOfFortune, SpinBoughtForSuperWheelWorksOnNormalWheel) {
         driver.run(2);
         if (endsDuringPayment) {
             // Delays the response to the request that the window sends when it opens, and later the confirmation of the payment.
-            world.set({world::Condition::Late, 3});
+            world.setCondition({world::Condition::Late, 3});
             server.set("action", false);
         }
-        WheelDialog::getInstance().showAction();
+        WheelDialog::getInstance().showSuperWheel();
         driver.run(2);
         server.set("action", false);
-        EXPECT_TRUE(shows("SUPER WHEEL"));
+        EXPECT_TRUE(showsText("SUPER WHEEL"));
         press("btnStore", 4);
-        world.set({});
+        world.setCondition({});
         if (!endsDuringPayment) {
-            EXPECT_TRUE(shows("This spin is paid for"));
+            EXPECT_TRUE(showsText("This spin is paid for"));
             press("btnSpin", 0);
         }
         driver.run(spinSeconds);
-        EXPECT_EQ(windows(), "WheelDialog WheelOfFortunePopup");
+        EXPECT_EQ(windowNames(), "WheelDialog WheelOfFortunePopup");
         press("btnOk");
         EXPECT_FALSE(WheelOfFortuneManager::haveFailedTry());
-        EXPECT_EQ(me()["paid_spins"].integer(), 0);
-        back();
+        EXPECT_EQ(myAccount()["paid_spins"].integer(), 0);
+        pressBack();
     }
-    EXPECT_EQ(finishedOrders(), 2);
+    EXPECT_EQ(finishedOrderCount(), 2);
 }
 
 TEST_F(WheelOfFortune, PaidSpinCanBeUsedAfterLatePaymentConfirmation) {
-    leaveOnlyTheStore(world);
+    leaveOnlyPaidSpins(world);
     openWheel(*this);
-    world.set({world::Condition::Down}, "verify");
+    world.setCondition({world::Condition::Down}, "verify");
     press("btnStore");
-    world.set({}, "verify");
-    comeBack();
+    world.setCondition({}, "verify");
+    leaveAndReturn();
     press("btnSpin", spinSeconds);
-    EXPECT_EQ(windows(), "WheelDialog WheelOfFortunePopup");
+    EXPECT_EQ(windowNames(), "WheelDialog WheelOfFortunePopup");
 }
 
 TEST_F(WheelOfFortune, ShowsTimeUntilTheNextFreeSpin) {
-    driver.devices.billing->present = false;
+    driver.devices.billing->isSupported = false;
     server.set("price", 0);
     server.set("action", rt::Value::record({{"min_level", 1}}));
     openWheel(*this);
     press("btnSpin", spinSeconds);
     press("btnOk");
     EXPECT_TRUE(textOf("time").starts_with("23:59:"));
-    back();
+    pressBack();
     manager.checkWinLevel();
     driver.run(3);
-    EXPECT_EQ(windows(), "") << "the super wheel must not open if the device has no store";
+    EXPECT_EQ(windowNames(), "") << "the super wheel must not open if the device has no store";
 }
 
 TEST_F(WheelOfFortune, SuperWheelAppearsAfterSeveralLostLevels) {
     server.set("action", rt::Value::record({{"min_level", 11}, {"fails", 3}}));
     startLoggedIn({.level = 11});
-    toMap();
+    goToMap();
     const auto offered = [this] {
         driver.run(2);
         const bool open = WheelDialog::isOpen();
-        if (open) back();
+        if (open) pressBack();
         return open;
     };
     for (const bool first : {true, false}) {
@@ -318,11 +318,11 @@ TEST_F(WheelOfFortune, SuperWheelAppearsAfterSeveralLostLevels) {
     }
 
     world.forgetRequests();
-    WheelDialog::getInstance().showAction();
+    WheelDialog::getInstance().showSuperWheel();
     driver.run(2);
     server.set("next", 4);
     press("btnStore", spinSeconds + 1);
-    EXPECT_EQ(told("wheel", "w_data"), R"({"action":"update_action"} {"action":"roll_action"} )");
-    EXPECT_EQ(told("track_event", "evt"), "wheel_promo_show wheel_promo_buy wheel_promo_vip ");
+    EXPECT_EQ(sentValues("wheel", "w_data"), R"({"action":"update_action"} {"action":"roll_action"} )");
+    EXPECT_EQ(sentValues("track_event", "evt"), "wheel_promo_show wheel_promo_buy wheel_promo_vip ");
     EXPECT_TRUE(UserBoosters::hasSubscription());
 }

@@ -22,10 +22,10 @@ TEST_F(LoginPanelTest, PlayerLogsInOnMapAndLogsOutInMenu) {
     EXPECT_TRUE(showsText("Get lives for free"));
     press("btnLogin", 10);
     ASSERT_TRUE(PellSocApi::isFb());
-    EXPECT_FALSE(shows("main_button"));
+    EXPECT_FALSE(isVisible("main_button"));
     EXPECT_GT(driver.find("btnGPlay")->x(), beside)
         << "the game services button must move to the place of the login button, which is now hidden";
-    EXPECT_TRUE(shows("friend_100001"));
+    EXPECT_TRUE(isVisible("friend_100001"));
 
     Display::getInstance().initSplash();
     driver.run(3);
@@ -44,7 +44,7 @@ TEST_F(LoginPanelTest, MapShowsGuestsProgressUntilAccountLoads) {
     startAsGuest(12, 90);
     enterMap();
     world::addPlayer(world, {.level = 20, .gold = 500});
-    for (const char* const peer : {"fb", "game", "save"}) world.set({world::Condition::Late, 1.5}, peer);
+    for (const char* const peer : {"fb", "game", "save"}) world.setCondition({world::Condition::Late, 1.5}, peer);
     const double place = map().y();
     press("main_button", 2);
     press("btnLogin", 0.1);
@@ -63,10 +63,10 @@ TEST_F(LoginPanelTest, MapShowsGuestsProgressUntilAccountLoads) {
 TEST_F(LoginPanelTest, SpinnerStaysUntilLoginEnds) {
     startAsGuest(12);
     world::addPlayer(world, {.level = 20});
-    world.set({world::Condition::Late, 1.5});
+    world.setCondition({world::Condition::Late, 1.5});
     press("btnPlay", 1.5);
-    ASSERT_TRUE(map().onStage());
-    Login::withFacebook(Login::Check::LastKnown);
+    ASSERT_TRUE(map().isOnStage());
+    Login::logInToFacebook(Login::NetworkCheck::UseLastResult);
     ASSERT_TRUE(LevelLoadingPanel::shownWithoutCook);
     while (LevelLoadingPanel::shownWithoutCook) driver.run(0.1);
     EXPECT_EQ(Main::player.level(), 20);
@@ -80,5 +80,5 @@ TEST_F(LoginPanelTest, SpinnerDisappearsAfterFailedLogin) {
     EXPECT_TRUE(showsText(LangManager::get("no_conn_label")));
     driver.run(2);
     EXPECT_TRUE(PellSocApi::isNO());
-    EXPECT_NO_THROW(driver.at("btnSettings"));
+    EXPECT_NO_THROW(driver.touchPoint("btnSettings"));
 }

@@ -35,7 +35,7 @@ using PublishDialog = FacebookPublishActionsPermissionDialog;
 
 struct AmongFriends : QuestTest {
     AmongFriends() {
-        Value analytics = world.servers()["analytics"];
+        Value analytics = world.serverSettings()["analytics"];
         analytics.set("collector", world.url("/collect/events/"));
         analytics.set("api_key", "0123456789abcdef0123456789abcdef");
         analytics["partner"].set("test", world.url("/collect/partner/test"));
@@ -45,35 +45,35 @@ struct AmongFriends : QuestTest {
         driver.run(seconds);
     }
     template <class Window>
-    void open() {
+    void openWindow() {
         Window::getInstance().show();
-        await<Window>();
+        waitForWindow<Window>();
     }
     void loseNetwork() {
         driver.setNetwork(rt::Network::Off);
         driver.run(12); // wait until the message about the lost connection has appeared and disappeared
     }
     // Returns the names of all rows in the window's list, with a space after each name.
-    std::string rows() const {
+    std::string rowNames() const {
         std::string names;
         const auto& holder =
             dynamic_cast<const rt::Sprite&>(*dynamic_cast<const rt::Sprite&>(*driver.find("list")).childList().back());
         for (const rt::DisplayPtr& row : holder.childList()) names += row->name() + " ";
         return names;
     }
-    std::vector<Value> sent(const std::string& command) const {
+    std::vector<Value> sentCommands(const std::string& command) const {
         std::vector<Value> records;
         for (const world::Request& request : world.requests("game"))
             if (request.name == command) records.push_back(request.record);
         return records;
     }
-    long reported(const std::string& peer, const std::string& part) const {
+    long reportCount(const std::string& peer, const std::string& part) const {
         return std::ranges::count_if(world.requests(peer), [&](const world::Request& request) {
             return request.path.ends_with(part) || request.query["event"] == part;
         });
     }
     rt::scripted::Module& facebook() { return *driver.devices.social; }
-    std::vector<Value> askedOfFacebook(const std::string& function) {
+    std::vector<Value> facebookCalls(const std::string& function) {
         std::vector<Value> all;
         for (const auto& [name, arguments] : facebook().calls)
             if (name == function) all.push_back(arguments);
@@ -84,22 +84,22 @@ struct AmongFriends : QuestTest {
 struct FriendSelection : AmongFriends {};
 
 struct Mail : AmongFriends {
-    void receive(const std::string& from, int type) { world::post(world, player.network, from, player.id, type); }
+    void receive(const std::string& from, int type) { world::sendMail(world, player.network, from, player.id, type); }
     void openMail() {
         goToMap();
         driver.press("btnMail");
-        await<MailDialog>();
+        waitForWindow<MailDialog>();
     }
 };
 
 struct SocialPosts : AmongFriends {
-    void boast() {
+    void shareResult() {
         const auto record = std::make_shared<Game>(Value::record({{"level", levelRecord(11)}}));
         record->score = 215;
         LevelCompletedResultsDialog::getInstance().showAtEnd(0, record);
         press<LevelCompletedResultsDialog>("btnShare");
     }
-    void takeBack(const char* permission) { world.state("facebook")["permissions"].remove(permission); }
+    void revokePermission(const char* permission) { world.state("facebook")["permissions"].remove(permission); }
 };
 
 struct PostsAndInvitations : SocialPosts, testing::WithParamInterface<const char*> {};
@@ -112,17 +112,17 @@ TEST_F(FriendSelection, FriendsAlreadyAskedForLifeAreNotListed) {
     UserLock::instance().setList(
         Value::list({Value::record({{"user_id", "100004"}, {"friend_id", player.id}, {"request_id", life}})}));
     goToMap();
-    world.set({world::Condition::Down}, "game");
-    open<SendAskLifeRequestDialog>();
+    world.setCondition({world::Condition::Down}, "game");
+    openWindow<SendAskLifeRequestDialog>();
     tap("all");
     tap("btnSend", 1);
     EXPECT_TRUE(showsText(LangManager::get("no_conn_label")));
     driver.run(4);
-    world.set({}, "game");
+    world.setCondition({}, "game");
     world.forgetRequests();
 
-    open<SendAskLifeRequestDialog>();
-    EXPECT_EQ(rows(), "friend_100001 friend_100003 friend_100005 ")
+    openWindow<SendAskLifeRequestDialog>();
+    EXPECT_EQ(rowNames(), "friend_100001 friend_100003 friend_100005 ")
         << "the friends must still be listed, because the first request to them has failed";
     tap("btnSend");
     EXPECT_TRUE(SendAskLifeRequestDialog::isOnScreen()) << "the window must stay open if no friend is selected";
@@ -130,33 +130,34 @@ TEST_F(FriendSelection, FriendsAlreadyAskedForLifeAreNotListed) {
     tap("all");
     driver.resize(1920, 1080); // after the screen has been rotated, the friends must still be selected
     driver.run(2);
-    const rt::Point send = driver.at("btnSend");
+    const rt::Point send = driver.touchPoint("btnSend");
     driver.tap(send);
     driver.tap(send);
     driver.run(1);
-    ASSERT_EQ(sent("request_friends").size(), 1u);
-    EXPECT_EQ(sent("request_friends")[0]["uids"].text(), "100001,100003,100005");
-    EXPECT_EQ(sent("request_friends")[0]["request_id"].integer(), askLife);
+    ASSERT_EQ(sentCommands("request_friends").size(), 1u);
+    EXPECT_EQ(sentCommands("request_friends")[0]["uids"].text(), "100001,100003,100005");
+    EXPECT_EQ(sentCommands("request_friends")[0]["request_id"].integer(), askLife);
     EXPECT_TRUE(showsText("Request sent"));
     driver.run(4);
     EXPECT_FALSE(showsText("Request sent")) << "there must be one message for all friends together, not one for each friend";
 
-    open<SendAskLifeRequestDialog>();
+    openWindow<SendAskLifeRequestDialog>();
     EXPECT_TRUE(showsText("There is nobody to ask"));
 }
 
 TEST_F(FriendSelection, RequestToUnlockLocationContainsPlayersLevel) {
     startLoggedIn({.level = 12, .friends = 20});
     goToMap();
-    open<SendOpenLocationRequestDialog>();
+    openWindow<SendOpenLocationRequestDialog>();
     tap("friend_100002");
-    driver.swipe(driver.at("friend_100004"), driver.at("friend_100001")); // scrolls the list, and must not select a friend
+    // This swipe scrolls the list, and must not select a friend.
+    driver.swipe(driver.touchPoint("friend_100004"), driver.touchPoint("friend_100001"));
     driver.run(1);
     tap("btnSend", 2);
-    EXPECT_EQ(world.last("request_friends").record["uids"].text(), "100002");
-    EXPECT_EQ(world.last("request_friends").record["value"].integer(), 12);
+    EXPECT_EQ(world.lastRequest("request_friends").record["uids"].text(), "100002");
+    EXPECT_EQ(world.lastRequest("request_friends").record["value"].integer(), 12);
 
-    open<SendOpenLocationRequestDialog>();
+    openWindow<SendOpenLocationRequestDialog>();
     EXPECT_FALSE(driver.find("list/friend_100002"));
     tap("list/friend_100001");
     loseNetwork();
@@ -166,12 +167,12 @@ TEST_F(FriendSelection, RequestToUnlockLocationContainsPlayersLevel) {
 }
 
 TEST_F(FriendSelection, FacebookInvitationsAreSentInGroupsOfThirty) {
-    startLoggedIn({.level = 12, .invitable = 65});
+    startLoggedIn({.level = 12, .invitableFriends = 65});
     goToMap();
-    open<InviteRequestDialogMobile>();
+    openWindow<InviteRequestDialogMobile>();
     std::vector<Value> held; // the arguments of each Facebook dialog that has opened; the test closes these dialogs itself
-    const auto module = facebook().answer;
-    facebook().answer = [&](const std::string& function, const Value& arguments) {
+    const auto module = facebook().onCall;
+    facebook().onCall = [&](const std::string& function, const Value& arguments) {
         if (function != "showRequestDialog") return module(function, arguments);
         held.push_back(arguments);
         return Value();
@@ -183,13 +184,13 @@ TEST_F(FriendSelection, FacebookInvitationsAreSentInGroupsOfThirty) {
         EXPECT_EQ(world::split(held[chunk][4].text()).size(), size);
         module("showRequestDialog", held[chunk++]);
         driver.run(1);
-        EXPECT_EQ(world::split(world.last("request_friends").record["uids"].text()).size(), size);
+        EXPECT_EQ(world::split(world.lastRequest("request_friends").record["uids"].text()).size(), size);
     }
-    facebook().answer = module;
+    facebook().onCall = module;
     EXPECT_EQ(held.size(), 3u);
-    EXPECT_EQ(reported("events", "/ins/"), 3);
-    EXPECT_EQ(reported("partner", "request"), 3);
-    open<InviteRequestDialogMobile>();
+    EXPECT_EQ(reportCount("events", "/ins/"), 3);
+    EXPECT_EQ(reportCount("partner", "request"), 3);
+    openWindow<InviteRequestDialogMobile>();
     EXPECT_TRUE(showsText("There is nobody to invite"));
 }
 
@@ -198,43 +199,43 @@ TEST_F(FriendSelection, MapOpensAfterInvitingVkFriends) {
     goToMap();
     driver.press("11");
     press<LevelInfoDialog>("btnPlay");
-    awaitLevel();
+    waitForLevel();
     driver.run(2);
-    driver.key("back");
+    driver.pressKey("back");
     press<QuitLevelDialog>("btnCancel");
     press<RetryLevelDialog>("btnInvite");
     press<InviteRequestDialogMobile>("friend_200002");
     tap("btnSend", 2);
-    driver.key("back"); // closes VK's share page
+    driver.pressKey("back"); // closes VK's share page
     driver.run(2);
-    awaitMap();
-    EXPECT_EQ(world.last("request_friends").record["uids"].text(), "200002");
-    EXPECT_EQ(world.last("request_friends").record["request_id"].integer(), Connection::FRIEND_REQUEST_INVITE);
-    EXPECT_NO_THROW(driver.at("btnSettings"));
+    waitForMap();
+    EXPECT_EQ(world.lastRequest("request_friends").record["uids"].text(), "200002");
+    EXPECT_EQ(world.lastRequest("request_friends").record["request_id"].integer(), Connection::FRIEND_REQUEST_INVITE);
+    EXPECT_NO_THROW(driver.touchPoint("btnSettings"));
 }
 
 TEST_F(Mail, PlayerWithFiveLivesCannotAcceptAnotherLife) {
     startLoggedIn({.level = 12});
     // The letter from 999999 must not be shown, because the player has no friend with this id.
     for (const char* sender : {"100001", "100002", "999999"}) receive(sender, life);
-    me()["mail_in"].push(Value::record({{"request_id", "nonsense"}}));
-    world::addLives(me(), -1);
+    myAccount()["mail_in"].push(Value::record({{"request_id", "nonsense"}}));
+    world::addLives(myAccount(), -1);
     // Start a level, which costs one life. The response also tells the game that the account has lost another life.
     Connection::startLevel(Value::record());
     receive("100003", life);
     FriendsLock::instance().addToLock("100001", life);
     openMail();
-    EXPECT_EQ(rows(), "mail_100001_6_1 mail_100002_6_1 mail_100003_6_1 ");
+    EXPECT_EQ(rowNames(), "mail_100001_6_1 mail_100002_6_1 mail_100003_6_1 ");
     ASSERT_EQ(Main::player.life, 3);
     for (int row = 0; row < 3; ++row) tap(fmt::format("mail_10000{}_6_1/btnAccept", row + 1));
     EXPECT_EQ(Main::player.life, 5);
-    EXPECT_EQ(rows(), "mail_100003_6_1 ");
+    EXPECT_EQ(rowNames(), "mail_100003_6_1 ");
     EXPECT_EQ(UserMail::hasMail(), 1);
     EXPECT_TRUE(showsText("Your lives are full"));
-    ASSERT_EQ(sent("request_friends").size(), 1u)
+    ASSERT_EQ(sentCommands("request_friends").size(), 1u)
         << "the player must thank the first friend, who has already got a life from the player";
-    EXPECT_EQ(sent("request_friends")[0]["uids"].text(), "100001");
-    EXPECT_EQ(sent("request_friends")[0]["request_id"].integer(), Connection::FRIEND_SEND_LIFE_THANKS);
+    EXPECT_EQ(sentCommands("request_friends")[0]["uids"].text(), "100001");
+    EXPECT_EQ(sentCommands("request_friends")[0]["request_id"].integer(), Connection::FRIEND_SEND_LIFE_THANKS);
 }
 
 TEST_F(Mail, LifeStaysInMailIfAcceptingFails) {
@@ -242,10 +243,10 @@ TEST_F(Mail, LifeStaysInMailIfAcceptingFails) {
     for (const char* sender : {"100001", "100002"}) receive(sender, life);
     Connection::startLevel(Value::record());
     openMail();
-    world.set({world::Condition::Down}, "game");
+    world.setCondition({world::Condition::Down}, "game");
     tap("mail_100001_6_1/btnAccept", 1);
     EXPECT_TRUE(showsText(LangManager::get("no_conn_label")));
-    EXPECT_EQ(rows(), "mail_100001_6_1 mail_100002_6_1 ");
+    EXPECT_EQ(rowNames(), "mail_100001_6_1 mail_100002_6_1 ");
     loseNetwork();
     tap("mail_100002_6_1/btnAccept", 1);
     EXPECT_TRUE(showsText(LangManager::get("no_conn_label")));
@@ -258,32 +259,32 @@ TEST_F(Mail, OpenedGiftShowsItsContents) {
     world::sendGift(world, "fbm", "100001", player.id, Value::record({{"seeds", 25}, {"booster_2", 3}}), 10);
     world::sendGift(world, "fbm", "0", player.id, Value::record({{"seeds", 5}}));
     openMail();
-    world.set({world::Condition::Down}, "game");
+    world.setCondition({world::Condition::Down}, "game");
     tap("gift_1/btnAccept", 1);
     EXPECT_TRUE(showsText(LangManager::get("no_conn_label")));
-    world.set({}, "game");
+    world.setCondition({}, "game");
     for (const char* gift : {"gift_1", "gift_2"}) {
         press<MailDialog>(gift + std::string("/btnAccept"));
-        await([this] { return showsText("GIFTS FOR YOU!"); }, "the window with the gift's content");
+        waitForWindow([this] { return showsText("GIFTS FOR YOU!"); }, "the window with the gift's content");
         driver.run(1);
         EXPECT_EQ(showsText("x25") && showsText("x3"), gift == std::string("gift_1"));
         tap("share_button", 2);
     }
     EXPECT_EQ(Main::player.coins(), 130);
     EXPECT_EQ(UserBoosters::getCountById(2), 3);
-    EXPECT_EQ(sent("accept_free_coin_gift").size(), 1u);
+    EXPECT_EQ(sentCommands("accept_free_coin_gift").size(), 1u);
     EXPECT_FALSE(Dialog::hasAnyDialog());
-    EXPECT_THROW(driver.at("btnMail"), drive::Refusal);
+    EXPECT_THROW(driver.touchPoint("btnMail"), drive::ActionError);
 }
 
 TEST_F(Mail, LogoutClearsMailAndOffers) {
-    const Value stock = world.state("stock"), sale = json(R"({"coins": {"coins_pack_30": 10},
+    const Value stock = world.state("stock"), sale = parseJson(R"({"coins": {"coins_pack_30": 10},
         "booster": [{"booster_id": 2, "type": 1, "new_price": 40, "id_": 7}],
         "actions": [{"boosters": [{"id": "3", "type": "booster", "discount_price": 50}], "end_date": 4000000000}]})");
     for (const auto& [name, value] : sale.members()) Value(stock).set(name, value);
     startLoggedIn({.level = 12});
     const auto offers = [] {
-        return BuySeedsPopupMobile::bonusOf("coins_pack_30") + int(ShopDialogMobile::itemsOnSale().size()) +
+        return BuySeedsPopupMobile::bonusGoldOf("coins_pack_30") + int(ShopDialogMobile::itemsOnSale().size()) +
                int(Actions::getActionsGoods().size());
     };
     ASSERT_EQ(offers(), 12);
@@ -300,50 +301,50 @@ TEST_F(Mail, LogoutClearsMailAndOffers) {
     tap("main_button", 10);
     ASSERT_TRUE(PellSocApi::isNO());
     EXPECT_EQ(UserMail::hasMail(), 0);
-    EXPECT_FALSE(PostingManager::isWaiting());
+    EXPECT_FALSE(PostingManager::hasUnsentPost());
     EXPECT_EQ(offers(), 0);
     EXPECT_FALSE(FriendsLock::instance().isLocked("100001", askLife));
 }
 
 TEST_F(SocialPosts, PostIsSentOnlyAfterPermissionIsGranted) {
-    offer(1, task("post_level_complete", 5));
+    addQuest(1, taskJson("post_level_complete", 5));
     startLoggedIn({.level = 17});
     goToQuests();
     quests().activeQuest(1)->setState(QuestItem::STATE_ACTIVE);
-    takeBack("publish_actions");
+    revokePermission("publish_actions");
     facebook().answers.set("requestPermissions", "cancel");
-    boast();
+    shareResult();
     press<PublishDialog>("btnAccept");
     driver.run(1);
-    EXPECT_FALSE(PostingManager::isWaiting());
+    EXPECT_FALSE(PostingManager::hasUnsentPost());
     driver.run(2);
-    EXPECT_FALSE(PublishDialog::existing());
+    EXPECT_FALSE(PublishDialog::existingInstance());
 
     facebook().answers.remove("requestPermissions");
-    boast();
+    shareResult();
     press<PublishDialog>("close_button");
-    open<FacebookUserFriendsPermissionDialog>();
+    openWindow<FacebookUserFriendsPermissionDialog>();
     tap("btnAccept", 3);
-    EXPECT_EQ(askedOfFacebook("showFeedDialog").size(), 0u)
+    EXPECT_EQ(facebookCalls("showFeedDialog").size(), 0u)
         << "the post must not be published if the player has only granted access to the list of friends";
 
-    boast();
+    shareResult();
     press<PublishDialog>("btnAccept");
     driver.run(3);
-    EXPECT_FALSE(PublishDialog::existing());
-    EXPECT_EQ(askedOfFacebook("showFeedDialog").size(), 1u);
-    EXPECT_EQ(reported("partner", "post"), 1);
-    EXPECT_EQ(reported("events", "/pst/"), 1);
-    EXPECT_EQ(standing(), "1:active 1 passed");
-    EXPECT_EQ(world.last("atc=set_completed_fb_perm").record["type"].text(), "publish_action");
+    EXPECT_FALSE(PublishDialog::existingInstance());
+    EXPECT_EQ(facebookCalls("showFeedDialog").size(), 1u);
+    EXPECT_EQ(reportCount("partner", "post"), 1);
+    EXPECT_EQ(reportCount("events", "/pst/"), 1);
+    EXPECT_EQ(questsText(), "1:active 1 passed");
+    EXPECT_EQ(world.lastRequest("atc=set_completed_fb_perm").record["type"].text(), "publish_action");
 }
 
 TEST_F(SocialPosts, VkPostNeedsNoPermission) {
     startLoggedIn({.network = "vkm", .level = 12});
     goToMap();
-    boast();
+    shareResult();
     driver.run(3);
-    EXPECT_FALSE(PublishDialog::existing());
+    EXPECT_FALSE(PublishDialog::existingInstance());
     EXPECT_EQ(std::ranges::count_if(world.requests("vk"), [](const auto& page) { return page.query.has("description"); }), 1);
 }
 
@@ -351,12 +352,12 @@ TEST_P(PostsAndInvitations, PlayerCanPostScoreAndInviteFriends) {
     const bool ok = GetParam() == std::string("okm");
     startLoggedIn({.network = GetParam(), .level = 12});
     goToMap();
-    boast();
+    shareResult();
     driver.run(3);
-    EXPECT_EQ(reported("partner", "post"), 1) << "the social network must have accepted the post";
+    EXPECT_EQ(reportCount("partner", "post"), 1) << "the social network must have accepted the post";
     EXPECT_FALSE(Dialog::hasAnyDialog());
 
-    open<InviteRequestDialogMobile>();
+    openWindow<InviteRequestDialogMobile>();
     tap("friend_200001");
     tap("friend_200002");
     tap("btnSend", 3);
@@ -364,7 +365,7 @@ TEST_P(PostsAndInvitations, PlayerCanPostScoreAndInviteFriends) {
     for (const world::Request& request : world.requests(ok ? "ok" : "mm"))
         if (request.name.starts_with("messages.")) addressees += request.query[ok ? "friend_uid" : "uid"] + " ";
     EXPECT_EQ(addressees, "200001 200002 ");
-    EXPECT_EQ(sent("request_friends").size(), 1u);
+    EXPECT_EQ(sentCommands("request_friends").size(), 1u);
     Log::writeBufferToFile();
     EXPECT_EQ(rt::storage().read("log.txt")->find("secret-"), std::string::npos);
 }
@@ -373,12 +374,12 @@ INSTANTIATE_TEST_SUITE_P(Networks, PostsAndInvitations, testing::Values("okm", "
 
 TEST_F(SocialPosts, MissingPermissionIsRequestedOncePerRun) {
     startLoggedIn({.level = 12});
-    takeBack("user_friends");
+    revokePermission("user_friends");
     Connection::IS_NEED_SHOW_PUBLISH_PERMISSION_DIALOG = Connection::IS_NEED_SHOW_USER_FRIEND_PERMISSION_DIALOG = true;
     goToMap();
     press<FacebookUserFriendsPermissionDialog>("close_button");
     driver.run(2);
-    EXPECT_EQ(world.last("atc=set_completed_fb_perm").record["type"].text(), "publish_actions");
+    EXPECT_EQ(world.lastRequest("atc=set_completed_fb_perm").record["type"].text(), "publish_actions");
     Display::getInstance().initSplash();
     driver.run(3);
     goToMap();

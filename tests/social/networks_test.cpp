@@ -34,23 +34,23 @@ struct SocialNetworks : WorldTest {
     rt::Owner listener;
     // One character for each finished login. "+": success; "-": refusal; "s": no response from the server; "x": the player has
     // closed the login page.
-    std::string outcomes;
-    int ready = 0; // number of times that the game has finished loading friends
+    std::string loginOutcomes;
+    int readyCount = 0; // number of times that the game has finished loading friends
 
     void SetUp() override {
         WorldTest::SetUp();
         if (IsSkipped()) return;
         startAsGuest();
-        PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::INIT_OK, &listener, [this] { ++ready; });
+        PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::INIT_OK, &listener, [this] { ++readyCount; });
         world.forgetRequests();
     }
     void beginLogin(const std::string& network) {
         if (network == "fbm") return world::openFacebookSession(world);
         const auto connect = network == "vkm" ? VKConnect::connect : network == "okm" ? OKConnect::connect : MMConnect::connect;
-        connect(note());
+        connect(createLoginCallback());
     }
-    LoginCall note() {
-        return [this](LoginOutcome outcome) { outcomes += "+-sx"[int(outcome)]; };
+    LoginCallback createLoginCallback() {
+        return [this](LoginOutcome outcome) { loginOutcomes += "+-sx"[int(outcome)]; };
     }
     void logIn(const std::string& network) {
         beginLogin(network);
@@ -60,14 +60,14 @@ struct SocialNetworks : WorldTest {
         PellSocApi::init(Value::record({{"network", network}}));
         driver.run(1);
     }
-    void enter(const world::Player& who) {
+    void logInAndLoadFriends(const world::Player& who) {
         world::addPlayer(world, who);
         logIn(who.network);
         loadFriends(who.network);
     }
     static std::string peerOf(const std::string& network) { return network.substr(0, 2); }
     static FriendsManager& friends() { return FriendsManager::instance(); }
-    Value& view() { return driver.devices.web->answers; }
+    Value& webAnswers() { return driver.devices.webView->answers; }
     static void expectNoSecretIsKeptInTheClear() {
         Log::writeBufferToFile();
         EXPECT_EQ(rt::storage().read("log.txt")->find("secret-"), std::string::npos);
@@ -101,9 +101,9 @@ TEST_F(SocialNetworks, EachNetworkUsesItsOwnProtocol) {
     for (const Case& each : cases) {
         SCOPED_TRACE(each.network);
         world.forgetRequests();
-        enter({.network = each.network, .id = "700040", .friends = 320, .invitable = 10});
-        EXPECT_EQ(world.heard(peerOf(each.network)), each.requests);
-        EXPECT_EQ(world.last("authorize").query.names(), each.queryOfLogin);
+        logInAndLoadFriends({.network = each.network, .id = "700040", .friends = 320, .invitableFriends = 10});
+        EXPECT_EQ(world.requestNames(peerOf(each.network)), each.requests);
+        EXPECT_EQ(world.lastRequest("authorize").query.names(), each.queryOfLogin);
         EXPECT_EQ(PellSocApi::network_user_id(), "700040");
         EXPECT_EQ(PellSocApi::loginData(), each.loginData);
         EXPECT_EQ(friends().me->bdate, each.birthday);
@@ -115,9 +115,9 @@ TEST_F(SocialNetworks, EachNetworkUsesItsOwnProtocol) {
         EXPECT_TRUE(first.photo.starts_with(world.url("/pictures/faces/100001")));
         EXPECT_FALSE(WebBrowser::onScreen);
     }
-    EXPECT_EQ(outcomes, "+++");
-    EXPECT_EQ(ready, 4);
-    EXPECT_EQ(world::split(world.last("users.getInfo").query["uids"]).size(), 50u);
+    EXPECT_EQ(loginOutcomes, "+++");
+    EXPECT_EQ(readyCount, 4);
+    EXPECT_EQ(world::split(world.lastRequest("users.getInfo").query["uids"]).size(), 50u);
     expectNoSecretIsKeptInTheClear();
 }
 
@@ -131,65 +131,65 @@ TEST_F(SocialNetworks, LoadingFriendsEndsEvenIfRequestsFail) {
     const world::Response faults[] = {
         {R"({"response": [{"ui)"}, {"", 502}, {R"({"error": {"error_code": 1}})"}, {"[null, 7, {}]"}};
     for (const auto& [network, names] : steps) {
-        enter({.network = network});
+        logInAndLoadFriends({.network = network});
         // Each time the game loads the friends, it requests profiles three times. `good` is the number of these requests that
         // succeed before the others fail.
         for (const std::string& name : names)
             for (const world::Response& fault : faults)
                 for (int good = 0; good < (name.starts_with("users") ? 3 : 1); ++good) {
                     const auto left = std::make_shared<int>(good);
-                    world.script(name, [=, wrapped = network == "vkm"](const world::Request&) {
-                        const Value profiles = world::parsed(R"([{"uid": 100001}])");
+                    world.setResponse(name, [=, wrapped = network == "vkm"](const world::Request&) {
+                        const Value profiles = world::parseJson(R"([{"uid": 100001}])");
                         if ((*left)-- <= 0) return fault;
-                        return world::Response::json(wrapped ? Value::record({{"response", profiles}}) : profiles);
+                        return world::Response::withJson(wrapped ? Value::record({{"response", profiles}}) : profiles);
                     });
-                    ready = 0;
+                    readyCount = 0;
                     loadFriends(network);
-                    EXPECT_EQ(ready, 1) << network << " " << name << " " << fault.body;
-                    world.script(name);
+                    EXPECT_EQ(readyCount, 1) << network << " " << name << " " << fault.body;
+                    world.setResponse(name);
                 }
         for (const auto kind : {world::Condition::Down, world::Condition::Cut}) {
-            ready = 0;
-            world.set({kind}, peerOf(network));
+            readyCount = 0;
+            world.setCondition({kind}, peerOf(network));
             loadFriends(network);
-            EXPECT_EQ(ready, 1) << network;
+            EXPECT_EQ(readyCount, 1) << network;
             EXPECT_TRUE(friends().allFriends().empty());
         }
-        world.set({});
+        world.setCondition({});
         driver.setNetwork(rt::Network::Off);
         loadFriends(network);
-        EXPECT_EQ(ready, 2) << network;
+        EXPECT_EQ(readyCount, 2) << network;
         driver.setNetwork(rt::Network::Loopback);
         driver.run(6);
     }
     driver.devices.social->answers.set("graphRequest", "silent");
-    ready = 0;
+    readyCount = 0;
     loadFriends("fbm");
     driver.run(120);
-    EXPECT_EQ(ready, 1) << "loading must end even if the Facebook module never responds";
+    EXPECT_EQ(readyCount, 1) << "loading must end even if the Facebook module never responds";
     expectNoSecretIsKeptInTheClear();
 }
 
 TEST_F(SocialNetworks, EachLoginCallsItsCallbackOnce) {
     for (const std::string network : {"vkm", "okm", "mmm"}) {
         SCOPED_TRACE(network);
-        outcomes.clear();
-        view().set("authorize", "silent");
+        loginOutcomes.clear();
+        webAnswers().set("authorize", "silent");
         logIn(network);
         driver.press("web_close");
-        view().set("authorize", "cancel");
+        webAnswers().set("authorize", "cancel");
         logIn(network);
-        EXPECT_EQ(outcomes, "x-");
-        view().set("authorize", "ok");
-        driver.devices.web->present = false;
+        EXPECT_EQ(loginOutcomes, "x-");
+        webAnswers().set("authorize", "ok");
+        driver.devices.webView->isSupported = false;
         logIn(network);
         EXPECT_NE(driver.texts().find("Logging in is not possible"), std::string::npos);
-        driver.devices.web->present = true;
-        world.set({world::Condition::Down}, peerOf(network));
+        driver.devices.webView->isSupported = true;
+        world.setCondition({world::Condition::Down}, peerOf(network));
         logIn(network);
-        world.set({});
+        world.setCondition({});
         logIn(network);
-        EXPECT_EQ(outcomes, "x-xs+");
+        EXPECT_EQ(loginOutcomes, "x-xs+");
         EXPECT_FALSE(WebBrowser::onScreen);
     }
 }
@@ -202,7 +202,7 @@ TEST_F(SocialNetworks, LoginIgnoresTokensFromOtherWebsites) {
     };
     const std::string vk = world.url("/vk/oauth/blank.html"), mail = world.url("/mm/connect/oauth/success.html");
     const std::string ok = world.url("/ok/connect.php");
-    view().set("authorize", "silent");
+    webAnswers().set("authorize", "silent");
     for (const Case& each : {
              Case{"vkm", "https://evil.example/?" + vk + "#access_token=a&user_id=1", ""},
              {"vkm", vk + "#access_token=terror&user_id=1", "+"},
@@ -214,44 +214,44 @@ TEST_F(SocialNetworks, LoginIgnoresTokensFromOtherWebsites) {
              {"mmm", mail + "#access_token=unknown&x_mailru_vid=1", "-"},
          }) {
         WebBrowser::close();
-        outcomes.clear();
-        WebLogin::forget(each.network);
+        loginOutcomes.clear();
+        WebLogin::deleteStoredLogin(each.network);
         logIn(each.network);
-        driver.devices.web->go(each.address);
+        driver.devices.webView->openPage(each.address);
         driver.run(1);
-        EXPECT_EQ(outcomes, each.outcome) << each.address;
-        EXPECT_EQ(WebBrowser::onScreen, outcomes.empty()) << each.address;
+        EXPECT_EQ(loginOutcomes, each.outcome) << each.address;
+        EXPECT_EQ(WebBrowser::onScreen, loginOutcomes.empty()) << each.address;
     }
-    view().clear();
-    world.script("mmAuth.php", world::Response::page("<html>"));
+    webAnswers().clear();
+    world.setResponse("mmAuth.php", world::Response::page("<html>"));
     logIn("mmm");
-    EXPECT_EQ(outcomes, "-s");
+    EXPECT_EQ(loginOutcomes, "-s");
     EXPECT_FALSE(WebBrowser::onScreen);
 }
 
 TEST_F(SocialNetworks, SessionEndsOnlyIfTokenIsRejected) {
-    const std::pair<const char*, void (*)(LoginCall)> networks[] = {
-        {"vkm", VKConnect::resume}, {"okm", OKConnect::resume}, {"mmm", MMConnect::resume}};
+    const std::pair<const char*, void (*)(LoginCallback)> networks[] = {
+        {"vkm", VKConnect::resumeSession}, {"okm", OKConnect::resumeSession}, {"mmm", MMConnect::resumeSession}};
     for (const auto& [network, resume] : networks) {
         SCOPED_TRACE(network);
         const auto ask = [&, resume = resume] {
-            resume(note());
+            resume(createLoginCallback());
             driver.run(1);
         };
-        outcomes.clear();
+        loginOutcomes.clear();
         ask();
         logIn(network);
         ask();
         using world::Condition;
         for (const auto kind : {Condition::Down, Condition::Nonsense, Condition::Nonsense, Condition::Nonsense}) {
-            world.set({kind}, peerOf(network));
+            world.setCondition({kind}, peerOf(network));
             ask();
         }
-        world.set({});
+        world.setCondition({});
         const Value tokens = world.state("tokens");
         for (const auto& [token, owner] : tokens.members()) Value(owner).set("revoked", true);
         ask();
-        EXPECT_EQ(outcomes, "-++ssss-");
+        EXPECT_EQ(loginOutcomes, "-++ssss-");
         EXPECT_FALSE(WebBrowser::onScreen);
     }
     expectNoSecretIsKeptInTheClear();
@@ -262,34 +262,34 @@ TEST_F(SocialNetworks, TokensAreSentOnlyOverSecureConnections) {
         for (const std::string next : {network, "no"}) {
             MobileNetworkingManager::connectTo(next);
             driver.run(3);
-            EXPECT_EQ(WebLogin::secret(network, token).empty(), next == "no") << network;
+            EXPECT_EQ(WebLogin::storedToken(network, token).empty(), next == "no") << network;
         }
     }
-    enter({.network = "mmm"});
+    logInAndLoadFriends({.network = "mmm"});
     Connection::SOCIAL_BACKEND_MM = Connection::OK_CONNECT_URL = "http://127.0.0.1.example.org/";
     EXPECT_EQ(PellSocApi::loginData(), "");
     logIn("okm");
-    EXPECT_EQ(outcomes, "+x");
+    EXPECT_EQ(loginOutcomes, "+x");
     std::string error;
     RestQueue::instance().add([] { return Connection::OK_CONNECT_URL; },
-                              [&](const RestAnswer& answer) { error = answer.error(); });
+                              [&](const RestAnswer& answer) { error = answer.errorText(); });
     driver.run(1);
     EXPECT_EQ(error, "- the address is not https");
 }
 
 TEST_F(SocialNetworks, PendingRequestsFailWhenLoginStarts) {
-    enter({.network = "vkm"});
+    logInAndLoadFriends({.network = "vkm"});
     std::string found;
     for (const char* id : {"100001", "100002"})
         PellSocApi::getProfiles({id}, {&listener, [&](const SocApiUsers& users) { found += std::to_string(users.size()); }});
     beginLogin("vkm");
     EXPECT_EQ(found, "00");
     driver.run(1);
-    EXPECT_EQ(found + outcomes, "00++");
+    EXPECT_EQ(found + loginOutcomes, "00++");
 }
 
 TEST_F(SocialNetworks, ExpiredTokenIsRefreshedOnce) {
-    enter({.network = "okm"});
+    logInAndLoadFriends({.network = "okm"});
     std::string found;
     const auto askTwice = [&](int secondsOld) {
         const double obtained = SharedManager::getSetting("_okmconnect", "expires").number();
@@ -300,26 +300,26 @@ TEST_F(SocialNetworks, ExpiredTokenIsRefreshedOnce) {
         driver.run(1);
     };
     askTwice(1800);
-    EXPECT_EQ(world.heard("ok"), "users.getInfo users.getInfo");
+    EXPECT_EQ(world.requestNames("ok"), "users.getInfo users.getInfo");
     askTwice(1801);
-    EXPECT_EQ(world.heard("ok"), "connect.php users.getInfo users.getInfo");
+    EXPECT_EQ(world.requestNames("ok"), "connect.php users.getInfo users.getInfo");
     EXPECT_EQ(found, "1111");
 
-    world.script("connect.php", world::Response::page("One moment"));
+    world.setResponse("connect.php", world::Response::page("One moment"));
     rt::setWallClock(rt::wallClock() + 3600);
-    ready = 0;
+    readyCount = 0;
     loadFriends("okm");
-    ASSERT_EQ(ready, 0);
+    ASSERT_EQ(readyCount, 0);
     driver.press("web_close");
     driver.run(1);
-    EXPECT_EQ(ready, 1) << "loading must end when the player closes the login page";
+    EXPECT_EQ(readyCount, 1) << "loading must end when the player closes the login page";
     EXPECT_FALSE(WebBrowser::onScreen);
 }
 
 TEST_F(SocialNetworks, CallbacksTellWhetherMessageWasSent) {
     std::string told;
     const auto note = [&](const char* what) {
-        return SocApiNetwork::IdsCall(&listener, [&told, what](const Ids& ids) { told += what + ids.at(0) + " "; });
+        return SocApiNetwork::IdsCallback(&listener, [&told, what](const Ids& ids) { told += what + ids.at(0) + " "; });
     };
     const auto send = [&] {
         told.clear();
@@ -331,28 +331,28 @@ TEST_F(SocialNetworks, CallbacksTellWhetherMessageWasSent) {
         WebBrowser::close();
         return told;
     };
-    enter({.network = "okm"});
+    logInAndLoadFriends({.network = "okm"});
     EXPECT_EQ(send(), "sent 100002 posted");
-    EXPECT_EQ(world.last("messages.send").query["text"], "A & B");
-    EXPECT_EQ(world.last("share.addLink").query["comment"], "Три #1 & more " + world.url("/pages/store?id=hollyfen"));
-    world.set({world::Condition::Down}, "ok");
+    EXPECT_EQ(world.lastRequest("messages.send").query["text"], "A & B");
+    EXPECT_EQ(world.lastRequest("share.addLink").query["comment"], "Три #1 & more " + world.url("/pages/store?id=hollyfen"));
+    world.setCondition({world::Condition::Down}, "ok");
     EXPECT_EQ(send(), "");
     EXPECT_NE(driver.texts().find("was not sent"), std::string::npos);
 
-    enter({.network = "mmm"});
+    logInAndLoadFriends({.network = "mmm"});
     EXPECT_EQ(send(), "sent 100002 posted");
-    EXPECT_EQ(world.last("messages.post").query["message"], "A & B " + world.url("/pages/apps/100000"));
-    EXPECT_EQ(world.last("share").query["description"], "Три #1 & more");
-    world.set({world::Condition::Down}, "mm");
+    EXPECT_EQ(world.lastRequest("messages.post").query["message"], "A & B " + world.url("/pages/apps/100000"));
+    EXPECT_EQ(world.lastRequest("share").query["description"], "Три #1 & more");
+    world.setCondition({world::Condition::Down}, "mm");
     EXPECT_EQ(send(), "failed 100002 ");
 
-    enter({.network = "vkm"});
-    view().set("share.php", "silent");
+    logInAndLoadFriends({.network = "vkm"});
+    webAnswers().set("share.php", "silent");
     EXPECT_EQ(send(), "");
-    EXPECT_EQ(world.last("share.php").query.names(), "noparse _fm url title description image");
-    EXPECT_EQ(world.last("share.php").query["image"], world.url("/pictures/posts/beat_friend_score.jpg"));
+    EXPECT_EQ(world.lastRequest("share.php").query.names(), "noparse _fm url title description image");
+    EXPECT_EQ(world.lastRequest("share.php").query["image"], world.url("/pictures/posts/beat_friend_score.jpg"));
 
-    enter({});
+    logInAndLoadFriends({});
     EXPECT_EQ(send(), "sent 100002 posted");
     EXPECT_EQ(lastCall("showRequestDialog")[4].text(), "100002,100003");
     EXPECT_EQ(lastCall("showFeedDialog")[5].text(), world.url("/pictures/posts/600/beat_friend_score.png"));
@@ -366,14 +366,14 @@ TEST_F(SocialNetworks, LongPlayerNamesAreShortened) {
     for (const char* network : {"fbm", "vkm"}) {
         world::addPlayer(world, {.network = network});
         world::person(world, network, "100000").set("first_name", lines);
-        enter({.network = network});
+        logInAndLoadFriends({.network = network});
         ASSERT_TRUE(friends().me->first_name.starts_with("a a a"));
         EXPECT_LT(friends().me->first_name.size(), 100u);
     }
 }
 
 TEST_F(SocialNetworks, LateFacebookResponseIsIgnored) {
-    enter({});
+    logInAndLoadFriends({});
     rt::scripted::Module& module = *driver.devices.social;
     std::string heard;
     const auto ask = [&] {
@@ -425,7 +425,7 @@ TEST_F(SocialNetworks, LateFacebookResponseIsIgnored) {
 }
 
 TEST_F(SocialNetworks, EachFacebookRequestGetsItsOwnResponse) {
-    enter({});
+    logInAndLoadFriends({});
     std::string found;
     const auto ask = [&](const Ids& ids) {
         PellSocApi::getProfiles(ids, {&listener, [&](const SocApiUsers& users) {
@@ -442,7 +442,7 @@ TEST_F(SocialNetworks, EachFacebookRequestGetsItsOwnResponse) {
     EXPECT_EQ(world.requests("fb").at(0).query["ids"], "100001,100002");
     EXPECT_EQ(world.requests("fb").back().path, "/fb/graph/me%2Ffriends");
     // The game loads profiles from the path "/". From now on, all requests to this path fail.
-    world.script("", world::Response{"", 500});
+    world.setResponse("", world::Response{"", 500});
     ask({"100003"});
     driver.run(1);
     EXPECT_EQ(found, "Tom Anna |||Luca |");
@@ -451,7 +451,7 @@ TEST_F(SocialNetworks, EachFacebookRequestGetsItsOwnResponse) {
 TEST_F(SocialNetworks, FacebookPostLinksToPageAboutLevelOrFriend) {
     world::addPlayer(world, {});
     world::person(world, "fbm", "100000").set("locale", "fr_CA");
-    enter({});
+    logInAndLoadFriends({});
     world.forgetRequests();
     PellSocApi::fbAction(FBAction::COMPLETE_A_LEVEL, Value::record({{"id", 12}, {"stars", 3}}));
     PellSocApi::fbAction(FBAction::USE_A_BOOSTER, Value::record({{"id", 2}}));
@@ -459,8 +459,8 @@ TEST_F(SocialNetworks, FacebookPostLinksToPageAboutLevelOrFriend) {
     driver.run(1);
     const std::string page = world.url("/pages/data/og/object.php");
     EXPECT_EQ(world.requests("fb").size(), 2u);
-    EXPECT_EQ(world.last("make_believe:complete").query["level"], page + "?action=complete&id=12&type=level&lang=fr");
-    EXPECT_EQ(world.last("make_believe:overtake").query["friend"],
+    EXPECT_EQ(world.lastRequest("make_believe:complete").query["level"], page + "?action=complete&id=12&type=level&lang=fr");
+    EXPECT_EQ(world.lastRequest("make_believe:overtake").query["friend"],
               page + "?action=overtake&type=friend&level=4&friend_name=A%26lang%3Dx&lang=fr");
     world.state("facebook")["permissions"].remove("publish_actions");
     PellSocApi::fbAction(FBAction::ASK_A_LIFE, Value::record());
@@ -470,31 +470,32 @@ TEST_F(SocialNetworks, FacebookPostLinksToPageAboutLevelOrFriend) {
 
 TEST_F(SocialNetworks, VkLoginWorksInTheRealWebView) {
     const VirtualScreen screen;
-    rt::device().web = rt::desktop::embeddedWebView();
-    if (!rt::device().web) GTEST_SKIP() << "WebKitGTK or Xvfb is not installed";
+    rt::device().webView = rt::desktop::embeddedWebView();
+    if (!rt::device().webView) GTEST_SKIP() << "WebKitGTK or Xvfb is not installed";
     const LoopbackServer foreign([](const std::string&) { return LoopbackServer::reply("200 OK", "Your password, please"); });
     // The login page first tries to open a foreign address, directly and through a redirect. The game must block both attempts.
     const std::string astray = foreign.url("/?from=" + world.url("/vk/oauth/blank.html") + "#access_token=forged&user_id=7");
-    world.script("away", world::Response::redirect(astray));
-    world.script("authorize", world::Response::page("<script>['" + astray +
-                                                    "', 'away', 'grant'].forEach("
-                                                    "(next, i) => setTimeout(() => location = next, 2000 * (i + 1)))</script>"));
+    world.setResponse("away", world::Response::redirect(astray));
+    world.setResponse("authorize",
+                      world::Response::page("<script>['" + astray +
+                                            "', 'away', 'grant'].forEach("
+                                            "(next, i) => setTimeout(() => location = next, 2000 * (i + 1)))</script>"));
     beginLogin("vkm");
-    for (int waited = 0; outcomes.empty() && waited < 1200; ++waited) driver.wait(0.1);
-    ASSERT_EQ(outcomes, "+");
+    for (int waited = 0; loginOutcomes.empty() && waited < 1200; ++waited) driver.runInRealTime(0.1);
+    ASSERT_EQ(loginOutcomes, "+");
     EXPECT_FALSE(WebBrowser::onScreen);
-    EXPECT_EQ(foreign.requests(), 0);
+    EXPECT_EQ(foreign.requestCount(), 0);
     Log::writeBufferToFile();
     EXPECT_NE(rt::storage().read("log.txt")->find("LOCATION_CHANGING: " + foreign.url("/")), std::string::npos);
 
     world.forgetRequests();
     // Each response takes 0.55 s, but loadFriends() waits only 1 s. So the second response arrives too late.
-    world.set({world::Condition::Late, 0.55}, "vk");
+    world.setCondition({world::Condition::Late, 0.55}, "vk");
     loadFriends("vkm");
-    EXPECT_EQ(world.heard("vk"), "users.get friends.getAppUsers")
+    EXPECT_EQ(world.requestNames("vk"), "users.get friends.getAppUsers")
         << "the third request must not be sent before the response to the second has arrived";
     driver.run(2);
-    EXPECT_EQ(world.heard("vk"), "users.get friends.getAppUsers users.get friends.get users.get");
+    EXPECT_EQ(world.requestNames("vk"), "users.get friends.getAppUsers users.get friends.get users.get");
     EXPECT_EQ(friends().me->first_name, "Robin");
     expectNoSecretIsKeptInTheClear();
 }

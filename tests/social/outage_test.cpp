@@ -15,25 +15,27 @@ using Condition = world::Condition;
 
 constexpr std::pair<const char*, Condition> faults[] = {{"NoConnection", {Condition::Down}},
                                                         {"NoResponse", {Condition::Silent}},
-                                                        {"Error500", {Condition::Fault}},
+                                                        {"Error500", {Condition::ServerError}},
                                                         {"InvalidResponse", {Condition::Nonsense}}};
 
 // The player is at level 20 and has 500 gold. The player's social network has an outage, and all other servers work.
 struct Outage : LevelDialogTest {
-    void strike(const Condition& condition) { world.set(condition, player.network.substr(0, 2)); }
-    void heal() { strike({}); }
+    void setSocialNetworkCondition(const Condition& condition) { world.setCondition(condition, player.network.substr(0, 2)); }
+    void repairSocialNetwork() { setSocialNetworkCondition({}); }
     void setOnline(bool on) {
         driver.setNetwork(on ? rt::Network::Loopback : rt::Network::Off);
         driver.run(10);
     }
     // Returns the player's social network, level and gold as the game shows them, followed by the contents of the save.
-    static std::string standing() {
+    static std::string progressText() {
         return fmt::format("{} level {} gold {}, {}", PellSocApi::network(), Main::player.level(), Main::player.coins(),
-                           holdings(Connection::load()));
+                           possessionsText(Connection::load()));
     }
-    std::string asEver() const { return player.network + " level 20 gold 500, level 20 lives 5 gold 500 passed 19"; }
+    std::string expectedProgressText() const {
+        return player.network + " level 20 gold 500, level 20 lives 5 gold 500 passed 19";
+    }
     // Returns the number of friends on the map whose photo is shown.
-    int friendsInSight() const {
+    int visibleFriendCount() const {
         int seen = 0;
         for (const SocApiUserPtr& user : FriendsManager::instance().appFriends()) {
             const auto* const holder =
@@ -43,7 +45,7 @@ struct Outage : LevelDialogTest {
         return seen;
     }
     void expectNothingIsLost(const char* when) const {
-        EXPECT_EQ(standing(), asEver()) << "the player's progress must be kept " << when;
+        EXPECT_EQ(progressText(), expectedProgressText()) << "the player's progress must be kept " << when;
         EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook) << "the loading spinner must be hidden " << when;
         EXPECT_TRUE(Root3d::instance->touchable()) << "the game must react to touches " << when;
     }
@@ -58,7 +60,7 @@ TEST_P(OutageDuringGame, ProgressIsKeptAndFriendsAreReloaded) {
     startLoggedIn({.network = GetParam(), .level = 20, .gold = 500});
     goToMap();
     driver.run(3);
-    const int all = friendsInSight();
+    const int all = visibleFriendCount();
     ASSERT_GT(all, 0);
     for (const bool inLevel : {false, true}) {
         if (inLevel) Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(20)});
@@ -66,16 +68,16 @@ TEST_P(OutageDuringGame, ProgressIsKeptAndFriendsAreReloaded) {
         for (const auto& [name, fault] : faults) {
             SCOPED_TRACE(name + std::string(inLevel ? " in a level" : " on the map"));
             setOnline(false);
-            strike(fault);
+            setSocialNetworkCondition(fault);
             setOnline(true);
             driver.run(90);
             expectNothingIsLost("during the outage");
             EXPECT_EQ(Display::isGame(), inLevel);
-            heal();
+            repairSocialNetwork();
             driver.run(330);
             expectNothingIsLost("after the outage");
             EXPECT_EQ(FriendsManager::instance().appFriends().size(), 6u);
-            EXPECT_EQ(friendsInSight(), inLevel ? 0 : all);
+            EXPECT_EQ(visibleFriendCount(), inLevel ? 0 : all);
         }
     }
 }
@@ -89,14 +91,14 @@ TEST_P(OutageDuringGame, ExpiredSessionDoesNotInterruptLevel) {
     for (const auto& [token, owner] : tokens.members()) Value(owner).set("revoked", true);
     world.state("facebook").remove("session");
     driver.devices.social->answers.set("login", "cancel");
-    driver.devices.web->answers.set("authorize", "cancel");
+    driver.devices.webView->answers.set("authorize", "cancel");
     setOnline(false);
     setOnline(true);
     driver.run(60);
     expectNothingIsLost("in the level");
     Display::switchScreen(Display::MAP_SCREEN);
     driver.run(330);
-    EXPECT_EQ(standing(), "no level 1 gold 30, level 1 lives 5 gold 30 passed 0");
+    EXPECT_EQ(progressText(), "no level 1 gold 30, level 1 lives 5 gold 30 passed 0");
     EXPECT_TRUE(driver.find("socNetworkPanel")->visible())
         << "the login button must be visible, so that the player can log in again";
 }
@@ -114,7 +116,7 @@ TEST_P(OutageAtGameStart, SavedProgressIsKept) {
         storeAllLessonsSeen(player.id);
         storeLastNetwork(player.network);
     });
-    strike(std::get<1>(GetParam()).second);
+    setSocialNetworkCondition(std::get<1>(GetParam()).second);
     start();
     driver.run(20);
     expectNothingIsLost("in the main menu");
@@ -122,11 +124,11 @@ TEST_P(OutageAtGameStart, SavedProgressIsKept) {
     driver.run(60);
     expectNothingIsLost("during the outage");
     EXPECT_EQ(PellSocApi::network_user_id(), player.id);
-    heal();
+    repairSocialNetwork();
     driver.run(330);
     expectNothingIsLost("after the outage");
     EXPECT_EQ(PellSocApi::network_user_id(), player.id);
-    EXPECT_GT(friendsInSight(), 0);
+    EXPECT_GT(visibleFriendCount(), 0);
 }
 
 constexpr const char* networks[] = {"fbm", "vkm", "okm", "mmm"};

@@ -23,19 +23,19 @@ SocApiUserPtr user(const std::string& id) {
 // A social network that only responds when the test calls answer().
 class SlowNetwork : public SocApiNetwork {
 public:
-    void getAppUserInfo(UsersCall callback) override { wait(callback, player); }
-    void getAppFriends(UsersCall callback) override { wait(callback, playing); }
-    void getAllFriends(UsersCall callback) override { wait(callback, all); }
+    void getAppUserInfo(UsersCallback callback) override { answerLater(callback, player); }
+    void getAppFriends(UsersCallback callback) override { answerLater(callback, playing); }
+    void getAllFriends(UsersCallback callback) override { answerLater(callback, all); }
     void answer() {
-        while (!waiting_.empty()) std::exchange(waiting_, {}).front()();
+        while (!pendingAnswers_.empty()) std::exchange(pendingAnswers_, {}).front()();
     }
     SocApiUsers player, playing, all;
 
 private:
-    void wait(const UsersCall& callback, const SocApiUsers& users) {
-        waiting_.push_back([callback, users] { callback(users); });
+    void answerLater(const UsersCallback& callback, const SocApiUsers& users) {
+        pendingAnswers_.push_back([callback, users] { callback(users); });
     }
-    std::vector<std::function<void()>> waiting_;
+    std::vector<std::function<void()>> pendingAnswers_;
 };
 
 class Friends : public EmbeddedData {
@@ -77,7 +77,7 @@ TEST_F(Friends, ChangingSocialNetworkStopsLoadingFriends) {
 }
 
 TEST(RequestSignature, CoversExactlyTheSentParameters) {
-    EXPECT_EQ(SocApiNetwork::signedText(Value::record({{"uids", Value::list({"", "7"})}, {"absent", Value()}, {"act", true}})),
+    EXPECT_EQ(SocApiNetwork::textToSign(Value::record({{"uids", Value::list({"", "7"})}, {"absent", Value()}, {"act", true}})),
               "act=trueuids=,7");
 }
 

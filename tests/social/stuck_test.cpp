@@ -26,20 +26,20 @@ struct FriendsStuckOnALevel : WorldTest {
         driver.run(8);
         world.forgetRequests();
     }
-    bool isInWeb() const { return driver.find("friend_" + tom + "/web")->visible(); }
-    bool shows(const char* text) const { return driver.texts().find(text) != std::string::npos; }
+    bool isShownAsStuck() const { return driver.find("friend_" + tom + "/web")->visible(); }
+    bool showsText(const char* text) const { return driver.texts().find(text) != std::string::npos; }
 };
 
 } // namespace
 
 TEST_F(FriendsStuckOnALevel, AreFreedByTappingTheSpiderWeb) {
     openMapWithTomStuck();
-    ASSERT_TRUE(isInWeb());
+    ASSERT_TRUE(isShownAsStuck());
     driver.devices.social->answers.set("showRequestDialog", "cancel");
     driver.press("friend_" + tom);
     driver.run(5);
-    EXPECT_EQ(world.heard("game"), "");
-    ASSERT_TRUE(isInWeb());
+    EXPECT_EQ(world.requestNames("game"), "");
+    ASSERT_TRUE(isShownAsStuck());
 
     driver.devices.social->answers.clear();
     const auto& web = dynamic_cast<rt::Sprite&>(*driver.find("friend_" + tom + "/web"));
@@ -55,26 +55,26 @@ TEST_F(FriendsStuckOnALevel, AreFreedByTappingTheSpiderWeb) {
     EXPECT_EQ(web.childCount() - parts, 3) << "three clouds of dust must be visible";
     EXPECT_LT(web.localBounds().width, 2.5 * width) << "the clouds of dust must stay next to the spider's web";
     driver.run(2.3);
-    EXPECT_EQ(world.last("jammedlevel").record["j_data"].text(), R"({"action":"help","user_id":"100001"})");
+    EXPECT_EQ(world.lastRequest("jammedlevel").record["j_data"].text(), R"({"action":"help","user_id":"100001"})");
     EXPECT_EQ(accountOf(tom)["helped_by"].text(), player.id);
-    EXPECT_TRUE(shows("Help is on its way"));
-    EXPECT_TRUE(isInWeb());
+    EXPECT_TRUE(showsText("Help is on its way"));
+    EXPECT_TRUE(isShownAsStuck());
     driver.run(0.4);
-    EXPECT_FALSE(isInWeb());
+    EXPECT_FALSE(isShownAsStuck());
 }
 
 TEST_F(FriendsStuckOnALevel, RemainStuckIfPlayerTriesToHelpOffline) {
     openMapWithTomStuck();
     world::addPlayer(world, {.level = 5, .friends = 2}); // another friend has started to play
-    world.answer("auth", R"({"user": {"level": 1, "coins": 0}, "friends_level": [{"user_id": 100002, "level": 4}]})");
+    world.setCommandAnswer("auth", R"({"user": {"level": 1, "coins": 0}, "friends_level": [{"user_id": 100002, "level": 4}]})");
     driver.setNetwork(rt::Network::Off);
     driver.run(12);
     driver.press("friend_" + tom);
     driver.run(0.5);
-    EXPECT_TRUE(shows("No network connection"));
+    EXPECT_TRUE(showsText("No network connection"));
     driver.setNetwork(rt::Network::Loopback);
     driver.run(12);
-    EXPECT_TRUE(isInWeb());
+    EXPECT_TRUE(isShownAsStuck());
     EXPECT_TRUE(driver.find("friend_100002"));
     EXPECT_EQ(Main::player.coins(), 30)
         << "the game must only use the list of friends from this response, and not the player's gold";
@@ -90,7 +90,7 @@ TEST_F(FriendsStuckOnALevel, AreNoLongerShownAsStuckIfServerSendsEmptyList) {
         user->network_id = id;
         friends.addAppFriend(user);
         StuckManager::instance().setStuckList(Value::list());
-        return user->jammed;
+        return user->isStuck;
     };
     EXPECT_FALSE(isStuckAfterLoadOf("100002"));
     EXPECT_FALSE(isStuckAfterLoadOf(tom));
@@ -101,9 +101,9 @@ TEST_F(FriendsStuckOnALevel, PlayerIsToldIfSomebodyElseHelpedFirst) {
     accountOf(tom).remove("jammed");
     driver.press("friend_" + tom);
     driver.run(1);
-    EXPECT_TRUE(shows("Somebody else was faster"));
+    EXPECT_TRUE(showsText("Somebody else was faster"));
     driver.run(3);
-    EXPECT_FALSE(isInWeb());
+    EXPECT_FALSE(isShownAsStuck());
 }
 
 TEST_F(FriendsStuckOnALevel, ListIsLoadedAtMostEveryTenSeconds) {
@@ -114,16 +114,16 @@ TEST_F(FriendsStuckOnALevel, ListIsLoadedAtMostEveryTenSeconds) {
         StuckManager::instance().updateStuckList();
         driver.run(0.1);
         // Only check the last command: after a lost response, the game first sends the command "up".
-        return world.heard("game").ends_with("load_jammed_friends");
+        return world.requestNames("game").ends_with("load_jammed_friends");
     };
-    world.set({world::Condition::Down}, "game");
+    world.setCondition({world::Condition::Down}, "game");
     EXPECT_TRUE(reloadsAfter(0));
-    world.set({});
-    world.answer(
+    world.setCondition({});
+    world.setCommandAnswer(
         "load_jammed_friends",
         R"({"friends_jammed": [null, {"user_id": "7"}, {"user_id": 100002, "level": 2}], "help_jammed_level": "100003"})");
     EXPECT_TRUE(reloadsAfter(0));
-    EXPECT_TRUE(FriendsManager::instance().allFriendsHash().at("100002")->jammed);
+    EXPECT_TRUE(FriendsManager::instance().allFriendsHash().at("100002")->isStuck);
     EXPECT_EQ(Main::player.haveHelpOnJammedLevel, "100003");
     EXPECT_FALSE(reloadsAfter(9));
     EXPECT_TRUE(reloadsAfter(1.5));
@@ -172,7 +172,7 @@ TEST_F(PlayerPhoto, FallsBackToStoredOrDefaultPhoto) {
     ask(asker);
     EXPECT_EQ(answers(), "100 ");
 
-    world.set({world::Condition::Fault}, "pictures");
+    world.setCondition({world::Condition::ServerError}, "pictures");
     for (const bool stays : {true, false}) {
         world.forgetRequests();
         auto owner = std::make_unique<rt::Owner>();

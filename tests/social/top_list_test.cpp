@@ -53,7 +53,7 @@ TEST_F(TopListTest, ShowsTwentyPeopleSortedByScore) {
 
     showList({{"100000", 120}, {"100003", 90}}, 100);
     EXPECT_EQ(leaders(), "me:120 100003:90 ");
-    EXPECT_FALSE(shows("top_100000/heart"));
+    EXPECT_FALSE(isVisible("top_100000/heart"));
     EXPECT_EQ(BubbleMain::friendMaxScoreOnCurrentLevel->network_id, "100003");
     EXPECT_EQ(BubbleMain::friendBeforeTheTopCurrentLevel->network_id, "-1");
     showList({{"100003", 90}}, 80);
@@ -62,7 +62,7 @@ TEST_F(TopListTest, ShowsTwentyPeopleSortedByScore) {
 }
 
 TEST_F(TopListTest, PlayersNameIsShownWithoutGameServer) {
-    world.set({world::Condition::Down}, "game");
+    world.setCondition({world::Condition::Down}, "game");
     startLoggedIn({.level = 5});
     showList({{"100002", 90}}, 120);
     EXPECT_EQ(panel->friendsData().front().firstName, "Robin");
@@ -72,13 +72,13 @@ TEST_F(TopListTest, TappingHeartSendsLifeToFriend) {
     startLoggedIn({.level = 5});
     showList({{"100002", 90}});
     world.forgetRequests();
-    const rt::Point heart = driver.at("top_100002/heart");
+    const rt::Point heart = driver.touchPoint("top_100002/heart");
     driver.swipe(heart, heart + rt::Point{40, 0});
     driver.run(1);
-    EXPECT_EQ(world.heard("game"), "");
+    EXPECT_EQ(world.requestNames("game"), "");
     driver.swipe(heart, heart + rt::Point{-8, 0}); // still a tap, although the finger moves slightly
     driver.run(5);
-    EXPECT_EQ(driver.at("top_100002/heart"), heart) << "such a small movement must not scroll the list";
+    EXPECT_EQ(driver.touchPoint("top_100002/heart"), heart) << "such a small movement must not scroll the list";
     EXPECT_EQ(accountOf("100002")["mail_in"].items().size(), 1u);
     EXPECT_EQ(driver.find("top_100002/heart")->alpha(), 0.6);
 
@@ -91,13 +91,13 @@ TEST_F(TopListTest, TappingHeartSendsLifeToFriend) {
 TEST_F(TopListTest, GuestIsInvitedToLogIn) {
     startAsGuest(5);
     showList({});
-    EXPECT_TRUE(shows("tfConnection") && shows("btnFbConnect"));
-    EXPECT_FALSE(shows("button_allow"));
+    EXPECT_TRUE(isVisible("tfConnection") && isVisible("btnFbConnect"));
+    EXPECT_FALSE(isVisible("button_allow"));
     bool told = false;
     panel->on(SocNetworkButtonMobile::CONNECTED_EVENT, panel.get(), [&told] { told = true; });
     PellSocApi::GLOBAL_DISPATCHER().dispatch(NetworkEvent::INIT_OK);
     EXPECT_TRUE(told);
-    EXPECT_FALSE(shows("btnFbConnect"));
+    EXPECT_FALSE(isVisible("btnFbConnect"));
 }
 
 TEST_F(TopListTest, PermissionButtonIsShownOnlyForFacebook) {
@@ -106,7 +106,7 @@ TEST_F(TopListTest, PermissionButtonIsShownOnlyForFacebook) {
         PellSocApi::setNetwork(network);
         showList({});
         EXPECT_TRUE(panel->friendsData().empty());
-        EXPECT_EQ(shows("button_allow"), PellSocApi::isFb());
+        EXPECT_EQ(isVisible("button_allow"), PellSocApi::isFb());
         EXPECT_EQ(TopFriendsPanel::hasAnythingToShow(), PellSocApi::isFb());
     }
 }

@@ -78,11 +78,11 @@ TEST_F(SoundCompiler, SoundWithErrorIsReportedAndSkipped) {
 
 TEST_F(SoundCompiler, OnlyChangedSoundsAreRebuilt) {
     write("a.txt", "sound one\nmarimba: c4\nsound two\nmarimba: c4\nsound three\nmarimba: c4");
-    ASSERT_TRUE(build(texts, out));
+    ASSERT_TRUE(buildSounds(texts, out));
     const auto longAgo = fs::last_write_time(out / "one.mp3") - std::chrono::hours(1);
     for (const char* name : {"one.mp3", "two.mp3"}) fs::last_write_time(out / name, longAgo);
     write("a.txt", "sound one\nmarimba: c4\nsound two\nmarimba: d4");
-    ASSERT_TRUE(build(texts, out));
+    ASSERT_TRUE(buildSounds(texts, out));
     EXPECT_EQ(fs::last_write_time(out / "one.mp3"), longAgo);
     EXPECT_GT(fs::last_write_time(out / "two.mp3"), longAgo);
     EXPECT_FALSE(fs::exists(out / "three.mp3"));
@@ -90,23 +90,23 @@ TEST_F(SoundCompiler, OnlyChangedSoundsAreRebuilt) {
 
 TEST_F(SoundCompiler, PrebuiltMp3IsUsedUntilSoundDescriptionChanges) {
     write("a.txt", "sound s\nmarimba: c4");
-    ASSERT_TRUE(build(texts, out));
-    const Audio another(Audio::rate);
+    ASSERT_TRUE(buildSounds(texts, out));
+    const Audio another(Audio::sampleRate);
     fs::create_directory(texts / "finished");
-    writeMp3(texts / "finished" / "s.mp3", another, markOf(out / "s.mp3").value());
+    writeMp3(texts / "finished" / "s.mp3", another, storedSoundHash(out / "s.mp3").value());
     fs::remove(out / "s.mp3");
-    ASSERT_TRUE(build(texts, out));
+    ASSERT_TRUE(buildSounds(texts, out));
     EXPECT_EQ(peak(readMp3(out / "s.mp3")), 0);
     write("a.txt", "sound s\nmarimba: d4");
-    ASSERT_TRUE(build(texts, out));
+    ASSERT_TRUE(buildSounds(texts, out));
     EXPECT_GT(peak(readMp3(out / "s.mp3")), 0);
 }
 
 TEST_F(SoundCompiler, LoopHasExactLengthAndDoesNotClick) {
     write("a.txt", "instrument strings gm=48 reverb=60\nsound s loop tempo=120 loudness=-20\nstrings hold=1: | c4+e4 f4+a4");
-    ASSERT_TRUE(build(texts, out));
+    ASSERT_TRUE(buildSounds(texts, out));
     const Audio audio = readMp3(out / "s.mp3");
-    ASSERT_EQ(audio.size(), std::size_t(2 * Audio::rate));
+    ASSERT_EQ(audio.size(), std::size_t(2 * Audio::sampleRate));
     EXPECT_NEAR(loudness(audio), -20, 0.5);
     float largest = 0;
     for (std::size_t i = 1; i < audio.size(); ++i) largest = std::max(largest, std::abs(audio.left[i] - audio.left[i - 1]));
@@ -117,15 +117,15 @@ TEST_F(SoundCompiler, LoopHasExactLengthAndDoesNotClick) {
 
 TEST_F(SoundCompiler, CheckFailsIfSoundIsMissingOrSilentOrClipped) {
     write("a.txt", "sound s\nmarimba: c4");
-    ASSERT_TRUE(build(texts, out));
-    EXPECT_TRUE(check(out, {"s"}));
-    EXPECT_FALSE(check(out, {"s", "another"}));
+    ASSERT_TRUE(buildSounds(texts, out));
+    EXPECT_TRUE(checkSounds(out, {"s"}));
+    EXPECT_FALSE(checkSounds(out, {"s", "another"}));
 
-    Audio noise(Audio::rate);
+    Audio noise(Audio::sampleRate);
     for (std::size_t i = 0; i < noise.size(); ++i) noise.left[i] = noise.right[i] = i / 50 % 2 ? 1.0F : -1.0F;
-    for (const Audio& bad : {Audio(Audio::rate), noise}) {
+    for (const Audio& bad : {Audio(Audio::sampleRate), noise}) {
         writeMp3(out / "t.mp3", bad, 0);
-        EXPECT_FALSE(check(out, {}));
+        EXPECT_FALSE(checkSounds(out, {}));
     }
 }
 

@@ -27,10 +27,10 @@ class WidgetScreen : public testing::Test {
 protected:
     explicit WidgetScreen(rt::Renderer::Mode mode = rt::Renderer::Mode::None) {
         driver.options.mode = mode;
-        driver.options.storage = scratchPath("widgets");
+        driver.options.storageFolder = scratchPath("widgets");
         driver.options.width = 1080;
         driver.options.height = 1920;
-        driver.game = [this] {
+        driver.addGame = [this] {
             rt::stage().content().add(rt::make<Root3d>());
             main = rt::make<Main>();
             DimensionManager::init();
@@ -50,13 +50,13 @@ protected:
         main->dispose();
         main.reset();
         driver.quit();
-        std::filesystem::remove_all(driver.options.storage);
+        std::filesystem::remove_all(driver.options.storageFolder);
     }
 
     static rt::Sprite& screen() { return Root3d::instance->gameContainer(); }
     // Installs the given atlases. Only needed by tests that check pictures, because most widgets also work without their
     // pictures.
-    void provide(std::initializer_list<const char*> atlases) {
+    void installAtlases(std::initializer_list<const char*> atlases) {
         const std::filesystem::path packed =
             std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "assets/HD";
         for (const std::string atlas : atlases) {
@@ -70,7 +70,7 @@ protected:
         }
     }
     template <class Test>
-    double secondsUntil(Test test, double timeout = 10) {
+    double runUntil(Test test, double timeout = 10) {
         int frames = 0;
         for (; !test() && frames < timeout * 60; ++frames) driver.run(1 / 60.0);
         return frames / 60.0;

@@ -10,14 +10,14 @@ namespace {
 
 class ButtonTest : public WidgetScreen {
 protected:
-    std::shared_ptr<Button> put(const char* layout) {
+    std::shared_ptr<Button> addButton(const char* layout) {
         auto button = Button::factory(UIParser::parse(layout), layout);
         screen().add(button);
         button->setPosition(200, 300);
         button->on(Button::TRIGGERED, &listener, [this] { ++taps; });
         return button;
     }
-    int tapsAfter(rt::Point from, const std::vector<rt::Point>& way) {
+    int tapCountAfter(rt::Point from, const std::vector<rt::Point>& way) {
         taps = 0;
         driver.hold(from);
         for (const rt::Point& point : way) drag(point);
@@ -37,7 +37,7 @@ constexpr const char* plain = "ui.clips::GreenButton280";
 } // namespace
 
 TEST_F(ButtonTest, TapIsDistinguishedFromDrag) {
-    const auto button = put(plain);
+    const auto button = addButton(plain);
     const rt::Rect area = button->boundsIn(rt::stage());
     const double unit = (button->toGlobal({1, 0}) - button->toGlobal({0, 0})).length();
     const rt::Point middle = area.centre(), right{area.right(), middle.y};
@@ -56,15 +56,15 @@ TEST_F(ButtonTest, TapIsDistinguishedFromDrag) {
         {"a short drag away from the button and back", right, {beside(40), right}, 1},
         {"a long drag away from the button and back", right, {beside(300), right}, 0},
     };
-    for (const auto& each : cases) EXPECT_EQ(tapsAfter(each.from, each.way), each.taps) << each.what;
+    for (const auto& each : cases) EXPECT_EQ(tapCountAfter(each.from, each.way), each.taps) << each.what;
 
     DimensionManager::ButtonsDisable = true;
-    EXPECT_EQ(tapsAfter(middle, {}), 0) << "buttons must not work while the screen rotates";
+    EXPECT_EQ(tapCountAfter(middle, {}), 0) << "buttons must not work while the screen rotates";
     DimensionManager::ButtonsDisable = false;
 }
 
 TEST_F(ButtonTest, DestroyedButtonSendsNoClick) {
-    const auto button = put(plain);
+    const auto button = addButton(plain);
     const rt::Point middle = button->boundsIn(rt::stage()).centre();
     driver.hold(middle);
     rt::stage().touch(1, rt::TouchPhase::Ended, middle);
@@ -74,7 +74,7 @@ TEST_F(ButtonTest, DestroyedButtonSendsNoClick) {
 }
 
 TEST_F(ButtonTest, ButtonIsHighlightedOnlyUnderTheMouse) {
-    const auto button = put(plain);
+    const auto button = addButton(plain);
     const rt::Point middle = button->boundsIn(rt::stage()).centre();
     const auto frameAfterTap = [&](int finger) {
         rt::stage().touch(finger, rt::TouchPhase::Began, middle);
@@ -82,7 +82,7 @@ TEST_F(ButtonTest, ButtonIsHighlightedOnlyUnderTheMouse) {
         rt::stage().touch(finger, rt::TouchPhase::Ended, middle);
         return button->frame();
     };
-    constexpr int finger = 1, mouse = rt::Touch::mouse;
+    constexpr int finger = 1, mouse = rt::Touch::mouseId;
     EXPECT_EQ(frameAfterTap(finger), Button::UP);
     rt::stage().touch(mouse, rt::TouchPhase::Hover, middle);
     EXPECT_EQ(frameAfterTap(mouse), Button::OVER);
@@ -91,40 +91,40 @@ TEST_F(ButtonTest, ButtonIsHighlightedOnlyUnderTheMouse) {
 }
 
 TEST_F(ButtonTest, NewButtonCanBeClickedUntilItIsDisabled) {
-    const auto button = put(plain);
+    const auto button = addButton(plain);
     const rt::Point middle = button->boundsIn(rt::stage()).centre();
     EXPECT_TRUE(button->disabled()) << "disabled() must be true for a new button, although the button can be clicked";
-    EXPECT_EQ(tapsAfter(middle, {}), 1);
+    EXPECT_EQ(tapCountAfter(middle, {}), 1);
     button->setSelected(true);
     EXPECT_EQ(button->frame(), Button::OVER);
     button->setDisabled(false);
     button->setSelected(false);
     EXPECT_EQ(button->frame(), Button::OVER) << "setSelected() must do nothing while disabled() is false";
     button->setDisabled(true);
-    EXPECT_EQ(tapsAfter(middle, {}), 0);
+    EXPECT_EQ(tapCountAfter(middle, {}), 0);
     EXPECT_TRUE(button->filter());
 }
 
 TEST_F(ButtonTest, CheckBoxTogglesEvenIfFingerIsLiftedOutside) {
-    const auto box = std::dynamic_pointer_cast<BaseCheckBox>(put("ui.clips::BaseCheckBox"));
+    const auto box = std::dynamic_pointer_cast<BaseCheckBox>(addButton("ui.clips::BaseCheckBox"));
     ASSERT_TRUE(box);
     const rt::Rect area = box->boundsIn(rt::stage());
-    EXPECT_EQ(tapsAfter(area.centre(), {}), 1);
+    EXPECT_EQ(tapCountAfter(area.centre(), {}), 1);
     EXPECT_TRUE(box->isSelected());
     EXPECT_EQ(box->frame(), BaseCheckBox::GREEN);
-    EXPECT_EQ(tapsAfter({area.right(), area.centre().y}, {{area.right() + 40, area.centre().y}}), 0);
+    EXPECT_EQ(tapCountAfter({area.right(), area.centre().y}, {{area.right() + 40, area.centre().y}}), 0);
     EXPECT_FALSE(box->isSelected());
     box->setRed();
-    EXPECT_EQ(tapsAfter(area.centre(), {}), 0) << "the player must not be able to change a red check box";
+    EXPECT_EQ(tapCountAfter(area.centre(), {}), 0) << "the player must not be able to change a red check box";
     EXPECT_EQ(box->frame(), BaseCheckBox::RED);
 }
 
 TEST_F(ButtonTest, IdleButtonPulsesToAttractAttention) {
-    const auto button = std::dynamic_pointer_cast<ButtonAnim>(put(plain));
+    const auto button = std::dynamic_pointer_cast<ButtonAnim>(addButton(plain));
     ASSERT_TRUE(button) << "devices with large screens must use animated buttons";
     const double width = button->localBounds().width;
     double narrowest = width, widest = 0;
-    secondsUntil(
+    runUntil(
         [&] {
             const double now = button->container->width();
             narrowest = std::min(narrowest, now), widest = std::max(widest, now);
@@ -133,11 +133,11 @@ TEST_F(ButtonTest, IdleButtonPulsesToAttractAttention) {
         2);
     EXPECT_NEAR(widest - narrowest, 8.2, 0.3);
     button->setDisabled(false);
-    tapsAfter(button->boundsIn(rt::stage()).centre(), {});
+    tapCountAfter(button->boundsIn(rt::stage()).centre(), {});
     driver.run(1);
     EXPECT_FALSE(rt::clock().hasTweens(button->container)) << "setDisabled(false) must stop the idle animation";
     Dim::HD = false;
-    EXPECT_FALSE(std::dynamic_pointer_cast<ButtonAnim>(put(plain)));
-    EXPECT_TRUE(std::dynamic_pointer_cast<ButtonAnim>(put("ui.clips::BuyButton280")));
+    EXPECT_FALSE(std::dynamic_pointer_cast<ButtonAnim>(addButton(plain)));
+    EXPECT_TRUE(std::dynamic_pointer_cast<ButtonAnim>(addButton("ui.clips::BuyButton280")));
     Dim::HD = true;
 }

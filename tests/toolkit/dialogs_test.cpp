@@ -23,16 +23,16 @@ class Window : public Base {
 public:
     explicit Window(std::string text) : text(std::move(text)) {}
     const std::string text;
-    int refreshed = 0, arrivals = 0;
+    int refreshCount = 0, openedCount = 0;
 
     std::string shownText() const { return this->template getChild<rt::Text>(Dim::isPortrait() ? "tfText" : "text").text(); }
-    void refresh() override { ++refreshed; }
+    void refresh() override { ++refreshCount; }
 
 protected:
     std::string parseUIClass() const override { return Base::byOrientation("PopupSeeYouMobile", "CustomPopup"); }
-    void fill() override { this->setTextOf(Dim::isPortrait() ? "tfText" : "text", text); }
+    void fillLayout() override { this->setTextOf(Dim::isPortrait() ? "tfText" : "text", text); }
     void onShowCompleteHandler() override {
-        ++arrivals;
+        ++openedCount;
         Base::onShowCompleteHandler();
     }
     void onHideCompleteHandler() override {
@@ -49,13 +49,13 @@ struct Prize : Card {
 
 // A fake of the game's screen behind the dialogs. It remembers whether the dialogs have frozen it.
 struct Scene : Shell {
-    rt::Dispatcher& application() override { return Main::instance ? *Main::instance : Shell::application(); }
+    rt::Dispatcher& applicationDispatcher() override { return Main::instance ? *Main::instance : Shell::applicationDispatcher(); }
     void freezeAll() override { frozen = true; }
     void unfreezeAll() override { frozen = false; }
     bool isPlaying() const override { return playing; }
-    void enter(bool game) {
+    void switchScreen(bool game) {
         playing = game;
-        application().dispatch(SCREEN_CLOSED);
+        applicationDispatcher().dispatch(SCREEN_CLOSED);
     }
     bool frozen = false, playing = false;
 };
@@ -65,13 +65,13 @@ class DialogTest : public WidgetScreen {
 protected:
     static std::shared_ptr<Card> card(const char* text) { return rt::make<Card>(text); }
     void SetUp() override { Shell::set(scene); }
-    bool thawed() const { return !scene.frozen; }
+    bool isUnfrozen() const { return !scene.frozen; }
     void expectNothingLeft() {
         EXPECT_TRUE(Dialog::queue().empty());
         EXPECT_TRUE(Dialog::createdDialogs().empty());
         EXPECT_EQ(Dialog::layer()->childCount(), 0);
         EXPECT_TRUE(Dim::autoOrient);
-        EXPECT_TRUE(thawed());
+        EXPECT_TRUE(isUnfrozen());
     }
 };
 
@@ -81,13 +81,13 @@ TEST_F(DialogTest, QueuedDialogsOpenOneAfterAnother) {
     const auto a = card("A"), b = card("B"), c = card("C");
     a->show();
     b->show();
-    EXPECT_NEAR(secondsUntil([&] { return a->onScreen(); }), 0.5, 0.02);
+    EXPECT_NEAR(runUntil([&] { return a->onScreen(); }), 0.5, 0.02);
     c->showShifted();
-    EXPECT_NEAR(secondsUntil([&] { return a->currentState() == Dialog::SHOWED; }), 0.666, 0.02);
+    EXPECT_NEAR(runUntil([&] { return a->currentState() == Dialog::SHOWED; }), 0.666, 0.02);
     for (const auto& [leaving, next] : {std::pair{a, c}, {c, b}}) {
         driver.press("close_button");
-        EXPECT_NEAR(secondsUntil([&] { return leaving->disposed(); }), 0.666, 0.05);
-        EXPECT_NEAR(secondsUntil([&] { return next->onScreen(); }), 0.5, 0.02) << next->text;
+        EXPECT_NEAR(runUntil([&] { return leaving->disposed(); }), 0.666, 0.05);
+        EXPECT_NEAR(runUntil([&] { return next->onScreen(); }), 0.5, 0.02) << next->text;
         EXPECT_EQ(Dialog::layer()->childCount(), 2) << "the layer must contain only one dialog and the shade";
         driver.run(1);
     }
@@ -99,7 +99,7 @@ TEST_F(DialogTest, QueuedDialogsOpenOneAfterAnother) {
 TEST_F(DialogTest, DialogPausesTimedLevel) {
     GameShell::install();
     TestLevel testLevel(
-        quietField,
+        fieldWithoutMatches,
         rt::Value::record({{"type", "time"}, {"timeLimit", 30}, {"questRequirements", rt::Value::record({{"4", 99}})}}));
     driver.run(1.5);
     card("pause")->show();
@@ -162,7 +162,7 @@ TEST_F(DialogTest, LeavingScreenRemovesWaitingDialogs) {
         prize->show();
         usual->show();
         driver.run(queued ? 1.5 : 0.2);
-        scene.enter(true);
+        scene.switchScreen(true);
         EXPECT_TRUE(usual->disposed());
         open->hide();
         driver.run(1);
@@ -170,7 +170,7 @@ TEST_F(DialogTest, LeavingScreenRemovesWaitingDialogs) {
         next->show();
         driver.run(2.5);
         EXPECT_TRUE(next->onScreen()) << "the next dialog must open";
-        scene.enter(false);
+        scene.switchScreen(false);
         EXPECT_TRUE(next->onScreen());
         next->hide();
         driver.run(4);
@@ -205,11 +205,11 @@ TEST_F(DialogTest, DialogShownTwiceCanBeClosed) {
 
 TEST_F(DialogTest, DestroyedDialogsDoNotBlockTheQueue) {
     const auto neverShown = card("never shown");
-    EXPECT_FALSE(thawed());
+    EXPECT_FALSE(isUnfrozen());
     neverShown->destruct();
-    EXPECT_TRUE(thawed());
+    EXPECT_TRUE(isUnfrozen());
     card("dropped");
-    EXPECT_TRUE(thawed());
+    EXPECT_TRUE(isUnfrozen());
 
     const auto a = card("A"), b = card("B"), c = card("C");
     a->show(), b->show(), c->show();
@@ -234,7 +234,7 @@ TEST_F(DialogTest, DialogsKeepTheirDataWhenScreenRotates) {
     for (const auto& each : {window, waiting}) {
         EXPECT_EQ(each->shownText(), each->text);
         EXPECT_EQ(each->currentState(), Dialog::SHOWED);
-        EXPECT_EQ(each->arrivals, 1);
+        EXPECT_EQ(each->openedCount, 1);
         const rt::Rect place = each->boundsIn(rt::stage());
         EXPECT_NEAR(place.centre().x, 960, 2);
         EXPECT_NEAR(place.centre().y, 540, 2);
@@ -254,7 +254,7 @@ TEST_F(DialogTest, ClosingAPopupRefreshesTheDialogBehindIt) {
     neverComes->hide();
     driver.run(1);
     EXPECT_TRUE(neverComes->disposed());
-    EXPECT_EQ(below->refreshed, 1);
+    EXPECT_EQ(below->refreshCount, 1);
 
     const auto popup = rt::make<Popup>("above");
     popup->show();
@@ -265,7 +265,7 @@ TEST_F(DialogTest, ClosingAPopupRefreshesTheDialogBehindIt) {
     popup->onBack();
     driver.run(1);
     EXPECT_EQ(layer.childAt(1), below.get());
-    EXPECT_EQ(below->refreshed, 2);
+    EXPECT_EQ(below->refreshCount, 2);
     EXPECT_EQ(Dialog::queue().size(), 1u);
 
     const auto destroyed = rt::make<Popup>("destroyed");
@@ -294,7 +294,7 @@ TEST_F(DialogTest, AllDialogsCanBeClosedAfterRandomActions) {
             if (Dialog* const any = windows[dice() % windows.size()].get()) acts[dice() % std::size(acts)](*any);
             if (dice() % 10 == 0) driver.resize(dice() % 2 ? 1920 : 1080, 1500);
             if (dice() % 20 == 0) Dialog::hideAll();
-            if (dice() % 20 == 0) scene.enter(dice() % 2);
+            if (dice() % 20 == 0) scene.switchScreen(dice() % 2);
             driver.run(double(dice() % 9) / 10);
         }
         scene.playing = false;
@@ -323,20 +323,20 @@ TEST_F(DialogTest, ExceptionInHideCallbackDoesNotBlockTheQueue) {
 
 TEST_F(DialogTest, NewDialogCanOpenWhilePreviousDialogCloses) {
     CustomPopup::getInstance().showMessage("first");
-    secondsUntil([] { return CustomPopup::existing()->hiding(); });
-    CustomPopup::hideIfAny();
+    runUntil([] { return CustomPopup::existingInstance()->hiding(); });
+    CustomPopup::hideIfOpen();
     CustomPopup::getInstance().showMessage("second");
     driver.run(2);
     EXPECT_NE(driver.texts().find("second"), std::string::npos);
     driver.run(2);
-    EXPECT_FALSE(CustomPopup::existing());
+    EXPECT_FALSE(CustomPopup::existingInstance());
     expectNothingLeft();
 }
 
 TEST_F(DialogTest, SocialNetworkButtonSurvivesRebuildOfItsDialog) {
     Main::socNetworkButtonInstance = rt::make<SocNetworkButtonMobile>();
     const auto host = card("host");
-    const auto ok = host->getChild<Button>("btnShare").shared<Button>();
+    const auto ok = host->getChild<Button>("btnShare").sharedPointer<Button>();
     host->add(std::shared_ptr<rt::Sprite>(Main::socNetworkButtonInstance));
     host->recreate();
     driver.run(0.1);
@@ -378,7 +378,7 @@ TEST_F(DialogTest, RepeatedServerErrorsUpdateOneDialog) {
         ErrorDialog::showError();
         driver.run(1);
     }
-    EXPECT_EQ(Root3d::instance->front().childCount(), 2) << "there must be only one error dialog and its shade";
+    EXPECT_EQ(Root3d::instance->frontLayer().childCount(), 2) << "there must be only one error dialog and its shade";
     EXPECT_NE(driver.texts().find("second"), std::string::npos);
     EXPECT_EQ(driver.texts().find("first"), std::string::npos);
 }

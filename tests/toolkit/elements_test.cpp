@@ -3,7 +3,7 @@
 #include "assets/Root3dAsset.h"
 #include "base/Dim.h"
 #include "level/boosters/SkelWand.h"
-#include "runtime/display/Holder.h"
+#include "runtime/display/MinSizeSprite.h"
 #include "runtime/display/Picture.h"
 #include "runtime/gpu/Renderer.h"
 #include "server/NetworkChecker.h"
@@ -39,7 +39,7 @@ protected:
 class LostContextTest : public WidgetScreen {
 protected:
     LostContextTest() : WidgetScreen(rt::Renderer::Mode::Offscreen) {}
-    static std::vector<std::uint32_t> look() {
+    static std::vector<std::uint32_t> stagePixels() {
         const rt::Bitmap picture = rt::stage().snapshot();
         return {picture.pixels(), picture.pixels() + picture.width() * picture.height()};
     }
@@ -48,7 +48,7 @@ protected:
 } // namespace
 
 TEST_F(ElementTest, EachLayoutElementCreatesMatchingWidget) {
-    provide({Root3dAsset::ATLAS_ICONS, Root3dAsset::POPUP_BACK});
+    installAtlases({Root3dAsset::ATLAS_ICONS, Root3dAsset::POPUP_BACK});
     using Kind = rt::LayoutChild::Kind;
     const std::type_index nothing = typeid(void);
     const struct {
@@ -60,12 +60,13 @@ TEST_F(ElementTest, EachLayoutElementCreatesMatchingWidget) {
         {Kind::Text, "count_text", "TextField", "", "", typeid(rt::BitmapText)},
         {Kind::Text, "tfPoints", "TextField", "", "", typeid(rt::BitmapText)},
         {Kind::Text, "title", "TextField", "", "", typeid(TextFieldUni)},
-        {Kind::Placeholder, "avatar", "PlaceHolder", "", "", typeid(rt::Holder)},
+        {Kind::Placeholder, "avatar", "PlaceHolder", "", "", typeid(rt::MinSizeSprite)},
         {Kind::Placeholder, "sale_label", "PlaceHolder", "", "", typeid(rt::Picture)},
         {Kind::Placeholder, "backPlaceHolder", "PlaceHolder", "", "", typeid(NineSliceMaker)},
         {Kind::Placeholder, "backTopLand", "PlaceHolder", "", "", typeid(NineSliceMaker)},
-        // "wheelFrontLand" becomes an empty `Holder`, because this test does not load the atlas that contains the picture.
-        {Kind::Placeholder, "wheelFrontLand", "PlaceHolder", "", "", typeid(rt::Holder)},
+        // "wheelFrontLand" becomes an empty `MinSizeSprite`, because this test does not load the atlas that contains the
+        // picture.
+        {Kind::Placeholder, "wheelFrontLand", "PlaceHolder", "", "", typeid(rt::MinSizeSprite)},
         {Kind::Nested, "close", "assets.mobile_ui::CloseButtonMobile", "ui.clips::BaseButton",
          "assets.mobile_ui::CloseButtonMobile", typeid(Button)},
         {Kind::Nested, "music", "assets.mobile_ui::BaseCheckBoxMusic", "", "ui.clips::GreenButton280", typeid(Button)},
@@ -129,7 +130,7 @@ TEST_F(ElementTest, ScrollBarThumbIsNotAButton) {
 TEST_F(ElementTest, ElementsCreatedFromSameLayoutShareTexture) {
     const auto uses = [] {
         const auto found = UIParser::objects().find("ui.clips::TabButton");
-        return found == UIParser::objects().end() ? 0 : found->second->count;
+        return found == UIParser::objects().end() ? 0 : found->second->useCount;
     };
     const auto first = rt::make<TabButton>(UIParser::parse("ui.clips::TabButton"));
     const auto second = rt::make<TabButton>(UIParser::parse("ui.clips::TabButton"));
@@ -187,7 +188,7 @@ TEST_F(ElementTest, OversizedPicturesShrinkToPowerOfTwo) {
 }
 
 TEST_F(ElementTest, AllPicturesOfATallElementFitIntoOneTexture) {
-    folder = driver.options.storage + "-layouts";
+    folder = driver.options.storageFolder + "-layouts";
     std::filesystem::create_directories(folder);
     std::ofstream file(folder + "/Tall.svg");
     file
@@ -201,7 +202,7 @@ TEST_F(ElementTest, AllPicturesOfATallElementFitIntoOneTexture) {
     const auto tall = rt::make<Container>(UIParser::parse("Tall"));
     for (const char* const frame : {"1", "2", "3", "4", "5"}) {
         tall->setFrame(frame);
-        const rt::Rect pixels = tall->bg->texture()->pixels();
+        const rt::Rect pixels = tall->bg->texture()->pixelArea();
         EXPECT_LE(pixels.bottom(), 2048) << "frame " << frame << " must be inside the texture";
         EXPECT_GT(pixels.height, 300) << "frame " << frame << " must not be shrunk too much";
         EXPECT_NEAR(tall->height(), 700, 3) << "frame " << frame << " must keep its size on the screen";
@@ -212,12 +213,12 @@ TEST_F(ElementTest, AllPicturesOfATallElementFitIntoOneTexture) {
 }
 
 TEST_F(LostContextTest, ScreenIsUnchangedDespiteGraphicsContextLoss) {
-    provide({Root3dAsset::ATLAS_ICONS, Root3dAsset::POPUP_BACK, Root3dAsset::ATLAS_BOOSTER_PICK_NEW});
+    installAtlases({Root3dAsset::ATLAS_ICONS, Root3dAsset::POPUP_BACK, Root3dAsset::ATLAS_BOOSTER_PICK_NEW});
     rt::Bitmap face(40, 40);
     face.fill(0x2ec4d4);
     LoopbackServer server([&](const std::string&) { return LoopbackServer::reply("200 OK", face.png()); });
-    NetworkChecker::getInstance().setUrl(server.url("/ping"));
-    secondsUntil([] { return NetworkChecker::getInstance().networkAvailable(false); });
+    NetworkChecker::getInstance().setPingUrl(server.url("/ping"));
+    runUntil([] { return NetworkChecker::getInstance().networkAvailable(false); });
 
     const auto header = screen().add(rt::make<DialogHeader>(UIParser::parse("DialogHeader")));
     header->setLabel("Seeds");
@@ -232,13 +233,13 @@ TEST_F(LostContextTest, ScreenIsUnchangedDespiteGraphicsContextLoss) {
     ImageLoaderA::loadAva(server.url("/face"), *holder);
     driver.run(5); // wait until the message about the internet connection has disappeared
 
-    look(); // draw once before the comparison, because texts choose their resolution when they are first drawn
-    const auto before = look();
+    stagePixels(); // draw once before the comparison, because texts choose their resolution when they are first drawn
+    const auto before = stagePixels();
     EXPECT_GT(std::set(before.begin(), before.end()).size(), 1000u);
     rt::app().loseContext();
-    rt::app().settle();
+    rt::app().runUntilIdle();
     driver.run(0.1);
-    EXPECT_TRUE(look() == before);
+    EXPECT_TRUE(stagePixels() == before);
 }
 
 using DisplayTreeRoot = WidgetScreen;

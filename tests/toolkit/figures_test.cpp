@@ -24,31 +24,31 @@ protected:
     }
     // Plays an animation and returns the number of seconds until the callback is called. Waits for another second to check that
     // the callback is not called twice.
-    static double secondsOf(SkelObject& figure, const char* state, int times = -1) {
+    static double stateDuration(SkelObject& figure, const char* state, int times = -1) {
         int told = 0, frames = 0;
         figure.playState(
             state, [&] { ++told; }, times);
-        while (!told && frames < 600) steps(1), ++frames;
-        steps(60);
+        while (!told && frames < 600) runSteps(1), ++frames;
+        runSteps(60);
         EXPECT_EQ(told, 1) << "the callback must be called once for the state " << state;
         return frames / 60.0;
     }
 };
 
 TEST_F(FigureTest, EveryAnimationCallsItsCallbackOnce) {
-    EXPECT_NEAR(secondsOf(*show<SkelWand>(), SkelObject::SHOW), 0.6, 0.05);
-    EXPECT_GT(secondsOf(*show<SkelWand>(), SkelObject::ACTION), 2); // the magic wand takes two seconds before it strikes
-    secondsOf(*show<SkelLocust>(), SkelObject::SHOW);
-    secondsOf(*show<SkelLocust>(), SkelObject::ACTION);
-    EXPECT_GT(secondsOf(*show<SkelCat>(), SkelCat::CAT_JUMPIN), 1.5);
+    EXPECT_NEAR(stateDuration(*show<SkelWand>(), SkelObject::SHOW), 0.6, 0.05);
+    EXPECT_GT(stateDuration(*show<SkelWand>(), SkelObject::ACTION), 2); // the magic wand takes two seconds before it strikes
+    stateDuration(*show<SkelLocust>(), SkelObject::SHOW);
+    stateDuration(*show<SkelLocust>(), SkelObject::ACTION);
+    EXPECT_GT(stateDuration(*show<SkelCat>(), SkelCat::CAT_JUMPIN), 1.5);
     const auto buben = show<SkelBuben>();
-    const double once = secondsOf(*buben, SkelObject::ACTION, 1);
-    EXPECT_NEAR(secondsOf(*buben, SkelObject::ACTION, 2), 2 * once, 0.05);
-    secondsOf(*buben, SkelObject::HIDE);
-    secondsOf(*show<SkelBubenItem>(), SkelObject::ACTION, 1);
-    secondsOf(*show<SkelMapUser>(), SkelObject::ACTION, 3);
+    const double once = stateDuration(*buben, SkelObject::ACTION, 1);
+    EXPECT_NEAR(stateDuration(*buben, SkelObject::ACTION, 2), 2 * once, 0.05);
+    stateDuration(*buben, SkelObject::HIDE);
+    stateDuration(*show<SkelBubenItem>(), SkelObject::ACTION, 1);
+    stateDuration(*show<SkelMapUser>(), SkelObject::ACTION, 3);
     // The callback must also be called if the animation does not exist. Otherwise the level would wait for ever.
-    secondsOf(*show<SkelWand>(), "no such state");
+    stateDuration(*show<SkelWand>(), "no such state");
 }
 
 TEST_F(FigureTest, CallbackIsKeptIfNextAnimationHasNone) {
@@ -56,16 +56,16 @@ TEST_F(FigureTest, CallbackIsKeptIfNextAnimationHasNone) {
     int told = 0;
     wand->playState(
         SkelObject::IDLE, [&] { ++told; }, 0);
-    steps(600);
+    runSteps(600);
     EXPECT_EQ(told, 0);
     wand->playState(SkelObject::SHOW);
-    steps(60);
+    runSteps(60);
     EXPECT_EQ(told, 1);
     wand->playState(SkelObject::SHOW);
-    steps(60);
+    runSteps(60);
     EXPECT_EQ(told, 1);
     wand->playState(SkelObject::SHOW, [&] { wand->removeFromParent(true); });
-    steps(60);
+    runSteps(60);
     EXPECT_TRUE(wand->disposed());
 }
 
@@ -75,7 +75,7 @@ TEST_F(FigureTest, AnimationStopsWhenFigureIsRemovedFromStage) {
     wand->playState(SkelObject::SHOW, [&] { ++told; });
     wand->removeFromParent();
     rt::stage().content().add(wand);
-    steps(120);
+    runSteps(120);
     EXPECT_EQ(told, 0);
 
     rt::ArmatureFactory factory;
@@ -83,14 +83,14 @@ TEST_F(FigureTest, AnimationStopsWhenFigureIsRemovedFromStage) {
         "SHUT": {"seconds": 0.5, "bones": {"lid": [{"at": 0.5, "x": 8}]}}, "OPEN": {"seconds": 0.5}}}}})");
     const auto clip = rt::stage().content().add(rt::make<SkelArmatureClip>(factory.build("EYE")));
     clip->setState("SHUT");
-    steps(15);
+    runSteps(15);
     clip->setState("SHUT"); // has no effect, because this is already the current state
     clip->playState("SHUT", [&] { ++told; });
     clip->removeFromParent();
-    steps(60);
+    runSteps(60);
     EXPECT_EQ(told, 0);
     rt::stage().content().add(clip);
-    steps(31);
+    runSteps(31);
     EXPECT_EQ(told, 1);
     clip->destruct();
     clip->removeFromParent();
@@ -102,10 +102,10 @@ TEST_F(FigureTest, PictureAttachedToABoneCanBeReplaced) {
     const auto photo = rt::make<rt::Quad>(60, 60);
     marker->swap(SkelMapUser::AVATAR, photo);
     EXPECT_EQ(marker->getBone(SkelMapUser::AVATAR), photo.get());
-    EXPECT_TRUE(photo->onStage());
+    EXPECT_TRUE(photo->isOnStage());
     const double before = photo->toGlobal({}).y;
     marker->playState(SkelObject::ACTION);
-    steps(28);
+    runSteps(28);
     EXPECT_LT(photo->toGlobal({}).y, before - 10) << "the photo must move up together with the marker";
     marker->swap(SkelMapUser::AVATAR, rt::make<rt::Quad>(60, 60));
     EXPECT_TRUE(photo->disposed());
@@ -116,11 +116,11 @@ TEST_F(FigureTest, PictureAttachedToABoneCanBeReplaced) {
     for (int i = 1; i <= 6; ++i) {
         rt::DisplayObject* wind = cat->getBone("TB_FX_MAGIC_WIND_SPRITE_13_" + std::to_string(i));
         ASSERT_TRUE(wind) << "the bone with the number " << i << " must have a picture";
-        ground->add(wind->shared());
+        ground->add(wind->sharedPointer());
     }
     const rt::Point start = ground->childAt(0)->toGlobal({});
     cat->playState(SkelCat::CAT_JUMPIN);
-    steps(105);
+    runSteps(105);
     EXPECT_GT((ground->childAt(0)->toGlobal({}) - start).length(), 50);
     cat->dispose();
     EXPECT_EQ(ground->childCount(), 0);
@@ -142,7 +142,7 @@ TEST_F(FigureTest, LightRaysSurroundThePrize) {
     first->removeFromParent(true);
     second->removeFromParent(true);
     first = second = nullptr;
-    steps(2);
+    runSteps(2);
     EXPECT_TRUE(texture.expired());
 }
 
@@ -151,23 +151,23 @@ TEST_F(FigureTest, MagicRaysRotateAndPulse) {
     EXPECT_FALSE(rays->visible());
     rays->show();
     rays->show();
-    steps(90);
+    runSteps(90);
     EXPECT_EQ(rays->alpha(), 1);
     const auto& rings = rays->childList();
     ASSERT_EQ(rings.size(), 3u);
     EXPECT_NEAR(rings[1]->rotation(), -90 * std::numbers::pi / 360, 0.02)
         << "the second call of show() must not make the rays rotate faster";
     for (int frame = 0; frame < 1440; ++frame) {
-        steps(1);
+        runSteps(1);
         ASSERT_LE(rings[1]->alpha(), 0.855);
         ASSERT_NEAR(rings[1]->scaleX() + rings[1]->alpha(), 2, 1e-9);
     }
     rays->hide();
-    steps(15);
+    runSteps(15);
     EXPECT_TRUE(rays->visible());
-    steps(20);
+    runSteps(20);
     EXPECT_FALSE(rays->visible());
     const double rest = rings[0]->rotation();
-    steps(10);
+    runSteps(10);
     EXPECT_EQ(rings[0]->rotation(), rest);
 }

@@ -33,7 +33,7 @@ protected:
     std::shared_ptr<List> list(const char* layout) {
         return screen().add(rt::make<List>(UIParser::parse(layout)));
     }
-    int shown() const {
+    int shownItemCount() const {
         return int(std::ranges::count_if(holder->childList(), [](const auto& item) { return item->visible(); }));
     }
     void dragBy(double x, double y) { // distance in interface units
@@ -65,7 +65,7 @@ TEST_F(ListTest, GridHoldsAnyNumberOfItems) {
         bar->setContent(window(300, 200), items(each.count, each.width, each.height));
         bar->scrollTo(0);
         EXPECT_EQ(bar->scrollMax, each.scrollMax);
-        EXPECT_EQ(shown(), each.shown);
+        EXPECT_EQ(shownItemCount(), each.shown);
         EXPECT_EQ(bar->bg->visible(), each.scrollMax > 0);
         bar->scrollTo(5000);
         EXPECT_EQ(bar->scrollPos(), each.scrollMax);
@@ -167,7 +167,7 @@ TEST_F(ListTest, PageDotIsHighlightedEvenIfItIsTheOnlyDot) {
         dots[i].classPath = "MobileScrollElement";
         dots[i].layout = rt::loadLayout("MobileScrollElement");
     }
-    const auto record = std::make_shared<ParseRecord>();
+    const auto record = std::make_shared<LayoutRecord>();
     record->children = &dots;
     const auto paged = screen().add(rt::make<MobileScroll>(record));
     paged->setContent(window(300, 100), items(4, 100, 100));

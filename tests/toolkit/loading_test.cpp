@@ -14,17 +14,17 @@ namespace {
 class LoadingTest : public WidgetScreen {
 protected:
     LoadingTest() {
-        panel().on(LevelLoadingPanel::WAS_HIDEN, panel_.get(), [this] { ++hidden; });
+        panel().on(LevelLoadingPanel::WAS_HIDEN, listener_.get(), [this] { ++hideCount; });
     }
     ~LoadingTest() override { panel().dispose(); }
     static LevelLoadingPanel& panel() { return LevelLoadingPanel::getInstance(); }
     // Returns the loading screen. It is the last child, because it covers the spinner.
     static rt::Sprite& screen() { return dynamic_cast<rt::Sprite&>(*panel().childList().back()); }
 
-    int hidden = 0;
+    int hideCount = 0;
 
 private:
-    std::unique_ptr<rt::Owner> panel_ = std::make_unique<rt::Owner>();
+    std::unique_ptr<rt::Owner> listener_ = std::make_unique<rt::Owner>();
 };
 
 class ToastTest : public WidgetScreen {
@@ -40,8 +40,8 @@ TEST_F(LoadingTest, CallbackRunsAfterLoadingScreenHasSlidIn) {
     bool called = false, dropped = false;
     panel().show([&] { called = true; }, 30);
     panel().show([&] { dropped = true; });
-    EXPECT_NEAR(secondsUntil([&] { return screen().x() == 0; }), 0.333, 0.03);
-    EXPECT_NEAR(secondsUntil([&] { return called; }), 1, 0.05);
+    EXPECT_NEAR(runUntil([&] { return screen().x() == 0; }), 0.333, 0.03);
+    EXPECT_NEAR(runUntil([&] { return called; }), 1, 0.05);
     EXPECT_FALSE(dropped);
 }
 
@@ -53,20 +53,20 @@ TEST_F(LoadingTest, HidingLoadingScreenTwiceSendsOneEvent) {
     EXPECT_TRUE(Dialog::createdDialogs().empty());
     panel().hide();
     panel().hideNow();
-    const double wait = secondsUntil([] { return !Dialog::createdDialogs().empty(); });
+    const double wait = runUntil([] { return !Dialog::createdDialogs().empty(); });
     EXPECT_TRUE(wait >= 0.55 && wait <= 0.66) << wait << " seconds until the dialog opens";
-    EXPECT_EQ(hidden, 0);
+    EXPECT_EQ(hideCount, 0);
     panel().hide();
     panel().show(); // the loading screen is still sliding out
     driver.run(2);
-    EXPECT_EQ(hidden, 0) << "the loading screen must stay, because show() was called again";
+    EXPECT_EQ(hideCount, 0) << "the loading screen must stay, because show() was called again";
     EXPECT_EQ(screen().x(), 0);
     panel().hide();
     driver.run(0.4);
     panel().hide();
     driver.run(2);
-    EXPECT_EQ(hidden, 1);
-    EXPECT_FALSE(panel().onStage());
+    EXPECT_EQ(hideCount, 1);
+    EXPECT_FALSE(panel().isOnStage());
 }
 
 TEST_F(LoadingTest, LoadingScreenAdaptsToRotationWhileSlidingOut) {
@@ -79,12 +79,12 @@ TEST_F(LoadingTest, LoadingScreenAdaptsToRotationWhileSlidingOut) {
     const rt::DisplayObject& title = *screen().childAt(2);
     EXPECT_NEAR(title.boundsIn(rt::stage()).centre().x, 960, 3);
     driver.run(2);
-    EXPECT_EQ(hidden, 1);
+    EXPECT_EQ(hideCount, 1);
     EXPECT_EQ(screen().x(), -Dim::W_S);
 }
 
 TEST_F(LoadingTest, SpinnerHidesAfterSevenSecondsUnlessPermanent) {
-    const auto secondsShown = [&] { return secondsUntil([] { return !LevelLoadingPanel::shownWithoutCook; }, 8); };
+    const auto secondsShown = [&] { return runUntil([] { return !LevelLoadingPanel::shownWithoutCook; }, 8); };
     panel().showWithoutCook();
     EXPECT_FALSE(Root3d::instance->touchable());
     EXPECT_NEAR(secondsShown(), 7, 0.05);
@@ -114,21 +114,21 @@ TEST_F(LoadingTest, SpinnerStaysAfterLoadingScreenHides) {
     // before the loading screen is hidden.
     for (const double spinnerDelay : {0.0, 0.4, 0.8}) {
         SCOPED_TRACE(fmt::format("the spinner is shown {} seconds after the call that hides the loading screen", spinnerDelay));
-        hidden = 0;
+        hideCount = 0;
         panel().show();
         panel().showWithoutCook();
         driver.run(1);
         panel().hideWithoutCook();
-        EXPECT_TRUE(panel().onStage() && screen().visible()) << "hiding the spinner must not hide the loading screen";
+        EXPECT_TRUE(panel().isOnStage() && screen().visible()) << "hiding the spinner must not hide the loading screen";
         if (spinnerDelay == 0) panel().showWithoutCook();
         panel().hide();
         driver.run(spinnerDelay);
         panel().showWithoutCook(); // has no effect if the spinner is already shown
         driver.run(2);
-        EXPECT_EQ(hidden, 1);
-        EXPECT_TRUE(panel().onStage() && !screen().visible()) << "the spinner must stay visible without the loading screen";
+        EXPECT_EQ(hideCount, 1);
+        EXPECT_TRUE(panel().isOnStage() && !screen().visible()) << "the spinner must stay visible without the loading screen";
         panel().hideWithoutCook();
-        EXPECT_FALSE(panel().onStage());
+        EXPECT_FALSE(panel().isOnStage());
         EXPECT_TRUE(Root3d::instance->touchable());
     }
 }

@@ -19,7 +19,7 @@ protected:
     }
     int framesUntilGone() {
         int frames = 0;
-        while (place_->childCount() && frames < 1000) steps(1), ++frames;
+        while (place_->childCount() && frames < 1000) runSteps(1), ++frames;
         return frames;
     }
 
@@ -39,7 +39,7 @@ TEST_F(ParticleTest, EachEffectIsDrawnInOneBatch) {
     for (const auto& expected : cases) {
         const rt::Batch* batch = emit(expected.preset);
         ASSERT_EQ(place_->childCount(), 1) << expected.preset;
-        steps(1);
+        runSteps(1);
         EXPECT_EQ(int(batch->items.size()), expected.quads) << expected.preset;
         EXPECT_EQ(batch->blend(), expected.blend) << expected.preset;
         const int frames = 1 + framesUntilGone();
@@ -54,11 +54,11 @@ TEST_F(ParticleTest, ParticlesFollowTheirPreset) {
         return place.apply(texture ? rt::Point{texture->width() / 2, texture->height() / 2} : rt::Point());
     };
     rt::Batch* smoke = emit(ParticlesPreset::NUCLEAR_EXPLOSION_RED, 100.9, -50.9);
-    steps(1);
+    runSteps(1);
     const rt::Point start = at(*smoke);
     EXPECT_LE((start - rt::Point{100, -50}).length(), 30);
     EXPECT_NEAR(smoke->items[0].alpha, 0.8, 1e-6);
-    steps(1);
+    runSteps(1);
     // The smoke must rise vertically, by 250 to 300 units per second.
     EXPECT_NEAR(at(*smoke).x, start.x, 1e-6);
     EXPECT_LT(at(*smoke).y, start.y - 4);
@@ -68,9 +68,9 @@ TEST_F(ParticleTest, ParticlesFollowTheirPreset) {
     rt::Batch* boom = emit(ParticlesPreset::DESTROY_T_BOMB);
     double largest = 0, last = 0;
     while (boom->parent()) {
-        steps(1);
+        runSteps(1);
         if (boom->items.empty()) break;
-        const rt::Matrix& place = boom->items[0].place;
+        const rt::Matrix& place = boom->items[0].matrix;
         last = std::hypot(place.a, place.b);
         largest = std::max(largest, last);
     }
@@ -78,31 +78,31 @@ TEST_F(ParticleTest, ParticlesFollowTheirPreset) {
     EXPECT_LT(last, 0.45);
 
     const rt::Batch* trail = emit(ParticlesPreset::RAINBOW, 0, 0, 1.5);
-    steps(1);
-    EXPECT_NEAR(std::atan2(trail->items[0].place.b, trail->items[0].place.a), 1.5, 1e-6);
+    runSteps(1);
+    EXPECT_NEAR(std::atan2(trail->items[0].matrix.b, trail->items[0].matrix.a), 1.5, 1e-6);
 }
 
 TEST_F(ParticleTest, DisposedContainerRemovesItsEffects) {
     emit(ParticlesPreset::PIZZA_STEAM);
-    steps(5);
+    runSteps(5);
     place_->dispose();
-    steps(100);
+    runSteps(100);
     place_ = root_->add(rt::make<rt::Sprite>());
     const rt::Batch* next = emit(ParticlesPreset::DESTROY_BALL);
-    steps(1);
+    runSteps(1);
     EXPECT_EQ(next->parent(), place_.get());
     EXPECT_EQ(next->items.size(), 15u);
 }
 
 TEST_F(ParticleTest, PauseFreezesEffectsAndPreventsNewOnes) {
     const rt::Batch* tinsel = emit(ParticlesPreset::TINSEL_LEFT);
-    steps(2);
-    const rt::Matrix before = tinsel->items[0].place;
+    runSteps(2);
+    const rt::Matrix before = tinsel->items[0].matrix;
     ParticleManager::pause = true;
     emit(ParticlesPreset::TINSEL_RIGHT);
-    steps(300);
+    runSteps(300);
     ASSERT_EQ(place_->childCount(), 1);
-    EXPECT_EQ(tinsel->items[0].place, before);
+    EXPECT_EQ(tinsel->items[0].matrix, before);
     ParticleManager::pause = false;
     EXPECT_LE(framesUntilGone(), 180);
 }

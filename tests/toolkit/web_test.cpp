@@ -19,7 +19,7 @@ using BrowserTest = WidgetScreen;
 // Runs a web server for avatars. The pictures are blue in the middle, and red at the left and right edges.
 class AvatarTest : public WidgetScreen {
 protected:
-    std::shared_ptr<rt::Sprite> holder() {
+    std::shared_ptr<rt::Sprite> createHolder() {
         auto made = screen().add(rt::make<rt::Sprite>());
         made->add(rt::make<rt::Quad>(80, 80, 0xffffff));
         return made;
@@ -27,29 +27,29 @@ protected:
     static const rt::Picture* avatarIn(const rt::Sprite& holder) {
         return holder.childCount() == 1 ? dynamic_cast<const rt::Picture*>(holder.childAt(0)) : nullptr;
     }
-    static std::string picture() {
+    static std::string encodedPicture() {
         rt::Bitmap bitmap(200, 100);
         bitmap.fill(0xff0000);
         bitmap.fillRect({50, 0, 100, 100}, 0x0000ff);
         return bitmap.png();
     }
     void waitForNetwork() {
-        NetworkChecker::getInstance().setUrl(server.url("/ping"));
-        secondsUntil([] { return NetworkChecker::getInstance().networkAvailable(false); });
+        NetworkChecker::getInstance().setPingUrl(server.url("/ping"));
+        runUntil([] { return NetworkChecker::getInstance().networkAvailable(false); });
     }
-    std::vector<std::string> pathsAsked() {
+    std::vector<std::string> requestedPaths() {
         const std::lock_guard lock(mutex);
-        return asked;
+        return requestLog;
     }
 
     std::mutex mutex;
-    std::vector<std::string> asked; // all requested paths except /ping, which the game may request at any time
+    std::vector<std::string> requestLog; // all requested paths except /ping, which the game may request at any time
     LoopbackServer server{[this](const std::string& request) {
         const std::string path = request.substr(4, request.find(' ', 4) - 4);
         const std::lock_guard lock(mutex);
-        if (path != "/ping") asked.push_back(path);
+        if (path != "/ping") requestLog.push_back(path);
         if (path.starts_with("/dead")) return LoopbackServer::reply("404 Not Found", "no");
-        return LoopbackServer::reply("200 OK", path.starts_with("/text") ? "no picture" : picture());
+        return LoopbackServer::reply("200 OK", path.starts_with("/text") ? "no picture" : encodedPicture());
     }};
 };
 
@@ -80,15 +80,15 @@ TEST_F(BrowserTest, OnlyTheExpectedLoginUrlIsAllowed) {
 TEST_F(BrowserTest, NavigationToOtherWebsitesIsUndone) {
     std::string heard;
     WebBrowser::show("https://example.org/first", {.onLocation = [&](const std::string& url) { heard += url; }});
-    WebBrowser::show("https://example.org/login", {.guard = "https://example.org"});
-    EXPECT_FALSE(driver.devices.web->canGoBack()) << "a new page must not have the history of the previous page";
-    driver.devices.web->go("https://example.org/login");
+    WebBrowser::show("https://example.org/login", {.allowedUrlPrefix = "https://example.org"});
+    EXPECT_FALSE(driver.devices.webView->canGoBack()) << "a new page must not have the history of the previous page";
+    driver.devices.webView->openPage("https://example.org/login");
     EXPECT_EQ(heard, "");
     EXPECT_EQ(driver.tree().find("web_close"), driver.tree().rfind("web_close")) << "there must be only one close button";
-    driver.devices.web->go("https://other.example/?access_token=secret");
-    EXPECT_EQ(driver.devices.web->location(), "https://example.org/login");
-    driver.devices.web->go("file:///etc/passwd");
-    EXPECT_EQ(driver.devices.web->location(), "https://example.org/login");
+    driver.devices.webView->openPage("https://other.example/?access_token=secret");
+    EXPECT_EQ(driver.devices.webView->location(), "https://example.org/login");
+    driver.devices.webView->openPage("file:///etc/passwd");
+    EXPECT_EQ(driver.devices.webView->location(), "https://example.org/login");
     EXPECT_FALSE(Root3d::instance->touchable());
     driver.press("web_close");
     EXPECT_FALSE(WebBrowser::onScreen);
@@ -101,17 +101,17 @@ TEST_F(AvatarTest, UnresponsiveServerDoesNotDelayPhotosFromOtherServers) {
     const LoopbackServer silent([](const std::string&) { return LoopbackServer::closeConnection; });
     rt::delayAnswers([&](const rt::HttpRequest& request) { return request.url == silent.url("/never") ? 60'000 : 0; });
     waitForNetwork();
-    const auto waiting = holder(), served = holder();
+    const auto waiting = createHolder(), served = createHolder();
     ImageLoaderA::loadAva(silent.url("/never"), *waiting);
     ImageLoaderA::loadAva(server.url("/alive"), *served);
     driver.run(1);
     rt::delayAnswers({});
     EXPECT_TRUE(avatarIn(*served));
-    EXPECT_LE(silent.requests(), 1) << "the first request is still unanswered, so there must not be a second request";
+    EXPECT_LE(silent.requestCount(), 1) << "the first request is still unanswered, so there must not be a second request";
 }
 
 TEST_F(AvatarTest, PhotoLoadsWhenConnectionReturns) {
-    const auto away = holder(), before = holder();
+    const auto away = createHolder(), before = createHolder();
     waitForNetwork();
     driver.setNetwork(rt::Network::Off); // the game has not noticed yet that the connection is lost
     ImageLoaderA::loadAva(server.url("/before"), *before);
@@ -124,27 +124,27 @@ TEST_F(AvatarTest, PhotoLoadsWhenConnectionReturns) {
 }
 
 TEST_F(AvatarTest, FailedPhotoDownloadsDoNotBlockOthers) {
-    provide({Root3dAsset::ATLAS_ICONS});
-    const auto first = holder(), second = holder(), third = holder(), again = holder();
+    installAtlases({Root3dAsset::ATLAS_ICONS});
+    const auto first = createHolder(), second = createHolder(), third = createHolder(), again = createHolder();
     waitForNetwork();
     ImageLoaderA::loadAva(server.url("/dead?token=secret"), *first);
     ImageLoaderA::loadAva(server.url("/text"), *second);
-    ImageLoaderA::loadAva(server.url("/gone"), *holder());
+    ImageLoaderA::loadAva(server.url("/gone"), *createHolder());
     screen().removeChildren(true, screen().childCount() - 1);
     ImageLoaderA::loadAva(server.url("/alive"), *third);
-    secondsUntil([&] { return avatarIn(*third); });
+    runUntil([&] { return avatarIn(*third); });
     std::vector<std::string> order{"/dead?token=secret", "/text", "/alive"};
-    EXPECT_EQ(pathsAsked(), order);
+    EXPECT_EQ(requestedPaths(), order);
     EXPECT_TRUE(avatarIn(*first)) << "people without a photo must get the game's default portrait";
     ASSERT_TRUE(avatarIn(*third));
     EXPECT_DOUBLE_EQ(third->width(), 80);
 
     ImageLoaderA::loadAva(server.url("/alive"), *again);
-    ImageLoaderA::loadAva(server.url("/dead?token=secret"), *holder());
+    ImageLoaderA::loadAva(server.url("/dead?token=secret"), *createHolder());
     driver.run(8);
     EXPECT_TRUE(avatarIn(*again)) << "a picture that was already loaded must be shown without a new request";
     order.insert(order.end(), 3, "/text"); // the request for /text is repeated after 1, 2 and 4 seconds
-    EXPECT_EQ(pathsAsked(), order);
+    EXPECT_EQ(requestedPaths(), order);
     Log::writeBufferToFile();
     EXPECT_EQ(rt::storage().read("log.txt")->find("secret"), std::string::npos);
 }

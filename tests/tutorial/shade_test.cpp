@@ -24,7 +24,7 @@ TEST_F(TutorialOverlay, SoftEdgesSurviveLossOfGraphicsContext) {
         const rt::Bitmap picture = rt::stage().snapshot();
         const auto lightAt = [&](double x, double y) {
             const rt::Point at = shade->toGlobal({x, y});
-            return (picture.read(int(at.x), int(at.y), 1, 1)[0] & 0xff) / 255.0;
+            return (picture.readPixels(int(at.x), int(at.y), 1, 1)[0] & 0xff) / 255.0;
         };
         EXPECT_GT(lightAt(135, 135), 0.97);
         EXPECT_GT(lightAt(171, 135), 0.97) << "there must be no visible seam between two adjacent holes";

@@ -10,23 +10,23 @@
 #include <string>
 
 // A local HTTP server for the game's assets. Tests can change the files on this server while the game runs. The destructor
-// restores the previous AssetsLoader::settings().
+// restores the previous AssetsLoader::hostSettings().
 class AssetHost {
 public:
     AssetHost() : server_([this](const std::string& request) { return answer(request); }) { serve("/config.json", "{}"); }
-    ~AssetHost() { hollyfen::AssetsLoader::settings() = before_; }
+    ~AssetHost() { hollyfen::AssetsLoader::hostSettings() = before_; }
     AssetHost(const AssetHost&) = delete;
 
     void serve(const std::string& path, std::string body, std::string status = "200 OK") {
         const std::lock_guard lock(mutex_);
         pages_[path] = {std::move(body), std::move(status)};
     }
-    void publish(const std::string& archive, const std::string& version, std::string bytes) {
+    void publishArchive(const std::string& archive, const std::string& version, std::string bytes) {
         versions_[archive] = version;
         serve(pathOf(archive), std::move(bytes));
     }
     // Makes the server send only the first half of this archive, until the archive is published again.
-    void cutInTheMiddle(const std::string& archive) {
+    void truncateArchive(const std::string& archive) {
         const std::lock_guard lock(mutex_);
         pages_[pathOf(archive)].cut = true;
     }
@@ -37,13 +37,13 @@ public:
         serve(folder + "version.xml", list);
         return list;
     }
-    int fetched(const std::string& archive) {
+    int downloadCount(const std::string& archive) {
         const std::lock_guard lock(mutex_);
-        return fetched_[pathOf(archive)];
+        return downloadCounts_[pathOf(archive)];
     }
     std::string url(const std::string& path) const { return server_.url(path); }
 
-    static std::string archive(const std::string& name, const std::string& content) {
+    static std::string createArchive(const std::string& name, const std::string& content) {
         return rt::zip::write({{name, content, false}});
     }
 
@@ -57,7 +57,7 @@ private:
     std::string answer(const std::string& request) {
         const std::lock_guard lock(mutex_);
         const std::string path = request.substr(4, request.find_first_of("? ", 4) - 4);
-        ++fetched_[path];
+        ++downloadCounts_[path];
         const auto page = pages_.find(path);
         if (page == pages_.end()) return LoopbackServer::reply("404 Not Found", "<html>not here</html>");
         const auto& [body, status, cut] = page->second;
@@ -65,10 +65,10 @@ private:
         return reply.substr(0, reply.size() - (cut ? body.size() / 2 : 0));
     }
 
-    const hollyfen::AssetsLoader::Settings before_ = hollyfen::AssetsLoader::settings();
+    const hollyfen::AssetsLoader::HostSettings before_ = hollyfen::AssetsLoader::hostSettings();
     std::mutex mutex_;
     std::map<std::string, Page> pages_;
-    std::map<std::string, int> fetched_;
+    std::map<std::string, int> downloadCounts_;
     std::map<std::string, std::string> versions_;
     LoopbackServer server_; // must be the last member, because its threads use the members above
 };

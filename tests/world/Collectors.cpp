@@ -4,16 +4,16 @@
 namespace world {
 namespace {
 
-Response thanks(World&, const Request&) { return {"1"}; }
+Response confirmReceipt(World&, const Request&) { return {"1"}; }
 
 const Routes routes{
-    {"events", "/collect/events/", thanks},
-    {"starts", "/collect/track_app_start", thanks},
-    {"partner", "/collect/partner/", thanks},
-    {"logs", "/collect/autolog", thanks},
-    {"logs", "/collect/log", thanks},
-    {"push", "/collect/token", thanks},
-    {"push", "/collect/localpush", [](World& world, const Request&) { return Response::json(world.state("localpush")); }},
+    {"events", "/collect/events/", confirmReceipt},
+    {"starts", "/collect/track_app_start", confirmReceipt},
+    {"partner", "/collect/partner/", confirmReceipt},
+    {"logs", "/collect/autolog", confirmReceipt},
+    {"logs", "/collect/log", confirmReceipt},
+    {"push", "/collect/token", confirmReceipt},
+    {"push", "/collect/localpush", [](World& world, const Request&) { return Response::withJson(world.state("localpush")); }},
 };
 
 } // namespace

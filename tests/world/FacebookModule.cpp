@@ -7,35 +7,35 @@
 namespace world {
 namespace {
 
-Value problem(const char* why) { return Value::record({{"error", why}}); }
+Value errorData(const char* why) { return Value::record({{"error", why}}); }
 
 // Returns true if the player is logged in to Facebook. The session ends when a test calls `addPlayer` for another Facebook
 // player.
 bool isOpen(World& world) {
     const Value session = world.state("facebook")["session"];
-    return session.exists() && session.text() == nextLogin(world, "fbm");
+    return session.exists() && session.text() == nextLoginId(world, "fbm");
 }
 
-void grant(World& world, const std::string& list) {
+void grantPermissions(World& world, const std::string& list) {
     for (const std::string& name : split(list)) world.state("facebook")["permissions"].set(name, true);
 }
 
-void open(World& world, const std::string& permissions) {
-    world.state("facebook").set("session", nextLogin(world, "fbm"));
+void openSession(World& world, const std::string& permissions) {
+    world.state("facebook").set("session", nextLoginId(world, "fbm"));
     world.state("facebook").set("permissions", Value::record());
-    grant(world, permissions);
+    grantPermissions(world, permissions);
 }
 
 void login(const ModuleCall& call) {
-    if (call.outcome() == "cancel") return call.report("login_canceled", problem("The player has closed the login."));
-    if (call.outcome() != "ok") return call.report("login_failed", problem("The login has failed."));
-    open(call.world, call.arguments[0].text());
+    if (call.outcome() == "cancel") return call.report("login_canceled", errorData("The player has closed the login."));
+    if (call.outcome() != "ok") return call.report("login_failed", errorData("The login has failed."));
+    openSession(call.world, call.arguments[0].text());
     call.report("logged_in");
 }
 
 void changePermissions(const ModuleCall& call) {
-    if (call.outcome() != "ok" || !isOpen(call.world)) return call.report("permissions_failed", problem("Not granted."));
-    grant(call.world, call.arguments[0].text());
+    if (call.outcome() != "ok" || !isOpen(call.world)) return call.report("permissions_failed", errorData("Not granted."));
+    grantPermissions(call.world, call.arguments[0].text());
     call.report("permissions_updated");
 }
 
@@ -51,14 +51,16 @@ void showDialog(const ModuleCall& call, const char* dialog, const std::string& r
 }
 
 // Calls the Graph API with a real HTTP request, which fails if the simulated Facebook server is down or the game is offline.
-void askGraph(const ModuleCall& call) {
+void sendGraphRequest(const ModuleCall& call) {
     const std::string path = call.arguments[0].text();
     const Value parameters = call.arguments[2];
-    rt::HttpRequest request{.url = call.world.url("/fb/graph" + path + "?"), .method = call.arguments[1].text(), .once = true};
-    for (const auto& [name, value] : parameters.members()) request.url += name + "=" + escaped(value.text()) + "&";
-    request.url += "access_token=" + (isOpen(call.world) ? "secret-token-" + nextLogin(call.world, "fbm") : "");
+    rt::HttpRequest request{
+        .url = call.world.url("/fb/graph" + path + "?"), .method = call.arguments[1].text(), .neverRetry = true};
+    for (const auto& [name, value] : parameters.members()) request.url += name + "=" + urlEncoded(value.text()) + "&";
+    request.url += "access_token=" + (isOpen(call.world) ? "secret-token-" + nextLoginId(call.world, "fbm") : "");
     rt::http().send(std::move(request), &call.module, [&module = call.module, path](const rt::HttpResult& result) {
-        if (result.ok) return module.dispatch("graph_response", Value::record({{"path", path}, {"data", parsed(result.body)}}));
+        if (result.ok)
+            return module.dispatch("graph_response", Value::record({{"path", path}, {"data", parseJson(result.body)}}));
         module.dispatch("graph_failed", Value::record({{"path", path}, {"error", result.error}}));
     });
 }
@@ -67,10 +69,10 @@ void askGraph(const ModuleCall& call) {
 
 void openFacebookSession(World& world) {
     const auto locked = world.lock();
-    open(world, "public_profile,user_friends,publish_actions");
+    openSession(world, "public_profile,user_friends,publish_actions");
 }
 
-Value facebook(const ModuleCall& call) {
+Value handleFacebookCall(const ModuleCall& call) {
     const std::string& function = call.function;
     if (function == "isAuthenticated") return isOpen(call.world);
     if (function == "isPermissionGranted")
@@ -78,7 +80,7 @@ Value facebook(const ModuleCall& call) {
     if (function == "login") login(call);
     if (function == "logout" && call.world.state("facebook").remove("session")) call.report("logged_out");
     if (function == "requestPermissions" || function == "refreshPermissions") changePermissions(call);
-    if (function == "graphRequest" && call.outcome() != "silent") askGraph(call);
+    if (function == "graphRequest" && call.outcome() != "silent") sendGraphRequest(call);
     if (function == "showFeedDialog") showDialog(call, "feed", {});
     if (function == "showRequestDialog") showDialog(call, "request", call.arguments[4].text());
     return {};

@@ -14,7 +14,7 @@ constexpr unsigned skins[] = {0xffdcbd, 0xeab98e, 0xf7cfa8, 0xc58a5c, 0x92603c};
 constexpr unsigned hairs[] = {0x4a2c17, 0xd9a441, 0x1f1a1c, 0xa8431c, 0xc9c5c0, 0x7a4a24};
 constexpr unsigned shirts[] = {0x2f6fb0, 0xc2403a, 0x3f8f4a, 0x7a4fa8};
 
-Response face(World&, const Request& request) {
+Response drawFace(World&, const Request& request) {
     const unsigned long n = std::strtoul(request.name.c_str(), nullptr, 10);
     cairo_surface_t* const picture = cairo_image_surface_create(CAIRO_FORMAT_RGB24, side, side);
     cairo_t* const pen = cairo_create(picture);
@@ -34,7 +34,7 @@ Response face(World&, const Request& request) {
     for (const double x : {41, 59}) paint(0x2b1a10, x, 51, 3);
     paint(0x9c2f2a, 50, 60, 8, 0, 1);
 
-    Response png{.type = "image/png"};
+    Response png{.contentType = "image/png"};
     const auto write = [](void* into, const unsigned char* bytes, unsigned size) {
         static_cast<std::string*>(into)->append(reinterpret_cast<const char*>(bytes), size);
         return CAIRO_STATUS_SUCCESS;
@@ -45,7 +45,7 @@ Response face(World&, const Request& request) {
     return png;
 }
 
-const Routes routes{{"pictures", "/pictures/faces/", face}};
+const Routes routes{{"pictures", "/pictures/faces/", drawFace}};
 
 } // namespace
 } // namespace world

@@ -24,13 +24,13 @@ std::string textOf(const Value& value) {
 bool isSigned(const Value& record) {
     Fields fields;
     for (const auto& [name, value] : record.members()) fields.all.emplace_back(name, textOf(value));
-    const std::string text = fields.signedText({"sig", "udid", "advertising_id", "orvo_id"});
+    const std::string text = fields.textToSign({"sig", "udid", "advertising_id", "orvo_id"});
     const bool mayLackKey = fields["social"] == "no";
-    return fields["sig"] == md5(text + keys::signing) || (mayLackKey && fields["sig"] == md5(text + "null"));
+    return fields["sig"] == md5(text + keys::signingKey) || (mayLackKey && fields["sig"] == md5(text + "null"));
 }
 
 // Copies the progress from an uploaded save into the account.
-void takeOver(Value account, const Value& save) {
+void copyProgress(Value account, const Value& save) {
     const Value user = save["user"];
     for (const auto& [name, value] : user.members())
         if (name != "user_id") account["user"].set(name, value);
@@ -52,10 +52,10 @@ std::string withNumericIds(std::string json) {
 }
 
 Response refusal(const char* why) {
-    return Response::toCommand(rt::json::write(Value::record({{"error", Value::record({{"error_message", why}})}})));
+    return Response::commandAnswer(rt::json::write(Value::record({{"error", Value::record({{"error_message", why}})}})));
 }
 
-Response command(World& world, const Request& request) {
+Response answerCommand(World& world, const Request& request) {
     const Value& record = request.record;
     const std::string network = record["social"].text();
     if (record["act"].text() != request.name) return refusal("This is no command.");
@@ -64,7 +64,7 @@ Response command(World& world, const Request& request) {
 
     std::string id = record["user_id"].text();
     if (network == "no") id = record["udid"].text(record["advertising_id"].text(record["orvo_id"].text()));
-    if (record.has("save")) takeOver(account(world, network, id), parsed(record["save"].text()));
+    if (record.has("save")) copyProgress(account(world, network, id), parseJson(record["save"].text()));
     Call call{world, record, network, id, account(world, network, id)};
     call.account.set("last_visit", World::now());
     for (const Command& each : allCommands())
@@ -74,18 +74,18 @@ Response command(World& world, const Request& request) {
         std::erase_if(owned.items(), [](const Value& item) { return item["count"].integer() == 0; });
         call.answer.set("user_boosters", owned);
     }
-    return Response::toCommand(withNumericIds(rt::json::write(call.answer, {.ascii = true})));
+    return Response::commandAnswer(withNumericIds(rt::json::write(call.answer, {.asciiOnly = true})));
 }
 
-const Routes routes{{"game", "/game/", command},
-                    {"game", "/mobile", command, "data"},
-                    {"game", "/scripted", [](World&, const Request&) { return Response::toCommand("{}"); }}};
+const Routes routes{{"game", "/game/", answerCommand},
+                    {"game", "/mobile", answerCommand, "data"},
+                    {"game", "/scripted", [](World&, const Request&) { return Response::commandAnswer("{}"); }}};
 
 } // namespace
 
 Commands::Commands(std::initializer_list<Command> commands) { allCommands().insert(allCommands().end(), commands); }
 
-void Call::tell(std::initializer_list<const char*> members) {
+void Call::addToAnswer(std::initializer_list<const char*> members) {
     for (const std::string_view member : members) answer.set(member, account[member]);
 }
 

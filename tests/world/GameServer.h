@@ -18,8 +18,8 @@ struct Call {
     Value operator[](const char* parameter) const { return record[std::string_view(parameter)]; }
     Value accountOf(const std::string& other) const { return world::account(world, network, other); }
     // Copies these members of the account into `answer`. The game does not receive boosters with a count of 0.
-    void tell(std::initializer_list<const char*> members);
-    void tellPlayer() { tell({"user", "user_boosters", "levels"}); }
+    void addToAnswer(std::initializer_list<const char*> members);
+    void addPlayerToAnswer() { addToAnswer({"user", "user_boosters", "levels"}); }
     // Returns the accounts of the friends in the command's parameter `friends_list`. Friends without an account are left out.
     std::vector<Value> friendsAccounts() const;
     // Returns true if the server must refuse this command because a test has called `world.state("refused").set(command, true)`.
@@ -37,8 +37,8 @@ struct Commands {
 };
 
 // Sends a request from one player to another, for example for a life. The receiver's game shows the request as mail.
-void post(World& world, const std::string& network, const std::string& from, const std::string& to, int requestType,
-          int value = 1);
+void sendMail(World& world, const std::string& network, const std::string& from, const std::string& to, int requestType,
+              int value = 1);
 // Sends a gift to a player, for example {"seeds": 20, "booster_2": 1}, where "seeds" means gold. If `from` is "0", the gift comes
 // from the game itself.
 void sendGift(World& world, const std::string& network, const std::string& from, const std::string& to, Value content,

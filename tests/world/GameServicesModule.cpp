@@ -39,7 +39,7 @@ Value takeRequests(const ModuleCall& call, const char* event) {
     return 1;
 }
 
-void note(const ModuleCall& call, const char* part, bool summed) {
+void updateAmount(const ModuleCall& call, const char* part, bool summed) {
     Value all = partOf(call, part);
     const std::string id = call.arguments[0].text();
     const int before = all[id].integer(), amount = call.arguments[1].integer();
@@ -48,7 +48,7 @@ void note(const ModuleCall& call, const char* part, bool summed) {
 
 } // namespace
 
-Value gameServices(const ModuleCall& call) {
+Value handleGameServicesCall(const ModuleCall& call) {
     const std::string& function = call.function;
     Value state = call.world.state("game services");
     if (function == "login") return login(call);
@@ -67,9 +67,9 @@ Value gameServices(const ModuleCall& call) {
     if (function == "giftsShowInbox") call.report(call.outcome() == "ok" ? "requests_inbox_ok" : "requests_inbox_cancel", "");
     if (function == "eventsGetAllFromServer") call.report("events_loaded", "[]");
     if (function == "questsGetAllFromServer") call.report("quests_loaded", "[]");
-    if (function == "submitScore") note(call, "scores", false);
-    if (function == "unlockAchievement") note(call, "achievements", true);
-    if (function == "eventsSubmit") note(call, "events", true);
+    if (function == "submitScore") updateAmount(call, "scores", false);
+    if (function == "unlockAchievement") updateAmount(call, "achievements", true);
+    if (function == "eventsSubmit") updateAmount(call, "events", true);
     return {};
 }
 

@@ -7,7 +7,7 @@
 namespace world {
 namespace {
 
-void tellGifts(Call& call) {
+void answerWithGifts(Call& call) {
     Value list = Value::list();
     const Value gifts = call.account["gifts"];
     for (const Value& gift : gifts.items())
@@ -16,27 +16,27 @@ void tellGifts(Call& call) {
 }
 
 void grant(const Value& account, const std::string& name, int amount) {
-    if (name.starts_with("seeds")) add(account["user"], "coins", amount);
+    if (name.starts_with("seeds")) addAmount(account["user"], "coins", amount);
     if (name == "life") addLives(account, amount);
-    if (name.starts_with("booster_")) add(itemOf(account, std::stoi(name.substr(name.find('_') + 1))), "count", amount);
+    if (name.starts_with("booster_")) addAmount(itemOf(account, std::stoi(name.substr(name.find('_') + 1))), "count", amount);
 }
 
 // Opens a gift and adds its content to the account. Does nothing if the gift does not exist or was already opened.
 void openGift(Call& call) {
     Value gifts = call.account["gifts"];
-    if (!gifts.isList()) return tellGifts(call);
+    if (!gifts.isList()) return answerWithGifts(call);
     const auto found =
         std::ranges::find(gifts.items(), call["r_id"].integer(), [](const Value& gift) { return gift["r_id"].integer(); });
-    if (found == gifts.items().end()) return tellGifts(call);
+    if (found == gifts.items().end()) return answerWithGifts(call);
     const Value content = (*found)["content"], sender = (*found)["user_id"];
     gifts.items().erase(found);
     for (const auto& [name, amount] : content.members()) grant(call.account, name, amount.integer());
-    tellGifts(call);
+    answerWithGifts(call);
     call.answer["gifts"].set("gift_content", Value::record({{"content", content}, {"sender", sender}}));
-    call.tell({"user", "user_boosters"});
+    call.addToAnswer({"user", "user_boosters"});
 }
 
-const Commands commands{{"auth", tellGifts}, {"check_mail_in", tellGifts}, {"open_gift", openGift}};
+const Commands commands{{"auth", answerWithGifts}, {"check_mail_in", answerWithGifts}, {"open_gift", openGift}};
 
 } // namespace
 
@@ -45,7 +45,7 @@ void sendGift(World& world, const std::string& network, const std::string& from,
     const auto locked = world.lock();
     Value receiver = account(world, network, to);
     if (!receiver.has("gifts")) receiver.set("gifts", Value::list());
-    add(receiver, "gifts_sent", 1);
+    addAmount(receiver, "gifts_sent", 1);
     receiver["gifts"].push(
         Value::record({{"r_id", receiver["gifts_sent"]}, {"user_id", from}, {"price", price}, {"content", content}}));
 }

@@ -31,7 +31,7 @@ Value profileOf(const World& world, const Value& person, const std::string& fiel
 }
 
 Response failure(const char* why) {
-    Response response = Response::json(Value::record({{"error", Value::record({{"message", why}})}}));
+    Response response = Response::withJson(Value::record({{"error", Value::record({{"message", why}})}}));
     response.status = 400;
     return response;
 }
@@ -39,7 +39,7 @@ Response failure(const char* why) {
 Response pageOfFriends(World& world, const Request& request, const Value& me, bool playing) {
     Value data = Value::list(), page = Value::record({{"data", data}});
     const std::size_t limit = request.query.has("limit") ? std::stoul(request.query["limit"]) : 25;
-    for (const std::string& id : friendsOf(me, world, network, playing)) {
+    for (const std::string& id : friendIds(me, world, network, playing)) {
         if (data.size() == limit) {
             page.set("paging", Value::record({{"next", world.url(request.path + "?after=" + id)}}));
             break;
@@ -48,7 +48,7 @@ Response pageOfFriends(World& world, const Request& request, const Value& me, bo
         if (!playing) profile.set("id", "invitation-" + id);
         data.push(profile);
     }
-    return Response::json(page);
+    return Response::withJson(page);
 }
 
 Response profiles(World& world, const Request& request) {
@@ -58,10 +58,10 @@ Response profiles(World& world, const Request& request) {
         if (!one.exists()) return failure("Some of these ids do not exist.");
         found.set(id, profileOf(world, one, request.query["fields"]));
     }
-    return Response::json(found);
+    return Response::withJson(found);
 }
 
-Response graph(World& world, const Request& request) {
+Response answerGraphRequest(World& world, const Request& request) {
     const std::string token = request.query["access_token"];
     const Value me = person(world, network, token.substr(token.rfind('-') + 1));
     if (!me.exists()) return failure("An active access token must be used.");
@@ -69,16 +69,16 @@ Response graph(World& world, const Request& request) {
     if (parts.empty()) return profiles(world, request);
     const Value who = parts[0] == "me" ? me : person(world, network, parts[0]);
     if (!who.exists()) return failure("This id does not exist.");
-    if (parts.size() == 1) return Response::json(profileOf(world, who, request.query["fields"]));
-    if (request.method == "POST") return Response::json(Value::record({{"id", "1"}})); // accepts each post without storing it
-    if (parts[1] == "picture") return Response::json(pictureOf(world, who));
+    if (parts.size() == 1) return Response::withJson(profileOf(world, who, request.query["fields"]));
+    if (request.method == "POST") return Response::withJson(Value::record({{"id", "1"}})); // accepts each post without storing it
+    if (parts[1] == "picture") return Response::withJson(pictureOf(world, who));
     if (parts[1] == "friends") return pageOfFriends(world, request, who, true);
     if (parts[1] == "invitable_friends") return pageOfFriends(world, request, who, false);
-    if (parts[1] == "apprequests") return Response::json(Value::record({{"data", Value::list()}}));
+    if (parts[1] == "apprequests") return Response::withJson(Value::record({{"data", Value::list()}}));
     return failure("Unknown path.");
 }
 
-const Routes routes{{"fb", "/fb/graph/", graph}};
+const Routes routes{{"fb", "/fb/graph/", answerGraphRequest}};
 
 } // namespace
 } // namespace world

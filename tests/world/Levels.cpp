@@ -46,8 +46,9 @@ void levelTop(Call& call) { call.answer.set("new_game", topOf(call, call["level"
 void newGame(Call& call) {
     if (paysWithLives(call)) addLives(call.account, -1);
     for (const std::string& id : split(call["amulets"].text()))
-        if (const Value item = itemOf(call.account, std::atoi(id.c_str())); item["count"].integer() > 0) add(item, "count", -1);
-    call.tell({"user", "user_boosters"});
+        if (const Value item = itemOf(call.account, std::atoi(id.c_str())); item["count"].integer() > 0)
+            addAmount(item, "count", -1);
+    call.addToAnswer({"user", "user_boosters"});
 }
 
 void win(Call& call, int level, int score) {
@@ -57,7 +58,7 @@ void win(Call& call, int level, int score) {
     else
         call.account["levels"].push(Value::record({{"level_id", level}, {"score", score}}));
     if (level != call.account["user"]["level"].integer()) return;
-    if (level < lastLevel()) {
+    if (level < highestLevel()) {
         call.account["user"].set("level", level + 1);
         giveUnlockedBooster(call.account, level + 1);
     }
@@ -69,15 +70,15 @@ void endGame(Call& call) {
     if (call["success"].integer() == 0) {
         win(call, level, call["score"].integer());
     } else if (level == call.account["user"]["level"].integer()) {
-        add(call.account, "failures", 1);
+        addAmount(call.account, "failures", 1);
         if (call.account["failures"].integer() == failuresUntilStuck) call.account.set("jammed", true);
     }
-    call.tellPlayer();
+    call.addPlayerToAnswer();
     call.answer.set("curr_top", topOf(call, level));
     call.answer.set("next_top", topOf(call, level + 1));
 }
 
-void tellWhoIsStuck(Call& call) {
+void answerWithStuckFriends(Call& call) {
     Value stuck = Value::list();
     for (const Value& account : call.friendsAccounts())
         if (account["jammed"].boolean())
@@ -87,7 +88,7 @@ void tellWhoIsStuck(Call& call) {
 }
 
 void jammedLevel(Call& call) {
-    const Value data = parsed(call["j_data"].text());
+    const Value data = parseJson(call["j_data"].text());
     if (data["action"].text() == "accept") {
         call.account.remove("helped_by");
         return;
@@ -96,11 +97,12 @@ void jammedLevel(Call& call) {
     Value his = call.accountOf(id);
     const bool needed = his.remove("jammed");
     if (needed) his.set("helped_by", call.id);
-    call.answer.set("jammed_status", Response::json(Value::record({{needed ? "ok" : "error_help_jammed_level", id}})).body);
+    call.answer.set("jammed_status", Response::withJson(Value::record({{needed ? "ok" : "error_help_jammed_level", id}})).body);
 }
 
-const Commands commands{{"level_top", levelTop},  {"new_game", newGame},        {"end_game", endGame},
-                        {"auth", tellWhoIsStuck}, {"jammedlevel", jammedLevel}, {"load_jammed_friends", tellWhoIsStuck}};
+const Commands commands{{"level_top", levelTop},      {"new_game", newGame},
+                        {"end_game", endGame},        {"auth", answerWithStuckFriends},
+                        {"jammedlevel", jammedLevel}, {"load_jammed_friends", answerWithStuckFriends}};
 
 } // namespace
 } // namespace world

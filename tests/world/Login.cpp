@@ -35,7 +35,7 @@ void auth(Call& call) {
         progress.push(progressOf(account));
         if (isVip(account)) vips.push(Value::record({{"user_id", account["user"]["user_id"]}}));
     }
-    call.tellPlayer();
+    call.addPlayerToAnswer();
     call.answer.set("timestamp", World::now());
     call.answer.set("instance", 1);
     call.answer.set("friends_level", progress);

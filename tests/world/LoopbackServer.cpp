@@ -10,7 +10,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-bool isWhole(const std::string& request) {
+bool isComplete(const std::string& request) {
     const std::size_t body = request.find("\r\n\r\n");
     if (body == std::string::npos) return false;
     const std::size_t length = request.find("Content-Length: ");
@@ -19,7 +19,9 @@ bool isWhole(const std::string& request) {
 
 // Returns true if the connection can stay open after this reply. Otherwise, the server must close the connection to show where
 // the reply ends.
-bool keepsLineOpen(const std::string& reply) { return reply.find("Content-Length: ") < reply.find("\r\n\r\n") && isWhole(reply); }
+bool keepsConnectionOpen(const std::string& reply) {
+    return reply.find("Content-Length: ") < reply.find("\r\n\r\n") && isComplete(reply);
+}
 
 // Waits at most 10 ms for data from the client and appends the data to `request`. Returns false if the client has disconnected.
 bool receive(int caller, std::string& request) {
@@ -54,7 +56,7 @@ LoopbackServer::LoopbackServer(std::function<std::string(const std::string&)> an
     thread_ = std::thread([this, running = std::move(running)]() mutable {
         running.set_value();
         for (int caller; (caller = accept4(listener_, nullptr, nullptr, SOCK_CLOEXEC)) >= 0;) {
-            const std::lock_guard lock(accepting_);
+            const std::lock_guard lock(callersMutex_);
             callers_.remove_if([](const auto& served) { return served.wait_for(0s) == std::future_status::ready; });
             callers_.push_back(std::async(std::launch::async, [this, caller] {
                 serve(caller);
@@ -66,10 +68,10 @@ LoopbackServer::LoopbackServer(std::function<std::string(const std::string&)> an
 }
 
 pid_t LoopbackServer::fork() {
-    const std::lock_guard lock(accepting_);
-    rests_ = true;
+    const std::lock_guard lock(callersMutex_);
+    isPausedForFork_ = true;
     callers_.clear(); // waits until all connections are closed
-    rests_ = false;
+    isPausedForFork_ = false;
     return ::fork();
 }
 
@@ -89,12 +91,12 @@ void LoopbackServer::serve(int caller) {
     std::string request, reply;
     do {
         request.clear();
-        while (!isWhole(request))
-            if (ended_ || (rests_ && request.empty()) || !receive(caller, request)) return;
-        ++requests_;
+        while (!isComplete(request))
+            if (ended_ || (isPausedForFork_ && request.empty()) || !receive(caller, request)) return;
+        ++requestCount_;
         reply = answer_(request);
         if (reply != closeConnection) send(caller, reply.data(), reply.size(), MSG_NOSIGNAL);
         while (reply.empty() && !ended_ && receive(caller, request)) {
         }
-    } while (keepsLineOpen(reply));
+    } while (keepsConnectionOpen(reply));
 }

@@ -22,7 +22,7 @@ public:
 
     int port() const { return port_; }
     std::string url(const std::string& path) const { return "http://127.0.0.1:" + std::to_string(port_) + path; }
-    int requests() const { return requests_; }
+    int requestCount() const { return requestCount_; }
     // Waits until all connections are closed, then forks the process. Otherwise, the child process could inherit a mutex that
     // stays locked forever.
     pid_t fork();
@@ -34,10 +34,10 @@ private:
 
     std::function<std::string(const std::string&)> answer_;
     int listener_ = -1, port_ = 0;
-    std::atomic<int> requests_ = 0;
-    // `rests_` is true while LoopbackServer::fork() waits for all connections to close.
-    std::atomic<bool> ended_ = false, rests_ = false;
-    std::mutex accepting_; // guards `callers_`
+    std::atomic<int> requestCount_ = 0;
+    // `isPausedForFork_` is true while LoopbackServer::fork() waits for all connections to close.
+    std::atomic<bool> ended_ = false, isPausedForFork_ = false;
+    std::mutex callersMutex_;
     std::list<std::future<void>> callers_;
     std::thread thread_;
 };

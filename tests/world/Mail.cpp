@@ -18,32 +18,32 @@ void lockFriend(const Call& call, const std::string& friendId, int type) {
     if (hasAccount(call.world, call.network, friendId)) call.accountOf(friendId)["user_lock"].push(entry.copy());
 }
 
-void tellMail(Call& call) { call.tell({"mail_in", "mail_out"}); }
+void answerWithMail(Call& call) { call.addToAnswer({"mail_in", "mail_out"}); }
 
-void tellLocks(Call& call) {
+void answerWithLocks(Call& call) {
     for (const std::string_view list : {"friends_lock", "user_lock"})
         std::erase_if(call.account[list].items(),
                       [](const Value& entry) { return entry["until"].longInteger() <= World::now(); });
-    call.tell({"friends_lock", "user_lock"});
+    call.addToAnswer({"friends_lock", "user_lock"});
 }
 
-void request(Call& call, const std::string& friendId) {
+void sendRequestToFriend(Call& call, const std::string& friendId) {
     const int type = call["request_id"].integer();
     if (type != Daily) lockFriend(call, friendId, type);
-    if (type != Invite) post(call.world, call.network, call.id, friendId, type, call["value"].integer());
+    if (type != Invite) sendMail(call.world, call.network, call.id, friendId, type, call["value"].integer());
 }
 
 void requestFriend(Call& call) {
-    request(call, call["friend_id"].text());
-    call.tell({"mail_out"});
+    sendRequestToFriend(call, call["friend_id"].text());
+    call.addToAnswer({"mail_out"});
 }
 
 void requestFriends(Call& call) {
-    for (const std::string& id : split(call["uids"].text())) request(call, id);
-    call.tell({"mail_out"});
+    for (const std::string& id : split(call["uids"].text())) sendRequestToFriend(call, id);
+    call.addToAnswer({"mail_out"});
 }
 
-bool takeOut(Value list, const char* member, const std::string& other, int type) {
+bool removeRequest(Value list, const char* member, const std::string& other, int type) {
     const auto found = std::ranges::find_if(list.items(), [&](const Value& mail) {
         return mail[std::string_view(member)].text() == other && mail["request_id"].integer() == type;
     });
@@ -57,18 +57,18 @@ bool takeOut(Value list, const char* member, const std::string& other, int type)
 void accept(Call& call) {
     const std::string sender = call["friend_id"].text();
     const int type = call["request_id"].integer(), value = call["value"].integer();
-    if (takeOut(call.account["mail_in"], "user_id", sender, type)) {
-        takeOut(call.accountOf(sender)["mail_out"], "to_user_id", call.id, type);
+    if (removeRequest(call.account["mail_in"], "user_id", sender, type)) {
+        removeRequest(call.accountOf(sender)["mail_out"], "to_user_id", call.id, type);
         if (type == SendLife) addLives(call.account, 1);
-        if (type == SendItem && value == gold) add(call.account["user"], "coins", 1);
-        if ((type == SendItem && value != gold) || type == Daily) add(itemOf(call.account, value), "count", 1);
+        if (type == SendItem && value == gold) addAmount(call.account["user"], "coins", 1);
+        if ((type == SendItem && value != gold) || type == Daily) addAmount(itemOf(call.account, value), "count", 1);
     }
-    call.tell({"user", "user_boosters", "mail_in"});
+    call.addToAnswer({"user", "user_boosters", "mail_in"});
 }
 
-const Commands commands{{"auth", tellMail},
-                        {"auth", tellLocks},
-                        {"check_mail_in", tellMail},
+const Commands commands{{"auth", answerWithMail},
+                        {"auth", answerWithLocks},
+                        {"check_mail_in", answerWithMail},
                         {"request_friend", requestFriend},
                         {"request_friends", requestFriends},
                         {"accept", accept},
@@ -76,7 +76,8 @@ const Commands commands{{"auth", tellMail},
 
 } // namespace
 
-void post(World& world, const std::string& network, const std::string& from, const std::string& to, int requestType, int value) {
+void sendMail(World& world, const std::string& network, const std::string& from, const std::string& to, int requestType,
+              int value) {
     const auto locked = world.lock();
     const Value mail = Value::record({{"user_id", from}, {"to_user_id", to}, {"request_id", requestType}, {"value", value}});
     account(world, network, to)["mail_in"].push(mail);

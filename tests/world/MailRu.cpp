@@ -8,21 +8,22 @@ constexpr const char* network = "mmm";
 
 Response authorize(World& world, const Request& request) {
     const std::string success = world.url("/mm/connect/oauth/success.html");
-    if (request.query["client_id"] != world.servers()["social"][network]["id"].text() || request.query["redirect_uri"] != success)
+    if (request.query["client_id"] != world.serverSettings()["social"][network]["id"].text() ||
+        request.query["redirect_uri"] != success)
         return Response::redirect(success + "#error=invalid_client");
     return loginPage(world, network, "Mail.ru", world.url("/mm/connect/oauth/grant"), success + "#error=access_denied");
 }
 
 Response grant(World& world, const Request&) {
-    const std::string id = nextLogin(world, network);
+    const std::string id = nextLoginId(world, network);
     return Response::redirect(
         world.url("/mm/connect/oauth/success.html#access_token=" + issueToken(world, network, id) + "&x_mailru_vid=" + id));
 }
 
 // Simulates the page mmAuth.php, which is on the game's own server and not on a server of Mail.ru.
 Response exchange(World& world, const Request& request) {
-    const bool known = ownerOf(world, network, request.query["access_token"]).exists();
-    return Response::json(Value::record({{"auth_key", known ? "secret-key-of-the-game" : ""}}));
+    const bool known = tokenOwner(world, network, request.query["access_token"]).exists();
+    return Response::withJson(Value::record({{"auth_key", known ? "secret-key-of-the-game" : ""}}));
 }
 
 Value profile(const World& world, const Value& person) {
@@ -33,21 +34,21 @@ Value profile(const World& world, const Value& person) {
 }
 
 Response failure(int code, const char* message) {
-    Response response = Response::json(Value::record({{"error", errorRecord(code, message)}}));
+    Response response = Response::withJson(Value::record({{"error", errorRecord(code, message)}}));
     response.status = 400;
     return response;
 }
 
-Response api(World& world, const Request& request) {
+Response answerApiRequest(World& world, const Request& request) {
     const Fields& query = request.query;
-    const Value me = ownerOf(world, network, query["session_key"]);
+    const Value me = tokenOwner(world, network, query["session_key"]);
     if (!me.exists()) return failure(102, "Authorization failed");
-    if (query["sig"] != md5(me["id"].text() + query.signedText({"sig"}) + keys::mailPrivate))
+    if (query["sig"] != md5(me["id"].text() + query.textToSign({"sig"}) + keys::mailPrivateKey))
         return failure(104, "Incorrect signature");
-    if (request.name == "users.getInfo") return Response::json(profilesOf(world, network, query["uids"], profile));
-    if (request.name == "messages.post") return Response::json(Value::record({{"id", "1"}}));
+    if (request.name == "users.getInfo") return Response::withJson(profilesOf(world, network, query["uids"], profile));
+    if (request.name == "messages.post") return Response::withJson(Value::record({{"id", "1"}}));
     if (request.name != "friends.get" && request.name != "friends.getAppUsers") return failure(2, "Unknown method");
-    return Response::json(idsOfFriends(world, network, me, request.name == "friends.getAppUsers"));
+    return Response::withJson(friendIdList(world, network, me, request.name == "friends.getAppUsers"));
 }
 
 Response share(World& world, const Request& request) {
@@ -59,7 +60,7 @@ const Routes routes{{"mm", "/mm/connect/oauth/authorize", authorize},
                     {"mm", "/mm/connect/oauth/grant", grant},
                     {"mm", "/mm/connect/oauth/success.html", [](World&, const Request&) { return Response::page(""); }},
                     {"mm", "/mm/mmAuth.php", exchange},
-                    {"mm", "/mm/api/platform/api", api},
+                    {"mm", "/mm/api/platform/api", answerApiRequest},
                     {"mm", "/mm/connect/share", share}};
 
 } // namespace

@@ -19,16 +19,16 @@ struct ModuleCall {
     void report(const std::string& event, const Value& data = {}) const;
 };
 
-Value facebook(const ModuleCall& call);
-Value store(const ModuleCall& call);
-Value gameServices(const ModuleCall& call);
+Value handleFacebookCall(const ModuleCall& call);
+Value handleStoreCall(const ModuleCall& call);
+Value handleGameServicesCall(const ModuleCall& call);
 // Called when the simulated web view has opened this address. Follows redirects. If the page has a link "ok", clicks this link.
 // To click the link "cancel" on the page "authorize" instead, a test can call `view.answers.set("authorize", "cancel")`.
 void visit(World& world, rt::scripted::WebView& view, const std::string& url);
 
 // Makes all simulated device modules available to the game. The world must not be destroyed while the game may still call a
 // module.
-void connect(World& world, rt::scripted::Set& devices);
+void connectModules(World& world, rt::scripted::Set& devices);
 // Opens a Facebook session on this device, as if the player had logged in during an earlier run of the game.
 void openFacebookSession(World& world);
 

@@ -5,17 +5,18 @@ namespace world {
 namespace {
 
 constexpr const char* network = "okm";
-constexpr const char* refreshing = "okm-refresh"; // refresh tokens are stored under this network name
-constexpr int tokenLife = 1800;                   // seconds
-constexpr std::size_t mostProfiles = 100;
+constexpr const char* refreshTokenNetwork = "okm-refresh"; // refresh tokens are stored under this network name
+constexpr int tokenLife = 1800;                            // seconds
+constexpr std::size_t maxProfiles = 100;
 
 std::string signingKeyOf(const std::string& token) { return "secret-" + md5(token); }
 
 Response authorize(World& world, const Request& request) {
     const std::string page = world.url("/ok/connect.php");
-    if (request.query["client_id"] != world.servers()["social"][network]["id"].text() || request.query["redirect_uri"] != page)
+    if (request.query["client_id"] != world.serverSettings()["social"][network]["id"].text() ||
+        request.query["redirect_uri"] != page)
         return Response::redirect(page + "?error=application");
-    return loginPage(world, network, "OK", page + "?code=" + nextLogin(world, network), page + "?error=access_denied");
+    return loginPage(world, network, "OK", page + "?code=" + nextLoginId(world, network), page + "?error=access_denied");
 }
 
 // Simulates the page connect.php, which is on the game's own server and not on a server of the social network "OK". The query's
@@ -24,14 +25,14 @@ Response connect(World& world, const Request& request) {
     if (request.query.has("access_token") || request.query.has("error")) return Response::page("");
     std::string id = request.query["code"];
     if (Value old = world.state("tokens")[request.query["refresh_token"]];
-        old["network"].text() == refreshing && !old.has("revoked")) {
+        old["network"].text() == refreshTokenNetwork && !old.has("revoked")) {
         old.set("revoked", true);
         id = old["id"].text();
     }
     if (id.empty()) return Response::redirect(world.url("/ok/connect.php?error=invalid_grant"));
     const std::string token = issueToken(world, network, id);
     return Response::redirect(world.url(fmt::format("/ok/connect.php?access_token={}&uid={}&auth_key={}&refresh_token={}", token,
-                                                    id, signingKeyOf(token), issueToken(world, refreshing, id))));
+                                                    id, signingKeyOf(token), issueToken(world, refreshTokenNetwork, id))));
 }
 
 Value profile(const World& world, const Value& person) {
@@ -41,27 +42,27 @@ Value profile(const World& world, const Value& person) {
                           {"birthday", birthdayOf(person, "{2}-{1:02}-{0:02}")}});
 }
 
-Value answerTo(World& world, const Request& request) {
+Value apiAnswer(World& world, const Request& request) {
     const Fields& query = request.query;
     const std::string token = query["access_token"];
-    const Value me = ownerOf(world, network, token);
-    if (query["application_key"] != keys::okPublic) return errorRecord(101, "PARAM_API_KEY");
+    const Value me = tokenOwner(world, network, token);
+    if (query["application_key"] != keys::okPublicKey) return errorRecord(101, "PARAM_API_KEY");
     if (!me.exists() || World::now() - world.state("tokens")[token]["issued"].longInteger() > tokenLife + 1)
         return errorRecord(102, "PARAM_SESSION_EXPIRED");
-    if (query["sig"] != md5(query.signedText({"sig", "access_token"}) + signingKeyOf(token)))
+    if (query["sig"] != md5(query.textToSign({"sig", "access_token"}) + signingKeyOf(token)))
         return errorRecord(104, "PARAM_SIGNATURE");
-    if (request.name == "friends.get") return idsOfFriends(world, network, me, false);
-    if (request.name == "friends.getAppUsers") return Value::record({{"uids", idsOfFriends(world, network, me, true)}});
+    if (request.name == "friends.get") return friendIdList(world, network, me, false);
+    if (request.name == "friends.getAppUsers") return Value::record({{"uids", friendIdList(world, network, me, true)}});
     if (request.name == "messages.send" || request.name == "share.addLink") return Value::record({{"id", "1"}});
     if (request.name != "users.getInfo") return errorRecord(3, "METHOD");
-    return split(query["uids"]).size() > mostProfiles ? errorRecord(100, "PARAM")
-                                                      : profilesOf(world, network, query["uids"], profile);
+    return split(query["uids"]).size() > maxProfiles ? errorRecord(100, "PARAM")
+                                                     : profilesOf(world, network, query["uids"], profile);
 }
 
 const Routes routes{
     {"ok", "/ok/site/oauth/authorize", authorize},
     {"ok", "/ok/connect.php", connect},
-    {"ok", "/ok/api/fb.do", [](World& world, const Request& request) { return Response::json(answerTo(world, request)); }}};
+    {"ok", "/ok/api/fb.do", [](World& world, const Request& request) { return Response::withJson(apiAnswer(world, request)); }}};
 
 } // namespace
 } // namespace world

@@ -18,17 +18,17 @@ constexpr const char* firstNames[] = {"Robin", "Tom",    "Anna",  "Luca",  "Ол
 constexpr const char* lastNames[] = {"Green", "Miller", "Berg",    "Rossi",  "Moreau",  "Fields",           "Silva",
                                      "Brook", "Keller", "Navarro", "Meadow", "Bonnard", "Featherstonehaugh"};
 
-Value recordIn(Value parent, const std::string& name) {
+Value getOrCreateRecord(Value parent, const std::string& name) {
     if (!parent.has(name)) parent.set(name, Value::record());
     return parent[name];
 }
 
-unsigned numberOf(const std::string& id) { return unsigned(std::strtoull(id.c_str(), nullptr, 10) % 100'000); }
+unsigned numberFromId(const std::string& id) { return unsigned(std::strtoull(id.c_str(), nullptr, 10) % 100'000); }
 
-Value makePerson(World& world, const std::string& network, const std::string& id, bool plays) {
-    Value people = recordIn(world.state("people"), network);
+Value getOrCreatePerson(World& world, const std::string& network, const std::string& id, bool plays) {
+    Value people = getOrCreateRecord(world.state("people"), network);
     if (const Value known = people[id]; known.isRecord()) return known;
-    const unsigned n = numberOf(id) + (plays ? 0 : 110);
+    const unsigned n = numberFromId(id) + (plays ? 0 : 110);
     const Value made =
         Value::record({{"id", id},
                        {"first_name", firstNames[n % std::size(firstNames)]},
@@ -48,7 +48,7 @@ void befriend(const Value& one, const Value& other) {
     one["friends"].push(other["id"]);
 }
 
-std::string momentOf(std::time_t time) {
+std::string timeText(std::time_t time) {
     std::tm parts{};
     char text[32];
     return {text, std::strftime(text, sizeof text, "%F %T", localtime_r(&time, &parts))};
@@ -63,7 +63,7 @@ Value newAccount(const std::string& id) {
                                       {"my_time", 0},
                                       {"coins", 30},
                                       {"hero", 0},
-                                      {"register", momentOf(World::now())},
+                                      {"register", timeText(World::now())},
                                       {"first_vip", 0},
                                       {"first_vip_duration", 14 * day}});
     Value made = Value::record({{"user", user}, {"last_visit", World::now()}});
@@ -81,7 +81,7 @@ void refillLives(Value user) {
     user.set("my_time", life == most ? 0 : user["life_time"].longInteger() + refillTime - World::now());
 }
 
-void countAmulets(const Value& items) {
+void updateAmulets(const Value& items) {
     for (Value item : items.items()) {
         const std::int64_t bought = item["buyTime"].longInteger(), lasts = item["expiresDefault"].longInteger();
         if (bought == 0 || lasts == 0) continue;
@@ -98,24 +98,24 @@ void passLevels(const Value& account, int reached, unsigned skill) {
         account["levels"].push(Value::record({{"level_id", level}, {"score", 100 + (skill * 37 + unsigned(level) * 23) % 70}}));
 }
 
-void makeFriendWhoPlays(World& world, const Player& of, const std::string& id) {
-    const Value himself = makePerson(world, of.network, id, true);
+void addPlayingFriend(World& world, const Player& of, const std::string& id) {
+    const Value himself = getOrCreatePerson(world, of.network, id, true);
     befriend(person(world, of.network, of.id), himself);
     if (hasAccount(world, of.network, id)) return;
-    const unsigned n = numberOf(id);
+    const unsigned n = numberFromId(id);
     // The levels of new friends are: the player's level, 1 above, 1 below, 2 above, 2 below and so on.
     const int distance = int(n % 40 / 2) * (n % 2 == 0 ? 1 : -1);
     Value his = account(world, of.network, id);
-    passLevels(his, std::clamp(of.level + distance, 1, lastLevel()), n);
+    passLevels(his, std::clamp(of.level + distance, 1, highestLevel()), n);
     his.set("last_visit", World::now() - n % 8 * day);
     his.set("paying", n % 4 == 0 ? 1 : 0);
 }
 
 } // namespace
 
-int lastLevel() {
+int highestLevel() {
     static const int last = [] {
-        const Value locations = parsed(rt::bundle().read("data/locations.json").value_or(""));
+        const Value locations = parseJson(rt::bundle().read("data/locations.json").value_or(""));
         int highest = 0;
         for (const auto& [id, location] : locations.members()) highest = std::max(highest, location["to"].integer());
         return highest;
@@ -125,29 +125,29 @@ int lastLevel() {
 
 void addPlayer(World& world, const Player& player) {
     const auto locked = world.lock();
-    const Value himself = makePerson(world, player.network, player.id, true);
+    const Value himself = getOrCreatePerson(world, player.network, player.id, true);
     if (!hasAccount(world, player.network, player.id)) {
         const Value his = account(world, player.network, player.id);
-        passLevels(his, player.level, numberOf(player.id));
+        passLevels(his, player.level, numberFromId(player.id));
         his["user"].set("coins", player.gold);
     }
-    Value players = recordIn(world.state("players"), player.network);
-    int missing = player.friends - int(friendsOf(himself, world, player.network, true).size());
+    Value players = getOrCreateRecord(world.state("players"), player.network);
+    int missing = player.friends - int(friendIds(himself, world, player.network, true).size());
     const auto meet = [&](const std::string& id) {
         if (missing <= 0 || id == player.id || himself["friends"].indexOf(id) >= 0) return;
-        makeFriendWhoPlays(world, player, id);
+        addPlayingFriend(world, player, id);
         --missing;
     };
     for (const auto& [id, joined] : players.members()) meet(id);
     int next = firstFriend;
     while (missing > 0) meet(std::to_string(next++));
-    for (int i = 0; i < player.invitable; ++i)
-        befriend(himself, makePerson(world, player.network, std::to_string(firstInvitable + i), false));
+    for (int i = 0; i < player.invitableFriends; ++i)
+        befriend(himself, getOrCreatePerson(world, player.network, std::to_string(firstInvitable + i), false));
     players.set(player.id, true);
     world.state("next logins").set(player.network, player.id);
 }
 
-std::string nextLogin(World& world, const std::string& network) {
+std::string nextLoginId(World& world, const std::string& network) {
     const auto locked = world.lock();
     if (!world.state("next logins").has(network)) addPlayer(world, {.network = network});
     return world.state("next logins")[network].text();
@@ -155,7 +155,7 @@ std::string nextLogin(World& world, const std::string& network) {
 
 Value person(World& world, const std::string& network, const std::string& id) { return world.state("people")[network][id]; }
 
-std::vector<std::string> friendsOf(const Value& himself, World& world, const std::string& network, bool playing) {
+std::vector<std::string> friendIds(const Value& himself, World& world, const std::string& network, bool playing) {
     const Value people = world.state("people")[network], friends = himself["friends"];
     std::vector<std::string> ids;
     for (const Value& id : friends.items())
@@ -173,11 +173,11 @@ bool hasAccount(World& world, const std::string& network, const std::string& id)
 
 Value account(World& world, const std::string& network, const std::string& id) {
     const auto locked = world.lock();
-    Value accounts = recordIn(world.state("accounts"), network);
+    Value accounts = getOrCreateRecord(world.state("accounts"), network);
     if (!accounts.has(id)) accounts.set(id, newAccount(id));
     const Value his = accounts[id];
     refillLives(his["user"]);
-    countAmulets(his["user_boosters"]);
+    updateAmulets(his["user_boosters"]);
     return his;
 }
 
@@ -189,7 +189,7 @@ Value itemOf(const Value& account, int id) {
     return items.items().back();
 }
 
-void add(Value record, const char* member, std::int64_t amount) {
+void addAmount(Value record, const char* member, std::int64_t amount) {
     record.set(member, record[std::string_view(member)].longInteger() + amount);
 }
 

@@ -5,16 +5,16 @@
 namespace world {
 namespace {
 
-void tellQuests(Call& call) {
-    if (call.account.has("quest_data")) call.tell({"quest_data"});
+void answerWithQuests(Call& call) {
+    if (call.account.has("quest_data")) call.addToAnswer({"quest_data"});
 }
 
 void saveQuests(Call& call) {
     call.account.set("quest_data", call["quest_data"]);
-    tellQuests(call);
+    answerWithQuests(call);
 }
 
-const Commands commands{{"mobile_quest_save", saveQuests}, {"auth", tellQuests}, {"up", tellQuests}};
+const Commands commands{{"mobile_quest_save", saveQuests}, {"auth", answerWithQuests}, {"up", answerWithQuests}};
 
 } // namespace
 } // namespace world

@@ -5,9 +5,9 @@
 namespace world {
 namespace {
 
-Response said(const char* member, Value value) { return Response::json(Value::record({{member, std::move(value)}})); }
+Response createAnswer(const char* member, Value value) { return Response::withJson(Value::record({{member, std::move(value)}})); }
 
-void putInto(Value account, const Value& save) {
+void copyProgress(Value account, const Value& save) {
     const Value user = save["user"];
     for (const auto& [name, value] : user.members())
         if (name != "user_id") account["user"].set(name, value.copy());
@@ -19,7 +19,7 @@ void putInto(Value account, const Value& save) {
 Response save(World& world, const Fields& form, const Value& sent) {
     // This server does not store the saves of players who have logged in to a social network. The game server keeps their
     // progress.
-    if (sent["user"]["sn"].text() != "no") return said("ok", 1);
+    if (sent["user"]["sn"].text() != "no") return createAnswer("ok", 1);
     Value state = world.state("guest copy");
     const Value stamp = state["save"]["stamp"], guest = form["gs_uid"];
     // uploadFromOtherDevice() stores a save without an owner. The next guest who uploads a save becomes the owner of the stored
@@ -29,19 +29,20 @@ Response save(World& world, const Fields& form, const Value& sent) {
     // If the stored save contains a `stamp`, it comes from another device. Return this save, so that the player can choose one of
     // the two saves. The player has already chosen if the upload contains the same `stamp` or the field `rewrite`.
     if (isHis && stamp.exists() && sent["stamp"] != stamp && form["rewrite"] != "1")
-        return Response::json(Value::record({{"rewrite", 1}, {"save", state["save"]}, {"device_is_tablet", state["tablet"]}}));
+        return Response::withJson(
+            Value::record({{"rewrite", 1}, {"save", state["save"]}, {"device_is_tablet", state["tablet"]}}));
     state.set("save", sent);
     const char* const device = form.has("udid") ? "udid" : form.has("advertising_id") ? "advertising_id" : "orvo_id";
-    putInto(account(world, "no", form[device]), sent); // the game server uses this account for the guest's commands
-    return said("ok", 1);
+    copyProgress(account(world, "no", form[device]), sent); // the game server uses this account for the guest's commands
+    return createAnswer("ok", 1);
 }
 
 // Replaces the account's progress with the guest's progress if the guest has reached a higher level.
 Response checkUpgrade(World& world, const Fields& form, const Value& sent) {
     const Value his = account(world, form["social"], form["user_id"]);
     const bool further = sent["user"]["level"].integer() > his["user"]["level"].integer();
-    if (further) putInto(his, sent);
-    return said("upgraded", further);
+    if (further) copyProgress(his, sent);
+    return createAnswer("upgraded", further);
 }
 
 Response moneyBack(World& world, const Fields& form, const Value& sent) {
@@ -49,21 +50,21 @@ Response moneyBack(World& world, const Fields& form, const Value& sent) {
     Value owed = network == "no" ? world.state("refunds") : account(world, network, form["user_id"]);
     const std::string_view member = network == "no" ? "guest" : "refund";
     const Value amount = owed[member];
-    return owed.remove(member) ? said("money_back", amount) : Response::json("none");
+    return owed.remove(member) ? createAnswer("money_back", amount) : Response::withJson("none");
 }
 
 Response serve(World& world, const Request& request) {
     const Fields& form = request.form;
     const std::string method = form["method"];
     if (form["sig"] != md5(method + form["save"] + (form.has("udid") ? form["udid"] : "undefined")))
-        return said("error", "The signature is wrong.");
-    const Value sent = parsed(form["save"]), stock = world.state("stock");
+        return createAnswer("error", "The signature is wrong.");
+    const Value sent = parseJson(form["save"]), stock = world.state("stock");
     if (method == "save") return save(world, form, sent);
     if (method == "check_upgrade") return checkUpgrade(world, form, sent);
     if (method == "money_back") return moneyBack(world, form, sent);
-    if (method == "get_stock") return Response::json(stock);
-    if (method == "get_loc_packs") return Response::json(stock.has("packs") ? stock["packs"] : Value::list());
-    return said("error", "There is no such method.");
+    if (method == "get_stock") return Response::withJson(stock);
+    if (method == "get_loc_packs") return Response::withJson(stock.has("packs") ? stock["packs"] : Value::list());
+    return createAnswer("error", "There is no such method.");
 }
 
 const Routes routes{{"save", "/mobile", serve, "method"}};
@@ -73,13 +74,13 @@ const Routes routes{{"save", "/mobile", serve, "method"}};
 void uploadFromOtherDevice(World& world, const Value& save, bool tablet) {
     const auto locked = world.lock();
     Value state = world.state("guest copy"), copy = save.copy();
-    add(state, "uploads", 1);
+    addAmount(state, "uploads", 1);
     copy.set("stamp", state["uploads"]);
     state.remove("guest");
     state.set("save", copy);
     state.set("tablet", tablet ? "1" : "0");
 }
 
-Value guestCopy(World& world) { return world.state("guest copy")["save"]; }
+Value lastGuestSave(World& world) { return world.state("guest copy")["save"]; }
 
 } // namespace world

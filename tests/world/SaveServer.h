@@ -11,6 +11,6 @@ namespace world {
 // Simulates that the guest has uploaded this save from another device. After the game's next upload, the player must choose one
 // of the two saves.
 void uploadFromOtherDevice(World& world, const Value& save, bool tablet = true);
-Value guestCopy(World& world); // returns the guest's save that was uploaded last
+Value lastGuestSave(World& world); // returns the guest's save that was uploaded last
 
 } // namespace world

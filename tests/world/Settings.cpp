@@ -42,27 +42,27 @@ const Routes routes{
     {"probe", "/ping.txt", [](World&, const Request&) { return Response{"1"}; }},
     {"config", "/tb2/server_mobile/assets_mobile/config_prod.json",
      [](World& world, const Request&) {
-         Value open = world.servers().copy();
+         Value open = world.serverSettings().copy();
          // This response simulates a public file, which must not contain secret keys. So leave out the two members of the
          // settings that can contain keys.
          for (const char* closed : {"social", "analytics"}) open.remove(closed);
-         return Response::json(open);
+         return Response::withJson(open);
      }},
     {"pages", "/pages/", [](World&, const Request&) { return Response::page("<h1>This page is make-believe.</h1>"); }},
 };
 
 } // namespace
 
-Value World::servers() {
+Value World::serverSettings() {
     const auto locked = lock();
-    if (servers_.isRecord()) return servers_;
+    if (serverSettings_.isRecord()) return serverSettings_;
     std::string text = settings;
     for (std::size_t at = 0; (at = text.find("\"@", at)) != text.npos;) text.replace(++at, 1, url());
-    servers_ = parsed(text);
-    servers_["social"].set("auth_key", keys::signing);
-    servers_["social"]["okm"].set("public_key", keys::okPublic);
-    servers_["social"]["mmm"].set("private_key", keys::mailPrivate);
-    return servers_;
+    serverSettings_ = parseJson(text);
+    serverSettings_["social"].set("auth_key", keys::signingKey);
+    serverSettings_["social"]["okm"].set("public_key", keys::okPublicKey);
+    serverSettings_["social"]["mmm"].set("private_key", keys::mailPrivateKey);
+    return serverSettings_;
 }
 
 } // namespace world

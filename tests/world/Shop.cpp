@@ -28,12 +28,12 @@ constexpr int livesWithAmulet = 8, hour = 3600;
 
 Value catalogue(const std::string& id) {
     static const Value items =
-        parsed((std::stringstream() << std::ifstream(PROJECT_FOLDER + "/data/boosters.json").rdbuf()).str());
+        parseJson((std::stringstream() << std::ifstream(PROJECT_FOLDER + "/data/boosters.json").rdbuf()).str());
     return items[id];
 }
 
 // Returns the price and the amount of this item in a special offer. The value is absent if no offer for the item is running.
-Value actionItem(World& world, const Value& id) {
+Value saleItem(World& world, const Value& id) {
     for (const Value actions = world.state("stock")["actions"]; const Value& action : actions.items())
         if (action["end_date"].longInteger() > World::now())
             for (const Value items = action["boosters"]; const Value& item : items.items())
@@ -41,28 +41,28 @@ Value actionItem(World& world, const Value& id) {
     return {};
 }
 
-void tellActions(Call& call) {
+void answerWithSales(Call& call) {
     if (const Value actions = call.world.state("stock")["actions"]; actions.exists()) call.answer.set("stock", actions);
 }
 
-void refuse(Call& call) { call.answer.set("buy_status", "no_money"); }
+void refusePurchase(Call& call) { call.answer.set("buy_status", "no_money"); }
 
 bool pay(Call& call, int price) {
-    if (call.isRefused() || call.account["user"]["coins"].integer() < price) return refuse(call), false;
-    add(call.account["user"], "coins", -price);
+    if (call.isRefused() || call.account["user"]["coins"].integer() < price) return refusePurchase(call), false;
+    addAmount(call.account["user"], "coins", -price);
     call.answer.set("buy_status", "ok");
-    call.tell({"user", "user_boosters"});
+    call.addToAnswer({"user", "user_boosters"});
     return true;
 }
 
-void hand(const Value& account, int id, int count, std::int64_t validity) {
+void deliverItem(const Value& account, int id, int count, std::int64_t validity) {
     Value user = account["user"];
     if (id == AmuletOfLife) user.set("max_life", livesWithAmulet);
     if (id == Lives || id == AmuletOfLife) addLives(account, livesWithAmulet);
-    if (id == Location) add(user, "level", 1);
+    if (id == Location) addAmount(user, "level", 1);
     if (id == Lives || id == Location || id == FiveMoves || id == MoreTime) return;
     Value entry = itemOf(account, id);
-    if (validity == 0 || id == AmuletOfLife) return add(entry, "count", count);
+    if (validity == 0 || id == AmuletOfLife) return addAmount(entry, "count", count);
     entry.set("count", 1);
     entry.set("buyTime", World::now());
     for (const char* member : {"days", "expiresDefault"}) entry.set(member, validity);
@@ -70,7 +70,7 @@ void hand(const Value& account, int id, int count, std::int64_t validity) {
 
 void buyBooster(Call& call) {
     Value user = call.account["user"], terms = catalogue(call["booster_id"].text());
-    if (!terms.exists()) return refuse(call);
+    if (!terms.exists()) return refusePurchase(call);
     int count = terms["count"].integer();
     const bool first = terms.has("first_buy") && user["first_vip"].integer() == 0 && user["first_vip_duration"].integer() > 0;
     if (first) terms = terms["first_buy"];
@@ -78,38 +78,38 @@ void buyBooster(Call& call) {
     const Value sales = call.world.state("stock")["booster"];
     for (const Value& sale : sales.items())
         if (call["stock_id"].exists() && sale["id_"] == call["stock_id"]) price = sale["new_price"].integer();
-    if (const Value item = actionItem(call.world, call["booster_id"]); item.exists()) {
+    if (const Value item = saleItem(call.world, call["booster_id"]); item.exists()) {
         price = item["discount_price"].integer(price);
         count = item["discount_count"].integer(item["count"].integer(count));
     }
     if (!pay(call, price)) return;
-    hand(call.account, call["booster_id"].integer(), count, terms["expires"].longInteger());
+    deliverItem(call.account, call["booster_id"].integer(), count, terms["expires"].longInteger());
     if (!first) return;
     for (Value each : {user, itemOf(call.account, Vip)}) each.set("first_vip", 1);
 }
 
 void buyLevelBooster(Call& call) {
     const Value price = catalogue(call["booster_id"].text())["price_level"];
-    if (!price.exists()) return refuse(call);
-    if (pay(call, price.integer())) hand(call.account, call["booster_id"].integer(), 1, 0);
+    if (!price.exists()) return refusePurchase(call);
+    if (pay(call, price.integer())) deliverItem(call.account, call["booster_id"].integer(), 1, 0);
 }
 
 void addCoins(Call& call) {
     if (call.isRefused()) return;
-    add(call.account["user"], "coins", std::max(call["coins"].integer(), -call.account["user"]["coins"].integer()));
+    addAmount(call.account["user"], "coins", std::max(call["coins"].integer(), -call.account["user"]["coins"].integer()));
     call.answer.set("ok", "ok");
-    call.tell({"user"});
+    call.addToAnswer({"user"});
 }
 
 void useBooster(Call& call) {
     if (const Value item = itemOf(call.account, call["booster_id"].integer()); item["count"].integer() > 0)
-        add(item, "count", -1);
-    call.tell({"user_boosters"});
+        addAmount(item, "count", -1);
+    call.addToAnswer({"user_boosters"});
 }
 
 void openLocation(Call& call) {
-    add(call.account["user"], "level", 1);
-    call.tell({"user"});
+    addAmount(call.account["user"], "level", 1);
+    call.addToAnswer({"user"});
 }
 
 // Remembers that the player has asked friends for help on this level. If the player asks again on the same level, nothing
@@ -118,7 +118,7 @@ void viralHelp(Call& call) {
     if (!call.account.has("v_help")) call.account.set("v_help", Value::list());
     if (call.account["v_help"].indexOf(call["level"]) >= 0) return;
     call.account["v_help"].push(call["level"]);
-    call.tell({"v_help"});
+    call.addToAnswer({"v_help"});
 }
 
 // Gives the player the gold of a reward link. The link's code begins with the amount of gold. The signature is the code's MD5
@@ -128,9 +128,9 @@ void rewardLink(Call& call) {
     if (call["sig_reward"].text() != md5(code)) return;
     if (call.account["last_reward"].text() == code) return call.answer.set("notify_received_award_recently", true);
     call.account.set("last_reward", code);
-    add(call.account["user"], "coins", std::atoi(code.c_str()));
+    addAmount(call.account["user"], "coins", std::atoi(code.c_str()));
     call.answer.set("notify_reward", Value::list({Value::record({{"type", "coins"}, {"count", std::atoi(code.c_str())}})}));
-    call.tell({"user"});
+    call.addToAnswer({"user"});
 }
 
 const Commands commands{
@@ -138,24 +138,24 @@ const Commands commands{
     {"buy_level_booster", buyLevelBooster},
     {"addCoins", addCoins},
     {"update_booster", useBooster},
-    {"send_user_booster", [](Call& call) { call.tell({"user_boosters"}); }},
+    {"send_user_booster", [](Call& call) { call.addToAnswer({"user_boosters"}); }},
     {"open_location", openLocation},
     {"v_help", viralHelp},
     {"update_new_year_amulet", [](Call& call) { call.answer.set("new_year_amulet_time", hour - World::now() % hour); }},
     {"check_reward_link", rewardLink},
-    {"up", [](Call& call) { call.tellPlayer(); }},
-    {"up", tellActions},
-    {"auth", tellActions}};
+    {"up", [](Call& call) { call.addPlayerToAnswer(); }},
+    {"up", answerWithSales},
+    {"auth", answerWithSales}};
 
 } // namespace
 
-void give(const Value& account, int item, int count) {
-    hand(account, item, count, catalogue(std::to_string(item))["expires"].longInteger());
+void giveItem(const Value& account, int item, int count) {
+    deliverItem(account, item, count, catalogue(std::to_string(item))["expires"].longInteger());
 }
 
 void giveUnlockedBooster(const Value& account, int level) {
     for (const int booster : {Pick, Locust, PlusOne, Cat})
-        if (catalogue(std::to_string(booster))["need"].integer() == level) give(account, booster, 1);
+        if (catalogue(std::to_string(booster))["need"].integer() == level) giveItem(account, booster, 1);
 }
 
 } // namespace world

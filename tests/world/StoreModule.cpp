@@ -8,7 +8,7 @@ namespace {
 
 Value productOf(const std::string& id) {
     const std::string pack = id.substr(id.rfind('_') + 1);
-    const Value packs = parsed(rt::bundle().read("data/coin_packs.json").value_or(""));
+    const Value packs = parseJson(rt::bundle().read("data/coin_packs.json").value_or(""));
     double price = id.ends_with(".wheel") ? 0.99 : 0;
     for (const auto& [place, each] : packs.members())
         if (each["id"].text() == pack) price = each["price"].number();
@@ -53,7 +53,7 @@ void buy(const ModuleCall& call) {
 
 } // namespace
 
-Value store(const ModuleCall& call) {
+Value handleStoreCall(const ModuleCall& call) {
     const std::string& function = call.function;
     if (function == "start") call.report(call.outcome() == "ok" ? "started" : "failed");
     if (function == "products") call.report("products", call.outcome() == "ok" ? products(call.arguments) : Value::list());

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 // Simulates the tournament of the mini-game. Logged-in players compete with friends, and guests with invented players. The
-// function config() returns the settings of the tournament. A test can change these settings in `world.state("tournament")`.
+// function tournamentConfig() lists the settings of the tournament. A test can change them in `world.state("tournament")`.
 namespace world {
 namespace {
 
@@ -17,7 +17,7 @@ struct Prize {
 constexpr Prize prizes[] = {{1, 500},    {2, 400},     {3, 300},     {4, 200},     {5, 100},     {7, 3, "5"},  {8, 3, "3"},
                             {9, 3, "4"}, {10, 3, "2"}, {30, 1, "5"}, {50, 1, "3"}, {75, 1, "4"}, {100, 1, "2"}};
 
-Value config(World& world) {
+Value tournamentConfig(World& world) {
     Value all = Value::record({{"enabled", 1},
                                {"easy_stars", 2600},
                                {"medium_stars", 3100},
@@ -34,7 +34,7 @@ Value config(World& world) {
 // - `next_games`: the time when the player gets new free games
 // - `round_ends`: the time when the current round of the tournament ends
 // - `playing`: true while the player plays the mini-game
-Value standing(Call& call) {
+Value playerTournamentData(Call& call) {
     if (!call.account.has("miner")) call.account.set("miner", Value::record({{"round_ends", World::now() + roundLength}}));
     Value his = call.account["miner"];
     if (his["next_games"].longInteger() <= World::now()) {
@@ -45,7 +45,8 @@ Value standing(Call& call) {
 }
 
 Value topList(Call& call) {
-    Value list = Value::list({Value::record({{"id", call.id}, {"name", "{me}"}, {"stars", standing(call)["stars"].integer()}})});
+    Value list = Value::list(
+        {Value::record({{"id", call.id}, {"name", "{me}"}, {"stars", playerTournamentData(call)["stars"].integer()}})});
     const auto enter = [&list](const std::string& id, const char* name) {
         const int number = int(list.size());
         list.push(Value::record({{"id", id}, {"name", name}, {"stars", 200 + number * 3730 % 14000}}));
@@ -53,40 +54,40 @@ Value topList(Call& call) {
     if (call.network == "no")
         for (const char* name : strangers) enter("", name);
     else
-        for (const std::string& id : friendsOf(person(call.world, call.network, call.id), call.world, call.network, true))
+        for (const std::string& id : friendIds(person(call.world, call.network, call.id), call.world, call.network, true))
             enter(id, "");
     std::ranges::stable_sort(list.items(), std::greater(), [](const Value& entry) { return entry["stars"].integer(); });
     for (int place = 0; Value & entry : list.items()) entry.set("place", ++place);
     return list;
 }
 
-Value news(Call& call) {
-    const Value his = standing(call);
+Value lobbyData(Call& call) {
+    const Value his = playerTournamentData(call);
     const Value statistic = Value::record({{"end_time", his["round_ends"].longInteger() - World::now()},
                                            {"free_games_time", his["next_games"].longInteger() - World::now()},
                                            {"stars", his["stars"].integer()},
                                            {"free_games", his["free_games"]}});
-    return Value::record({{"statistic", statistic}, {"config", config(call.world)}});
+    return Value::record({{"statistic", statistic}, {"config", tournamentConfig(call.world)}});
 }
 
-void tellTop(Call& call) {
-    Value data = news(call);
+void answerWithTopList(Call& call) {
+    Value data = lobbyData(call);
     data.set(call.network == "no" ? "names" : "top", topList(call));
     call.answer.set("miner_data", data);
 }
 
 // Gives the player the prize for their place and returns a record that describes the prize. Returns an absent value if there is
 // no prize.
-Value handPrize(Call& call) {
+Value deliverPrize(Call& call) {
     const Value list = topList(call);
     const Value own = *std::ranges::find(list.items(), "{me}", [](const Value& entry) { return entry["name"].text(); });
     const auto prize = std::ranges::lower_bound(prizes, own["place"].integer(), {}, &Prize::lastPlace);
     if (own["stars"].integer() == 0 || prize == std::end(prizes)) return {};
     if (prize->booster)
-        add(itemOf(call.account, std::atoi(prize->booster)), "count", prize->count);
+        addAmount(itemOf(call.account, std::atoi(prize->booster)), "count", prize->count);
     else
-        add(call.account["user"], "coins", prize->count);
-    call.tell({"user", "user_boosters"});
+        addAmount(call.account["user"], "coins", prize->count);
+    call.addToAnswer({"user", "user_boosters"});
     return Value::record({{"place", own["place"]},
                           {"count", prize->count},
                           {"type", prize->booster ? "booster" : "coins"},
@@ -94,48 +95,48 @@ Value handPrize(Call& call) {
 }
 
 void openLobby(Call& call) {
-    Value his = standing(call), reward;
+    Value his = playerTournamentData(call), reward;
     if (his["round_ends"].longInteger() <= World::now()) {
-        reward = handPrize(call);
+        reward = deliverPrize(call);
         his.set("stars", 0);
         his.set("round_ends", World::now() + roundLength);
     }
-    tellTop(call);
+    answerWithTopList(call);
     if (reward.exists()) call.answer["miner_data"].set("reward", reward);
 }
 
 bool pay(Call& call, const char* what) {
-    const int price = config(call.world)[std::string_view(what)].integer();
+    const int price = tournamentConfig(call.world)[std::string_view(what)].integer();
     const bool pays = !call.isRefused() && call.account["user"]["coins"].integer() >= price;
     if (pays)
-        add(call.account["user"], "coins", -price);
+        addAmount(call.account["user"], "coins", -price);
     else
         call.answer.set("error", Value::record({{"error_message", "Not enough gold."}}));
-    call.tell({"user"});
+    call.addToAnswer({"user"});
     return pays;
 }
 
 void startGame(Call& call) {
-    Value his = standing(call);
+    Value his = playerTournamentData(call);
     if (his["free_games"].integer() > 0)
-        add(his, "free_games", -1);
+        addAmount(his, "free_games", -1);
     else if (!pay(call, "cost_game"))
         return;
     his.set("playing", true);
 }
 
 void endGame(Call& call) {
-    Value his = standing(call);
-    if (his["playing"].boolean()) add(his, "stars", call["stars"].integer());
+    Value his = playerTournamentData(call);
+    if (his["playing"].boolean()) addAmount(his, "stars", call["stars"].integer());
     his.set("playing", false);
-    tellTop(call);
+    answerWithTopList(call);
 }
 
 const Commands commands{{"top_miner_game", openLobby},
                         {"start_miner_game", startGame},
                         {"end_miner_game", endGame},
                         {"buy_miner_help", [](Call& call) { pay(call, "cost_help"); }},
-                        {"miner_up", [](Call& call) { call.answer.set("miner_up", news(call)); }}};
+                        {"miner_up", [](Call& call) { call.answer.set("miner_up", lobbyData(call)); }}};
 
 } // namespace
 } // namespace world

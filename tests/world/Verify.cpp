@@ -10,11 +10,12 @@ Response verify(World& world, const Request& request) {
     Value order = world.state("orders")[form["order_id"]];
     const bool genuine =
         order.exists() && order["receipt"].text() == form["receipt"] && order["product_id"].text() == form["product_id"];
-    if (request.method != "POST" || !genuine) return Response::json(Value::record({{"status", "invalid"}}));
+    if (request.method != "POST" || !genuine) return Response::withJson(Value::record({{"status", "invalid"}}));
     const bool known = order["verified"].boolean();
     order.set("verified", true);
-    if (!known && form["product_id"].ends_with(".wheel")) add(account(world, form["social"], form["user_id"]), "paid_spins", 1);
-    return Response::json(Value::record(
+    if (!known && form["product_id"].ends_with(".wheel"))
+        addAmount(account(world, form["social"], form["user_id"]), "paid_spins", 1);
+    return Response::withJson(Value::record(
         {{"status", known ? "restored" : "ok"}, {"order_id", order["order_id"]}, {"product_id", order["product_id"]}}));
 }
 

@@ -7,13 +7,14 @@ constexpr const char* network = "vkm";
 
 Response authorize(World& world, const Request& request) {
     const std::string blank = world.url("/vk/oauth/blank.html");
-    if (request.query["client_id"] != world.servers()["social"][network]["id"].text() || request.query["redirect_uri"] != blank)
+    if (request.query["client_id"] != world.serverSettings()["social"][network]["id"].text() ||
+        request.query["redirect_uri"] != blank)
         return Response::redirect(world.url("/vk/oauth/error?reason=application"));
     return loginPage(world, network, "VK", world.url("/vk/oauth/grant"), blank + "#error=access_denied");
 }
 
 Response grant(World& world, const Request&) {
-    const std::string id = nextLogin(world, network);
+    const std::string id = nextLoginId(world, network);
     return Response::redirect(
         world.url("/vk/oauth/blank.html#access_token=" + issueToken(world, network, id) + "&expires_in=86400&user_id=" + id));
 }
@@ -31,17 +32,17 @@ Value profile(const World& world, const Value& person) {
 // token.
 Response failure(const Request& request, int code, const char* message) {
     Value error = errorRecord(code, message);
-    error.set("request_params", request.query.signedText({}));
-    return Response::json(Value::record({{"error", error}}));
+    error.set("request_params", request.query.textToSign({}));
+    return Response::withJson(Value::record({{"error", error}}));
 }
 
-Response method(World& world, const Request& request) {
-    const auto answer = [](const Value& response) { return Response::json(Value::record({{"response", response}})); };
-    const Value me = ownerOf(world, network, request.query["access_token"]);
+Response answerApiRequest(World& world, const Request& request) {
+    const auto answer = [](const Value& response) { return Response::withJson(Value::record({{"response", response}})); };
+    const Value me = tokenOwner(world, network, request.query["access_token"]);
     if (!me.exists()) return failure(request, 5, "User authorization failed");
     if (request.name == "users.get") return answer(profilesOf(world, network, request.query["uids"], profile));
     if (request.name != "friends.get" && request.name != "friends.getAppUsers") return failure(request, 3, "Unknown method");
-    Value ids = idsOfFriends(world, network, me, request.name == "friends.getAppUsers");
+    Value ids = friendIdList(world, network, me, request.name == "friends.getAppUsers");
     if (request.query.has("count")) ids.items().resize(std::min(ids.size(), std::stoul(request.query["count"])));
     for (Value& id : ids.items()) id = id.number();
     return answer(ids);
@@ -55,7 +56,7 @@ Response share(World& world, const Request& request) {
 const Routes routes{{"vk", "/vk/oauth/authorize", authorize},
                     {"vk", "/vk/oauth/grant", grant},
                     {"vk", "/vk/oauth/blank.html", [](World&, const Request&) { return Response::page(""); }},
-                    {"vk", "/vk/api/method/", method},
+                    {"vk", "/vk/api/method/", answerApiRequest},
                     {"vk", "/vk/site/share.php", share}};
 
 } // namespace

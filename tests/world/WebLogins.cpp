@@ -10,7 +10,7 @@ namespace {
 
 constexpr double pageTime = 100; // milliseconds until the simulated player chooses a link on a page
 
-std::string between(const std::string& text, const std::string& before, const char* after) {
+std::string textBetween(const std::string& text, const std::string& before, const char* after) {
     const std::size_t found = text.find(before), from = found + before.size();
     return found == text.npos ? "" : text.substr(from, text.find(after, from) - from);
 }
@@ -29,7 +29,7 @@ std::string issueToken(World& world, const std::string& network, const std::stri
     return token;
 }
 
-Value ownerOf(World& world, const std::string& network, const std::string& token) {
+Value tokenOwner(World& world, const std::string& network, const std::string& token) {
     const Value known = world.state("tokens")[token];
     return known["network"].text() == network && !known["revoked"].boolean() ? person(world, network, known["id"].text())
                                                                              : Value();
@@ -48,14 +48,14 @@ Response choicePage(const std::string& title, const std::string& question, const
 
 Response loginPage(World& world, const std::string& network, const std::string& title, const std::string& ok,
                    const std::string& cancel) {
-    const Value who = person(world, network, nextLogin(world, network));
+    const Value who = person(world, network, nextLoginId(world, network));
     return choicePage(title, "Log in as " + who["first_name"].text() + "?", ok, cancel);
 }
 
-Value idsOfFriends(World& world, const std::string& network, const Value& person, bool onlyPlaying) {
+Value friendIdList(World& world, const std::string& network, const Value& person, bool onlyPlaying) {
     if (!onlyPlaying) return person["friends"].copy();
     Value ids = Value::list();
-    for (const std::string& id : friendsOf(person, world, network, true)) ids.push(id);
+    for (const std::string& id : friendIds(person, world, network, true)) ids.push(id);
     return ids;
 }
 
@@ -81,14 +81,14 @@ Value errorRecord(int code, const char* message) { return Value::record({{"error
 void visit(World& world, rt::scripted::WebView& view, const std::string& url) {
     if (!url.starts_with(world.url("/"))) return;
     rt::timers().after(pageTime, &view, [&world, &view, url, visit = view.visited.size()] {
-        if (!view.shown || view.visited.size() != visit) return;
+        if (!view.isShown || view.visited.size() != visit) return;
         const std::string request =
             "GET " + url.substr(world.url().size(), url.find('#') - world.url().size()) + " HTTP/1.1\r\n\r\n";
-        const std::string answer = world.serve(request), choice = view.answers[Request::of(request).name].text("ok");
+        const std::string answer = world.serve(request), choice = view.answers[Request::parse(request).name].text("ok");
         if (!answer.starts_with("HTTP")) return view.dispatch(view.ERROR, "The page cannot be loaded");
         for (const std::string& next :
-             {between(answer, "Location: ", "\r"), between(answer, "id=\"" + choice + "\" href=\"", "\"")})
-            if (!next.empty()) return view.go(next);
+             {textBetween(answer, "Location: ", "\r"), textBetween(answer, "id=\"" + choice + "\" href=\"", "\"")})
+            if (!next.empty()) return view.openPage(next);
     });
 }
 

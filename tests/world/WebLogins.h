@@ -9,14 +9,14 @@ namespace world {
 // leaked tokens.
 std::string issueToken(World& world, const std::string& network, const std::string& id);
 // Returns the profile of the person who owns the token. The value is absent if the token is invalid.
-Value ownerOf(World& world, const std::string& network, const std::string& token);
+Value tokenOwner(World& world, const std::string& network, const std::string& token);
 
 // Returns a page with two links, whose HTML ids are "ok" and "cancel". A link with an empty address is left out.
 Response choicePage(const std::string& title, const std::string& question, const std::string& ok, const std::string& cancel);
 Response loginPage(World& world, const std::string& network, const std::string& title, const std::string& ok,
                    const std::string& cancel);
 
-Value idsOfFriends(World& world, const std::string& network, const Value& person, bool onlyPlaying);
+Value friendIdList(World& world, const std::string& network, const Value& person, bool onlyPlaying);
 Value profilesOf(World& world, const std::string& network, const std::string& ids,
                  Value (*own)(const World&, const Value& person));
 // Returns the person's birthday in the format `form`, in which {0} stands for the day, {1} for the month and {2} for the year.

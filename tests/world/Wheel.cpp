@@ -20,14 +20,14 @@ struct Prize {
 };
 using Prizes = std::vector<Prize>;
 
-const Prizes usual{{"seeds", 10, 24},   {"booster_2", 1, 20}, {"life", 2, 16},       {"booster_3", 1, 10},
-                   {"seeds_50", 50, 8}, {"booster_4", 1, 12}, {"seeds_200", 200, 2}, {"booster_5", 1, 8}};
-const Prizes ofAction{{"seeds_10000", 10000, 1}, {"booster_2", 3, 22},  {"seeds", 100, 20},
-                      {"booster_3", 3, 14},      {"booster_115", 1, 3}, {"booster_4", 3, 16},
-                      {"seeds_300", 300, 6},     {"booster_5", 3, 12},  {"life", 5, 6}};
+const Prizes usualPrizes{{"seeds", 10, 24},   {"booster_2", 1, 20}, {"life", 2, 16},       {"booster_3", 1, 10},
+                         {"seeds_50", 50, 8}, {"booster_4", 1, 12}, {"seeds_200", 200, 2}, {"booster_5", 1, 8}};
+const Prizes specialOfferPrizes{{"seeds_10000", 10000, 1}, {"booster_2", 3, 22},  {"seeds", 100, 20},
+                                {"booster_3", 3, 14},      {"booster_115", 1, 3}, {"booster_4", 3, 16},
+                                {"seeds_300", 300, 6},     {"booster_5", 3, 12},  {"life", 5, 6}};
 constexpr int usualPrice = 25, day = 86400;
 
-Value listOf(const Prizes& prizes) {
+Value prizeList(const Prizes& prizes) {
     Value list = Value::list();
     for (const Prize& prize : prizes) list.push(Value::record({{"name", prize.name}, {"value", prize.value}}));
     return list;
@@ -35,16 +35,17 @@ Value listOf(const Prizes& prizes) {
 
 bool hasFreeTurn(const Call& call) { return World::now() >= call.account["last_turn"].longInteger() + day; }
 int priceOf(const Call& call) { return call.world.state("wheel")["price"].integer(usualPrice); }
-bool hasAction(const Call& call) {
+bool hasSpecialOffer(const Call& call) {
     const Value action = call.world.state("wheel")["action"];
     return action.isRecord() || action.boolean();
 }
 
-void tellWheel(Call& call) {
-    Value wheel = Value::record({{"prizes", listOf(usual)}, {"free_tries", int(hasFreeTurn(call))}, {"price", priceOf(call)}});
-    if (hasAction(call)) {
+void answerWithWheel(Call& call) {
+    Value wheel =
+        Value::record({{"prizes", prizeList(usualPrizes)}, {"free_tries", int(hasFreeTurn(call))}, {"price", priceOf(call)}});
+    if (hasSpecialOffer(call)) {
         Value action = call.world.state("wheel")["action"].copy();
-        action.set("prizes", listOf(ofAction));
+        action.set("prizes", prizeList(specialOfferPrizes));
         wheel.set("action", action);
     }
     call.answer.set("wheel_prizes", wheel);
@@ -52,9 +53,9 @@ void tellWheel(Call& call) {
 
 // Returns the index of the next prize. A test can choose this prize. Otherwise, the prize depends on the player's id and the
 // number of the spin.
-int draw(Call& call, Prizes prizes) {
+int drawPrize(Call& call, Prizes prizes) {
     Value state = call.world.state("wheel");
-    add(state, "spins", 1);
+    addAmount(state, "spins", 1);
     if (const Value next = state["next"]; state.remove("next")) return next.integer() % int(prizes.size());
     const Value user = call.account["user"];
     const int room = user["max_life"].integer() - user["life"].integer();
@@ -71,40 +72,40 @@ int draw(Call& call, Prizes prizes) {
 
 void grant(const Value& account, const Prize& prize) {
     const std::string name = prize.name;
-    if (name.starts_with("seeds")) return add(account["user"], "coins", prize.value);
+    if (name.starts_with("seeds")) return addAmount(account["user"], "coins", prize.value);
     if (name == "life") return addLives(account, prize.value);
-    give(account, std::stoi(name.substr(name.find('_') + 1)), prize.value);
+    giveItem(account, std::stoi(name.substr(name.find('_') + 1)), prize.value);
 }
 
 bool pay(Call& call, const std::string& action) {
     if (action == "buy") {
         const bool can = priceOf(call) > 0 && call.account["user"]["coins"].integer() >= priceOf(call);
-        if (can) add(call.account["user"], "coins", -priceOf(call));
+        if (can) addAmount(call.account["user"], "coins", -priceOf(call));
         return can;
     }
     if (action == "roll" && hasFreeTurn(call)) return call.account.set("last_turn", World::now()), true;
     if (call.account["paid_spins"].integer() < 1) return false;
-    add(call.account, "paid_spins", -1);
+    addAmount(call.account, "paid_spins", -1);
     return true;
 }
 
 // Spins the wheel and gives the player the prize. A player who cannot pay for the spin gets no prize.
 void wheel(Call& call) {
-    const std::string action = parsed(call["w_data"].text())["action"].text();
-    const bool spins = action == "roll" || action == "buy" || (action == "roll_action" && hasAction(call));
+    const std::string action = parseJson(call["w_data"].text())["action"].text();
+    const bool spins = action == "roll" || action == "buy" || (action == "roll_action" && hasSpecialOffer(call));
     Value prize;
     if (spins && pay(call, action)) {
-        const Prizes& prizes = action == "roll_action" ? ofAction : usual;
-        prize = draw(call, prizes);
+        const Prizes& prizes = action == "roll_action" ? specialOfferPrizes : usualPrizes;
+        prize = drawPrize(call, prizes);
         grant(call.account, prizes[std::size_t(prize.integer())]);
     }
-    tellWheel(call);
+    answerWithWheel(call);
     if (!prize.exists()) return;
     call.answer["wheel_prizes"].set("prize", prize);
-    call.tell({"user", "user_boosters"});
+    call.addToAnswer({"user", "user_boosters"});
 }
 
-const Commands commands{{"wheelData", tellWheel}, {"wheel", wheel}};
+const Commands commands{{"wheelData", answerWithWheel}, {"wheel", wheel}};
 
 } // namespace
 } // namespace world

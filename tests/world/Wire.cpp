@@ -12,18 +12,18 @@
 namespace world {
 namespace {
 
-std::string taken(char* text, std::size_t size, void (*release)(void*)) {
+std::string copyAndRelease(char* text, std::size_t size, void (*release)(void*)) {
     std::string copy = text ? std::string(text, size) : std::string();
     release(text);
     return copy;
 }
-std::string taken(gchar* text) { return taken(text, text ? std::strlen(text) : 0, g_free); }
+std::string copyAndRelease(gchar* text) { return copyAndRelease(text, text ? std::strlen(text) : 0, g_free); }
 
-std::string unescaped(std::string text) {
+std::string urlDecoded(std::string text) {
     std::ranges::replace(text, '+', ' ');
     int size = 0;
     char* const plain = curl_easy_unescape(nullptr, text.c_str(), int(text.size()), &size);
-    return taken(plain, std::size_t(size), curl_free);
+    return copyAndRelease(plain, std::size_t(size), curl_free);
 }
 
 const guchar* bytesOf(std::string_view text) { return reinterpret_cast<const guchar*>(text.data()); }
@@ -31,16 +31,18 @@ const guchar* bytesOf(std::string_view text) { return reinterpret_cast<const guc
 } // namespace
 
 std::string md5(std::string_view bytes) {
-    return taken(g_compute_checksum_for_data(G_CHECKSUM_MD5, bytesOf(bytes), bytes.size()));
+    return copyAndRelease(g_compute_checksum_for_data(G_CHECKSUM_MD5, bytesOf(bytes), bytes.size()));
 }
-std::string toBase64(std::string_view bytes) { return taken(g_base64_encode(bytesOf(bytes), bytes.size())); }
-std::string escaped(std::string_view text) { return taken(g_uri_escape_string(std::string(text).c_str(), nullptr, false)); }
-Value parsed(std::string_view json) { return rt::json::parse(json).value_or(Value()); }
+std::string toBase64(std::string_view bytes) { return copyAndRelease(g_base64_encode(bytesOf(bytes), bytes.size())); }
+std::string urlEncoded(std::string_view text) {
+    return copyAndRelease(g_uri_escape_string(std::string(text).c_str(), nullptr, false));
+}
+Value parseJson(std::string_view json) { return rt::json::parse(json).value_or(Value()); }
 
 std::string fromBase64(std::string_view text) {
     gsize size = 0;
     guchar* const bytes = g_base64_decode(std::string(text).c_str(), &size);
-    return taken(reinterpret_cast<char*>(bytes), size, g_free);
+    return copyAndRelease(reinterpret_cast<char*>(bytes), size, g_free);
 }
 
 std::vector<std::string> split(std::string_view list, char separator) {
@@ -50,11 +52,12 @@ std::vector<std::string> split(std::string_view list, char separator) {
     return parts;
 }
 
-Fields Fields::of(std::string_view encoded) {
+Fields Fields::parse(std::string_view encoded) {
     Fields fields;
     for (const std::string& pair : split(encoded, '&')) {
         const std::size_t equals = pair.find('=');
-        fields.all.emplace_back(unescaped(pair.substr(0, equals)), equals == pair.npos ? "" : unescaped(pair.substr(equals + 1)));
+        fields.all.emplace_back(urlDecoded(pair.substr(0, equals)),
+                                equals == pair.npos ? "" : urlDecoded(pair.substr(equals + 1)));
     }
     return fields;
 }
@@ -70,7 +73,7 @@ std::string Fields::operator[](std::string_view name) const {
 
 std::string Fields::names() const { return fmt::format("{}", fmt::join(std::views::keys(all), " ")); }
 
-std::string Fields::signedText(std::initializer_list<std::string_view> except) const {
+std::string Fields::textToSign(std::initializer_list<std::string_view> except) const {
     std::vector<std::string> pairs;
     for (const auto& [name, value] : all)
         if (std::ranges::find(except, name) == except.end()) pairs.push_back(name + "=" + value);
@@ -78,7 +81,7 @@ std::string Fields::signedText(std::initializer_list<std::string_view> except) c
     return fmt::format("{}", fmt::join(pairs, ""));
 }
 
-Request Request::of(const std::string& bytes) {
+Request Request::parse(const std::string& bytes) {
     Request request;
     const std::vector<std::string> words = split(std::string_view(bytes).substr(0, bytes.find('\r')), ' ');
     const std::size_t endOfHead = bytes.find("\r\n\r\n");
@@ -86,22 +89,23 @@ Request Request::of(const std::string& bytes) {
     const std::size_t mark = words[1].find('?');
     request.method = words[0];
     request.path = words[1].substr(0, mark);
-    if (mark != std::string::npos) request.query = Fields::of(words[1].substr(mark + 1));
+    if (mark != std::string::npos) request.query = Fields::parse(words[1].substr(mark + 1));
     request.body = bytes.substr(endOfHead + 4);
-    if (bytes.find("application/x-www-form-urlencoded") < endOfHead) request.form = Fields::of(request.body);
+    if (bytes.find("application/x-www-form-urlencoded") < endOfHead) request.form = Fields::parse(request.body);
 
     request.name = request.path.substr(request.path.rfind('/') + 1);
     if (request.query.has("method")) request.name = request.query["method"];
     if (request.form.has("command")) request.name = request.form["command"];
-    if (request.form.has("command") && request.form.has("data")) request.record = parsed(fromBase64(request.form["data"]));
+    if (request.form.has("command") && request.form.has("data")) request.record = parseJson(fromBase64(request.form["data"]));
     return request;
 }
 
-Response Response::json(const Value& value) { return {rt::json::write(value), 200, "application/json"}; }
+Response Response::withJson(const Value& value) { return {rt::json::write(value), 200, "application/json"}; }
 
 std::string Response::bytes() const {
     if (raw) return *raw;
-    const std::string headers = "Content-Type: " + type + "\r\n" + (location.empty() ? "" : "Location: " + location + "\r\n");
+    const std::string headers =
+        "Content-Type: " + contentType + "\r\n" + (redirectUrl.empty() ? "" : "Location: " + redirectUrl + "\r\n");
     return LoopbackServer::reply(std::to_string(status) + " -", body, headers);
 }
 

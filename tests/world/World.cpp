@@ -45,7 +45,7 @@ double World::delayOf(const rt::HttpRequest& request) const {
     return present.kind == Condition::Late ? present.seconds * 1000 : 0;
 }
 
-Value World::saved() const {
+Value World::savedData() const {
     const auto locked = lock();
     return Value::record({{"port", server_.port()}, {"state", state_.copy()}});
 }
@@ -58,7 +58,7 @@ Value World::state(const std::string& concern) {
     return state_[concern];
 }
 
-void World::set(Condition condition, const std::string& peer) {
+void World::setCondition(Condition condition, const std::string& peer) {
     const auto locked = lock();
     if (peer.empty()) conditions_.clear();
     conditions_[peer] = condition;
@@ -71,13 +71,13 @@ Condition World::condition(const std::string& peer) const {
     return {};
 }
 
-void World::script(const std::string& name, Script script) {
+void World::setResponse(const std::string& name, Script script) {
     const auto locked = lock();
     scripts_[name] = std::move(script);
 }
 
-void World::script(const std::string& name, const Response& response) {
-    script(name, [response](const Request&) { return response; });
+void World::setResponse(const std::string& name, const Response& response) {
+    setResponse(name, [response](const Request&) { return response; });
 }
 
 std::vector<Request> World::requests(const std::string& peers) const {
@@ -90,13 +90,13 @@ std::vector<Request> World::requests(const std::string& peers) const {
     return found;
 }
 
-std::string World::heard(const std::string& peers) const {
+std::string World::requestNames(const std::string& peers) const {
     std::string names;
     for (const Request& request : requests(peers)) names += (names.empty() ? "" : " ") + request.name;
     return names;
 }
 
-Request World::last(const std::string& name) const {
+Request World::lastRequest(const std::string& name) const {
     const auto locked = lock();
     const auto found = std::ranges::find(requests_.rbegin(), requests_.rend(), name, &Request::name);
     return found == requests_.rend() ? Request() : *found;
@@ -108,7 +108,7 @@ void World::forgetRequests() {
 }
 
 std::string World::serve(const std::string& bytes) {
-    Request request = Request::of(bytes);
+    Request request = Request::parse(bytes);
     const Route* const route = routeOf(request);
     request.peer = route ? route->peer : "nobody";
 
@@ -119,17 +119,17 @@ std::string World::serve(const std::string& bytes) {
     case Condition::Late: break;
     case Condition::Down: return LoopbackServer::closeConnection;
     case Condition::Silent: return Response{"", 503}.bytes(); // the game never gets this response, because its delay is infinite
-    case Condition::Nonsense: return nonsense().bytes();
-    case Condition::Fault: {
-        const std::string told = ++faults_ % 2 ? "{}" : R"({"message": "Internal Server Error"})";
+    case Condition::Nonsense: return nonsenseResponse().bytes();
+    case Condition::ServerError: {
+        const std::string told = ++errorCount_ % 2 ? "{}" : R"({"message": "Internal Server Error"})";
         return Response{request.peer == "game" ? toBase64(told) : told, 500}.bytes();
     }
     case Condition::Refusal: {
         const char* const kinds[] = {"error", R"({"error": "busy"})", ""};
-        const std::string told = kinds[++faults_ % std::size(kinds)];
+        const std::string told = kinds[++errorCount_ % std::size(kinds)];
         return Response{request.peer == "game" ? toBase64(told) : told}.bytes();
     }
-    case Condition::Slip: {
+    case Condition::WrongStatus: {
         Response good = respond(route, request);
         good.status = 500;
         return good.bytes();
@@ -149,7 +149,7 @@ Response World::respond(const Route* route, const Request& request) {
 }
 
 // Returns a different kind of invalid response in each call.
-Response World::nonsense() {
+Response World::nonsenseResponse() {
     const std::string wrongKinds = R"({"user": [], "levels": [null], "user_boosters": ["x"], "mail_in": 7, "response": "x"})";
     const std::string kinds[] = {"<html><body>Welcome to our hotel. Please log in.</body></html>",
                                  R"({"response": [{"uid": 1)",
@@ -157,7 +157,7 @@ Response World::nonsense() {
                                  wrongKinds,
                                  "[null, 7, {}]",
                                  "\xff\xfe\x01"};
-    return {kinds[nonsenses_++ % std::size(kinds)]};
+    return {kinds[nonsenseCount_++ % std::size(kinds)]};
 }
 
 } // namespace world

@@ -28,15 +28,15 @@ struct Routes {
 // The condition of a simulated server. Delays are measured in game time, so a busy computer causes no timeouts.
 struct Condition {
     enum Kind {
-        Up,       // the server works normally
-        Down,     // the server ignores the request and closes the connection
-        Late,     // the server carries out the request, but the response arrives after `seconds` of game time
-        Silent,   // the server ignores the request and never responds, so the request ends with a timeout
-        Cut,      // the server carries out the request, but the response is truncated
-        Nonsense, // the server ignores the request and sends an invalid response
-        Fault,    // the server ignores the request and sends the status 500 and valid JSON without the requested values
-        Refusal,  // the server ignores the request and sends an empty text, the text "error", or a record with the member `error`
-        Slip      // the server carries out the request and responds correctly, but with the status 500
+        Up,          // the server works normally
+        Down,        // the server ignores the request and closes the connection
+        Late,        // the server carries out the request, but the response arrives after `seconds` of game time
+        Silent,      // the server ignores the request and never responds, so the request ends with a timeout
+        Cut,         // the server carries out the request, but the response is truncated
+        Nonsense,    // the server ignores the request and sends an invalid response
+        ServerError, // the server ignores the request and sends the status 500 and valid JSON without the requested values
+        Refusal,     // the server ignores the request and sends an empty text, "error", or a record with the member `error`
+        WrongStatus  // the server carries out the request and responds correctly, but with the status 500
     } kind = Up;
     double seconds = 0;
 };
@@ -49,12 +49,12 @@ public:
 
     explicit World(const Value& saved = {});
     ~World();
-    Value saved() const; // returns the servers' data and their port; pass this value to the constructor of the next World
+    Value savedData() const; // returns the servers' data and their port; pass this value to the constructor of the next World
 
     std::string url(const std::string& path = {}) const { return server_.url(path); }
     // Returns the game's server settings, with the addresses of the simulated servers. Changes to the returned record change the
     // settings.
-    Value servers();
+    Value serverSettings();
     static std::int64_t now(); // seconds since 1970, by the device's clock
 
     // Returns the simulated servers' data about one topic, such as "orders". For a new topic, creates an empty record. Changes to
@@ -64,21 +64,23 @@ public:
 
     // Makes the server `peer` work normally, respond late or fail, as described at `Condition`. If `peer` is empty, changes all
     // servers.
-    void set(Condition condition, const std::string& peer = {});
+    void setCondition(Condition condition, const std::string& peer = {});
     Condition condition(const std::string& peer) const;
     // Replaces the normal response to all requests called `name`. To restore the normal response, call the function without
     // `script`.
-    void script(const std::string& name, Script script = {});
-    void script(const std::string& name, const Response& response);
-    void answer(const std::string& command, const std::string& json) { script(command, Response::toCommand(json)); }
+    void setResponse(const std::string& name, Script script = {});
+    void setResponse(const std::string& name, const Response& response);
+    void setCommandAnswer(const std::string& command, const std::string& json) {
+        setResponse(command, Response::commandAnswer(json));
+    }
 
     // Returns all requests since the last call of forgetRequests(), except for checks of the internet connection. `peers` selects
     // servers by their names, separated by commas.
     std::vector<Request> requests(const std::string& peers = {}) const;
     // Returns the names of the requests that requests(peers) returns, separated by spaces.
-    std::string heard(const std::string& peers = {}) const;
+    std::string requestNames(const std::string& peers = {}) const;
     // Returns the last request with this name, or an empty Request if there is none.
-    Request last(const std::string& name) const;
+    Request lastRequest(const std::string& name) const;
     void forgetRequests();
 
     std::string serve(const std::string& bytes); // handles one raw HTTP request and returns the raw response
@@ -88,15 +90,15 @@ public:
 
 private:
     Response respond(const Route* route, const Request& request);
-    Response nonsense();
+    Response nonsenseResponse();
     double delayOf(const rt::HttpRequest& request) const;
 
     mutable std::recursive_mutex mutex_;
-    Value state_, servers_;
+    Value state_, serverSettings_;
     std::map<std::string, Condition> conditions_; // by server name; the entry "" applies to all other servers
     std::map<std::string, Script> scripts_;
     std::vector<Request> requests_;
-    std::size_t nonsenses_ = 0, faults_ = 0;
+    std::size_t nonsenseCount_ = 0, errorCount_ = 0;
     LoopbackServer server_; // must be the last member, because its threads use the members above
 };
 

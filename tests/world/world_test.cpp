@@ -24,14 +24,14 @@ namespace {
 struct SimulatedGameServer : LevelDialogTest {
     // Runs one player's game in a child process. The simulated servers stay in the parent process, so several players can use
     // them one after another.
-    void play(const std::string& id, const std::function<void()>& actions) {
+    void playAs(const std::string& id, const std::function<void()>& actions) {
         if (const pid_t game = world.fork(); game != 0) {
             int status = -1;
             waitpid(game, &status, 0);
             ASSERT_EQ(status, 0) << "the game of player " << id << " must end without a failure";
             return;
         }
-        driver.options.storage += "/" + id;
+        driver.options.storageFolder += "/" + id;
         startLoggedIn({.id = id, .level = 7, .friends = 1});
         EXPECT_NO_THROW(actions());
         driver.quit();
@@ -63,18 +63,18 @@ TEST_F(SimulatedGameServer, SavesProgressAndSendsListOfFriends) {
 
     Connection::startLevel(rt::Value::record());
     driver.run(1);
-    EXPECT_EQ(me()["user"]["life"].integer(), 4);
+    EXPECT_EQ(myAccount()["user"]["life"].integer(), 4);
     Connection::endGame(12, 150, 0);
     driver.run(1);
-    EXPECT_EQ(me()["user"]["life"].integer(), 5);
-    EXPECT_EQ(me()["user"]["level"].integer(), 13);
+    EXPECT_EQ(myAccount()["user"]["life"].integer(), 5);
+    EXPECT_EQ(myAccount()["user"]["level"].integer(), 13);
     EXPECT_EQ(Main::player.level(), 13);
 }
 
 TEST_F(SimulatedGameServer, TakesNoLifeWhileFrozenHeartAmuletIsActive) {
     constexpr int day = 86400, heart = ShopListItems::AMULET_FROZEN_HEART;
     startLoggedIn({.level = 30, .friends = 0});
-    world::give(me(), heart, 1);
+    world::giveItem(myAccount(), heart, 1);
     for (const int daysLeft : {3, 2, 1, 0}) {
         Connection::startLevel(rt::Value::record());
         driver.run(1);
@@ -91,7 +91,7 @@ TEST_F(SimulatedGameServer, RejectsWrongSignature) {
     PellSocApi::auth_key = "418";
     Connection::startLevel(rt::Value::record());
     driver.run(1);
-    EXPECT_EQ(me()["user"]["life"].integer(), 5);
+    EXPECT_EQ(myAccount()["user"]["life"].integer(), 5);
     EXPECT_NE(driver.texts().find("The signature is wrong."), std::string::npos);
 }
 
@@ -103,13 +103,13 @@ TEST_F(SimulatedGameServer, DeliversLifeToAnotherPlayer) {
     const auto answerTheMail = [this](const char* line) {
         goToMap();
         driver.press("btnMail");
-        await<MailDialog>();
+        waitForWindow<MailDialog>();
         EXPECT_TRUE(showsText(line));
         driver.press("btnAccept");
         driver.run(2);
-        EXPECT_FALSE(MailDialog::existing());
+        EXPECT_FALSE(MailDialog::existingInstance());
     };
-    play(ann, [&] {
+    playAs(ann, [&] {
         Connection::acceptRequest(Value::record({{"user_id", ben}, {"request_id", Connection::FRIEND_REQUEST_SEND_LIFE}}));
         goToMap();
         EXPECT_EQ(Main::player.life, 0) << "the player must have no lives until the friend has sent one";
@@ -120,26 +120,26 @@ TEST_F(SimulatedGameServer, DeliversLifeToAnotherPlayer) {
         driver.run(1);
     });
     EXPECT_EQ(accountOf(ben)["mail_in"][0]["user_id"].text(), ann);
-    play(ben, [&] { answerTheMail("asks for a life"); });
+    playAs(ben, [&] { answerTheMail("asks for a life"); });
     EXPECT_TRUE(accountOf(ben)["mail_in"].empty());
-    play(ann, [&] {
+    playAs(ann, [&] {
         answerTheMail("sends you a life");
         EXPECT_EQ(Main::player.life, 1);
     });
 }
 
 TEST_F(ServerAddresses, AreReadFromFileGivenOnCommandLine) {
-    Value own = world.servers().copy();
+    Value own = world.serverSettings().copy();
     own.remove("remote_config");
-    std::filesystem::create_directories(driver.options.storage);
-    std::vector<std::string> arguments{"--servers", driver.options.storage + "/own.json", "referrer=letter"};
-    EXPECT_THROW(ServerConfig::choose(arguments), std::runtime_error)
+    std::filesystem::create_directories(driver.options.storageFolder);
+    std::vector<std::string> arguments{"--servers", driver.options.storageFolder + "/own.json", "referrer=letter"};
+    EXPECT_THROW(ServerConfig::useFileFromOptions(arguments), std::runtime_error)
         << "the game must refuse to start if the file with the addresses does not exist";
     std::ofstream(arguments[1]) << rt::json::write(own);
-    driver.preparations.push_back([&] { ServerConfig::choose(arguments); });
+    driver.preparations.push_back([&] { ServerConfig::useFileFromOptions(arguments); });
     startLoggedIn({.level = 7});
     EXPECT_EQ(arguments.size(), 1u);
-    EXPECT_EQ(world.heard("config"), "");
+    EXPECT_EQ(world.requestNames("config"), "");
     EXPECT_EQ(Main::player.level(), 7);
 }
 

@@ -12,11 +12,11 @@ namespace {
 
 // Removes all settings that are not texts, and all empty texts. The game downloads the remaining settings, and they replace the
 // settings in the player's own file (option --servers). So an empty address would switch off the player's own server.
-void keepAddresses(rt::Value settings) {
+void removeAllButAddresses(rt::Value settings) {
     std::vector<std::string> others;
     for (const auto& [name, value] : settings.members()) {
         const std::string lower = rt::utf8::lower(name);
-        if (value.isRecord()) keepAddresses(value);
+        if (value.isRecord()) removeAllButAddresses(value);
         const bool isAddress = value.isText() && !value.text().empty(),
                    isSecret = lower.ends_with("key") || lower.ends_with("secret");
         // Remove secrets too, because anybody can read the published file.
@@ -30,7 +30,7 @@ void keepAddresses(rt::Value settings) {
 void AssetHost::publish(const std::string& device, const std::map<std::string, std::map<std::string, fs::path>>& archives) const {
     const fs::path shelf = folder_ / "data" / HOLLYFEN_VERSION / device;
     std::vector<std::string> lines(archives.size());
-    inParallel(archives.size(), [&](std::size_t i) {
+    runInParallel(archives.size(), [&](std::size_t i) {
         const auto& [name, files] = *std::next(archives.begin(), std::ptrdiff_t(i));
         std::vector<rt::zip::Entry> entries;
         SourceDigest content;
@@ -41,7 +41,7 @@ void AssetHost::publish(const std::string& device, const std::map<std::string, s
         const std::string version = content.digest().substr(0, 12), archive = name + ".zip",
                           mark = HOLLYFEN_VERSION "/" + device + "/" + archive;
         lines[i] = fmt::format("<file name=\"{}\" v=\"{}\"/>\n", rt::xml::escape(archive), version);
-        if (fs::exists(shelf / archive) && marks_.fresh(mark, version)) return;
+        if (fs::exists(shelf / archive) && marks_.isUpToDate(mark, version)) return;
         marks_.remove(mark);
         writeFile(shelf / archive, rt::zip::write(entries));
         marks_.set(mark, version);
@@ -57,14 +57,14 @@ void AssetHost::publish(const std::string& device, const std::map<std::string, s
                                                       HOLLYFEN_VERSION, all.digest().substr(0, 12), fmt::join(lines, "")));
 }
 
-void AssetHost::configure(const fs::path& servers) const {
+void AssetHost::writeConfiguration(const fs::path& servers) const {
     std::string error;
     std::optional<rt::Value> config = rt::json::parse(readFile(servers), &error);
     if (!config) throw Fault(fmt::format("{}: {}", servers.string(), error));
     // Do not publish these three addresses. Without them, the game downloads its assets from this host, and requests
     // config_prod.json from this host to test the internet connection.
     for (const char* elsewhere : {"update", "update_backup", "internet_static"}) config->remove(elsewhere);
-    keepAddresses(*config);
+    removeAllButAddresses(*config);
     writeIfChanged(folder_ / "config_prod.json", rt::json::write(*config, {2}) + "\n");
 }
 

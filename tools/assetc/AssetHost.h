@@ -17,7 +17,7 @@ public:
     // Writes the archives for one kind of device, such as "AND_HD". `archives[name][path]` is the file that is stored as `path`
     // in the archive `name`.
     void publish(const std::string& device, const std::map<std::string, std::map<std::string, fs::path>>& archives) const;
-    void configure(const fs::path& servers) const; // writes config_prod.json; `servers` is the path of data/servers.json
+    void writeConfiguration(const fs::path& servers) const; // writes config_prod.json; `servers` is the path of data/servers.json
 
 private:
     fs::path folder_;

@@ -9,9 +9,9 @@ namespace assetc {
 
 namespace {
 
-// Each region is surrounded by copies of its edge pixels, which texture smoothing reads. Sizes are multiples of `square`, so that
-// small mipmaps do not mix two regions.
-constexpr int margin = 2, square = 4;
+// Each region is surrounded by copies of its edge pixels, which texture smoothing reads. Sizes are multiples of `blockSide`, so
+// that small mipmaps do not mix two regions.
+constexpr int margin = 2, blockSide = 4;
 
 } // namespace
 
@@ -44,14 +44,14 @@ void AtlasPicture::trim() {
     left_ += left, top_ += top;
 }
 
-bool AtlasPicture::looksLike(const AtlasPicture& other) const {
+bool AtlasPicture::hasSamePixels(const AtlasPicture& other) const {
     const auto end = pixels_.pixels() + std::ptrdiff_t(pixels_.width()) * pixels_.height();
     return pixels_.width() == other.pixels_.width() && pixels_.height() == other.pixels_.height() &&
            std::equal(pixels_.pixels(), end, other.pixels_.pixels());
 }
 
 Cell AtlasPicture::cell() const {
-    const auto whole = [](int side) { return (side + 2 * margin + square - 1) / square * square; };
+    const auto whole = [](int side) { return (side + 2 * margin + blockSide - 1) / blockSide * blockSide; };
     return {whole(pixels_.width()), whole(pixels_.height())};
 }
 
@@ -63,7 +63,7 @@ void AtlasPicture::copyTo(rt::Bitmap& texture, const Cell& cell) const {
     }
 }
 
-std::string AtlasPicture::describe(const Cell& cell) const {
+std::string AtlasPicture::regionXml(const Cell& cell) const {
     std::string text = fmt::format("<region name=\"{}\" x=\"{}\" y=\"{}\" width=\"{}\" height=\"{}\"", rt::xml::escape(name_),
                                    cell.x + margin, cell.y + margin, pixels_.width(), pixels_.height());
     if (width_ != pixels_.width() || height_ != pixels_.height())

@@ -18,10 +18,10 @@ public:
     // Removes the transparent borders. The atlas's XML file still contains the original size.
     void trim();
     bool empty() const { return empty_; } // true if trim() has found no visible pixel
-    bool looksLike(const AtlasPicture& other) const;
+    bool hasSamePixels(const AtlasPicture& other) const;
     Cell cell() const; // returns the size of the space that the picture needs on the texture
     void copyTo(rt::Bitmap& texture, const Cell& cell) const;
-    std::string describe(const Cell& cell) const; // returns the <region> element for the atlas's XML file
+    std::string regionXml(const Cell& cell) const; // returns the <region> element for the atlas's XML file
 
 private:
     std::string name_;

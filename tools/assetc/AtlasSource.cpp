@@ -14,7 +14,7 @@ namespace assetc {
 namespace {
 
 struct Settings {
-    int largest = 2048;
+    int maxTextureSide = 2048;
     // Each pair contains a prefix, and the density of the regions whose names begin with this prefix. Density 2 means twice as
     // many pixels per game unit as usual. If several prefixes fit, the longest prefix counts.
     std::vector<std::pair<std::string, double>> densities;
@@ -25,7 +25,7 @@ struct Settings {
         std::string error;
         const std::optional<rt::Value> settings = rt::json::parse(readFile(file), &error);
         if (!settings) throw Fault(fmt::format("{}: {}", file.string(), error));
-        largest = (*settings)["max"].integer(largest);
+        maxTextureSide = (*settings)["max"].integer(maxTextureSide);
         const rt::Value scale = (*settings)["scale"], skip = (*settings)["skip"];
         for (const auto& [name, density] : scale.members()) densities.emplace_back(name, density.number(1));
         for (const rt::Value& name : skip.items()) skipped.insert(name.text());
@@ -44,10 +44,10 @@ struct Settings {
 AtlasSource::AtlasSource(const fs::path& folder, const std::vector<const FontRecipe*>& fonts, const fs::path& missing)
     : name_(folder.filename().string()), fonts_(fonts) {
     const Settings settings(folder / "atlas.json");
-    largest_ = settings.largest;
+    maxTextureSide_ = settings.maxTextureSide;
     const std::vector<fs::path> files = filesBelow(folder, ".svg");
     std::vector<std::vector<Region>> found(files.size());
-    inParallel(files.size(), [&](std::size_t i) {
+    runInParallel(files.size(), [&](std::size_t i) {
         const auto drawing = std::make_shared<const Drawing>(files[i]);
         fs::path name = files[i].lexically_relative(folder).replace_extension();
         if (settings.skipped.contains(name.string())) return;
@@ -55,8 +55,8 @@ AtlasSource::AtlasSource(const fs::path& folder, const std::vector<const FontRec
         const fs::path keys = fs::path(files[i]).replace_extension(".clip.json");
         const auto clip = fs::exists(keys) ? std::make_shared<const Clip>(keys, *drawing) : nullptr;
         const double density = settings.density(name.string());
-        if (!clip || clip->still()) found[i].push_back({name.string(), drawing, nullptr, 0, density});
-        for (int frame = 0; clip && frame < clip->frames(); ++frame)
+        if (!clip || clip->needsStillPicture()) found[i].push_back({name.string(), drawing, nullptr, 0, density});
+        for (int frame = 0; clip && frame < clip->frameCount(); ++frame)
             found[i].push_back({fmt::format("{}{:04}", name.string(), frame + 1), drawing, clip, frame, density});
     });
     for (std::vector<Region>& regions : found) std::move(regions.begin(), regions.end(), std::back_inserter(regions_));
@@ -68,7 +68,7 @@ AtlasSource::AtlasSource(const fs::path& folder, const std::vector<const FontRec
 
 std::vector<AtlasPicture> AtlasSource::drawPictures(double scale, double shrunk) const {
     std::vector<std::optional<AtlasPicture>> drawn(regions_.size());
-    inParallel(regions_.size(), [&](std::size_t i) {
+    runInParallel(regions_.size(), [&](std::size_t i) {
         const Region& region = regions_[i];
         const Drawing& drawing = *region.drawing;
         const double density = region.density * shrunk, pixels = density * scale;
@@ -94,37 +94,37 @@ std::vector<AtlasPicture> AtlasSource::drawPictures(double scale, double shrunk)
     return pictures;
 }
 
-AtlasSource::Made AtlasSource::draw(double scale) const {
-    Made made;
+AtlasSource::MadeAtlas AtlasSource::draw(double scale) const {
+    MadeAtlas made;
     std::vector<AtlasPicture> pictures;
     std::vector<Cell> cells;
     std::vector<std::size_t> cellOf; // for each picture, the index of its cell in `cells`; identical pictures share one cell
-    Sheet sheet;
+    SheetSize sheet;
     while (true) {
-        pictures = drawPictures(scale, made.shrunk);
+        pictures = drawPictures(scale, made.shrinkFactor);
         cells.clear(), cellOf.clear();
         std::vector<const AtlasPicture*> owners;
         for (const AtlasPicture& picture : pictures) {
             const auto twin =
-                std::find_if(owners.begin(), owners.end(), [&](const auto* owner) { return picture.looksLike(*owner); });
+                std::find_if(owners.begin(), owners.end(), [&](const auto* owner) { return picture.hasSamePixels(*owner); });
             cellOf.push_back(std::size_t(twin - owners.begin()));
             if (twin != owners.end()) continue;
             owners.push_back(&picture);
             cells.push_back(picture.cell());
         }
-        sheet = arrange(cells, largest_);
+        sheet = arrangeCells(cells, maxTextureSide_);
         if (sheet.width) break;
-        made.shrunk *= 0.95;
+        made.shrinkFactor *= 0.95;
         constexpr double least = 0.1; // without this limit, the loop might never end, because the letters of fonts do not shrink
-        if (made.shrunk < least)
-            throw Fault(fmt::format("{}: the pictures do not fit on a texture with {} pixels per side", name_, largest_));
+        if (made.shrinkFactor < least)
+            throw Fault(fmt::format("{}: the pictures do not fit on a texture with {} pixels per side", name_, maxTextureSide_));
     }
 
     rt::Bitmap texture(sheet.width, sheet.height);
     made.descriptor = "<atlas>\n";
     for (std::size_t i = 0; i < pictures.size(); ++i) {
         pictures[i].copyTo(texture, cells[cellOf[i]]);
-        made.descriptor += pictures[i].describe(cells[cellOf[i]]);
+        made.descriptor += pictures[i].regionXml(cells[cellOf[i]]);
     }
     made.descriptor += "</atlas>\n";
     made.texture = compress(texture);

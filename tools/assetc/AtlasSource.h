@@ -17,13 +17,13 @@ public:
     // placeholder `missing`.
     AtlasSource(const fs::path& folder, const std::vector<const FontRecipe*>& fonts, const fs::path& missing);
 
-    std::size_t count() const { return regions_.size() + fonts_.size(); } // number of regions
+    std::size_t regionCount() const { return regions_.size() + fonts_.size(); }
 
-    struct Made {
+    struct MadeAtlas {
         std::string texture, descriptor;
-        double shrunk = 1; // factor by which the drawings were scaled down to fit on the texture; 1: not scaled down
+        double shrinkFactor = 1; // factor by which the drawings were scaled down to fit on the texture; 1: not scaled down
     };
-    Made draw(double scale) const; // `scale`: pixels per game unit
+    MadeAtlas draw(double scale) const; // `scale`: pixels per game unit
 
 private:
     struct Region {
@@ -37,7 +37,7 @@ private:
     std::vector<AtlasPicture> drawPictures(double scale, double shrunk) const;
 
     std::string name_;
-    int largest_ = 2048;
+    int maxTextureSide_ = 2048;
     std::vector<Region> regions_;
     std::vector<const FontRecipe*> fonts_;
 };

@@ -12,17 +12,17 @@ namespace assetc {
 
 namespace {
 
-enum Part { X, Y, Rotate, ScaleX, ScaleY, Opacity, Parts };
+enum Property { X, Y, Rotate, ScaleX, ScaleY, Opacity, PropertyCount };
 
 struct Key {
-    double at = 0;
-    std::array<double, Parts> values{0, 0, 0, 1, 1, 1};
+    double frame = 0;
+    std::array<double, PropertyCount> values{0, 0, 0, 1, 1, 1};
     std::string ease;
 };
 
 // Converts the elapsed fraction of the time between two keyframes to the progress of the animation. Returns none if `ease` is
 // unknown.
-std::optional<double> shareOfWay(const std::string& ease, double time) {
+std::optional<double> animationProgress(const std::string& ease, double time) {
     struct Named {
         std::string_view name;
         rt::Ease ease;
@@ -32,7 +32,7 @@ std::optional<double> shareOfWay(const std::string& ease, double time) {
                                       {"bounce", rt::Ease::OutBounce}};
     if (ease == "step") return time < 1 ? 0 : 1;
     for (const Named& one : known)
-        if (one.name == ease) return rt::eased(one.ease, time);
+        if (one.name == ease) return rt::easedProgress(one.ease, time);
     return {};
 }
 
@@ -40,10 +40,10 @@ std::vector<Key> readKeys(const rt::Value& group) {
     std::vector<Key> keys;
     for (const rt::Value& item : group["keys"].items()) {
         Key key = keys.empty() ? Key() : keys.back(); // keep the previous keyframe's values if this keyframe does not set them
-        const auto read = [&](const char* name, Part part) {
+        const auto read = [&](const char* name, Property part) {
             key.values[part] = item[std::string_view(name)].number(key.values[part]);
         };
-        key.at = item["at"].number();
+        key.frame = item["at"].number();
         key.ease = item["ease"].text();
         read("x", X), read("y", Y), read("rotate", Rotate), read("scale", ScaleX), read("scale", ScaleY);
         read("scaleX", ScaleX), read("scaleY", ScaleY), read("opacity", Opacity);
@@ -52,14 +52,14 @@ std::vector<Key> readKeys(const rt::Value& group) {
     return keys;
 }
 
-std::array<double, Parts> valuesAt(const std::vector<Key>& keys, double frame) {
+std::array<double, PropertyCount> valuesAt(const std::vector<Key>& keys, double frame) {
     std::size_t next = 0;
-    while (next < keys.size() && keys[next].at <= frame) ++next;
+    while (next < keys.size() && keys[next].frame <= frame) ++next;
     if (next == 0 || next == keys.size()) return keys[next == 0 ? 0 : next - 1].values;
     const Key &from = keys[next - 1], &to = keys[next];
-    const double share = *shareOfWay(to.ease, (frame - from.at) / (to.at - from.at));
-    std::array<double, Parts> values = from.values;
-    for (std::size_t i = 0; i < Parts; ++i) values[i] += (to.values[i] - values[i]) * share;
+    const double share = *animationProgress(to.ease, (frame - from.frame) / (to.frame - from.frame));
+    std::array<double, PropertyCount> values = from.values;
+    for (std::size_t i = 0; i < PropertyCount; ++i) values[i] += (to.values[i] - values[i]) * share;
     return values;
 }
 
@@ -70,9 +70,9 @@ Clip::Clip(const fs::path& file, const Drawing& drawing) {
     std::string error;
     const std::optional<rt::Value> clip = rt::json::parse(readFile(file), &error);
     if (!clip) fail(error);
-    frames_ = (*clip)["frames"].integer();
-    still_ = (*clip)["still"].boolean();
-    if (frames_ < 1 || frames_ > 9999) fail("\"frames\" must be a number from 1 to 9999");
+    frameCount_ = (*clip)["frames"].integer();
+    needsStillPicture_ = (*clip)["still"].boolean();
+    if (frameCount_ < 1 || frameCount_ > 9999) fail("\"frames\" must be a number from 1 to 9999");
 
     const rt::Value groups = (*clip)["groups"];
     for (const auto& [id, group] : groups.members()) {
@@ -80,12 +80,12 @@ Clip::Clip(const fs::path& file, const Drawing& drawing) {
         const std::vector<Key> keys = readKeys(group);
         if (keys.empty()) fail(fmt::format("\"{}\" has no keys", id));
         for (std::size_t i = 0; i < keys.size(); ++i) {
-            if (!shareOfWay(keys[i].ease, 0)) fail(fmt::format("\"{}\": unknown easing \"{}\"", id, keys[i].ease));
-            if (i > 0 && keys[i].at <= keys[i - 1].at)
-                fail(fmt::format("\"{}\": the key at {} must come later than the previous key", id, keys[i].at));
+            if (!animationProgress(keys[i].ease, 0)) fail(fmt::format("\"{}\": unknown easing \"{}\"", id, keys[i].ease));
+            if (i > 0 && keys[i].frame <= keys[i - 1].frame)
+                fail(fmt::format("\"{}\": the key at {} must come later than the previous key", id, keys[i].frame));
         }
         const double pivotX = group["pivot"][0].number(), pivotY = group["pivot"][1].number();
-        for (int frame = 0; frame < frames_; ++frame) {
+        for (int frame = 0; frame < frameCount_; ++frame) {
             const auto v = valuesAt(keys, frame);
             poses_[id].push_back({fmt::format("translate({} {}) rotate({}) scale({} {}) translate({} {})", v[X] + pivotX,
                                               v[Y] + pivotY, v[Rotate], v[ScaleX], v[ScaleY], -pivotX, -pivotY),

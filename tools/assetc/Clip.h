@@ -19,13 +19,14 @@ public:
 
     Clip(const fs::path& file, const Drawing& drawing);
 
-    int frames() const { return frames_; }
-    bool still() const { return still_; } // true if the atlas must also contain a still picture of the unchanged drawing
+    int frameCount() const { return frameCount_; }
+    // True if the atlas must also contain a still picture of the unchanged drawing.
+    bool needsStillPicture() const { return needsStillPicture_; }
     const Pose* pose(const std::string& group, int frame) const; // null if the clip never changes this group
 
 private:
-    int frames_ = 0;
-    bool still_ = false;
+    int frameCount_ = 0;
+    bool needsStillPicture_ = false;
     std::map<std::string, std::vector<Pose>, std::less<>> poses_;
 };
 

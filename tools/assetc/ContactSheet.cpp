@@ -16,10 +16,11 @@ namespace {
 
 constexpr int sheetWidth = 1600, sheetHeight = 4000, gap = 12, titleHeight = 20;
 // Longest side of a drawing and of a layout on the sheet, in pixels. Larger pictures are scaled down.
-constexpr int widest = 520, widestLayout = 280;
-// Each drawing is also shown at the scale of the pieces in a level (`onField`), and with a longest side of `small` pixels.
-constexpr double onField = 0.5, small = 40;
-constexpr rt::Color soil = 0x8b6744, chalk = 0xfffbe6;
+constexpr int maxDrawingSide = 520, maxLayoutSide = 280;
+// Each drawing is also shown at the scale of the pieces in a level (`pieceScale`), and with a longest side of `smallDrawingSide`
+// pixels.
+constexpr double pieceScale = 0.5, smallDrawingSide = 40;
+constexpr rt::Color backgroundColor = 0x8b6744, textColor = 0xfffbe6;
 
 struct Entry {
     std::string title;
@@ -37,8 +38,8 @@ struct Entry {
     }
 };
 
-void write(rt::Bitmap& sheet, const std::string& text, const rt::Point& at) {
-    rt::TextFormat format{"Manrope", 13, chalk};
+void drawText(rt::Bitmap& sheet, const std::string& text, const rt::Point& at) {
+    rt::TextFormat format{"Manrope", 13, textColor};
     format.weight = 600;
     format.wrap = false;
     // Draw the text into an empty bitmap first. TextLayout draws behind existing pixels, so the sheet's background would hide the
@@ -52,20 +53,20 @@ Entry drawingEntry(const fs::path& file, const std::string& name) {
     const Drawing drawing(file);
     const fs::path keys = fs::path(file).replace_extension(".clip.json");
     Entry entry{fmt::format("{}  {:g} x {:g}", name, drawing.width(), drawing.height()), {}};
-    const double longest = std::max(drawing.width(), drawing.height()), drawn = std::min(1.0, widest / longest);
+    const double longest = std::max(drawing.width(), drawing.height()), drawn = std::min(1.0, maxDrawingSide / longest);
     if (fs::exists(keys)) {
         const Clip clip(keys, drawing);
         // Show the first frame of the animation. Without the animation, all parts of the drawing would be visible at once and
         // could cover each other.
         entry.pictures.push_back(drawing.render(drawn, clip, 0));
-        entry.title += fmt::format(", {} frames", clip.frames());
-        for (int frame = 0; frame < clip.frames(); ++frame)
-            entry.pictures.push_back(drawing.render(std::min(onField, 120 / longest), clip, frame));
+        entry.title += fmt::format(", {} frames", clip.frameCount());
+        for (int frame = 0; frame < clip.frameCount(); ++frame)
+            entry.pictures.push_back(drawing.render(std::min(pieceScale, 120 / longest), clip, frame));
         return entry;
     }
     entry.pictures.push_back(drawing.render(drawn));
-    if (longest < widest)
-        for (const double scale : {onField, small / longest}) entry.pictures.push_back(drawing.render(scale));
+    if (longest < maxDrawingSide)
+        for (const double scale : {pieceScale, smallDrawingSide / longest}) entry.pictures.push_back(drawing.render(scale));
     return entry;
 }
 
@@ -74,14 +75,14 @@ Entry layoutEntry(const fs::path& file) {
     Entry entry{layout->classPath(), {}};
     for (int frame = 0; frame < layout->frameCount(); ++frame) {
         const rt::Rect area = layout->bounds(frame);
-        const double scale = std::min(1.0, widestLayout / std::max({area.width, area.height, 1.0}));
+        const double scale = std::min(1.0, maxLayoutSide / std::max({area.width, area.height, 1.0}));
         rt::Bitmap picture(int(std::ceil(area.width * scale)), int(std::ceil(area.height * scale)));
         const rt::Matrix place{scale, 0, 0, scale, -area.x * scale, -area.y * scale};
         // Draw each placeholder as a light rectangle. In the game, another object appears in this place, often the background of
         // a window.
         for (const rt::LayoutChild& child : layout->children(frame))
             if (child.kind == rt::LayoutChild::Kind::Placeholder)
-                picture.fillRect(place.bounds({child.x, child.y, child.width, child.height}), chalk, 0.3);
+                picture.fillRect(place.transformedBounds({child.x, child.y, child.width, child.height}), textColor, 0.3);
         layout->draw(picture, frame, place, true);
         entry.pictures.push_back(std::move(picture));
     }
@@ -97,7 +98,7 @@ std::vector<rt::Bitmap> contactSheets(const fs::path& folder) {
     const std::vector<fs::path> files = filesBelow(whole, ".svg");
     if (files.empty()) throw Fault(fmt::format("{}: this folder contains no drawings", folder.string()));
     std::vector<Entry> entries(files.size());
-    inParallel(files.size(), [&](std::size_t i) {
+    runInParallel(files.size(), [&](std::size_t i) {
         if (!isLayout(files[i]))
             entries[i] = drawingEntry(files[i], files[i].lexically_relative(whole).replace_extension().string());
     });
@@ -116,10 +117,10 @@ std::vector<rt::Bitmap> contactSheets(const fs::path& folder) {
     int x = gap, y = gap, lineHeight = 0;
     const auto endSheet = [&] {
         rt::Bitmap& sheet = sheets.emplace_back(sheetWidth, std::exchange(y, gap));
-        sheet.fill(soil);
+        sheet.fill(backgroundColor);
         for (const Place& place : std::exchange(places, {}))
             sheet.draw(*place.picture, {1, 0, 0, 1, double(place.x), double(place.y)}, false);
-        for (const auto& [title, at] : std::exchange(titles, {})) write(sheet, title, at);
+        for (const auto& [title, at] : std::exchange(titles, {})) drawText(sheet, title, at);
     };
     const auto newLine = [&] {
         x = gap, y += lineHeight + gap, lineHeight = 0;
@@ -161,9 +162,9 @@ rt::Bitmap mapSheet(const fs::path& art) {
         if (!fs::exists(buttons)) continue; // the landscape above the last location has no level buttons
         for (const rt::LayoutChild& button : openLayout(buttons)->children(0).back().layout->children(0)) {
             const rt::Point middle = place.apply({button.x + button.width / 2, button.y + button.height / 2});
-            sheet.fillCircle(middle, button.width * unit / 3, soil);
+            sheet.fillCircle(middle, button.width * unit / 3, backgroundColor);
             const std::string number = std::to_string(++level);
-            write(sheet, number, {middle.x - 4.0 * double(number.size()), middle.y - 8});
+            drawText(sheet, number, {middle.x - 4.0 * double(number.size()), middle.y - 8});
         }
     }
     return sheet;

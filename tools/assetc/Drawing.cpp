@@ -23,7 +23,7 @@ void forEachElement(pugi::xml_node node, const Visit& visit) {
 }
 
 // Returns the ids of all elements to which an attribute refers, for example "skin" for the attribute fill="url(#skin)".
-std::vector<std::string> idsNamedBy(const pugi::xml_attribute& attribute) {
+std::vector<std::string> referencedIds(const pugi::xml_attribute& attribute) {
     const std::string name = attribute.name(), value = attribute.value();
     if ((name == "href" || name == "xlink:href") && value.starts_with('#')) return {value.substr(1)};
     std::vector<std::string> ids;
@@ -48,7 +48,7 @@ struct Depth : pugi::xml_tree_walker {
 
 // Converts an error message of the SVG renderer to the form "bug.svg:3: ...". The renderer writes the line number in two
 // different ways.
-std::string placed(const fs::path& file, const std::string& reason) {
+std::string errorTextWithLine(const fs::path& file, const std::string& reason) {
     static const std::regex line(R"((?:on line (\d+) column \d+ of data|:(\d+):\d+): ([^\n]*))");
     std::smatch found;
     if (!std::regex_search(reason, found, line)) return fmt::format("{}: {}", file.string(), reason);
@@ -64,17 +64,17 @@ Object<RsvgHandle> open(const fs::path& file, const std::string& source) {
     if (handle) return handle;
     const std::string reason = error->message;
     g_error_free(error);
-    throw Fault(placed(file, reason));
+    throw Fault(errorTextWithLine(file, reason));
 }
 
 } // namespace
 
 void readDrawing(const fs::path& file, const std::string& source, pugi::xml_document& into) {
     const auto parsed = into.load_buffer(source.data(), source.size(), pugi::parse_default | pugi::parse_ws_pcdata_single);
-    if (!parsed) throw Fault(fmt::format("{}: {}", lineOf(file, source, parsed.offset), parsed.description()));
+    if (!parsed) throw Fault(fmt::format("{}: {}", fileAndLineOf(file, source, parsed.offset), parsed.description()));
     Depth depth;
     if (!into.traverse(depth))
-        throw Fault(fmt::format("{}: nested too deeply", lineOf(file, source, depth.tooDeep.offset_debug())));
+        throw Fault(fmt::format("{}: nested too deeply", fileAndLineOf(file, source, depth.tooDeep.offset_debug())));
 }
 
 void checkDrawing(const fs::path& file, const std::string& source) { open(file, source); }
@@ -89,16 +89,17 @@ Drawing::Drawing(const fs::path& file) : file_(file), source_(readFile(file)), d
     width_ = root.attribute("width").as_double(width_);
     height_ = root.attribute("height").as_double(height_);
     if (std::string_view(root.name()) != "svg" || !(width_ > 0) || !(height_ > 0))
-        throw Fault(fmt::format("{}: this is not an SVG drawing with a width and a height", at(root.offset_debug())));
+        throw Fault(fmt::format("{}: this is not an SVG drawing with a width and a height", fileAndLineAt(root.offset_debug())));
     constexpr double largest = 8192;
     if (width_ > largest || height_ > largest)
-        throw Fault(fmt::format("{}: {:g} x {:g} is too large for a texture", at(root.offset_debug()), width_, height_));
+        throw Fault(
+            fmt::format("{}: {:g} x {:g} is too large for a texture", fileAndLineAt(root.offset_debug()), width_, height_));
     checkReferences();
 }
 
 Drawing::~Drawing() = default;
 
-std::string Drawing::at(std::ptrdiff_t offset) const { return lineOf(file_, source_, offset); }
+std::string Drawing::fileAndLineAt(std::ptrdiff_t offset) const { return fileAndLineOf(file_, source_, offset); }
 
 // Throws a Fault if the drawing refers to a missing element or file. The renderer would silently leave out this part of the
 // picture.
@@ -107,14 +108,15 @@ void Drawing::checkReferences() const {
     forEachElement(*document_, [&](pugi::xml_node node) { ids.insert(node.attribute("id").value()); });
     forEachElement(*document_, [&](pugi::xml_node node) {
         for (const auto attribute : node.attributes())
-            for (const std::string& id : idsNamedBy(attribute))
+            for (const std::string& id : referencedIds(attribute))
                 if (!ids.contains(id))
-                    throw Fault(fmt::format("{}: there is no element with the id \"{}\"", at(node.offset_debug()), id));
+                    throw Fault(
+                        fmt::format("{}: there is no element with the id \"{}\"", fileAndLineAt(node.offset_debug()), id));
         if (std::string_view(node.name()) != "image") return;
         const std::string link = node.attribute(node.attribute("href") ? "href" : "xlink:href").value();
         if (link.find("..") != std::string::npos || !fs::is_regular_file(file_.parent_path() / link))
             throw Fault(fmt::format("{}: the linked drawing \"{}\" must exist, in this folder or below it",
-                                    at(node.offset_debug()), link));
+                                    fileAndLineAt(node.offset_debug()), link));
     });
 }
 

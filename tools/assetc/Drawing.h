@@ -41,7 +41,7 @@ public:
 private:
     rt::Bitmap render(double scale, const std::string& source) const;
     void checkReferences() const;
-    std::string at(std::ptrdiff_t offset) const; // "file:line"
+    std::string fileAndLineAt(std::ptrdiff_t offset) const; // "file:line"
 
     fs::path file_;
     std::string source_;

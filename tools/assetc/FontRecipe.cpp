@@ -16,7 +16,7 @@ namespace {
 
 // Distance from the top of a line to its baseline, and height of a line, as fractions of the font size. All texts in the game use
 // these values.
-constexpr double lineAbove = 0.95, line = 1.2;
+constexpr double baselineFactor = 0.95, lineHeightFactor = 1.2;
 constexpr int gap = 2; // pixels between two letters on the texture, so that texture smoothing does not mix the letters
 
 rt::Color color(const rt::Value& value) { return rt::Color(std::strtoul(value.text("#ffffff").substr(1).c_str(), nullptr, 16)); }
@@ -49,7 +49,7 @@ FontRecipe::FontRecipe(const fs::path& file) : file_(file), name_(file.stem().st
     }
 }
 
-FontRecipe::Made FontRecipe::draw(double scale) const {
+FontRecipe::MadeFont FontRecipe::draw(double scale) const {
     static std::mutex textLayout; // text rendering is not thread-safe
     const std::lock_guard lock(textLayout);
     struct Letter {
@@ -75,14 +75,14 @@ FontRecipe::Made FontRecipe::draw(double scale) const {
         drawn.push_back(std::move(letter));
     }
 
-    const Sheet sheet = arrange(cells, 1024);
+    const SheetSize sheet = arrangeCells(cells, 1024);
     if (!sheet.width) throw Fault(fmt::format("The font {} is too large", name_));
-    Made made{rt::Bitmap(sheet.width, sheet.height), {}};
+    MadeFont made{rt::Bitmap(sheet.width, sheet.height), {}};
     made.descriptor = fmt::format(
         "<font>\n<info face=\"{}\" size=\"{:g}\"/>\n<common lineHeight=\"{:g}\" base=\"{:g}\" scaleW=\"{}\" scaleH=\"{}\" "
         "pages=\"1\"/>\n<pages><page id=\"0\" file=\"{}\"/></pages>\n<chars count=\"{}\">\n",
-        rt::xml::escape(name_), format_.size * scale, format_.size * scale * line, format_.size * scale * lineAbove, sheet.width,
-        sheet.height, rt::xml::escape(atlas_), letters_.size());
+        rt::xml::escape(name_), format_.size * scale, format_.size * scale * lineHeightFactor,
+        format_.size * scale * baselineFactor, sheet.width, sheet.height, rt::xml::escape(atlas_), letters_.size());
     for (std::size_t i = 0; i < drawn.size(); ++i) {
         const Letter& letter = drawn[i];
         made.letters.draw(letter.picture, {1, 0, 0, 1, double(cells[i].x), double(cells[i].y)}, false);

@@ -15,11 +15,11 @@ class FontRecipe {
 public:
     explicit FontRecipe(const fs::path& file);
 
-    struct Made {
+    struct MadeFont {
         rt::Bitmap letters;     // the picture of all letters; it becomes an atlas region with the name of the font
         std::string descriptor; // the position of each letter in this picture, as XML in AngelCode's format
     };
-    Made draw(double scale) const; // `scale`: pixels per game unit
+    MadeFont draw(double scale) const; // `scale`: pixels per game unit
 
     const fs::path& file() const { return file_; }
     const std::string& name() const { return name_; }

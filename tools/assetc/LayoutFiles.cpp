@@ -20,7 +20,7 @@ void copyLayouts(const fs::path& art, const fs::path& beside) {
         const fs::path copy = beside / file.lexically_relative(art);
         try {
             readDrawing(file, source, drawing);
-            if (!holds(copy, source)) checkDrawing(file, source);
+            if (!hasContent(copy, source)) checkDrawing(file, source);
         } catch (const Fault& fault) {
             faults.push_back(fault.what());
             continue;
@@ -31,7 +31,8 @@ void copyLayouts(const fs::path& art, const fs::path& beside) {
             const fs::path linked = (file.parent_path() / link).lexically_normal();
             // Print only a warning, because the game still works if a picture is missing on a screen.
             if (!fs::is_regular_file(linked))
-                fmt::print(stderr, "warning: {}: there is no drawing \"{}\"\n", lineOf(file, source, image.offset_debug()), link);
+                fmt::print(stderr, "warning: {}: there is no drawing \"{}\"\n", fileAndLineOf(file, source, image.offset_debug()),
+                           link);
             else if (copied.insert(linked).second)
                 open.push_back(linked);
         }
@@ -45,7 +46,7 @@ void copyLayouts(const fs::path& art, const fs::path& beside) {
 
 void drawSlowLayoutPictures(const fs::path& beside, bool anew) {
     rt::setLayoutFolder((beside / "layouts").string());
-    if (const int drawn = rt::drawLinkedPictures(anew)) fmt::print("{} pictures for layouts\n", drawn);
+    if (const int drawn = rt::prerenderSlowParts(anew)) fmt::print("{} pictures for layouts\n", drawn);
 }
 
 rt::LayoutPtr openLayout(const fs::path& file) {

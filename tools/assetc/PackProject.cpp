@@ -21,10 +21,10 @@ namespace {
 class Packer {
 public:
     Packer(const fs::path& project, const fs::path& beside, const fs::path& work)
-        : art_(project / "art"), data_(project / "data"), beside_(beside), work_(work), marks_(work / "marks") {
+        : art_(project / "art"), data_(project / "data"), programFolder_(beside), workFolder_(work), marks_(work / "marks") {
         // If this program has changed, create all pictures again, because the code that draws the pictures is part of this
         // program.
-        tools_.add("assetc", readFile("/proc/self/exe"));
+        toolDigest_.add("assetc", readFile("/proc/self/exe"));
         for (const fs::path& recipe : filesBelow(art_ / "fonts", ".json")) fonts_.emplace_back(recipe);
         const auto known = [&](const std::string& name) {
             return std::any_of(atlases_.begin(), atlases_.end(), [&](const AtlasEntry& atlas) { return atlas.name == name; });
@@ -42,15 +42,15 @@ public:
     void pack() {
         // Create several atlases in parallel. Drawing only the pictures of one atlas in parallel would not use all processor
         // cores, because most atlases contain only one picture.
-        inParallel(atlases_.size() + 2, [&](std::size_t i) {
-            i == 0 ? copyData() : i == 1 ? copyLayouts(art_, beside_) : makeAtlas(atlases_[i - 2]);
+        runInParallel(atlases_.size() + 2, [&](std::size_t i) {
+            i == 0 ? copyData() : i == 1 ? copyLayouts(art_, programFolder_) : makeAtlas(atlases_[i - 2]);
         });
         drawLayoutPictures();
         if (const fs::path icon = art_ / "icon.svg"; fs::exists(icon))
-            writeIfChanged(beside_ / "icon.png", Drawing(icon).render(1).png());
+            writeIfChanged(programFolder_ / "icon.png", Drawing(icon).render(1).png());
 
-        const AssetHost host(beside_ / "host", marks_);
-        host.configure(data_ / "servers.json");
+        const AssetHost host(programFolder_ / "host", marks_);
+        host.writeConfiguration(data_ / "servers.json");
         host.publish("AND_HD", archives("HD"));
         host.publish("AND_SD", archives("SD"));
     }
@@ -66,10 +66,10 @@ private:
     void makeAtlas(const AtlasEntry& atlas) {
         const fs::path folder = art_ / "atlases" / atlas.name, missing = art_ / "missing.svg";
         const std::vector<const FontRecipe*> fonts = fontsIn(atlas);
-        std::vector<std::pair<fs::path, double>> sets{{work_ / "HD", 1}};
-        if (atlas.smallScale != 1) sets.emplace_back(work_ / "SD", atlas.smallScale);
+        std::vector<std::pair<fs::path, double>> sets{{workFolder_ / "HD", 1}};
+        if (atlas.smallScreenScale != 1) sets.emplace_back(workFolder_ / "SD", atlas.smallScreenScale);
 
-        SourceDigest ingredients = tools_;
+        SourceDigest ingredients = toolDigest_;
         ingredients.addFolder(folder);
         ingredients.add("missing", readFile(missing));
         bool complete = true;
@@ -79,48 +79,49 @@ private:
             for (const FontRecipe* font : fonts) complete &= fs::exists(set / (font->name() + ".xml"));
         }
         const std::string digest = ingredients.digest();
-        if (complete && marks_.fresh(atlas.name, digest)) return;
+        if (complete && marks_.isUpToDate(atlas.name, digest)) return;
 
         marks_.remove(atlas.name);
         const AtlasSource source(folder, fonts, missing);
         for (const auto& [set, scale] : sets) {
-            const AtlasSource::Made made = source.draw(scale);
+            const AtlasSource::MadeAtlas made = source.draw(scale);
             writeIfChanged(set / (atlas.name + ".astc"), made.texture);
             writeIfChanged(set / (atlas.name + ".xml"), made.descriptor);
             for (const FontRecipe* font : fonts) writeIfChanged(set / (font->name() + ".xml"), font->draw(scale).descriptor);
-            if (made.shrunk < 1)
+            if (made.shrinkFactor < 1)
                 fmt::print(stderr, "warning: {} does not fit on one texture: its pictures are scaled down to {:.0f} %\n",
-                           folder.string(), made.shrunk * 100);
+                           folder.string(), made.shrinkFactor * 100);
         }
-        if (fs::exists(folder)) fmt::print("{}: {} pictures\n", atlas.name, source.count());
+        if (fs::exists(folder)) fmt::print("{}: {} pictures\n", atlas.name, source.regionCount());
         marks_.set(atlas.name, digest);
     }
 
     void drawLayoutPictures() {
-        const std::string product = "layouts", digest = tools_.digest();
-        const bool anew = !marks_.fresh(product, digest);
+        const std::string product = "layouts", digest = toolDigest_.digest();
+        const bool anew = !marks_.isUpToDate(product, digest);
         if (anew) marks_.remove(product);
-        drawSlowLayoutPictures(beside_, anew);
+        drawSlowLayoutPictures(programFolder_, anew);
         marks_.set(product, digest);
     }
 
     std::map<std::string, std::map<std::string, fs::path>> archives(const std::string& device) const {
         std::map<std::string, std::map<std::string, fs::path>> all;
         for (const AtlasEntry& atlas : atlases_) {
-            const std::string set = atlas.smallScale == 1 ? "HD" : device;
+            const std::string set = atlas.smallScreenScale == 1 ? "HD" : device;
             for (const char* kind : {".astc", ".xml"})
-                all[atlas.name]["android/" + set + "/" + atlas.name + kind] = work_ / set / (atlas.name + kind);
+                all[atlas.name]["android/" + set + "/" + atlas.name + kind] = workFolder_ / set / (atlas.name + kind);
             // On devices with small screens, the game looks for every font in the folder "SD", even if the font's atlas is in
             // "HD".
             for (const FontRecipe* font : fontsIn(atlas))
-                all[font->name()]["android/" + device + "/" + font->name() + ".xml"] = work_ / set / (font->name() + ".xml");
+                all[font->name()]["android/" + device + "/" + font->name() + ".xml"] =
+                    workFolder_ / set / (font->name() + ".xml");
         }
         return all;
     }
 
     void copyData() {
-        copyAll(data_, beside_ / "data", {".json", ".xml"}, data_ / "levels");
-        copyAll(art_ / "skeletons", beside_ / "skeletons", {".json"});
+        copyAll(data_, programFolder_ / "data", {".json", ".xml"}, data_ / "levels");
+        copyAll(art_ / "skeletons", programFolder_ / "skeletons", {".json"});
     }
 
     // Copies all files whose extension is in `kinds`, and deletes all other files in the folder `to`. Combines the files in
@@ -135,7 +136,7 @@ private:
             const fs::path copy = to / file.lexically_relative(from);
             const std::string content = readFile(file);
             copied.insert(copy);
-            if (holds(copy, content)) continue;
+            if (hasContent(copy, content)) continue;
             // Stop the build at a syntax error, because the game would ignore the whole file.
             std::string error;
             const bool read = copy.extension() == ".json" ? rt::json::parse(content, &error).has_value()
@@ -147,9 +148,9 @@ private:
             if (!copied.contains(old)) fs::remove(old);
     }
 
-    fs::path art_, data_, beside_, work_;
+    fs::path art_, data_, programFolder_, workFolder_;
     Marks marks_;
-    SourceDigest tools_;
+    SourceDigest toolDigest_;
     std::vector<FontRecipe> fonts_;
     std::vector<AtlasEntry> atlases_ = listedAtlases();
 };

@@ -63,7 +63,7 @@ private:
 
 } // namespace
 
-Sheet arrange(std::vector<Cell>& cells, int largest) {
+SheetSize arrangeCells(std::vector<Cell>& cells, int largest) {
     int widest = 1;
     for (const Cell& cell : cells) widest = std::max(widest, cell.width);
     std::vector<std::size_t> order(cells.size());
@@ -72,7 +72,7 @@ Sheet arrange(std::vector<Cell>& cells, int largest) {
         return std::pair(cells[a].height, cells[a].width) > std::pair(cells[b].height, cells[b].width);
     });
 
-    Sheet best;
+    SheetSize best;
     std::vector<Cell> placed = cells;
     const int step = std::max(8, largest / 128);
     for (int width = widest; width <= largest; width = width == largest ? largest + 1 : std::min(largest, width + step)) {

@@ -7,15 +7,15 @@ namespace assetc {
 // The space for one picture on a texture, in pixels.
 struct Cell {
     int width = 0, height = 0;
-    int x = 0, y = 0; // set by arrange()
+    int x = 0, y = 0; // set by arrangeCells()
 };
 // The size of a texture in pixels.
-struct Sheet {
+struct SheetSize {
     int width = 0, height = 0; // both are 0 if the cells do not fit
 };
 
 // Places all cells on a sheet without overlaps. No side of the sheet is longer than `largest`. The same cells always get the same
 // places.
-Sheet arrange(std::vector<Cell>& cells, int largest);
+SheetSize arrangeCells(std::vector<Cell>& cells, int largest);
 
 } // namespace assetc

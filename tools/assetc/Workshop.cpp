@@ -19,7 +19,7 @@ std::string readFile(const fs::path& file) {
     return content;
 }
 
-std::string lineOf(const fs::path& file, std::string_view source, std::ptrdiff_t offset) {
+std::string fileAndLineOf(const fs::path& file, std::string_view source, std::ptrdiff_t offset) {
     const auto end = source.begin() + std::clamp<std::ptrdiff_t>(offset, 0, std::ssize(source));
     return fmt::format("{}:{}", file.string(), 1 + std::count(source.begin(), end, '\n'));
 }
@@ -33,7 +33,7 @@ std::vector<fs::path> filesBelow(const fs::path& folder, std::string_view extens
     return files;
 }
 
-void inParallel(std::size_t count, const std::function<void(std::size_t)>& work) {
+void runInParallel(std::size_t count, const std::function<void(std::size_t)>& work) {
     std::atomic<std::size_t> next = 0;
     std::vector<std::string> faults(count);
     const auto takeJobs = [&] {
@@ -67,7 +67,7 @@ void SourceDigest::addFolder(const fs::path& folder) {
 
 std::string SourceDigest::digest() const { return rt::sha1(all_); }
 
-bool Marks::fresh(const std::string& product, const std::string& digest) const {
+bool Marks::isUpToDate(const std::string& product, const std::string& digest) const {
     const fs::path mark = folder_ / product;
     return fs::exists(mark) && readFile(mark) == digest;
 }
@@ -86,12 +86,12 @@ void writeFile(const fs::path& file, std::string_view content) {
     fs::rename(unfinished, file);
 }
 
-bool holds(const fs::path& file, std::string_view content) {
+bool hasContent(const fs::path& file, std::string_view content) {
     return fs::exists(file) && fs::file_size(file) == content.size() && readFile(file) == content;
 }
 
 bool writeIfChanged(const fs::path& file, std::string_view content) {
-    if (holds(file, content)) return false;
+    if (hasContent(file, content)) return false;
     writeFile(file, content);
     return true;
 }

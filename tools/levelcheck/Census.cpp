@@ -24,7 +24,7 @@ std::set<int> codesOf(const std::optional<LevelData::TileMap>& map) {
 
 class Census {
 public:
-    void count(int number, const LevelData& level) {
+    void addLevel(int number, const LevelData& level) {
         number_ = number;
         std::set<int> onField = codesOf(level.crysMap), askedPieces, askedCells;
         for (const LevelData::Chance& chance : level.elementsChances) onField.insert(chance.code);
@@ -33,34 +33,35 @@ public:
             askedPieces.insert(item.primeType);
             askedCells.insert(item.cellType);
         }
-        for (const std::string type : types) note("type " + type, level.type == type);
-        note("ground ", GroundCode::all(), codesOf(level.groundMap));
-        note("overlay ", OverlayCode::all(), codesOf(level.cellMap));
-        note("key ", KeyCode::all(), codesOf(level.keyMap));
+        for (const std::string type : types) noteKind("type " + type, level.type == type);
+        noteKind("ground ", GroundCode::all(), codesOf(level.groundMap));
+        noteKind("overlay ", OverlayCode::all(), codesOf(level.cellMap));
+        noteKind("key ", KeyCellCode::all(), codesOf(level.keyMap));
         for (const PieceCode& piece : PieceCode::all())
-            if (piece.is(PieceCode::PLACED)) note(fmt::format("piece {}", piece.name), onField.contains(piece.code));
-        note("mechanic supply of ingredients", !level.ingredients.empty());
-        note("mechanic new bugs", level.spawnConfig.has_value());
-        note("mechanic new cherry bombs", level.cherryBombsMax > 0);
-        note("mechanic snowballs", level.throwSnowPeriod > 0 && level.throwSnowBalls > 0);
-        note("mechanic sand worm", level.hasSandWorm != 0);
-        note("mechanic own button on the map", level.tobrel == 1);
+            if (piece.is(PieceCode::PLACEABLE)) noteKind(fmt::format("piece {}", piece.name), onField.contains(piece.code));
+        noteKind("mechanic supply of ingredients", !level.ingredients.empty());
+        noteKind("mechanic new bugs", level.spawnConfig.has_value());
+        noteKind("mechanic new cherry bombs", level.cherryBombsMax > 0);
+        noteKind("mechanic snowballs", level.throwSnowPeriod > 0 && level.throwSnowBalls > 0);
+        noteKind("mechanic sand worm", level.hasSandWorm != 0);
+        noteKind("mechanic own button on the map", level.hasHardLevelIcon == 1);
         for (const PieceCode& piece : PieceCode::all())
-            if (piece.icon && piece.hasCounter()) note(fmt::format("target {}", piece.name), askedPieces.contains(piece.code));
-        note("target ", CellTarget::all(), askedCells);
+            if (piece.icon && piece.hasCounter())
+                noteKind(fmt::format("target {}", piece.name), askedPieces.contains(piece.code));
+        noteKind("target ", CellTarget::all(), askedCells);
     }
 
     std::vector<Kind> kinds;
 
 private:
-    void note(const std::string& name, bool isThere) {
+    void noteKind(const std::string& name, bool isThere) {
         auto kind = std::ranges::find(kinds, name, &Kind::name);
         if (kind == kinds.end()) kind = kinds.insert(kind, {name, {}});
         if (isThere && !std::ranges::count(kind->levels, number_)) kind->levels.push_back(number_);
     }
-    void note(const std::string& group, const auto& table, const std::set<int>& codes) {
+    void noteKind(const std::string& group, const auto& table, const std::set<int>& codes) {
         for (const auto& row : table)
-            if (row.code != 0) note(group + row.name, codes.contains(row.code)); // 0 means "nothing" in all tables
+            if (row.code != 0) noteKind(group + row.name, codes.contains(row.code)); // 0 means "nothing" in all tables
     }
 
     int number_ = 0;
@@ -68,10 +69,10 @@ private:
 
 } // namespace
 
-std::vector<Kind> census(const rt::Value& levels) {
+std::vector<Kind> kindsWithLevels(const rt::Value& levels) {
     Census census;
     for (const auto& [number, record] : levels.members())
-        census.count(std::stoi(number), LevelData::read(record, [](const std::string&, const std::string&) {}));
+        census.addLevel(std::stoi(number), LevelData::read(record, [](const std::string&, const std::string&) {}));
     return census.kinds;
 }
 

@@ -1,6 +1,6 @@
 #include "LevelCheck.h"
 
-#include "Reach.h"
+#include "FieldAnalysis.h"
 #include "data/CellType.h"
 #include "data/KeyCellType.h"
 
@@ -45,24 +45,24 @@ constexpr std::string_view guideNames[] = {"panel_moves", "vegetable_bg", "veget
                                            "pick",        "locust",       "cat_chubby",      "plus1bonus"};
 
 constexpr std::string_view supplyKeys[] = {"period", "min", "cargo"};
-constexpr std::size_t mostTargets = 4; // the panel that shows the targets has no space for more
+constexpr std::size_t maxTargets = 4; // the panel that shows the targets has no space for more
 // Highest allowed probability that three new pieces are the same vegetable. With only three vegetables, it is 1/9, and chain
 // reactions last for minutes.
-constexpr double mostChanceOfLine = 0.08;
-// Generous estimates of how many pieces a player can collect for a single target, on average: `mostInAMove` in each move, and
-// `mostInASecond` in each second.
-constexpr int mostInAMove = 8, mostInASecond = 2;
+constexpr double maxMatchProbability = 0.08;
+// Generous estimates of how many pieces a player can collect for a single target, on average: `maxPiecesPerMove` in each move,
+// and `maxPiecesPerSecond` in each second.
+constexpr int maxPiecesPerMove = 8, maxPiecesPerSecond = 2;
 
 int vegetableOf(int code) {
     const int type = BallPrimeType::fromPrime(code).type;
     return BallType::isBaseType(type) ? type : 0;
 }
-int targetOf(int code) { return PieceCode::find(code) ? PieceCode::find(code)->target : 0; }
+int targetOf(int code) { return PieceCode::find(code) ? PieceCode::find(code)->targetCode : 0; }
 
 // Returns true if the cauldron can brew at least one potion and needs one of the three valid pairs of vegetables for it.
-bool isRecipe(const LevelData::Storage& cauldron) {
+bool hasValidRecipe(const LevelData::Storage& cauldron) {
     const auto asks = [&](int type) { return std::ranges::count(cauldron.needs, type, &LevelData::Storage::Need::type) > 0; };
-    return cauldron.needs.size() == 2 && cauldron.charges > 0 &&
+    return cauldron.needs.size() == 2 && cauldron.potionCount > 0 &&
            ((asks(BallType::WATERMELON) && asks(BallType::TOMATO)) || (asks(BallType::PEPPER) && asks(BallType::AUBERGINE)) ||
             (asks(BallType::PUMPKIN) && asks(BallType::MELON)));
 }
@@ -85,7 +85,7 @@ public:
         : record_(record), report_([&problems, number](const std::string& key, const std::string& text) {
               problems.push_back({number, key, text});
           }),
-          level_(LevelData::read(record, report_)), reach_(level_) {}
+          level_(LevelData::read(record, report_)), analysis_(level_) {}
 
     void run() const {
         checkKeys();
@@ -95,24 +95,24 @@ public:
         checkTargets();
         checkSupplies();
         checkHazards();
-        checkDescriptions();
+        checkMissingEntries();
         checkGuidedSteps();
     }
 
 private:
-    int preset(int row, int column) const { return level_.preset({column, row}); }
+    int preset(int row, int column) const { return level_.presetPiece({column, row}); }
 
     template <class Test>
-    int presets(Test test) const {
+    int countPresets(Test test) const {
         int count = 0;
-        for (int row = 0; row < size; ++row)
-            for (int column = 0; column < size; ++column) count += preset(row, column) != 0 && test(preset(row, column));
+        for (int row = 0; row < fieldSize; ++row)
+            for (int column = 0; column < fieldSize; ++column) count += preset(row, column) != 0 && test(preset(row, column));
         return count;
     }
     // In every level, new pieces fall into the field. Returns true if `test` accepts at least one kind of new piece that can
     // appear in this level.
     template <class Test>
-    bool grows(Test test) const {
+    bool hasNewPiece(Test test) const {
         return std::ranges::any_of(level_.elementsChances, [&](const LevelData::Chance& chance) {
             const bool held = BallType::isCherryBombType(chance.code) && level_.cherryBombsMax == 0;
             return chance.weight > 0 && !held && test(chance.code);
@@ -143,30 +143,30 @@ private:
         for (const auto& [vegetable, weight] : weights) chanceOfLine += std::pow(weight / total, 3);
         if (weights.size() < 3)
             report_("elementsChances", "at least three kinds of vegetables are needed to fill the field");
-        else if (chanceOfLine > mostChanceOfLine)
+        else if (chanceOfLine > maxMatchProbability)
             report_("elementsChances", "too few kinds of vegetables: chain reactions would last for minutes");
-        for (int row = 0; row < size; ++row)
-            for (int column = 0; column < size; ++column) {
-                if (isReadyLine(row, column, 0, 1) || isReadyLine(row, column, 1, 0))
+        for (int row = 0; row < fieldSize; ++row)
+            for (int column = 0; column < fieldSize; ++column) {
+                if (isPresetMatch(row, column, 0, 1) || isPresetMatch(row, column, 1, 0))
                     report_("crysMap", fmt::format("row {}, column {}: a line of three begins in this cell before the first move",
                                                    row, column));
             }
     }
 
-    bool isReadyLine(int row, int column, int down, int right) const {
+    bool isPresetMatch(int row, int column, int down, int right) const {
         const int kind = vegetableOf(preset(row, column));
-        if (!kind || row + 2 * down >= size || column + 2 * right >= size) return false;
+        if (!kind || row + 2 * down >= fieldSize || column + 2 * right >= fieldSize) return false;
         return kind == vegetableOf(preset(row + down, column + right)) &&
                kind == vegetableOf(preset(row + 2 * down, column + 2 * right));
     }
 
     void checkFilling() const {
         bool any = false;
-        for (int row = 0; row < size; ++row)
-            for (int column = 0; column < size; ++column) {
-                any |= reach_.isCell(row, column);
-                if (reach_.isCell(row, column) && !reach_.staysBlocked(row, column) &&
-                    !reach_.fillable()[std::size_t(row)][std::size_t(column)])
+        for (int row = 0; row < fieldSize; ++row)
+            for (int column = 0; column < fieldSize; ++column) {
+                any |= analysis_.isCell(row, column);
+                if (analysis_.isCell(row, column) && !analysis_.staysBlocked(row, column) &&
+                    !analysis_.fillable()[std::size_t(row)][std::size_t(column)])
                     report_("groundMap", fmt::format("row {}, column {}: no new piece can reach this cell", row, column));
             }
         if (!any) report_("groundMap", "the level has no cells");
@@ -174,14 +174,14 @@ private:
 
     void checkTargets() const {
         if (level_.questRequirements.empty()) report_("questRequirements", "the level has no targets");
-        if (level_.questRequirements.size() > mostTargets)
-            report_("questRequirements", fmt::format("the panel has space for only {} targets", mostTargets));
+        if (level_.questRequirements.size() > maxTargets)
+            report_("questRequirements", fmt::format("the panel has space for only {} targets", maxTargets));
         for (const RequiredItemVO& item : level_.questRequirements) {
-            const int supply = item.cellType ? reach_.clearable(item.cellType) : pieceSupply(item.primeType);
-            const int there = std::min(supply, mostInTime());
+            const int supply = item.cellType ? analysis_.removableObstacleCount(item.cellType) : pieceSupply(item.primeType);
+            const int there = std::min(supply, maxCollectablePieces());
             if (!item.icon())
                 report_("questRequirements", fmt::format("\"{}\" has no icon", item.key));
-            else if (!counts(item))
+            else if (!isTargetCounted(item))
                 report_("questRequirements", fmt::format("this level never counts the target \"{}\"", item.key));
             else if (there < item.target)
                 report_("questRequirements",
@@ -191,9 +191,11 @@ private:
 
     // Returns how many pieces a player can collect for a single target at most, before the moves or the time of the level run
     // out.
-    int mostInTime() const { return level_.type == "time" ? mostInASecond * level_.timeLimit : mostInAMove * level_.maxMoves; }
+    int maxCollectablePieces() const {
+        return level_.type == "time" ? maxPiecesPerSecond * level_.timeLimit : maxPiecesPerMove * level_.maxMoves;
+    }
 
-    bool counts(const RequiredItemVO& item) const {
+    bool isTargetCounted(const RequiredItemVO& item) const {
         if (item.cellType == CellTarget::FLOWER || item.cellType == CellTarget::FLOWER_RED) return level_.type != "boss";
         return item.cellType || PieceCode::find(item.primeType)->hasCounter();
     }
@@ -207,49 +209,51 @@ private:
                         report_(key, fmt::format("\"{}\": unknown key \"{}\"", code, name));
         }
         for (const LevelData::Supply& supply : level_.ingredients)
-            if (comes(supply) && !isSupplied(supply.type))
+            if (isSupplyActive(supply) && !isSupplied(supply.type))
                 report_("keyMap", fmt::format("\"{}\" cannot enter the field through any cell", supply.type));
-        if (isSupplied(BallType::PEPPERBOX) && !level_.required(BallType::PEPPERBOX))
+        if (isSupplied(BallType::PEPPERBOX) && !level_.requiredCount(BallType::PEPPERBOX))
             report_("ingredients", "pepperboxes appear only if they are a target");
         for (int code = BallType::FLASK_GREEN; code <= BallType::BOX_BAD; ++code) checkCargo(code);
         for (const RequiredItemVO& item : level_.questRequirements)
-            if (PieceCode::is(item.primeType, PieceCode::INGREDIENT)) checkWayOut(item.primeType);
+            if (PieceCode::is(item.primeType, PieceCode::INGREDIENT)) checkWayToExit(item.primeType);
     }
 
     void checkCargo(int code) const {
         if (!PieceCode::is(code, PieceCode::INGREDIENT)) return;
         const auto isIt = [code](int piece) { return piece == code; };
         const auto supply = std::ranges::find(level_.ingredients, code, &LevelData::Supply::type);
-        if ((isSupplied(code) || grows(isIt) || presets(isIt) > 0) && (supply == level_.ingredients.end() || supply->cargo == 0))
+        if ((isSupplied(code) || hasNewPiece(isIt) || countPresets(isIt) > 0) &&
+            (supply == level_.ingredients.end() || supply->changedCellCount == 0))
             report_("ingredients", fmt::format("\"{}\" does nothing without a cargo", code));
     }
 
-    void checkWayOut(int code) const {
-        for (int row = 0; row < size; ++row)
-            for (int column = 0; column < size; ++column) {
-                const bool starts = preset(row, column) == code || (isSupplied(code) && reach_.lets(code, row, column));
-                if (starts && !reach_.leadsOut(row, column))
+    void checkWayToExit(int code) const {
+        for (int row = 0; row < fieldSize; ++row)
+            for (int column = 0; column < fieldSize; ++column) {
+                const bool starts =
+                    preset(row, column) == code || (isSupplied(code) && analysis_.canIngredientEnter(code, row, column));
+                if (starts && !analysis_.canReachExit(row, column))
                     report_("keyMap",
                             fmt::format("row {}, column {}: \"{}\" cannot leave the field from here", row, column, code));
             }
     }
 
     void checkHazards() const {
-        if (level_.spawnConfig.has_value() != reach_.hasKey(KeyCellType::SPAWN_BUG))
+        if (level_.spawnConfig.has_value() != analysis_.hasKey(KeyCellType::SPAWN_BUG))
             report_("spawnConfig", "new bugs need both this key and a cell with the value 7 in keyMap");
         const auto isBomb = [](const LevelData::Chance& chance) { return BallType::isCherryBombType(chance.code); };
         if (level_.cherryBombsMax == 0 && std::ranges::any_of(level_.elementsChances, isBomb))
             report_("cherryBombsMax", "cherry bombs in elementsChances never fall while this value is 0");
     }
 
-    static bool comes(const LevelData::Supply& supply) { return supply.min > 0 || supply.period > 0; }
+    static bool isSupplyActive(const LevelData::Supply& supply) { return supply.minCount > 0 || supply.period > 0; }
 
     bool isSupplied(int code) const {
         const auto supply = std::ranges::find(level_.ingredients, code, &LevelData::Supply::type);
-        if (supply == level_.ingredients.end() || !comes(*supply)) return false;
-        for (int row = 0; row < size; ++row)
-            for (int column = 0; column < size; ++column)
-                if (reach_.lets(code, row, column)) return true;
+        if (supply == level_.ingredients.end() || !isSupplyActive(*supply)) return false;
+        for (int row = 0; row < fieldSize; ++row)
+            for (int column = 0; column < fieldSize; ++column)
+                if (analysis_.canIngredientEnter(code, row, column)) return true;
         return false;
     }
 
@@ -257,44 +261,45 @@ private:
     // pieces never stop falling.
     int pieceSupply(int code) const {
         const auto is = [](int wanted) { return [wanted](int piece) { return piece == wanted; }; };
-        const auto supplyOf = [this](auto test) { return grows(test) ? unlimited : presets(test); };
-        if (BallPrimeType::isFromSuperGroup(code)) return grows(is(vegetableOf(code))) ? unlimited : presets(is(code));
+        const auto supplyOf = [this](auto test) { return hasNewPiece(test) ? unlimited : countPresets(test); };
+        if (BallPrimeType::isFromSuperGroup(code)) return hasNewPiece(is(vegetableOf(code))) ? unlimited : countPresets(is(code));
         switch (code) {
         case BallType::WORM: { // three matched worms turn into a chrysalis, and three matched chrysalises into a butterfly
             constexpr int worm = BallSubtype::WORM_TRANFORM_1, chrysalis = BallSubtype::WORM_TRANFORM_2;
-            const int butterflies = presets([](int piece) { return targetOf(piece) == BallType::WORM; });
-            return grows(is(worm)) ? unlimited : butterflies + (presets(is(chrysalis)) + presets(is(worm)) / 3) / 3;
+            const int butterflies = countPresets([](int piece) { return targetOf(piece) == BallType::WORM; });
+            return hasNewPiece(is(worm)) ? unlimited
+                                         : butterflies + (countPresets(is(chrysalis)) + countPresets(is(worm)) / 3) / 3;
         }
         case BallType::SHIVERS_GREEN: return pieceSupply(BallType::FLASK_GREEN);
         case BallType::SHIVERS_RED: return pieceSupply(BallType::FLASK_RED);
         default: break;
         }
         const bool neverEnds = isSupplied(code) ||
-                               (code == BallType::BUG_PEPPER && level_.spawnConfig && comes(*level_.spawnConfig)) ||
-                               (code == BallType::GOO && presets(is(BallType::SNAIL)) > 0);
+                               (code == BallType::BUG_PEPPER && level_.spawnConfig && isSupplyActive(*level_.spawnConfig)) ||
+                               (code == BallType::GOO && countPresets(is(BallType::SNAIL)) > 0);
         return neverEnds ? unlimited : supplyOf([code](int piece) { return targetOf(piece) == code; });
     }
 
     // Reports each basket, pizza, cauldron, snail and spider without a valid entry in the level record. For example, a spider
     // without an entry never throws a web.
-    void checkDescriptions() const {
-        for (int row = 0; row < size; ++row)
-            for (int column = 0; column < size; ++column) {
+    void checkMissingEntries() const {
+        for (int row = 0; row < fieldSize; ++row)
+            for (int column = 0; column < fieldSize; ++column) {
                 const BubblePosition at{column, row};
-                if (PieceCode::is(level_.preset(at), PieceCode::STORAGE)) checkStorage(at);
-                if (level_.preset(at) == BallType::SNAIL && !std::ranges::count(level_.snails, at, &LevelData::Snail::at))
+                if (PieceCode::is(level_.presetPiece(at), PieceCode::STORAGE)) checkStorage(at);
+                if (level_.presetPiece(at) == BallType::SNAIL && !std::ranges::count(level_.snails, at, &LevelData::Snail::cell))
                     report_("snails", fmt::format("the entry \"{}{}\" is missing", row, column));
                 if (level_.cellMap[row][column] == CellType::SPIDER &&
-                    !std::ranges::count(level_.spiders, at, &LevelData::Spider::at))
+                    !std::ranges::count(level_.spiders, at, &LevelData::Spider::cell))
                     report_("spiders", fmt::format("the entry \"{}{}\" is missing", row, column));
             }
     }
 
     void checkStorage(BubblePosition at) const {
-        const char* const key = level_.preset(at) == BallType::PIZZA ? "pizza" : "baskets";
+        const char* const key = level_.presetPiece(at) == BallType::PIZZA ? "pizza" : "baskets";
         const LevelData::Storage* const storage = level_.storageAt(at);
         if (!storage) return report_(key, fmt::format("the entry \"{}{}\" is missing", at.x, at.y));
-        if (level_.preset(at) == BallType::CAULDRON && !isRecipe(*storage))
+        if (level_.presetPiece(at) == BallType::CAULDRON && !hasValidRecipe(*storage))
             report_(key, fmt::format("\"{}{}\": a cauldron needs charges and the two vegetables of a potion", at.x, at.y));
         for (const LevelData::Storage::Need& need : storage->needs)
             if (pieceSupply(need.type) != unlimited)
@@ -304,8 +309,8 @@ private:
     void checkGuidedSteps() const {
         for (std::size_t step = 0; step < LevelData::TUTORIAL_STEPS; ++step) {
             const std::string key = fmt::format("suggestCord_step{}", step + 1);
-            if (level_.suggestCord_step[step] && !level_.helper_step_text[step]) report_(key, "this step has no text");
-            if (step > 0 && level_.suggestCord_step[step] && !level_.suggestCord_step[step - 1])
+            if (level_.helperCellMaps[step] && !level_.helperTexts[step]) report_(key, "this step has no text");
+            if (step > 0 && level_.helperCellMaps[step] && !level_.helperCellMaps[step - 1])
                 report_(key, "the previous step is missing");
         }
         for (const auto& names : level_.helper_elementsGUI)
@@ -317,7 +322,7 @@ private:
     const rt::Value& record_;
     LevelData::Report report_;
     LevelData level_;
-    Reach reach_;
+    FieldAnalysis analysis_;
 };
 
 } // namespace

@@ -5,24 +5,24 @@
 namespace levelcheck {
 
 namespace {
-constexpr int perLocation = 15, mostLevels = 10'000;
+constexpr int levelsPerLocation = 15, maxLevelNumber = 10'000;
 }
 
-bool Selection::read(const std::vector<std::string>& words, std::size_t& at) {
+bool Selection::readArgument(const std::vector<std::string>& words, std::size_t& at) {
     int first = 0, last = 0;
     if (words[at] == "--location") {
-        last = std::stoi(words.at(++at)) * perLocation;
-        first = last - perLocation + 1;
+        last = std::stoi(words.at(++at)) * levelsPerLocation;
+        first = last - levelsPerLocation + 1;
     } else if (words[at].find_first_not_of("0123456789-") == std::string::npos &&
                std::sscanf(words[at].c_str(), "%5d-%5d", &first, &last) == 1) {
         last = first;
     }
-    if (first < 1 || last < first || last > mostLevels) return false;
+    if (first < 1 || last < first || last > maxLevelNumber) return false;
     for (int number = first; number <= last; ++number) numbers_.insert(number);
     return true;
 }
 
-rt::Value Selection::of(const rt::Value& levels) const {
+rt::Value Selection::selectedLevels(const rt::Value& levels) const {
     rt::Value chosen = rt::Value::record();
     for (const auto& [key, level] : levels.members()) {
         if (!isAll() && !numbers_.contains(std::stoi(key))) continue;

@@ -14,10 +14,10 @@ class Selection {
 public:
     // Adds the levels that words[at] selects. Returns false if words[at] selects no levels. After "--location", also reads the
     // next word and increases `at`.
-    bool read(const std::vector<std::string>& words, std::size_t& at);
+    bool readArgument(const std::vector<std::string>& words, std::size_t& at);
     bool isAll() const { return numbers_.empty(); }
     // Returns copies of the selected levels. Each copy also contains the level's number as `id`, because the game needs this key.
-    rt::Value of(const rt::Value& levels) const;
+    rt::Value selectedLevels(const rt::Value& levels) const;
 
 private:
     std::set<int> numbers_;

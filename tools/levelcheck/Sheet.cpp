@@ -23,29 +23,29 @@ using namespace hollyfen;
 namespace {
 
 constexpr int margin = 16, heading = 92, iconSize = 44;
-constexpr std::size_t fewLevels = 30; // if there are at most this many levels, each level is drawn larger
-constexpr rt::Color soil = 0x3d5230, chalk = 0xfffbe6;
+constexpr std::size_t maxLargeCards = 30; // if there are at most this many levels, each level is drawn larger
+constexpr rt::Color backgroundColor = 0x3d5230, textColor = 0xfffbe6;
 
 void startGame() {
     rt::stage().overlay().add(rt::make<PrePreloaderMobile>());
     const auto isReady = [] { return Main::instance && Display::isMenu() && !HollyfenLauncherMobile::isLoading(); };
-    for (int second = 0; second < 30 && !isReady(); ++second) rt::app().pass(1);
+    for (int second = 0; second < 30 && !isReady(); ++second) rt::app().runFor(1);
     if (!isReady()) throw std::runtime_error("The game does not start. Its assets may be missing: build the target \"assets\".");
     Root3dAsset::loadGameBitmapFont();
 }
 
-void write(rt::Sprite& card, const std::string& text, double x, double y) {
-    card.add(rt::make<rt::Text>(cardWidth, heading / 2, text, rt::TextFormat{"FontLat", 34, chalk}))->setPosition(x, y);
+void addText(rt::Sprite& card, const std::string& text, double x, double y) {
+    card.add(rt::make<rt::Text>(cardWidth, heading / 2, text, rt::TextFormat{"FontLat", 34, textColor}))->setPosition(x, y);
 }
 
 void addHeading(rt::Sprite& card, const Game& level) {
     const bool timed = level.type == Game::ON_TIME;
-    write(card,
-          fmt::format("{}   {} {}{}", level.level, timed ? level.timeLimit : level.maxMoves, timed ? "seconds" : "moves",
-                      level.type == Game::ON_BOSS ? ", boss"
-                      : level.suggestCord_step[0] ? ", lesson"
-                                                  : ""),
-          margin, 0);
+    addText(card,
+            fmt::format("{}   {} {}{}", level.level, timed ? level.timeLimit : level.maxMoves, timed ? "seconds" : "moves",
+                        level.type == Game::ON_BOSS ? ", boss"
+                        : level.helperCellMaps[0]   ? ", lesson"
+                                                    : ""),
+            margin, 0);
     double x = margin;
     for (const RequiredItemVO& item : level.questRequirements) {
         const auto icon = card.add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, item.icon())));
@@ -54,20 +54,20 @@ void addHeading(rt::Sprite& card, const Game& level) {
         // Add a letter to the icon of a bomb or super vegetable, because the plain vegetable has the same icon.
         const int form = BallPrimeType::isFromSuperGroup(item.primeType) ? item.ballPrimeType->subtype : BallSubtype::DEFAULT;
         const char* const letter = form == BallSubtype::L_BOMB ? "L" : form == BallSubtype::T_BOMB ? "T" : form ? "S" : "";
-        write(card, fmt::format("{}{}", item.target, letter), x + iconSize + 6, heading / 2);
+        addText(card, fmt::format("{}{}", item.target, letter), x + iconSize + 6, heading / 2);
         x += (cardWidth - margin) / 4;
     }
 }
 
-rt::Bitmap cardOf(const rt::Value& record) {
+rt::Bitmap drawCard(const rt::Value& record) {
     rt::seedRandom(1);
     const auto card = rt::stage().overlay().add(rt::make<rt::Sprite>());
-    card->add(rt::make<rt::Quad>(cardWidth, cardHeight, soil));
+    card->add(rt::make<rt::Quad>(cardWidth, cardHeight, backgroundColor));
     const auto level = card->add(rt::make<BubbleMain>(rt::Value::record({{"level", record}})));
     level->setPosition(margin - BubbleMain::FIELD_X, heading + 4 - BubbleMain::FIELD_Y);
     level->init();
     addHeading(*card, *level->gdata);
-    rt::app().pass(1);
+    rt::app().runFor(1);
     rt::Bitmap picture = rt::stage().snapshot(card.get());
     card->dispose();
     return picture;
@@ -75,16 +75,16 @@ rt::Bitmap cardOf(const rt::Value& record) {
 
 } // namespace
 
-rt::Bitmap sheet(const rt::Value& levels) {
+rt::Bitmap drawLevelSheet(const rt::Value& levels) {
     startGame();
-    const bool few = levels.size() <= fewLevels;
+    const bool few = levels.size() <= maxLargeCards;
     const int columns = few ? 5 : 15, rows = (int(levels.size()) + columns - 1) / columns;
     const double scale = few ? 0.6 : 0.3, width = cardWidth * scale, height = cardHeight * scale;
     rt::Bitmap all(int(columns * width), int(std::max(rows, 1) * height));
-    all.fill(soil);
+    all.fill(backgroundColor);
     int index = 0;
     for (const auto& [number, record] : levels.members()) {
-        all.draw(cardOf(record), {scale, 0, 0, scale, index % columns * width, index / columns * height});
+        all.draw(drawCard(record), {scale, 0, 0, scale, index % columns * width, index / columns * height});
         ++index;
     }
     return all;

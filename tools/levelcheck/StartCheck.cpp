@@ -17,11 +17,11 @@ using namespace hollyfen;
 
 namespace {
 
-// A turn may take at most `longestTurn` seconds of game time. The check advances the game in `stepsPerSecond` steps per second.
-constexpr int stepsPerSecond = 5, longestTurn = 20;
+// A turn may take at most `maxTurnSeconds` of game time. The check advances the game in `stepsPerSecond` steps per second.
+constexpr int stepsPerSecond = 5, maxTurnSeconds = 20;
 // In a later step of a lesson, the required swap may be impossible, because the pieces that fall into the field are random. The
 // check plays the lesson with many seeds, and accepts one such failure for every 20 seeds.
-constexpr int seedsForASpoiledStep = 20;
+constexpr int seedsPerAllowedFailure = 20;
 
 struct Swap {
     BubblePosition from;
@@ -33,7 +33,7 @@ struct Swap {
 bool isMovableCode(int code) { return code == 2 || code == 4; }
 
 // Returns all swaps that make a match and are allowed in this step of a lesson.
-std::vector<Swap> swapsOf(const BubbleField& field, const LevelData::TileMap& step) {
+std::vector<Swap> swapsOfStep(const BubbleField& field, const LevelData::TileMap& step) {
     std::vector<Swap> swaps;
     const auto isMovable = [&](BubblePosition at) {
         return at.isValid() && isMovableCode(step[at.y][at.x]) && field.getCellByPosition(at).isEnabledForMove();
@@ -51,19 +51,19 @@ std::vector<Swap> swapsOf(const BubbleField& field, const LevelData::TileMap& st
 }
 
 void waitForTurn(const BubbleMain& level) {
-    for (int i = 0; i < longestTurn * stepsPerSecond && !level.field()->weCanMove() && level.endCode() < 0; ++i)
-        rt::app().step(false, 60 / stepsPerSecond * rt::ticksPerFrame);
+    for (int i = 0; i < maxTurnSeconds * stepsPerSecond && !level.field()->weCanMove() && level.endCode() < 0; ++i)
+        rt::app().step(false, 60 / stepsPerSecond * rt::ticksPerStep);
 }
 
 // Returns true if the player must swap two pieces in this step of a lesson. Other steps only need a tap or a booster.
 bool asksForMove(const LevelData& level, std::size_t step) {
-    if (!level.suggestCord_step[step]) return false;
+    if (!level.helperCellMaps[step]) return false;
     int movable = 0;
     for (int row = 0; row < BubbleField::FIELD_SIZE; ++row)
         for (int column = 0; column < BubbleField::FIELD_SIZE; ++column) {
-            if (!isMovableCode((*level.suggestCord_step[step])[row][column])) continue;
+            if (!isMovableCode((*level.helperCellMaps[step])[row][column])) continue;
             // If a cauldron is marked, the player must pour a potion and not swap pieces.
-            if (level.preset({column, row}) == BallType::CAULDRON) return false;
+            if (level.presetPiece({column, row}) == BallType::CAULDRON) return false;
             ++movable;
         }
     return movable > 1;
@@ -71,7 +71,7 @@ bool asksForMove(const LevelData& level, std::size_t step) {
 
 // Plays the lesson of the level. Returns the first step (counted from 1) without an allowed match, or 0 if the player can
 // complete the lesson.
-std::size_t stepThatSticks(BubbleMain& level) {
+std::size_t firstImpossibleStep(BubbleMain& level) {
     BubbleField& field = *level.field();
     level.init();
     field.assurePossibleMoves();
@@ -80,7 +80,7 @@ std::size_t stepThatSticks(BubbleMain& level) {
         waitForTurn(level);
         if (levelTargets().checkTargets()) break;
         if (!field.weCanMove()) return step + 1;
-        const std::vector<Swap> swaps = swapsOf(field, *level.gdata->suggestCord_step[step]);
+        const std::vector<Swap> swaps = swapsOfStep(field, *level.gdata->helperCellMaps[step]);
         if (swaps.empty()) return step + 1;
         const Swap swap = swaps[std::size_t(rt::visualRandom().below(int(swaps.size())))];
         BaseBall& piece = *field.getCellByPosition(swap.from).ball();
@@ -98,7 +98,7 @@ std::optional<Problem> checkStart(int number, const rt::Value& record, int seed)
         problem = {number, "crysMap", "the field contains a line of three before the first move"};
     else if (BubbleSuggest(*level->field()).getSuggestedComboCells().empty())
         problem = {number, "crysMap", "no start with a possible move was found"};
-    else if (const std::size_t step = stepThatSticks(*level))
+    else if (const std::size_t step = firstImpossibleStep(*level))
         problem = {number, fmt::format("suggestCord_step{}", step), "no line can be made with the marked pieces"};
     if (problem) problem->text += fmt::format(", seed {}", seed);
     level->dispose();
@@ -118,7 +118,7 @@ std::vector<Problem> checkStarts(const rt::Value& levels, int seeds) {
             const auto problem = checkStart(std::stoi(number), record, seed);
             if (!problem) continue;
             const bool isLaterStep = problem->key > "suggestCord_step1";
-            if (isLaterStep && ++spoiled <= std::max(1, seeds / seedsForASpoiledStep)) continue;
+            if (isLaterStep && ++spoiled <= std::max(1, seeds / seedsPerAllowedFailure)) continue;
             problems.push_back(*problem);
             break;
         }

@@ -24,19 +24,19 @@ constexpr const char* usage = "levelcheck [FILE|FOLDER] [LEVELS...] [--location 
                               "data/levels/README.md explains the format of the levels.\n";
 
 struct Task {
-    std::string source = "data/levels", sheet;
+    std::string source = "data/levels", sheetFile;
     Selection selection;
-    bool table = false;
+    bool printsTable = false;
 };
 
 Task readTask(const std::vector<std::string>& words) {
     Task task;
     for (std::size_t i = 0; i < words.size(); ++i) {
         if (words[i] == "--table")
-            task.table = true;
+            task.printsTable = true;
         else if (words[i] == "--sheet")
-            task.sheet = words.at(++i);
-        else if (task.selection.read(words, i))
+            task.sheetFile = words.at(++i);
+        else if (task.selection.readArgument(words, i))
             continue;
         else if (words[i].starts_with("-"))
             throw std::invalid_argument(words[i]);
@@ -47,31 +47,31 @@ Task readTask(const std::vector<std::string>& words) {
 }
 
 void printTable(const rt::Value& levels) {
-    for (const Kind& kind : census(levels))
-        fmt::print("{:32}{:4}{}  {}\n", kind.name, kind.levels.size(), kind.levels.size() < Kind::LEAST_LEVELS ? " !" : "  ",
+    for (const Kind& kind : kindsWithLevels(levels))
+        fmt::print("{:32}{:4}{}  {}\n", kind.name, kind.levels.size(), kind.levels.size() < Kind::MIN_LEVELS ? " !" : "  ",
                    fmt::join(kind.levels, " "));
 }
 
 // Starts the runtime and returns the mistakes that checkStarts() finds. If `sheetFile` is not empty, draws the levels into this
 // picture instead.
-std::vector<Problem> startLevels(const rt::Value& levels, const std::string& sheetFile) {
+std::vector<Problem> checkOrDrawStarts(const rt::Value& levels, const std::string& sheetFile) {
     rt::App::Options options;
     options.mode = sheetFile.empty() ? rt::Renderer::Mode::None : rt::Renderer::Mode::Offscreen;
-    options.stepped = true;
+    options.manualTime = true;
     options.width = cardWidth, options.height = cardHeight;
-    options.storage = std::filesystem::temp_directory_path() / fmt::format("levelcheck-{}", getpid());
+    options.storageFolder = std::filesystem::temp_directory_path() / fmt::format("levelcheck-{}", getpid());
     setenv("SDL_AUDIODRIVER", "none", 1);
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
-    hollyfen::Log::toTerminal = false;
+    hollyfen::Log::writesToTerminal = false;
     if (!rt::app().start(options)) throw std::runtime_error("The game cannot start.");
     rt::log::setSink([](rt::log::Level, const std::string&) {});
     std::vector<Problem> problems;
     if (sheetFile.empty())
         problems = checkStarts(levels);
     else
-        assetc::writeFile(std::filesystem::absolute(sheetFile), sheet(levels).png());
+        assetc::writeFile(std::filesystem::absolute(sheetFile), drawLevelSheet(levels).png());
     rt::shutDown();
-    std::filesystem::remove_all(options.storage);
+    std::filesystem::remove_all(options.storageFolder);
     return problems;
 }
 
@@ -79,12 +79,12 @@ std::vector<Problem> startLevels(const rt::Value& levels, const std::string& she
 
 int main(int count, char** arguments) try {
     const Task task = readTask({arguments + 1, arguments + count});
-    const rt::Value levels = task.selection.of(assetc::readLevels(task.source));
+    const rt::Value levels = task.selection.selectedLevels(assetc::readLevels(task.source));
     auto problems = checkLevels(levels);
-    if (task.table)
+    if (task.printsTable)
         printTable(levels);
     else if (problems.empty())
-        problems = startLevels(levels, task.sheet);
+        problems = checkOrDrawStarts(levels, task.sheetFile);
     for (const auto& problem : problems) fmt::print("level {}, {}: {}\n", problem.level, problem.key, problem.text);
     std::fflush(stdout);
     rt::endProcess(problems.empty() ? 0 : 1);

@@ -20,7 +20,7 @@ namespace {
 
 // Returns a hash of the text that describes the sound. The MP3 file contains this hash, so that the build notices changes of the
 // text.
-std::uint64_t markFor(const Sound& sound) {
+std::uint64_t soundHash(const Sound& sound) {
     // If you change how this program converts texts to sounds, change this number. The next build then creates all sounds again.
     std::uint64_t mark = 1;
     for (const char letter : sound.text) mark = (mark ^ std::uint8_t(letter)) * 0x100000001b3;
@@ -39,7 +39,7 @@ void forEachInParallel(std::size_t count, Work work) {
 
 } // namespace
 
-bool build(const fs::path& source, const fs::path& out) {
+bool buildSounds(const fs::path& source, const fs::path& out) {
     const Songbook book = readSongbook(source);
     for (const std::string& fault : book.faults) std::fprintf(stderr, "%s\n", fault.c_str());
 
@@ -50,8 +50,8 @@ bool build(const fs::path& source, const fs::path& out) {
         const std::string name = sound.name + ".mp3";
         const fs::path file = out / name, finished = source / "finished" / name;
         names.insert(name);
-        if (markOf(file) == markFor(sound)) continue;
-        if (markOf(finished) == markFor(sound)) {
+        if (storedSoundHash(file) == soundHash(sound)) continue;
+        if (storedSoundHash(finished) == soundHash(sound)) {
             // Delete the old file and create a new one. If the old file were overwritten, a running game that plays the sound
             // would be disturbed.
             fs::remove(file);
@@ -67,7 +67,7 @@ bool build(const fs::path& source, const fs::path& out) {
     forEachInParallel(stale.size(), [&](std::size_t job) {
         const Sound& sound = *stale[job];
         try {
-            writeMp3(out / (sound.name + ".mp3"), master(sound, play(sound)), markFor(sound));
+            writeMp3(out / (sound.name + ".mp3"), master(sound, renderSound(sound)), soundHash(sound));
         } catch (const std::exception& error) {
             const std::lock_guard lock(output);
             std::fprintf(stderr, "%s: %s\n", sound.name.c_str(), error.what());
@@ -78,7 +78,7 @@ bool build(const fs::path& source, const fs::path& out) {
     // Remove the MP3 files of sounds that are no longer in `book`. If there were errors, keep all files, because sounds with
     // errors are missing in `book`, too.
     for (const auto& entry : fs::directory_iterator(out))
-        if (book.faults.empty() && !names.contains(entry.path().filename().string()) && markOf(entry.path()))
+        if (book.faults.empty() && !names.contains(entry.path().filename().string()) && storedSoundHash(entry.path()))
             fs::remove(entry.path());
     if (!stale.empty()) std::printf("soundc: created %zu of %zu sounds\n", stale.size(), book.sounds.size());
     return good;

@@ -12,25 +12,25 @@ namespace {
 
 constexpr double silentLoudness = -45; // LUFS
 // Longest allowed silence at the beginning of a sound, in seconds. After a longer silence, buttons would seem to react slowly.
-constexpr double longestLead = 0.03;
-constexpr double longestTail = 0.5;         // longest allowed silence at the end of a sound, in seconds
-constexpr double largestFolder = 12 * 1024; // kilobytes
+constexpr double maxLeadingSilence = 0.03;
+constexpr double maxTrailingSilence = 0.5;  // seconds
+constexpr double maxFolderSize = 12 * 1024; // kilobytes
 
 double decibels(double value) { return 20 * std::log10(value + 1e-6); }
 
 // Returns the length of the silence at the beginning or end of the sound, in seconds. To measure the beginning, `sample(n)` must
 // return n. To measure the end, `sample(n)` must return `audio.size() - 1 - n`.
 template <class Sample>
-double silence(const Audio& audio, Sample sample) {
+double silenceSeconds(const Audio& audio, Sample sample) {
     std::size_t quiet = 0;
     while (quiet < audio.size() && std::max(std::abs(audio.left[sample(quiet)]), std::abs(audio.right[sample(quiet)])) < 0.003F)
         ++quiet;
-    return double(quiet) / Audio::rate;
+    return double(quiet) / Audio::sampleRate;
 }
 
 // Compares the step from the last sample to the first sample with the steps between neighbouring samples. If the result is above
 // 1, the loop clicks.
-double seam(const Audio& audio) {
+double loopClickRatio(const Audio& audio) {
     const std::size_t size = audio.size(), near = std::min<std::size_t>(2000, size - 1);
     float largest = 1e-4F;
     for (std::size_t i = 1; i < near; ++i)
@@ -41,7 +41,7 @@ double seam(const Audio& audio) {
 
 } // namespace
 
-bool check(const fs::path& folder, const std::vector<std::string>& wanted) {
+bool checkSounds(const fs::path& folder, const std::vector<std::string>& wanted) {
     std::vector<fs::path> files;
     for (const auto& entry : fs::directory_iterator(folder))
         if (entry.path().extension() == ".mp3") files.push_back(entry.path());
@@ -55,20 +55,20 @@ bool check(const fs::path& folder, const std::vector<std::string>& wanted) {
         const double size = double(fs::file_size(file)) / 1024;
         kilobytes += size;
         const double loud = audio.size() > 0 ? loudness(audio) : -100, top = decibels(peak(audio));
-        const double lead = silence(audio, [](std::size_t i) { return i; });
-        const double tail = silence(audio, [&](std::size_t i) { return audio.size() - 1 - i; });
+        const double lead = silenceSeconds(audio, [](std::size_t i) { return i; });
+        const double tail = silenceSeconds(audio, [&](std::size_t i) { return audio.size() - 1 - i; });
         const char* fault = "";
         if (loud < silentLoudness)
             fault = "  SILENT";
         else if (top >= 0)
             fault = "  CLIPPED";
-        else if (lead > longestLead)
+        else if (lead > maxLeadingSilence)
             fault = "  STARTS LATE";
-        else if (tail > longestTail)
+        else if (tail > maxTrailingSilence)
             fault = "  SILENT END";
         if (*fault != '\0') good = false;
         std::printf("%-28s %7.2f %6.1f %6.1f %6.3f %6.3f %5.2f %5.0f%s\n", file.stem().c_str(), audio.seconds(), loud, top, lead,
-                    tail, audio.size() > 1 ? seam(audio) : 0, size, fault);
+                    tail, audio.size() > 1 ? loopClickRatio(audio) : 0, size, fault);
     }
     for (const std::string& name : wanted) {
         if (fs::exists(folder / (name + ".mp3"))) continue;
@@ -76,8 +76,8 @@ bool check(const fs::path& folder, const std::vector<std::string>& wanted) {
         good = false;
     }
     std::printf("%zu sounds, %.1f MB\n", files.size(), kilobytes / 1024);
-    if (kilobytes > largestFolder) {
-        std::printf("TOO LARGE: all sounds together may have at most %.0f MB\n", largestFolder / 1024);
+    if (kilobytes > maxFolderSize) {
+        std::printf("TOO LARGE: all sounds together may have at most %.0f MB\n", maxFolderSize / 1024);
         good = false;
     }
     return good;

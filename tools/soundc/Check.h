@@ -8,4 +8,4 @@
 // - A sound has a fault, such as a long silence at the beginning.
 // - A sound in `wanted` is missing.
 // - The folder contains no sounds, or all sounds together are too large.
-bool check(const std::filesystem::path& folder, const std::vector<std::string>& wanted);
+bool checkSounds(const std::filesystem::path& folder, const std::vector<std::string>& wanted);

@@ -7,7 +7,7 @@
 namespace {
 
 // Highest allowed peak; 1 is full scale. The limit is below full scale, because MP3 encoding can raise a peak by up to 2 dB.
-constexpr double ceiling = 0.75;
+constexpr double maxPeak = 0.75;
 
 struct Filter {
     double b0, b1, b2, a1, a2;
@@ -27,12 +27,12 @@ struct Filter {
 };
 
 Filter highpass(double hertz, double q) {
-    const double k = std::tan(std::numbers::pi * hertz / Audio::rate), norm = 1 + k / q + k * k;
+    const double k = std::tan(std::numbers::pi * hertz / Audio::sampleRate), norm = 1 + k / q + k * k;
     return {1 / norm, -2 / norm, 1 / norm, 2 * (k * k - 1) / norm, (1 - k / q + k * k) / norm};
 }
 
 Filter highShelf(double hertz, double q, double decibels) {
-    const double k = std::tan(std::numbers::pi * hertz / Audio::rate), high = std::pow(10, decibels / 20),
+    const double k = std::tan(std::numbers::pi * hertz / Audio::sampleRate), high = std::pow(10, decibels / 20),
                  middle = std::sqrt(high);
     const double norm = 1 + k / q + k * k;
     return {(high + middle * k / q + k * k) / norm, 2 * (k * k - high) / norm, (high - middle * k / q + k * k) / norm,
@@ -41,7 +41,7 @@ Filter highShelf(double hertz, double q, double decibels) {
 
 // Imitates human hearing, which is less sensitive to low frequencies and more sensitive to high frequencies. The two filters are
 // defined by the standard ITU-R BS.1770.
-Audio asHeard(Audio audio) {
+Audio applyHearingCurve(Audio audio) {
     highShelf(1681.97, 0.7072, 4).run(audio);
     highpass(38.14, 0.5003).run(audio);
     return audio;
@@ -49,10 +49,10 @@ Audio asHeard(Audio audio) {
 
 // Limits the peaks. The volume changes gradually before and after a peak, so that the change cannot be heard.
 void limit(Audio& audio) {
-    constexpr float down = 1 / (0.003F * Audio::rate), up = 1 / (0.12F * Audio::rate);
+    constexpr float down = 1 / (0.003F * Audio::sampleRate), up = 1 / (0.12F * Audio::sampleRate);
     std::vector<float> gain(audio.size());
     for (std::size_t i = 0; i < audio.size(); ++i)
-        gain[i] = float(ceiling) / std::max({float(ceiling), std::abs(audio.left[i]), std::abs(audio.right[i])});
+        gain[i] = float(maxPeak) / std::max({float(maxPeak), std::abs(audio.left[i]), std::abs(audio.right[i])});
     for (std::size_t i = audio.size() - 1; i-- > 0;) gain[i] = std::min(gain[i], gain[i + 1] + down);
     for (std::size_t i = 1; i < audio.size(); ++i) gain[i] = std::min(gain[i], gain[i - 1] + up);
     for (std::size_t i = 0; i < audio.size(); ++i) {
@@ -84,14 +84,14 @@ Audio foldEcho(const Audio& audio, std::size_t length) {
     return result;
 }
 
-Audio twice(const Audio& audio) {
+Audio repeatOnce(const Audio& audio) {
     Audio result = audio;
     result.left.insert(result.left.end(), audio.left.begin(), audio.left.end());
     result.right.insert(result.right.end(), audio.right.begin(), audio.right.end());
     return result;
 }
 
-std::size_t samples(double milliseconds) { return std::size_t(milliseconds * Audio::rate / 1000); }
+std::size_t sampleCount(double milliseconds) { return std::size_t(milliseconds * Audio::sampleRate / 1000); }
 
 Audio trim(const Audio& audio, double cut) {
     const double loudest = peak(audio);
@@ -101,11 +101,11 @@ Audio trim(const Audio& audio, double cut) {
     std::size_t begin = 0, end = audio.size();
     while (begin < end && !louder(begin, 0.01)) ++begin;
     while (end > begin && !louder(end - 1, 0.005)) --end;
-    begin -= std::min(begin, samples(1));
-    std::size_t fade = samples(80);
-    if (cut > 0 && end - begin > samples(cut)) {
-        end = begin + samples(cut);
-        fade = samples(cut * 0.5);
+    begin -= std::min(begin, sampleCount(1));
+    std::size_t fade = sampleCount(80);
+    if (cut > 0 && end - begin > sampleCount(cut)) {
+        end = begin + sampleCount(cut);
+        fade = sampleCount(cut * 0.5);
     }
     Audio result = part(audio, begin, end);
     fade = std::min(fade, result.size());
@@ -114,14 +114,14 @@ Audio trim(const Audio& audio, double cut) {
         result.left[result.size() - 1 - i] *= gain;
         result.right[result.size() - 1 - i] *= gain;
     }
-    for (std::size_t i = 0; i < std::min(samples(1), result.size()); ++i) {
-        result.left[i] *= float(i) / float(samples(1));
-        result.right[i] *= float(i) / float(samples(1));
+    for (std::size_t i = 0; i < std::min(sampleCount(1), result.size()); ++i) {
+        result.left[i] *= float(i) / float(sampleCount(1));
+        result.right[i] *= float(i) / float(sampleCount(1));
     }
     return result;
 }
 
-void polish(const Sound& sound, Audio& audio) {
+void applyFilters(const Sound& sound, Audio& audio) {
     highpass(45, 0.707).run(audio);
     if (sound.treble != 0) highShelf(3000, 0.707, sound.treble).run(audio);
 }
@@ -136,8 +136,8 @@ double peak(const Audio& audio) {
 }
 
 double loudness(const Audio& original) {
-    const Audio audio = asHeard(original);
-    const std::size_t block = samples(400), step = samples(100);
+    const Audio audio = applyHearingCurve(original);
+    const std::size_t block = sampleCount(400), step = sampleCount(100);
     std::vector<double> powers;
     for (std::size_t begin = 0; begin == 0 || begin + block <= audio.size(); begin += step) {
         double sum = 0;
@@ -165,15 +165,15 @@ Audio master(const Sound& sound, Audio audio) {
     if (peak(audio) == 0) return audio;
     if (sound.loop) {
         // The filters and the limiter depend on earlier samples. So process the loop twice in a row and keep the second half.
-        const std::size_t length = std::size_t(std::llround(sound.length * Audio::rate));
-        audio = twice(foldEcho(audio, length));
-        polish(sound, audio);
+        const std::size_t length = std::size_t(std::llround(sound.length * Audio::sampleRate));
+        audio = repeatOnce(foldEcho(audio, length));
+        applyFilters(sound, audio);
         amplify(audio, std::pow(10, (sound.loudness - loudness(audio)) / 20));
         limit(audio);
         return part(audio, length, 2 * length);
     }
-    polish(sound, audio);
-    audio = trim(audio, sound.cut);
+    applyFilters(sound, audio);
+    audio = trim(audio, sound.maxMilliseconds);
     amplify(audio, std::pow(10, (sound.loudness - loudness(audio)) / 20));
     limit(audio);
     return audio;

@@ -20,7 +20,7 @@ static_assert(sizeof(Tag) == 128);
 
 constexpr char album[] = "Hollyfen";
 
-Tag tagWith(const std::string& title, std::uint64_t mark) {
+Tag createTag(const std::string& title, std::uint64_t mark) {
     Tag tag{};
     std::memcpy(tag.id, "TAG", 3);
     std::strncpy(tag.title, title.c_str(), sizeof tag.title - 1);
@@ -34,8 +34,8 @@ Tag tagWith(const std::string& title, std::uint64_t mark) {
 
 void writeMp3(const std::filesystem::path& file, const Audio& audio, std::uint64_t mark) {
     const std::unique_ptr<lame_global_flags, int (*)(lame_global_flags*)> lame(lame_init(), lame_close);
-    lame_set_in_samplerate(lame.get(), Audio::rate);
-    lame_set_out_samplerate(lame.get(), Audio::rate);
+    lame_set_in_samplerate(lame.get(), Audio::sampleRate);
+    lame_set_out_samplerate(lame.get(), Audio::sampleRate);
     lame_set_num_channels(lame.get(), 2);
     lame_set_VBR(lame.get(), vbr_mtrh);
     lame_set_VBR_quality(lame.get(), 4.5F);
@@ -52,7 +52,7 @@ void writeMp3(const std::filesystem::path& file, const Audio& audio, std::uint64
 
     const std::filesystem::path fresh = file.string() + ".new";
     std::ofstream out(fresh, std::ios::binary);
-    const Tag tag = tagWith(file.stem().string(), mark);
+    const Tag tag = createTag(file.stem().string(), mark);
     out.write(reinterpret_cast<const char*>(bytes.data()), size);
     out.write(reinterpret_cast<const char*>(&tag), sizeof tag);
     out.close();
@@ -60,7 +60,7 @@ void writeMp3(const std::filesystem::path& file, const Audio& audio, std::uint64
     std::filesystem::rename(fresh, file);
 }
 
-std::optional<std::uint64_t> markOf(const std::filesystem::path& file) {
+std::optional<std::uint64_t> storedSoundHash(const std::filesystem::path& file) {
     std::ifstream in(file, std::ios::binary);
     Tag tag{};
     in.seekg(-long(sizeof tag), std::ios::end);

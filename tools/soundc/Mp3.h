@@ -11,7 +11,7 @@
 void writeMp3(const std::filesystem::path& file, const Audio& audio, std::uint64_t mark);
 
 // Returns the `mark` that writeMp3() has stored in the file, or none if the file is missing or comes from another program.
-std::optional<std::uint64_t> markOf(const std::filesystem::path& file);
+std::optional<std::uint64_t> storedSoundHash(const std::filesystem::path& file);
 
 // Decodes an MP3 file and removes the silence that the MP3 format adds to every sound. Throws an exception if this fails.
 Audio readMp3(const std::filesystem::path& file);

@@ -32,19 +32,19 @@ struct Number {
     double Instrument::*member;
 };
 constexpr Number instrumentNumbers[] = {
-    {"bank", &Instrument::bank},       {"gm", &Instrument::program},  {"drum", &Instrument::drum},
-    {"volume", &Instrument::volume},   {"pan", &Instrument::pan},     {"reverb", &Instrument::reverb},
-    {"chorus", &Instrument::chorus},   {"touch", &Instrument::touch}, {"ring", &Instrument::ring},
-    {"hold", &Instrument::hold},       {"strum", &Instrument::strum}, {"loose", &Instrument::loose},
-    {"vibrato", &Instrument::vibrato}, {"up", &Instrument::up},       {"at", &Instrument::at},
-    {"attack", &Instrument::attack},   {"decay", &Instrument::decay}, {"focus", &Instrument::focus},
+    {"bank", &Instrument::bank},         {"gm", &Instrument::program},       {"drum", &Instrument::drum},
+    {"volume", &Instrument::volume},     {"pan", &Instrument::pan},          {"reverb", &Instrument::reverb},
+    {"chorus", &Instrument::chorus},     {"touch", &Instrument::velocity},   {"ring", &Instrument::minLength},
+    {"hold", &Instrument::lengthFactor}, {"strum", &Instrument::strum},      {"loose", &Instrument::maxTimingError},
+    {"vibrato", &Instrument::vibrato},   {"up", &Instrument::transposition}, {"at", &Instrument::delay},
+    {"attack", &Instrument::attack},     {"decay", &Instrument::decay},      {"focus", &Instrument::focus},
 };
 
-struct Quality {
+struct ChordQuality {
     const char* name;
-    std::array<int, 4> steps; // the notes of the chord, in semitones above its root; -1 if the chord has no fourth note
+    std::array<int, 4> semitones; // the notes of the chord, in semitones above its root; -1 if the chord has no fourth note
 };
-constexpr Quality chordQualities[] = {
+constexpr ChordQuality chordQualities[] = {
     {"", {0, 4, 7, -1}},     {"m", {0, 3, 7, -1}},    {"7", {0, 4, 7, 10}},    {"maj7", {0, 4, 7, 11}},
     {"m7", {0, 3, 7, 10}},   {"6", {0, 4, 7, 9}},     {"m6", {0, 3, 7, 9}},    {"add9", {0, 2, 4, 7}},
     {"sus4", {0, 5, 7, -1}}, {"sus2", {0, 2, 7, -1}}, {"dim", {0, 3, 6, -1}},  {"dim7", {0, 3, 6, 9}},
@@ -54,7 +54,7 @@ constexpr Quality chordQualities[] = {
 struct Chord {
     double start = 0;
     int root = 0, bass = 0; // semitones above c, from 0 to 11
-    std::array<int, 4> steps{};
+    std::array<int, 4> semitones{};
 };
 
 Words split(const std::string& text) {
@@ -64,7 +64,7 @@ Words split(const std::string& text) {
     return words;
 }
 
-double number(const std::string& text) {
+double readNumber(const std::string& text) {
     std::size_t used = 0;
     double value = 0;
     try {
@@ -77,7 +77,7 @@ double number(const std::string& text) {
 
 // Reads a note such as "c", "f#" or "bb" at the position `at`, and moves `at` behind the note. Returns the number of semitones
 // from c.
-int pitchClass(const std::string& text, std::size_t& at) {
+int readPitchClass(const std::string& text, std::size_t& at) {
     constexpr std::array classes{9, 11, 0, 2, 4, 5, 7};
     const char letter = at < text.size() ? char(std::tolower(text[at])) : '\0';
     if (letter < 'a' || letter > 'g') throw Fault("\"" + text + "\" is not a note");
@@ -88,10 +88,10 @@ int pitchClass(const std::string& text, std::size_t& at) {
 }
 
 // Converts a note such as "e5" to its MIDI key. A note without a number, such as "e", is in the octave of the previous note.
-double key(const std::string& text, int& octave) {
+double readMidiKey(const std::string& text, int& octave) {
     std::size_t at = 0;
-    const int pitch = pitchClass(text, at);
-    if (at < text.size()) octave = int(number(text.substr(at)));
+    const int pitch = readPitchClass(text, at);
+    if (at < text.size()) octave = int(readNumber(text.substr(at)));
     return 12 * (octave + 1) + pitch;
 }
 
@@ -106,8 +106,8 @@ Words splitAt(const std::string& text, char mark) {
     return parts;
 }
 
-// The settings in one line of a notation file, such as "volume=-9". After the last take(), call end(), which throws a Fault if
-// there are unknown settings.
+// The settings in one line of a notation file, such as "volume=-9". After the last take(), call checkNoneLeft(), which throws a
+// Fault if there are unknown settings.
 class Settings {
 public:
     explicit Settings(const Words& head) {
@@ -124,9 +124,9 @@ public:
         return true;
     }
     void take(const char* name, double& value) {
-        if (std::string text; take(name, text)) value = number(text);
+        if (std::string text; take(name, text)) value = readNumber(text);
     }
-    void end() const {
+    void checkNoneLeft() const {
         if (!values_.empty()) throw Fault("unknown setting \"" + values_.begin()->first + "\"");
     }
 
@@ -138,11 +138,11 @@ void read(Settings& settings, Instrument& instrument) {
     for (const Number& setting : instrumentNumbers) settings.take(setting.name, instrument.*setting.member);
     settings.take("wave", instrument.wave);
     int octave = 3;
-    if (std::string low; settings.take("from", low)) instrument.from = key(low, octave);
+    if (std::string low; settings.take("from", low)) instrument.lowestChordKey = readMidiKey(low, octave);
 }
 
 // A note, chord or rest in a notation file, with the time at which it begins.
-struct Slot {
+struct TimedWord {
     double start, length; // seconds
     std::string word;
     bool firstOfBar;
@@ -165,14 +165,14 @@ Words grouped(const Words& words) {
 
 // Divides the time `length` evenly among the notes, chords and rests in `words`, and adds them with their times to `slots`. A
 // group in brackets, such as "[c5 d5]", gets as much time as a single note.
-void share(const Words& words, double start, double length, std::vector<Slot>& slots) {
+void divideTime(const Words& words, double start, double length, std::vector<TimedWord>& slots) {
     const Words items = grouped(words);
     const double each = length / double(std::max<std::size_t>(1, items.size()));
     for (std::size_t i = 0; i < items.size(); ++i) {
         const std::string& item = items[i];
         if (item.front() == '[' && item.back() != ']') throw Fault("\"" + item + "\" must end with the closing bracket");
         if (item.front() == '[')
-            share(split(item.substr(1, item.size() - 2)), start + double(i) * each, each, slots);
+            divideTime(split(item.substr(1, item.size() - 2)), start + double(i) * each, each, slots);
         else
             slots.push_back({start + double(i) * each, each, item, false});
     }
@@ -209,20 +209,20 @@ public:
         for (const auto& file : files) readLines(file, file.lexically_relative(folder).string(), lines);
 
         // Read instruments and phrases first, so that a sound can use them even if they are defined later or in another file.
-        for (const Line& line : lines) guard(line, [&] { define(line); });
-        for (const Line& line : lines) guard(line, [&] { describe(line); });
+        for (const Line& line : lines) runAndReportFault(line, [&] { readDefinition(line); });
+        for (const Line& line : lines) runAndReportFault(line, [&] { readSoundLine(line); });
         endSound();
         return std::move(book_);
     }
 
 private:
     template <class Work>
-    void guard(const Line& line, Work work) {
+    void runAndReportFault(const Line& line, Work work) {
         try {
             work();
         } catch (const Fault& fault) {
             book_.faults.push_back(line.place + ": " + fault.what());
-            faulty_ = true;
+            hasFault_ = true;
         }
     }
 
@@ -254,7 +254,7 @@ private:
         }
     }
 
-    void define(const Line& line) {
+    void readDefinition(const Line& line) {
         if (line.head.size() < 2) return;
         const std::string& name = line.head[1];
         if (line.head[0] == "phrase") {
@@ -263,7 +263,7 @@ private:
             Instrument instrument;
             Settings settings(Words(line.head.begin() + 2, line.head.end()));
             ::read(settings, instrument);
-            settings.end();
+            settings.checkNoneLeft();
             if (instrument.program < 0 && instrument.drum < 0 && instrument.wave.empty())
                 throw Fault("an instrument needs one of the settings gm, drum and wave");
             if (!instrument.wave.empty() && instrument.wave != "sine" && instrument.wave != "triangle" &&
@@ -276,7 +276,7 @@ private:
         }
     }
 
-    void describe(const Line& line) {
+    void readSoundLine(const Line& line) {
         const std::string& word = line.head.front();
         if (word == "phrase" || word == "instrument") return;
         if (word == "sound") return beginSound(line);
@@ -286,7 +286,7 @@ private:
         if (word == "play")
             order_ = split(line.notes);
         else if (word == "chords")
-            readChords(sections_[section_].chords = withPhrases(line.notes), 1);
+            readChords(sections_[section_].chords = insertPhrases(line.notes), 1);
         else
             addVoice(line);
     }
@@ -300,19 +300,19 @@ private:
         sections_.clear();
         order_.clear();
         section_.clear();
-        faulty_ = false;
+        hasFault_ = false;
         step_ = 100, tempo_ = 120, meter_ = 4, swing_ = 0.5;
         if (!names_.insert(sound_.name).second) throw Fault("there are two sounds " + sound_.name);
         Settings settings(Words(line.head.begin() + 2, line.head.end()));
         if (std::string none; settings.take("loop", none)) sound_.loop = true;
         settings.take("loudness", sound_.loudness);
         settings.take("treble", sound_.treble);
-        settings.take("cut", sound_.cut);
+        settings.take("cut", sound_.maxMilliseconds);
         settings.take("step", step_);
         settings.take("tempo", tempo_);
         settings.take("meter", meter_);
         settings.take("swing", swing_);
-        settings.end();
+        settings.checkNoneLeft();
         if (tempo_ <= 0 || meter_ <= 0 || step_ <= 0) throw Fault("tempo, meter and step must be above 0");
         for (const std::string& text : line.head) sound_.text += text + " ";
     }
@@ -334,13 +334,13 @@ private:
             std::find_if(voices.begin(), voices.end(), [&](const Line& voice) { return voice.head[0] == line.head[0]; });
         Line& voice = same != voices.end() ? *same : voices.emplace_back();
         voice = line;
-        voice.notes = withPhrases(line.notes);
+        voice.notes = insertPhrases(line.notes);
     }
 
     // Returns the part of the voice's name before the dot. For example, the voice "flute.high" uses the instrument "flute".
     static std::string instrumentName(const Line& line) { return splitAt(line.head[0], '.').front(); }
 
-    std::string withPhrases(const std::string& notes, int depth = 0) {
+    std::string insertPhrases(const std::string& notes, int depth = 0) {
         if (depth > 8) throw Fault("a phrase contains itself");
         std::string result;
         for (const std::string& word : split(notes)) {
@@ -350,30 +350,30 @@ private:
             }
             const auto phrase = phrases_.find(word.substr(1));
             if (phrase == phrases_.end()) throw Fault("there is no phrase " + word.substr(1));
-            result += withPhrases(phrase->second, depth + 1);
+            result += insertPhrases(phrase->second, depth + 1);
         }
         return result;
     }
 
     void endSound() {
-        if (sound_.name.empty() || faulty_) return;
+        if (sound_.name.empty() || hasFault_) return;
         if (order_.empty()) order_.push_back("");
         double start = 0;
         for (const std::string& name : order_) {
-            guard(soundLine_, [&] {
+            runAndReportFault(soundLine_, [&] {
                 const auto section = sections_.find(name);
                 if (section == sections_.end())
                     throw Fault(name.empty() ? "the sound has no notes" : "there is no section " + name);
-                start += playSection(section->second, start);
+                start += addSectionNotes(section->second, start);
             });
         }
         sound_.length = start;
-        if (!faulty_) book_.sounds.push_back(std::move(sound_));
+        if (!hasFault_) book_.sounds.push_back(std::move(sound_));
         sound_ = {};
     }
 
     // Adds the notes of a section, which begins after `start` seconds, to the sound. Returns the section's length in seconds.
-    double playSection(const Section& section, double start) {
+    double addSectionNotes(const Section& section, double start) {
         const double barLength = meter_ * 60 / tempo_;
         std::size_t count = bars(section.chords).size();
         for (const Line& line : section.voices)
@@ -382,29 +382,29 @@ private:
 
         double length = double(count) * barLength;
         for (const Line& line : section.voices) {
-            guard(line, [&] {
+            runAndReportFault(line, [&] {
                 for (const std::string& word : line.head) sound_.text += word + " ";
                 sound_.text += instrumentTexts_[instrumentName(line)] + section.chords + line.notes + "\n";
 
                 Instrument instrument = instruments_.at(instrumentName(line));
                 Settings settings(Words(line.head.begin() + 1, line.head.end()));
                 ::read(settings, instrument);
-                settings.end();
+                settings.checkNoneLeft();
 
-                std::vector<Slot> slots;
+                std::vector<TimedWord> slots;
                 if (count > 0) {
                     // If the line has fewer bars than its section, repeat the line until the section ends.
                     const std::vector<Words> written = bars(line.notes);
                     for (const Words& bar : written) checkCount(bar);
                     for (std::size_t bar = 0; bar < count && !written.empty(); ++bar) {
                         const std::size_t first = slots.size();
-                        share(written[bar % written.size()], double(bar) * barLength, barLength, slots);
+                        divideTime(written[bar % written.size()], double(bar) * barLength, barLength, slots);
                         if (slots.size() > first) slots[first].firstOfBar = true;
                     }
                 } else {
                     const Words words = split(line.notes);
                     const double all = double(grouped(words).size()) * step_ / 1000;
-                    share(words, 0, all, slots);
+                    divideTime(words, 0, all, slots);
                     length = std::max(length, all);
                 }
                 addNotes(instrument, slots, start);
@@ -425,23 +425,24 @@ private:
 
     void readChords(const std::string& text, double barLength) {
         chords_.clear();
-        std::vector<Slot> slots;
+        std::vector<TimedWord> slots;
         const std::vector<Words> written = bars(text);
-        for (std::size_t bar = 0; bar < written.size(); ++bar) share(written[bar], double(bar) * barLength, barLength, slots);
-        for (const Slot& slot : slots) {
+        for (std::size_t bar = 0; bar < written.size(); ++bar)
+            divideTime(written[bar], double(bar) * barLength, barLength, slots);
+        for (const TimedWord& slot : slots) {
             if (slot.word == "-") continue;
             const Words halves = splitAt(slot.word, '/');
             std::size_t at = 0;
             Chord chord;
             chord.start = slot.start;
-            chord.root = (pitchClass(halves[0], at) + 12) % 12;
+            chord.root = (readPitchClass(halves[0], at) + 12) % 12;
             const std::string quality = halves[0].substr(at);
             const auto known = std::find_if(std::begin(chordQualities), std::end(chordQualities),
-                                            [&](const Quality& each) { return each.name == quality; });
+                                            [&](const ChordQuality& each) { return each.name == quality; });
             if (known == std::end(chordQualities)) throw Fault("\"" + slot.word + "\" is not a chord");
-            chord.steps = known->steps;
+            chord.semitones = known->semitones;
             at = 0;
-            chord.bass = halves.size() > 1 ? (pitchClass(halves[1], at) + 12) % 12 : chord.root;
+            chord.bass = halves.size() > 1 ? (readPitchClass(halves[1], at) + 12) % 12 : chord.root;
             chords_.push_back(chord);
         }
     }
@@ -453,7 +454,7 @@ private:
         return next == chords_.begin() ? chords_.front() : *std::prev(next);
     }
 
-    static double atOrAbove(double low, int pitch) {
+    static double lowestKeyAtOrAbove(double low, int pitch) {
         const int above = ((pitch - int(low)) % 12 + 12) % 12;
         return low + above;
     }
@@ -463,24 +464,26 @@ private:
     // - "x": the whole chord
     // - "R": the chord's bass note
     // - "V": the chord's fifth
-    std::optional<std::vector<double>> fromChord(const std::string& word, const Instrument& instrument, double time) const {
+    std::optional<std::vector<double>> chordKeys(const std::string& word, const Instrument& instrument, double time) const {
         const bool digit = std::isdigit(word[0]);
         if (!digit && word != "x" && word != "R" && word != "V") return {};
         const Chord& chord = chordAt(time);
-        if (word == "R") return {{atOrAbove(instrument.from, chord.bass)}};
-        if (word == "V") return {{atOrAbove(instrument.from, chord.root + chord.steps[chord.steps[3] == 7 ? 3 : 2])}};
+        if (word == "R") return {{lowestKeyAtOrAbove(instrument.lowestChordKey, chord.bass)}};
+        if (word == "V")
+            return {
+                {lowestKeyAtOrAbove(instrument.lowestChordKey, chord.root + chord.semitones[chord.semitones[3] == 7 ? 3 : 2])}};
         std::vector<double> keys;
-        for (const int step : chord.steps)
-            if (step >= 0) keys.push_back(atOrAbove(instrument.from, chord.root + step));
+        for (const int step : chord.semitones)
+            if (step >= 0) keys.push_back(lowestKeyAtOrAbove(instrument.lowestChordKey, chord.root + step));
         std::sort(keys.begin(), keys.end());
         if (!digit) return keys;
-        const int index = int(number(word)) - 1;
+        const int index = int(readNumber(word)) - 1;
         if (index < 0) throw Fault("the notes of a chord are counted from 1");
         const int size = int(keys.size());
         return {{keys[std::size_t(index % size)] + 12 * (index / size)}};
     }
 
-    void addNotes(const Instrument& instrument, const std::vector<Slot>& slots, double start) {
+    void addNotes(const Instrument& instrument, const std::vector<TimedWord>& slots, double start) {
         auto voice = std::find_if(sound_.voices.begin(), sound_.voices.end(),
                                   [&](const Voice& each) { return each.instrument == instrument; });
         if (voice == sound_.voices.end()) voice = sound_.voices.insert(sound_.voices.end(), Voice{instrument, {}});
@@ -492,8 +495,8 @@ private:
         // Index of the first note that belongs to the previous word. A word such as "c4+e4" stands for several notes. If the next
         // word is "-", it lengthens all these notes.
         std::size_t last = voice->notes.size();
-        for (const Slot& slot : slots) {
-            const double begin = swung(slot.start), end = swung(slot.start + slot.length);
+        for (const TimedWord& slot : slots) {
+            const double begin = applySwing(slot.start), end = applySwing(slot.start + slot.length);
             if (slot.word == "-") {
                 for (std::size_t i = last; i < voice->notes.size(); ++i) voice->notes[i].length += end - begin;
                 continue;
@@ -502,30 +505,31 @@ private:
             if (slot.word == ".") continue;
 
             std::string word = slot.word;
-            double touch = instrument.touch + (slot.firstOfBar ? 5 : 0);
+            double touch = instrument.velocity + (slot.firstOfBar ? 5 : 0);
             for (; word.size() > 1 && (word.back() == '!' || word.back() == '?'); word.pop_back())
                 touch += word.back() == '!' ? 16 : -20;
             std::vector<std::vector<double>> paths;
             if (instrument.drum >= 0) {
                 if (word != "x") throw Fault("the only note of a drum is x");
                 paths = {{instrument.drum}};
-            } else if (const auto chord = fromChord(word, instrument, slot.start)) {
-                for (const double each : *chord) paths.push_back({each + instrument.up});
+            } else if (const auto chord = chordKeys(word, instrument, slot.start)) {
+                for (const double each : *chord) paths.push_back({each + instrument.transposition});
             } else {
                 for (const std::string& tone : splitAt(word, '+')) {
                     paths.emplace_back();
-                    for (const std::string& stop : splitAt(tone, '>')) paths.back().push_back(key(stop, octave) + instrument.up);
+                    for (const std::string& stop : splitAt(tone, '>'))
+                        paths.back().push_back(readMidiKey(stop, octave) + instrument.transposition);
                 }
             }
-            const double late = instrument.loose * stray(chance) / 1000;
-            if (instrument.loose > 0 && instrument.drum < 0) {
+            const double late = instrument.maxTimingError * stray(chance) / 1000;
+            if (instrument.maxTimingError > 0 && instrument.drum < 0) {
                 const double top = paths.back().front();
                 middle = middle == 0 ? top : middle + (top - middle) * 0.1;
                 touch += top - middle;
             }
             for (std::size_t i = 0; i < paths.size(); ++i) {
-                const double at = start + begin + instrument.at / 1000 + late + double(i) * instrument.strum / 1000;
-                const double felt = std::clamp(touch + (instrument.loose > 0 ? 5 * stray(chance) : 0), 1.0, 127.0);
+                const double at = start + begin + instrument.delay / 1000 + late + double(i) * instrument.strum / 1000;
+                const double felt = std::clamp(touch + (instrument.maxTimingError > 0 ? 5 * stray(chance) : 0), 1.0, 127.0);
                 voice->notes.push_back({std::max(0.0, at), end - begin, paths[i], felt});
             }
         }
@@ -533,7 +537,7 @@ private:
 
     // Changes the time of a note as the setting "swing" requires. With "swing=0.66", the second half of each beat starts after 66
     // % of the beat.
-    double swung(double time) const {
+    double applySwing(double time) const {
         if (swing_ == 0.5) return time;
         const double beat = 60 / tempo_, whole = std::floor(time / beat + 1e-6);
         const double part = std::max(0.0, time / beat - whole);
@@ -553,7 +557,7 @@ private:
     Words order_;
     std::vector<Chord> chords_;
     double step_ = 0, tempo_ = 0, meter_ = 0, swing_ = 0;
-    bool faulty_ = false;
+    bool hasFault_ = false;
 };
 
 } // namespace

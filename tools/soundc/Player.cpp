@@ -39,7 +39,7 @@ struct Synth {
         const char* noDriver = nullptr; // do not load audio drivers, because the sound is written to a file
         fluid_audio_driver_register(&noDriver);
         settings.reset(new_fluid_settings());
-        fluid_settings_setnum(settings.get(), "synth.sample-rate", Audio::rate);
+        fluid_settings_setnum(settings.get(), "synth.sample-rate", Audio::sampleRate);
         fluid_settings_setnum(settings.get(), "synth.gain", 0.5);
         fluid_settings_setint(settings.get(), "synth.polyphony", 512);
         fluid_settings_setint(settings.get(), "synth.midi-channels", (channels + 15) / 16 * 16);
@@ -79,7 +79,7 @@ struct Synth {
     }
 };
 
-int samples(double seconds) { return int(std::lround(seconds * Audio::rate)); }
+int sampleCount(double seconds) { return int(std::lround(seconds * Audio::sampleRate)); }
 
 void addEvents(const Voice& voice, int channel, std::vector<Event>& events) {
     const Instrument& instrument = voice.instrument;
@@ -89,34 +89,34 @@ void addEvents(const Voice& voice, int channel, std::vector<Event>& events) {
     for (auto each = notes.rbegin(); each != notes.rend(); ++each) {
         const Note& note = *each;
         const int key = std::clamp(int(std::lround(note.keys.front())), 0, 127);
-        double length = std::max(note.length * instrument.hold, instrument.ring);
+        double length = std::max(note.length * instrument.lengthFactor, instrument.minLength);
         // End a note when the next note with the same key starts. Otherwise the end of the first note would stop the second note.
         if (const auto next = nextStart.find(key); next != nextStart.end()) length = std::min(length, next->second - note.start);
         nextStart[key] = note.start;
-        events.push_back({samples(note.start), Event::On, channel, key, std::clamp(int(note.touch), 1, 127)});
-        events.push_back({samples(note.start + length), Event::Off, channel, key, 0});
+        events.push_back({sampleCount(note.start), Event::On, channel, key, std::clamp(int(note.velocity), 1, 127)});
+        events.push_back({sampleCount(note.start + length), Event::Off, channel, key, 0});
         const bool moves = note.keys.size() > 1 || instrument.vibrato != 0;
         // A note with a constant pitch also needs one Bend event, because the previous note may have changed the pitch.
         const double step = moves ? bendSeconds : length;
         for (double time = 0; time < length; time += step) {
-            const double bend = 8192 + 8192 * (keyAt(note, instrument, time) - key) / bendRange;
+            const double bend = 8192 + 8192 * (midiKeyAt(note, instrument, time) - key) / bendRange;
             events.push_back(
-                {samples(note.start + time), Event::Bend, channel, key, std::clamp(int(std::lround(bend)), 0, 16383)});
+                {sampleCount(note.start + time), Event::Bend, channel, key, std::clamp(int(std::lround(bend)), 0, 16383)});
         }
     }
 }
 
 } // namespace
 
-Audio play(const Sound& sound) {
+Audio renderSound(const Sound& sound) {
     std::vector<Event> events;
     double end = sound.length;
     int channels = 0;
     for (const Voice& voice : sound.voices) {
-        for (const Note& note : voice.notes) end = std::max(end, note.start + std::max(note.length, voice.instrument.ring));
+        for (const Note& note : voice.notes) end = std::max(end, note.start + std::max(note.length, voice.instrument.minLength));
         if (voice.instrument.wave.empty()) addEvents(voice, channels++, events);
     }
-    Audio audio(std::size_t(samples(end + echoSeconds)));
+    Audio audio(std::size_t(sampleCount(end + echoSeconds)));
 
     if (channels > 0) {
         std::unique_lock alone(synthMutex);

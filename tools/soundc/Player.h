@@ -4,4 +4,4 @@
 #include "Score.h"
 
 // Creates the samples of a sound from its notes, including the echo after the last note.
-Audio play(const Sound& sound);
+Audio renderSound(const Sound& sound);

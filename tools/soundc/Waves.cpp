@@ -13,10 +13,11 @@ constexpr double fadingPart = 0.4; // a note fades out during this last part of 
 double frequency(double key) { return 440 * std::pow(2, (key - 69) / 12); }
 
 // A state-variable band-pass filter. It keeps the frequencies around `hertz`, so that noise sounds like a breath with this pitch.
-class Band {
+class BandpassFilter {
 public:
     double operator()(double input, double hertz, double focus) {
-        const double g = std::tan(std::numbers::pi * std::min(hertz, 0.45 * Audio::rate) / Audio::rate), k = 1 / focus;
+        const double g = std::tan(std::numbers::pi * std::min(hertz, 0.45 * Audio::sampleRate) / Audio::sampleRate),
+                     k = 1 / focus;
         const double high = (input - (k + g) * band_ - low_) / (1 + g * (g + k));
         const double band = g * high + band_;
         const double low = g * band + low_;
@@ -31,7 +32,7 @@ private:
 
 } // namespace
 
-double keyAt(const Note& note, const Instrument& instrument, double time) {
+double midiKeyAt(const Note& note, const Instrument& instrument, double time) {
     double key = note.keys.front();
     if (note.keys.size() > 1) {
         const double way = std::clamp(time / note.length, 0.0, 1.0) * double(note.keys.size() - 1);
@@ -52,16 +53,16 @@ void addWaves(const Voice& voice, Audio& audio) {
     std::uniform_real_distribution<double> white(-1, 1);
 
     for (const Note& note : voice.notes) {
-        const double length = std::max(note.length * instrument.hold, instrument.ring);
-        const double volume = 0.25 * std::pow(10, instrument.volume / 20) * std::pow(note.touch / 100, 2);
-        const std::size_t first = std::size_t(note.start * Audio::rate);
-        const std::size_t last = std::min(audio.size(), first + std::size_t(length * Audio::rate));
+        const double length = std::max(note.length * instrument.lengthFactor, instrument.minLength);
+        const double volume = 0.25 * std::pow(10, instrument.volume / 20) * std::pow(note.velocity / 100, 2);
+        const std::size_t first = std::size_t(note.start * Audio::sampleRate);
+        const std::size_t last = std::min(audio.size(), first + std::size_t(length * Audio::sampleRate));
         double phase = 0, hertz = 0;
-        Band band, narrower;
+        BandpassFilter band, narrower;
         for (std::size_t i = first; i < last; ++i) {
-            const double time = double(i - first) / Audio::rate;
-            if ((i - first) % 16 == 0) hertz = frequency(keyAt(note, instrument, time));
-            phase += hertz / Audio::rate;
+            const double time = double(i - first) / Audio::sampleRate;
+            if ((i - first) % 16 == 0) hertz = frequency(midiKeyAt(note, instrument, time));
+            phase += hertz / Audio::sampleRate;
             phase -= std::floor(phase);
             double value = 0;
             if (instrument.wave == "sine")

@@ -8,4 +8,4 @@
 void addWaves(const Voice& voice, Audio& audio);
 
 // Returns the pitch of a note `time` seconds after its start, including glide and vibrato. The unit is MIDI keys.
-double keyAt(const Note& note, const Instrument& instrument, double time);
+double midiKeyAt(const Note& note, const Instrument& instrument, double time);

@@ -7,8 +7,8 @@
 int main(int argc, char** argv) {
     const std::vector<std::string> words(argv + 1, argv + argc);
     try {
-        if (words.size() >= 2 && words[0] == "check") return check(words[1], {words.begin() + 2, words.end()}) ? 0 : 1;
-        if (words.size() == 2) return build(words[0], words[1]) ? 0 : 1;
+        if (words.size() >= 2 && words[0] == "check") return checkSounds(words[1], {words.begin() + 2, words.end()}) ? 0 : 1;
+        if (words.size() == 2) return buildSounds(words[0], words[1]) ? 0 : 1;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "soundc: %s\n", error.what());
         return 1;

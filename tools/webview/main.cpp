@@ -33,13 +33,13 @@
 
 namespace {
 
-constexpr int channel = 3;
+constexpr int gameSocket = 3;
 
-void tell(const char* what, int number = 0, const char* text = "") {
+void sendToGame(const char* what, int number = 0, const char* text = "") {
     std::string line = std::string(what) + " " + std::to_string(number) + " " + (text ? text : "");
     std::ranges::replace(line, '\n', ' ');
     line += '\n';
-    send(channel, line.data(), line.size(), MSG_NOSIGNAL);
+    send(gameSocket, line.data(), line.size(), MSG_NOSIGNAL);
 }
 
 class Page {
@@ -48,23 +48,23 @@ public:
 
 private:
     void open(Window parent);
-    void listen();
-    void place(std::istream& words);
-    void takeKeyboard();
-    bool ask(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
-    void decide(int question, bool allowed);
-    void tellLocation();
+    void connectSignals();
+    void placeWindow(std::istream& words);
+    void takeKeyboardFocus();
+    bool askGame(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type);
+    void answerQuestion(int question, bool allowed);
+    void sendAddress();
 
     struct Question {
         WebKitPolicyDecision* decision;
-        std::string inNewWindow; // the address that the page wants to open in a new window; empty for the same window
+        std::string newWindowAddress; // the address that the page wants to open in a new window; empty for the same window
     };
     GtkWidget* window_ = nullptr;
     WebKitWebView* view_ = nullptr;
     bool embedded_ = false;
     std::map<int, Question> questions_;
     int lastQuestion_ = 0;
-    std::string location_; // the address that was last sent to the game
+    std::string sentAddress_; // the address that was last sent to the game
 };
 
 void Page::open(Window parent) {
@@ -87,57 +87,57 @@ void Page::open(Window parent) {
         GdkWindow* const own = gtk_widget_get_window(window_);
         XReparentWindow(GDK_WINDOW_XDISPLAY(own), GDK_WINDOW_XID(own), parent, 0, 0);
     }
-    listen();
+    connectSignals();
 }
 
-void Page::listen() {
+void Page::connectSignals() {
     const auto on = [this](void* sender, const char* signal, auto handler) {
         g_signal_connect_swapped(sender, signal, GCallback(+handler), this);
     };
     on(view_, "decide-policy", [](Page* page, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) -> gboolean {
-        return page->ask(decision, type);
+        return page->askGame(decision, type);
     });
     on(view_, "load-changed", [](Page* page, WebKitLoadEvent event) {
-        if (event == WEBKIT_LOAD_COMMITTED) page->tellLocation();
-        if (event == WEBKIT_LOAD_FINISHED) tell("done");
+        if (event == WEBKIT_LOAD_COMMITTED) page->sendAddress();
+        if (event == WEBKIT_LOAD_FINISHED) sendToGame("done");
     });
     // This signal reports addresses that a script has set. Ignore the signal while a page is loading, because it may then report
     // a redirect that the game has not allowed yet.
     on(view_, "notify::uri", [](Page* page) {
-        if (!webkit_web_view_is_loading(page->view_) && !page->location_.empty() && page->questions_.empty())
-            page->tellLocation();
+        if (!webkit_web_view_is_loading(page->view_) && !page->sentAddress_.empty() && page->questions_.empty())
+            page->sendAddress();
     });
     on(view_, "load-failed", [](Page*, WebKitLoadEvent, char*, GError* error) -> gboolean {
         // True if the loading was stopped on purpose, for example because the game has refused the address.
         const bool wanted =
             error->domain == WEBKIT_POLICY_ERROR || g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
-        if (!wanted) tell("error", error->code, error->message);
+        if (!wanted) sendToGame("error", error->code, error->message);
         return wanted; // if this is false, WebKit shows an error page
     });
-    on(view_, "web-process-terminated", [](Page*) { tell("error", 0, "The page has crashed"); });
+    on(view_, "web-process-terminated", [](Page*) { sendToGame("error", 0, "The page has crashed"); });
     on(view_, "context-menu", [](Page*) -> gboolean { return true; });
     on(view_, "button-press-event", [](Page* page) -> gboolean {
-        page->takeKeyboard();
+        page->takeKeyboardFocus();
         return false;
     });
     on(window_, "map-event", [](Page* page) -> gboolean {
-        page->takeKeyboard();
+        page->takeKeyboardFocus();
         return false;
     });
     on(window_, "notify::has-toplevel-focus",
-       [](Page* page) { tell("focus", gtk_window_has_toplevel_focus(GTK_WINDOW(page->window_))); });
+       [](Page* page) { sendToGame("focus", gtk_window_has_toplevel_focus(GTK_WINDOW(page->window_))); });
     on(window_, "key-press-event", [](Page*, GdkEventKey* key) -> gboolean {
-        if (key->keyval == GDK_KEY_Escape) tell("leave");
+        if (key->keyval == GDK_KEY_Escape) sendToGame("leave");
         return false;
     });
     on(window_, "delete-event", [](Page*) -> gboolean {
-        tell("leave");
+        sendToGame("leave");
         return true;
     });
 }
 
 // Gives the keyboard focus to the page. If the page is inside the game window, the window manager does not do this.
-void Page::takeKeyboard() {
+void Page::takeKeyboardFocus() {
     gtk_widget_grab_focus(GTK_WIDGET(view_));
     if (!embedded_) return;
     GdkWindow* const own = gtk_widget_get_window(window_);
@@ -146,7 +146,7 @@ void Page::takeKeyboard() {
     gdk_x11_display_error_trap_pop_ignored(gdk_window_get_display(own));
 }
 
-void Page::place(std::istream& words) {
+void Page::placeWindow(std::istream& words) {
     Window parent = 0;
     int x = 0, y = 0, width = 0, height = 0;
     words >> parent >> x >> y >> width >> height;
@@ -157,7 +157,7 @@ void Page::place(std::istream& words) {
     gtk_widget_show_all(window_);
 }
 
-bool Page::ask(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {
+bool Page::askGame(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {
     if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) {
         if (webkit_response_policy_decision_is_mime_type_supported(WEBKIT_RESPONSE_POLICY_DECISION(decision)))
             webkit_policy_decision_use(decision);
@@ -169,47 +169,47 @@ bool Page::ask(WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {
         webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
     const char* const url = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
     questions_[++lastQuestion_] = {g_object_ref(decision), type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION ? url : ""};
-    tell("ask", lastQuestion_, url);
+    sendToGame("ask", lastQuestion_, url);
     return true;
 }
 
-void Page::decide(int number, bool allowed) {
+void Page::answerQuestion(int number, bool allowed) {
     const auto found = questions_.find(number);
     if (found == questions_.end()) return;
     const Question question = found->second;
-    if (allowed && question.inNewWindow.empty())
+    if (allowed && question.newWindowAddress.empty())
         webkit_policy_decision_use(question.decision);
     else
         webkit_policy_decision_ignore(question.decision);
     questions_.erase(found);
     g_object_unref(question.decision);
-    if (allowed && !question.inNewWindow.empty()) webkit_web_view_load_uri(view_, question.inNewWindow.c_str());
+    if (allowed && !question.newWindowAddress.empty()) webkit_web_view_load_uri(view_, question.newWindowAddress.c_str());
 }
 
-void Page::tellLocation() {
+void Page::sendAddress() {
     const char* const url = webkit_web_view_get_uri(view_);
-    if (!url || location_ == url) return;
-    location_ = url;
-    tell("at", webkit_web_view_can_go_back(view_), url);
+    if (!url || sentAddress_ == url) return;
+    sentAddress_ = url;
+    sendToGame("at", webkit_web_view_can_go_back(view_), url);
 }
 
 void Page::execute(const std::string& line) {
     std::istringstream words(line);
     std::string what, rest;
     words >> what >> std::ws;
-    if (what == "place") return place(words);
+    if (what == "place") return placeWindow(words);
     if (!view_) return;
     std::getline(words, rest);
     if (what == "load") webkit_web_view_load_uri(view_, rest.c_str());
     if (what == "stop") webkit_web_view_stop_loading(view_);
     if (what == "back") webkit_web_view_go_back(view_);
-    if (what == "allow" || what == "refuse") decide(std::atoi(rest.c_str()), what == "allow");
+    if (what == "allow" || what == "refuse") answerQuestion(std::atoi(rest.c_str()), what == "allow");
 }
 
-gboolean readChannel(int, GIOCondition, void* page) {
+gboolean readCommands(int, GIOCondition, void* page) {
     static std::string heard;
     char bytes[4096];
-    const ssize_t got = read(channel, bytes, sizeof bytes);
+    const ssize_t got = read(gameSocket, bytes, sizeof bytes);
     if (got <= 0) std::_Exit(0); // the game has ended or has closed the page
     heard.append(bytes, std::size_t(got));
     for (std::size_t end; (end = heard.find('\n')) != heard.npos; heard.erase(0, end + 1))
@@ -222,11 +222,11 @@ gboolean readChannel(int, GIOCondition, void* page) {
 int main() {
     // Do not let child processes inherit the channel. If this call fails, the channel is not open, so the game has not started
     // this program.
-    if (fcntl(channel, F_SETFD, FD_CLOEXEC) != 0) {
+    if (fcntl(gameSocket, F_SETFD, FD_CLOEXEC) != 0) {
         g_printerr("Do not start this program yourself. The game starts it to show a web page.\n");
         return 2;
     }
     Page page;
-    g_unix_fd_add(channel, GIOCondition(G_IO_IN | G_IO_HUP), readChannel, &page);
+    g_unix_fd_add(gameSocket, GIOCondition(G_IO_IN | G_IO_HUP), readCommands, &page);
     g_main_loop_run(g_main_loop_new(nullptr, false));
 }

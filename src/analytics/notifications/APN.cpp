@@ -19,15 +19,15 @@ namespace {
 using rt::Value;
 using rt::devices::Push;
 
-std::function<void()> pending;
+std::function<void()> pendingCallback;
 
-struct Listener : rt::Owner {
+struct PushListener : rt::Owner {
     void onToken(rt::Event& event) {
         APN::token = event.data.text();
         APN::sendPushToken();
     }
     void onRefused() { Log::w("[APN] The player does not allow push notifications"); }
-    void onOpened(rt::Event& event) {
+    void onNotificationOpened(rt::Event& event) {
         if (const std::string id = event.data["id"].text(); !id.empty())
             KontagentApiWrapperMobile::instance().trackEvent("push_new_click/" + id);
     }
@@ -58,22 +58,22 @@ Value playerInfo() {
 } // namespace
 
 void APN::subscribe(std::function<void()> onDone) {
-    pending = std::move(onDone);
-    Push& push = *rt::device().push;
+    pendingCallback = std::move(onDone);
+    Push& push = *rt::device().pushNotifications;
     if (!token.empty() || !push.supported()) return;
-    static Listener listener;
-    push.on(Push::TOKEN, &listener, &Listener::onToken);
-    push.on(Push::REFUSED, &listener, &Listener::onRefused);
-    push.on(Push::OPENED, &listener, &Listener::onOpened);
-    push.requestToken(collectors::settings()["push_sender"].text());
+    static PushListener listener;
+    push.on(Push::TOKEN, &listener, &PushListener::onToken);
+    push.on(Push::REFUSED, &listener, &PushListener::onRefused);
+    push.on(Push::OPENED, &listener, &PushListener::onNotificationOpened);
+    push.requestToken(collectors::analyticsSettings()["push_sender"].text());
 }
 
 void APN::sendPushToken() {
     if (Connection::PUSH_TOKEN_URL.empty()) return;
-    if (const auto done = std::exchange(pending, {})) done();
+    if (const auto done = std::exchange(pendingCallback, {})) done();
     Value fields = playerInfo();
     if (!token.empty()) fields.set("token", token);
-    rt::http().send(collectors::query(Connection::PUSH_TOKEN_URL, fields), rt::forever(),
+    rt::http().send(collectors::createRequest(Connection::PUSH_TOKEN_URL, fields), rt::permanentOwner(),
                     [sent = token](const rt::HttpResult& result) {
                         if (!result.ok) {
                             Log::w("[APN] sendPushToken :: failed with", result.status);

@@ -26,29 +26,29 @@ namespace {
 
 using Planner = CorvidCoreMobile;
 
-constexpr int soon = 3 * Timestamp::HOUR;
-constexpr int goldWorthAReminder = 100, daysBeforeFirstPurchase = 7;
+constexpr int shortReminderDelay = 3 * Timestamp::HOUR;
+constexpr int minGoldForReminder = 100, daysBeforePurchaseReminder = 7;
 
 struct Kind {
     int id;
-    const char* message;
-    std::int64_t repeat = 0;
+    const char* textKey;
+    std::int64_t repeatSeconds = 0;
 };
-constexpr Kind kinds[] = {{Planner::LOCALPUSH_LIFES, "localpush_lifes"_text},
-                          {Planner::LOCALPUSH_3DAYS, "localpush_3days"_text},
-                          {Planner::LOCALPUSH_7DAYS, "localpush_7days"_text},
-                          {Planner::LOCALPUSH_LAST_WHEEL_TURN_TIME, "post_push_mob_1"_text, Timestamp::DAY},
-                          {Planner::LOCALPUSH_QUEST_NEW, "post_push_mob_2"_text},
-                          {Planner::LOCALPUSH_QUEST_DONE, "post_push_mob_3"_text},
-                          {Planner::LOCALPUSH_ACTION_FIRST_PURCHASE, "post_push_mob_2"_text},
-                          {Planner::LOCALPUSH_VIP_EXPIRE, "post_push_mob_3"_text},
-                          {Planner::LOCALPUSH_COINS_100, "post_push_mob_4"_text}};
+constexpr Kind notificationKinds[] = {{Planner::LOCALPUSH_LIFES, "localpush_lifes"_text},
+                                      {Planner::LOCALPUSH_3DAYS, "localpush_3days"_text},
+                                      {Planner::LOCALPUSH_7DAYS, "localpush_7days"_text},
+                                      {Planner::LOCALPUSH_LAST_WHEEL_TURN_TIME, "post_push_mob_1"_text, Timestamp::DAY},
+                                      {Planner::LOCALPUSH_QUEST_NEW, "post_push_mob_2"_text},
+                                      {Planner::LOCALPUSH_QUEST_DONE, "post_push_mob_3"_text},
+                                      {Planner::LOCALPUSH_ACTION_FIRST_PURCHASE, "post_push_mob_2"_text},
+                                      {Planner::LOCALPUSH_VIP_EXPIRE, "post_push_mob_3"_text},
+                                      {Planner::LOCALPUSH_COINS_100, "post_push_mob_4"_text}};
 
 // The kinds of notifications that the player allows.
 struct Switches {
     bool lives, wheel, quests, purchases, all;
 
-    static Switches stored() {
+    static Switches fromSettings() {
         // Each setting is stored under the number of its row in PushSettingDialogMobile.
         int row = 0;
         const auto next = [&row] {
@@ -72,7 +72,7 @@ void CorvidCoreMobile::init() {
         rt::devices::Notifications& module = *rt::device().notifications;
         if (module.supported()) {
             module.cancelAll();
-            module.on(rt::devices::Notifications::OPENED, this, &CorvidCoreMobile::onOpened);
+            module.on(rt::devices::Notifications::OPENED, this, &CorvidCoreMobile::onNotificationOpened);
             enabled_ = true;
         } else {
             Log::i("[CorvidCoreMobile] init :: This device shows no notifications");
@@ -95,7 +95,7 @@ void CorvidCoreMobile::loadConfig() {
 }
 
 // If the notification about full lives has brought the player back, the next reminder appears at least an hour after they leave.
-void CorvidCoreMobile::onOpened(rt::Event& event) {
+void CorvidCoreMobile::onNotificationOpened(rt::Event& event) {
     if (event.data["message"].text() == LangManager::get("localpush_lifes")) delay_ = Timestamp::HOUR;
 }
 
@@ -104,7 +104,7 @@ void CorvidCoreMobile::cancelAFKLocalPushes() {
 }
 
 void CorvidCoreMobile::initAFKLocalPushes() {
-    const Switches wants = Switches::stored();
+    const Switches wants = Switches::fromSettings();
     if (!enabled_ || !wants.all) return;
     const User& player = Main::player;
     // The notification about full lives does not use the DayPlan, so it may also appear at night.
@@ -112,26 +112,26 @@ void CorvidCoreMobile::initAFKLocalPushes() {
         localPush(LOCALPUSH_LIFES, (missing - 1) * User::DEFAULT_LIFE_REFILL_TIME + player.timeLeftForNewLife());
 
     DayPlan plan;
-    wish(plan, LOCALPUSH_3DAYS, 3 * Timestamp::DAY);
-    wish(plan, LOCALPUSH_7DAYS, 7 * Timestamp::DAY);
-    if (wants.wheel) planWheel(plan);
-    if (wants.quests) planQuests(plan);
-    if (wants.purchases) planPurchases(plan);
+    addDaytimeReminder(plan, LOCALPUSH_3DAYS, 3 * Timestamp::DAY);
+    addDaytimeReminder(plan, LOCALPUSH_7DAYS, 7 * Timestamp::DAY);
+    if (wants.wheel) planWheelReminder(plan);
+    if (wants.quests) planQuestReminders(plan);
+    if (wants.purchases) planPurchaseReminders(plan);
     for (const auto& [id, seconds] : plan.entries()) localPush(id, seconds);
 }
 
-void CorvidCoreMobile::planWheel(DayPlan& plan) const {
+void CorvidCoreMobile::planWheelReminder(DayPlan& plan) const {
     if (!WheelOfFortuneManager::canShow()) return;
     const auto elapsed = std::int64_t(rt::wallClock() - WheelOfFortuneManager::getLastTurnTime() / 1000);
     if (elapsed > 0)
-        wish(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY - elapsed);
+        addDaytimeReminder(plan, LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY - elapsed);
     else
         // The player has never used a free spin of the wheel of fortune. Remind them in one day. If that is at night, `plan`
         // drops the reminder.
         plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY);
 }
 
-void CorvidCoreMobile::planQuests(DayPlan& plan) const {
+void CorvidCoreMobile::planQuestReminders(DayPlan& plan) const {
     // In the main menu, use the state of the quests that was stored when the player left the map.
     bool isNew = QuestManager::isQuestNew, isDone = QuestManager::isQuestDone;
     if (QuestManager::hasInstance() && !Display::isMenu()) {
@@ -139,28 +139,28 @@ void CorvidCoreMobile::planQuests(DayPlan& plan) const {
         isNew = quests.hasQuestState(QuestItem::STATE_NEW);
         isDone = quests.hasQuestState(QuestItem::STATE_DONE) || quests.hasQuestState(QuestItem::STATE_REWARD);
     }
-    if (isNew) wish(plan, LOCALPUSH_QUEST_NEW, soon);
-    if (isDone) wish(plan, LOCALPUSH_QUEST_DONE, soon);
+    if (isNew) addDaytimeReminder(plan, LOCALPUSH_QUEST_NEW, shortReminderDelay);
+    if (isDone) addDaytimeReminder(plan, LOCALPUSH_QUEST_DONE, shortReminderDelay);
 }
 
-void CorvidCoreMobile::planPurchases(DayPlan& plan) const {
-    if (SeedPacksList::needActionFirstPurchase() && Main::player.dayAfterRegister() > daysBeforeFirstPurchase)
-        wish(plan, LOCALPUSH_ACTION_FIRST_PURCHASE, soon);
+void CorvidCoreMobile::planPurchaseReminders(DayPlan& plan) const {
+    if (SeedPacksList::needActionFirstPurchase() && Main::player.dayAfterRegister() > daysBeforePurchaseReminder)
+        addDaytimeReminder(plan, LOCALPUSH_ACTION_FIRST_PURCHASE, shortReminderDelay);
     const std::string vip = std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW);
     if (UserBoosters::hasAmulet(vip) && UserBoosters::getAmuletTime(vip) > 0)
-        wish(plan, LOCALPUSH_VIP_EXPIRE, UserBoosters::getAmuletExpire(vip));
-    if (Main::player.coins() > goldWorthAReminder) wish(plan, LOCALPUSH_COINS_100, 7 * Timestamp::DAY);
+        addDaytimeReminder(plan, LOCALPUSH_VIP_EXPIRE, UserBoosters::getAmuletExpire(vip));
+    if (Main::player.coins() > minGoldForReminder) addDaytimeReminder(plan, LOCALPUSH_COINS_100, 7 * Timestamp::DAY);
 }
 
-void CorvidCoreMobile::wish(DayPlan& plan, int id, std::int64_t seconds) const {
+void CorvidCoreMobile::addDaytimeReminder(DayPlan& plan, int id, std::int64_t seconds) const {
     plan.add(id, plan.timeTrim(std::max(seconds, delay_)));
 }
 
 void CorvidCoreMobile::localPush(int id, std::int64_t seconds) const {
     if (!isOn(id)) return;
-    const Kind& kind = *std::ranges::find(kinds, id, &Kind::id);
+    const Kind& kind = *std::ranges::find(notificationKinds, id, &Kind::id);
     rt::device().notifications->schedule(id, rt::wallClock() + double(seconds), LangManager::get("game_name"),
-                                         LangManager::get(kind.message), double(kind.repeat));
+                                         LangManager::get(kind.textKey), double(kind.repeatSeconds));
 }
 
 // Returns true unless the server's configuration forbids this notification.

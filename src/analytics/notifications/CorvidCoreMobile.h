@@ -23,13 +23,13 @@ public:
     void cancelAFKLocalPushes();
 
 private:
-    void onOpened(rt::Event& event);
-    void planWheel(DayPlan& plan) const;
-    void planQuests(DayPlan& plan) const;
-    void planPurchases(DayPlan& plan) const;
+    void onNotificationOpened(rt::Event& event);
+    void planWheelReminder(DayPlan& plan) const;
+    void planQuestReminders(DayPlan& plan) const;
+    void planPurchaseReminders(DayPlan& plan) const;
     // Plans a notification for `seconds` after the player leaves the game. If this
     // time is at night, plans it for the next morning.
-    void wish(DayPlan& plan, int id, std::int64_t seconds) const;
+    void addDaytimeReminder(DayPlan& plan, int id, std::int64_t seconds) const;
     void localPush(int id, std::int64_t seconds) const;
     bool isOn(int id) const;
 

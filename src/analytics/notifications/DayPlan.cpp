@@ -10,27 +10,28 @@ namespace hollyfen {
 
 DayPlan::DayPlan() : now_(std::int64_t(rt::wallClock())) {}
 
-std::int64_t DayPlan::zone(std::int64_t seconds) const {
+std::int64_t DayPlan::timeZoneOffset(std::int64_t seconds) const {
     const std::time_t time = now_ + seconds;
     std::tm local{};
     localtime_r(&time, &local);
     return local.tm_gmtoff;
 }
 
-std::int64_t DayPlan::local(std::int64_t seconds) const { return now_ + seconds + zone(seconds); }
+std::int64_t DayPlan::toLocalTime(std::int64_t seconds) const { return now_ + seconds + timeZoneOffset(seconds); }
 
 std::int64_t DayPlan::timeTrim(std::int64_t seconds) const {
-    const int at = int(local(seconds) % Timestamp::DAY / Timestamp::HOUR);
+    const int at = int(toLocalTime(seconds) % Timestamp::DAY / Timestamp::HOUR);
     if (at >= MIN_HOUR && at < MAX_HOUR) return seconds;
     const std::int64_t morning = seconds + (at < MIN_HOUR ? MIN_HOUR - at : 24 - at + MIN_HOUR) * Timestamp::HOUR;
-    return morning + zone(seconds) - zone(morning); // correction if daylight saving time starts or ends in this night
+    // The offsets differ if daylight saving time starts or ends in this night.
+    return morning + timeZoneOffset(seconds) - timeZoneOffset(morning);
 }
 
-void DayPlan::add(int id, std::int64_t seconds) { days_[local(seconds) / Timestamp::DAY].emplace(seconds, id); }
+void DayPlan::add(int id, std::int64_t seconds) { remindersByDay_[toLocalTime(seconds) / Timestamp::DAY].emplace(seconds, id); }
 
 std::vector<DayPlan::Entry> DayPlan::entries() const {
     std::vector<Entry> all;
-    for (const auto& [date, wishes] : days_) {
+    for (const auto& [date, wishes] : remindersByDay_) {
         std::int64_t earliest = wishes.begin()->first;
         for (const auto& [wished, id] : wishes) {
             const std::int64_t seconds = std::max(wished, earliest);

@@ -24,16 +24,16 @@ public:
     std::int64_t timeTrim(std::int64_t seconds) const;
     // Adds a reminder. If two reminders are planned for the same time, the reminder that was added first appears first.
     void add(int id, std::int64_t seconds);
-    // Returns the planned reminders, with at least INTERVAL hours between two reminders on the same day.
+    // Returns the planned reminders, with at least INTERVAL between two reminders on the same day.
     // Reminders that no longer fit into the day are dropped.
     std::vector<Entry> entries() const;
 
 private:
-    std::int64_t zone(std::int64_t seconds) const;  // difference between local time and UTC at this time, in seconds
-    std::int64_t local(std::int64_t seconds) const; // converts the time to local time, in seconds since 1970
+    std::int64_t timeZoneOffset(std::int64_t seconds) const; // returns the offset from UTC in seconds
+    std::int64_t toLocalTime(std::int64_t seconds) const;    // returns seconds since 1970
 
     std::int64_t now_; // UTC, in seconds since 1970
-    std::map<std::int64_t, std::multimap<std::int64_t, int>> days_;
+    std::map<std::int64_t, std::multimap<std::int64_t, int>> remindersByDay_;
 };
 
 } // namespace hollyfen

@@ -32,22 +32,21 @@ struct TransparentHash : std::hash<std::string_view> {
 };
 std::unordered_map<std::string, std::string, TransparentHash, std::equal_to<>> texts;
 
-std::size_t placeOf(std::string_view code) {
+std::size_t indexOfLanguage(std::string_view code) {
     return std::size_t(std::ranges::find(LangManager::ALL, code) - LangManager::ALL.begin());
 }
 
-rt::RequestId loading = 0; // id of the request that downloads a language which is not part of the installed game
+rt::RequestId languageRequest = 0; // id of the request that downloads a language which is not part of the installed game
 
-void announce() {
+void announceLanguageReady() {
     Log::add("dispatch LANG_READY");
     Dispatchers::network().dispatch(NetworkEvent(NetworkEvent::LANG_READY));
 }
 
-// Falls back to English if the wanted language cannot be loaded.
-void loadInstead(const std::string& reason) {
+void loadEnglishInstead(const std::string& reason) {
     Log::e("[LangManager] load ::", LangManager::language, reason);
     if (LangManager::language == LangManager::EN)
-        announce(); // even English is not available; send LANG_READY anyway, because the game waits for this event
+        announceLanguageReady(); // even English is not available; send LANG_READY anyway, because the game waits for this event
     else
         LangManager::load();
 }
@@ -56,10 +55,10 @@ void parseLang(const std::string& file) {
     Log::add("parseLang");
     std::string error;
     const auto root = rt::xml::parse(file, &error);
-    if (!root) return loadInstead(error);
+    if (!root) return loadEnglishInstead(error);
     texts.clear();
     for (const auto& element : root->children) texts[element.name] = element.text;
-    announce();
+    announceLanguageReady();
 }
 
 bool isLetter(char character) { return (character >= 'a' && character <= 'z') || (character >= 'A' && character <= 'Z'); }
@@ -74,14 +73,15 @@ void LangManager::load(const std::string& wanted) {
     Log::i("LangManager.load, lang:", code);
     language = code;
     SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::LANG, code);
-    rt::http().cancel(loading);
+    rt::http().cancel(languageRequest);
     Log::add("Load language", code);
     if (const auto embedded = Res::langData.find(code); embedded != Res::langData.end()) return parseLang(embedded->second);
-    const std::string root = Shell::get().languageServer();
-    if (root.empty()) return loadInstead("No server for languages is set");
-    loading = rt::http().get(VersionGame::doAntiCache(root + code + ".xml"), rt::forever(), [](const rt::HttpResult& result) {
-        result.ok ? parseLang(result.body) : loadInstead(result.error);
-    });
+    const std::string root = Shell::get().languageServerUrl();
+    if (root.empty()) return loadEnglishInstead("No server for languages is set");
+    languageRequest =
+        rt::http().get(VersionGame::doAntiCache(root + code + ".xml"), rt::permanentOwner(), [](const rt::HttpResult& result) {
+            result.ok ? parseLang(result.body) : loadEnglishInstead(result.error);
+        });
 }
 
 std::string LangManager::get(std::string_view key) {
@@ -96,7 +96,7 @@ std::string LangManager::get(std::string_view key) {
 }
 
 // Replaces all placeholders in one pass, because an argument such as a player's name may itself contain a placeholder.
-std::string LangManager::fill(const std::string& text, std::vector<rt::Value> args) {
+std::string LangManager::fillPlaceholders(const std::string& text, std::vector<rt::Value> args) {
     if (args.size() == 1 && args[0].isList()) args = rt::Value(args[0]).items();
     std::string filled;
     std::size_t from = 0;
@@ -135,7 +135,7 @@ std::string LangManager::getRandomTagFrom(const std::vector<std::string>& keys) 
 
 std::string LangManager::getRandomTextFrom(const std::vector<std::string>& keys, std::string_view sex, int number) {
     const std::string text = getSexText(getRandomTagFrom(keys), sex);
-    return fill(text, {rt::Value(number >= 0 ? number : Shell::get().playerLevel() - 1)});
+    return fillPlaceholders(text, {rt::Value(number >= 0 ? number : Shell::get().playerLevel() - 1)});
 }
 
 std::string LangManager::getForms(int number, const std::vector<std::string>& keys) {
@@ -181,7 +181,7 @@ std::string LangManager::getSimpleDateString(int seconds) {
 
 std::string LangManager::getLanguageOfPriority() {
     constexpr std::array<std::string_view, 8> known{"fr", "de", "it", "es", "sp", "pt", "ko", "ru"};
-    const std::string own = rt::device().facts->language();
+    const std::string own = rt::device().info->language();
     if (own == "ja" || own == "jp") return "jp";
     if (std::find(known.begin(), known.end(), own) != known.end()) return own;
     // The device's language is English or not supported by the servers. Prefer the player's language in the social network.
@@ -190,13 +190,13 @@ std::string LangManager::getLanguageOfPriority() {
 }
 
 void LangManager::setNextLang() {
-    const std::size_t place = placeOf(language);
+    const std::size_t place = indexOfLanguage(language);
     load(place + 1 < ALL.size() ? ALL[place + 1] : ALL[0]);
     SharedManager::flushData();
 }
 
-bool LangManager::isValidLang(std::string_view code) { return placeOf(code) < ALL.size(); }
+bool LangManager::isValidLang(std::string_view code) { return indexOfLanguage(code) < ALL.size(); }
 
-std::string LangManager::currentUIFrame() { return isValidLang(language) ? std::to_string(placeOf(language) + 1) : "1"; }
+std::string LangManager::currentUIFrame() { return isValidLang(language) ? std::to_string(indexOfLanguage(language) + 1) : "1"; }
 
 } // namespace hollyfen

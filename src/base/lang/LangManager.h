@@ -31,7 +31,7 @@ public:
     // the arguments.
     template <class... Args>
     static std::string getText(std::string_view key, const Args&... args) {
-        return fill(get(key), {rt::Value(args)...});
+        return fillPlaceholders(get(key), {rt::Value(args)...});
     }
     // Texts can contain a male and a female form: "[his|her]". Returns the text with the first form if `sex` is "2" (male),
     // otherwise with the second form.
@@ -44,16 +44,16 @@ public:
     static std::string getDays(int count); // returns only the word: "day" for 1, "days" for 2
     static std::string getHour(int count);
     static std::string getMinutes(int count);
-    static std::string getDate(int seconds);             // a duration in a single unit, rounded up: "3 days"
-    static std::string getSimpleDateString(int seconds); // a duration: "25:01:01"
-    static std::string getLanguageOfPriority();          // the language code that is sent to the servers
+    static std::string getDate(int seconds);             // formats a duration in a single unit, rounded up: "3 days"
+    static std::string getSimpleDateString(int seconds); // for example "25:01:01"
+    static std::string getLanguageOfPriority();          // returns the language code that is sent to the servers
 
     static void setNextLang();
     static bool isValidLang(std::string_view code);
     static std::string currentUIFrame(); // name of the language button's picture for the current language
 
 private:
-    static std::string fill(const std::string& text, std::vector<rt::Value> args);
+    static std::string fillPlaceholders(const std::string& text, std::vector<rt::Value> args);
 };
 
 } // namespace hollyfen

@@ -14,7 +14,7 @@ constexpr std::array<const char*, 32> letters{"a",  "b",  "v",  "g",   "d", "e",
                                               "ts", "ch", "sh", "sch", "`", "i", "`",  "e", "yu", "ya"};
 constexpr const char* yo = "yo";
 
-std::string latin(char32_t letter) {
+std::string toLatin(char32_t letter) {
     if (letter == U'ё') return yo;
     if (letter == U'Ё') return rt::utf8::upper(yo);
     if (letter >= U'а' && letter <= U'я') return letters[letter - U'а'];
@@ -27,7 +27,7 @@ std::string latin(char32_t letter) {
 std::string Translit::convertFromRu(const std::string& name) {
     if (LangManager::language == LangManager::RU) return name;
     std::string converted;
-    for (const char32_t letter : rt::utf8::decode(name)) converted += latin(letter);
+    for (const char32_t letter : rt::utf8::decode(name)) converted += toLatin(letter);
     return converted;
 }
 

@@ -12,9 +12,9 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::size_t longestValue = 3000;
+constexpr std::size_t maxJsonLength = 3000;
 
-void takeFromRuntime(rt::log::Level level, const std::string& message) {
+void logRuntimeMessage(rt::log::Level level, const std::string& message) {
     switch (level) {
     case rt::log::Level::Info: return Log::i(message);
     case rt::log::Level::Warning: return Log::w(message);
@@ -27,7 +27,7 @@ Logger& logger() {
     static Logger* instance = nullptr;
     if (!instance) {
         instance = new Logger;
-        rt::log::setSink(takeFromRuntime);
+        rt::log::setSink(logRuntimeMessage);
     }
     return *instance;
 }
@@ -45,10 +45,10 @@ void Log::write(const char* tag, const std::vector<std::string>& parts) {
     if (!message.empty()) message += ":";
     for (; part != parts.end(); ++part) message += (message.empty() ? "" : " ") + *part;
 
-    logger().write(fmt::format("{:.3f} {}", rt::milliseconds() / 1000, message));
+    logger().write(fmt::format("{:.3f} {}", rt::gameMilliseconds() / 1000, message));
     // Write errors to the file immediately, because the game may be about to crash.
     if (message.starts_with("E:")) logger().writeBufferToFile();
-    if (toTerminal) std::fprintf(stderr, "%s\n", message.c_str());
+    if (writesToTerminal) std::fprintf(stderr, "%s\n", message.c_str());
 }
 
 void Log::writeBufferToFile() { logger().writeBufferToFile(); }
@@ -61,15 +61,15 @@ rt::Value Log::replacer(std::string_view key, const rt::Value& value) {
 
 namespace {
 
-rt::Value shortened(const rt::Value& value) {
+rt::Value withoutLevels(const rt::Value& value) {
     if (value.isList()) {
         rt::Value list = rt::Value::list();
-        for (const rt::Value& item : value.items()) list.push(shortened(item));
+        for (const rt::Value& item : value.items()) list.push(withoutLevels(item));
         return list;
     }
     if (!value.isRecord()) return value;
     rt::Value record = rt::Value::record();
-    for (const auto& [key, member] : value.members()) record.set(key, shortened(Log::replacer(key, member)));
+    for (const auto& [key, member] : value.members()) record.set(key, withoutLevels(Log::replacer(key, member)));
     return record;
 }
 
@@ -83,7 +83,7 @@ std::string Log::optimize(const rt::Value& value) {
         if (!parsed) throw std::runtime_error("Not JSON: " + error);
         shown = *parsed;
     }
-    return rt::utf8::substring(rt::json::write(shortened(shown)), 0, longestValue) + " ...";
+    return rt::utf8::substring(rt::json::write(withoutLevels(shown)), 0, maxJsonLength) + " ...";
 }
 
 std::string Log::text(const rt::Value& value) {

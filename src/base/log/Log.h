@@ -16,25 +16,26 @@ public:
     static void add(const Parts&... parts) {
         write("", {text(parts)...});
     }
+    // e: an error, w: a warning, i: information, n: a notice.
     template <class... Parts>
-    static void e(const Parts&... parts) { // error
+    static void e(const Parts&... parts) {
         write("E", {text(parts)...});
     }
     template <class... Parts>
-    static void w(const Parts&... parts) { // warning
+    static void w(const Parts&... parts) {
         write("W", {text(parts)...});
     }
     template <class... Parts>
-    static void i(const Parts&... parts) { // information
+    static void i(const Parts&... parts) {
         write("I", {text(parts)...});
     }
     template <class... Parts>
-    static void n(const Parts&... parts) { // notice
+    static void n(const Parts&... parts) {
         write("N", {text(parts)...});
     }
 
     // True: also write the log to stderr. The game sets this to false, unless it was started with the option --log.
-    static inline bool toTerminal = true;
+    static inline bool writesToTerminal = true;
     static void writeBufferToFile();
     static void processCrashLog() {}
     static rt::Value getLoggerData(); // returns the content of both log files as `log` and `oldLog`; a missing file is null

@@ -10,7 +10,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::size_t leastWritten = 10; // a buffer with at most this many characters is not written
+constexpr std::size_t maxSkippedBufferLength = 10; // a buffer with at most this many characters is not written
 
 std::string localDate() {
     const int zone = rt::timeZoneMinutes();
@@ -30,36 +30,37 @@ Logger::Logger() {
 
 void Logger::write(const std::string& line) {
     append(line);
-    if (characters_ > MAX_CHARACTERS) writeBufferToFile();
+    if (characterCount_ > MAX_CHARACTERS) writeBufferToFile();
 }
 
 void Logger::append(const std::string& line) {
     buffer_ += line + '\n';
-    characters_ += rt::utf8::length(line) + 1;
+    characterCount_ += rt::utf8::length(line) + 1;
 }
 
 void Logger::writeBufferToFile() {
-    if (characters_ <= leastWritten || writing_) return;
-    writing_ = true;
+    if (characterCount_ <= maxSkippedBufferLength || isWriting_) return;
+    isWriting_ = true;
     const std::size_t bytes = buffer_.size();
     const bool written = rt::storage().append(FILE_NAME, buffer_);
-    writing_ = false;
+    isWriting_ = false;
     if (written) {
         buffer_.erase(0, bytes); // keep lines that were added during the write
-        characters_ = rt::utf8::length(buffer_);
-        failing_ = false;
+        characterCount_ = rt::utf8::length(buffer_);
+        lastWriteFailed_ = false;
         return;
     }
-    if (std::exchange(failing_, true)) buffer_.resize(bytes); // if writing fails repeatedly, keep only the first error message
-    characters_ = rt::utf8::length(buffer_);
-    if (characters_ > MAX_CHARACTERS) dropOldest();
+    if (std::exchange(lastWriteFailed_, true))
+        buffer_.resize(bytes); // if writing fails repeatedly, keep only the first error message
+    characterCount_ = rt::utf8::length(buffer_);
+    if (characterCount_ > MAX_CHARACTERS) dropOldest();
 }
 
 // Drops the older half of the buffer. Otherwise, every new line would cause another attempt to write the full buffer.
 void Logger::dropOldest() {
     const std::size_t line = buffer_.find('\n', buffer_.size() / 2);
     buffer_.erase(0, line == std::string::npos ? line : line + 1);
-    characters_ = rt::utf8::length(buffer_);
+    characterCount_ = rt::utf8::length(buffer_);
 }
 
 rt::Value Logger::getData() const {

@@ -25,9 +25,9 @@ private:
     void dropOldest();
 
     std::string buffer_;
-    std::size_t characters_ = 0; // number of characters in the buffer
-    bool writing_ = false;       // true during a write; prevents recursion, because a failed write logs an error
-    bool failing_ = false;       // true if the last write failed
+    std::size_t characterCount_ = 0;
+    bool isWriting_ = false; // prevents recursion, because a failed write logs an error
+    bool lastWriteFailed_ = false;
 };
 
 } // namespace hollyfen

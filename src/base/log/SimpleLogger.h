@@ -33,7 +33,8 @@ public:
         write('e', {parts...});
     }
 
-    static bool overrideLogMethod(const std::string& name, Outlet outlet); // returns false if there is no method `name`
+    // `name`: the first letter of the method, for example "e" for `e`. Returns false if there is no such method.
+    static bool overrideLogMethod(const std::string& name, Outlet outlet);
 
 private:
     static void write(char outlet, const std::vector<std::string>& parts);

@@ -91,7 +91,7 @@ const std::unordered_map<std::string, std::string>& MSound::filesDictionary() {
         struct Variants {
             const char* id;
             const char* file;
-            int count;
+            int variantCount;
         };
         constexpr Variants variants[] = {
             {"upline", "upline", 7},   {"veg_voice_joy_", "veg_voice_joy_0", 3}, {"veg_voice_surp_", "veg_voice_surp_0", 3},

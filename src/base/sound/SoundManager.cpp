@@ -18,31 +18,31 @@ constexpr const char* musicKey = "music";
 bool soundEnabled = false, musicEnabled = false;
 // Id of the last requested piece of music. If music is switched off, this piece starts as soon as the player switches music on.
 std::string lastTrack_;
-std::set<std::string> postSounds;
-std::map<std::string, rt::Sound::Channel> ambient;
+std::set<std::string> delayedSounds;
+std::map<std::string, rt::Sound::Channel> ambientChannels;
 
-bool read(const char* key) { return SharedManager::getSetting(SharedManager::KEY_COOKIES, key).text() != "no"; }
+bool readSetting(const char* key) { return SharedManager::getSetting(SharedManager::KEY_COOKIES, key).text() != "no"; }
 // Writes the setting to disk immediately, because the operating system may kill the game at any time.
-void store(const char* key, bool on) {
+void storeSetting(const char* key, bool on) {
     SharedManager::setSetting(SharedManager::KEY_COOKIES, key, on ? "yes" : "no");
     SharedManager::flushData();
 }
 
-const std::string* fileOf(const std::string& id) {
+const std::string* soundFileOf(const std::string& id) {
     const auto& files = MSound::filesDictionary();
     if (const auto found = files.find(id); found != files.end()) return &found->second;
     Log::add("[SoundManager] -> ERROR: not found sound key", id);
     return nullptr;
 }
 
-bool isFirstNow(const std::string& id) {
+bool isFirstInThisStep(const std::string& id) {
     static rt::Ticks moment = -1;
     static std::set<std::string> heard;
-    if (std::exchange(moment, rt::now()) != rt::now()) heard.clear();
+    if (std::exchange(moment, rt::gameTime()) != rt::gameTime()) heard.clear();
     return heard.insert(id).second;
 }
 
-void startAgain() {
+void restartMusic() {
     const std::string track = std::exchange(lastTrack_, {});
     if (!track.empty()) SoundManager::playMusic(track);
 }
@@ -50,8 +50,8 @@ void startAgain() {
 } // namespace
 
 void SoundManager::loadPreferences() {
-    soundEnabled = read(soundKey);
-    musicEnabled = read(musicKey);
+    soundEnabled = readSetting(soundKey);
+    musicEnabled = readSetting(musicKey);
 }
 
 bool SoundManager::isSoundEnabled() { return soundEnabled; }
@@ -59,28 +59,28 @@ bool SoundManager::isMusicEnabled() { return musicEnabled; }
 
 void SoundManager::turnSoundOnOff() {
     soundEnabled = !soundEnabled;
-    store(soundKey, soundEnabled);
+    storeSetting(soundKey, soundEnabled);
 }
 
 void SoundManager::turnMusicOnOff() {
     musicEnabled = !musicEnabled;
-    store(musicKey, musicEnabled);
+    storeSetting(musicKey, musicEnabled);
     if (musicEnabled)
-        startAgain();
+        restartMusic();
     else
         rt::sound().stopMusic();
 }
 
 // Plays the same sound only once per game step. If it were played several times at once, it would be too loud.
 void SoundManager::playSound(const std::string& id) {
-    if (!soundEnabled || !isFirstNow(id)) return;
-    if (const std::string* file = fileOf(id)) rt::sound().play(*file, SOUND_VOLUME);
+    if (!soundEnabled || !isFirstInThisStep(id)) return;
+    if (const std::string* file = soundFileOf(id)) rt::sound().play(*file, SOUND_VOLUME);
 }
 
-void SoundManager::addPostSound(const std::string& id) { postSounds.insert(id); }
+void SoundManager::addPostSound(const std::string& id) { delayedSounds.insert(id); }
 
 void SoundManager::playPostSounds() {
-    for (const std::string& id : std::exchange(postSounds, {})) playSound(id);
+    for (const std::string& id : std::exchange(delayedSounds, {})) playSound(id);
 }
 
 // Stops the previous music, because only one piece of music can play at a time.
@@ -89,7 +89,7 @@ void SoundManager::playMusic(const std::string& id, bool loop) {
     rt::sound().stopMusic();
     lastTrack_ = id;
     if (!musicEnabled) return;
-    if (const std::string* file = fileOf(id))
+    if (const std::string* file = soundFileOf(id))
         rt::sound().playMusic(*file, _MAX_MUSIC_VOLUME, loop ? 0 : 1);
     else
         lastTrack_.clear(); // without a file, there is no music to restart later
@@ -105,7 +105,7 @@ void SoundManager::pause(bool stop) {
         rt::sound().pause();
     } else {
         rt::sound().resume();
-        if (musicEnabled) startAgain();
+        if (musicEnabled) restartMusic();
     }
 }
 
@@ -114,20 +114,20 @@ void SoundManager::doLoudMusic() { rt::sound().setMusicVolume(_MAX_MUSIC_VOLUME)
 
 void SoundManager::playAmbientSound(const std::string& id, bool loop) {
     if (!soundEnabled) return; // if the player later switches the sounds on, this sound does not start
-    if (const auto found = ambient.find(id); found != ambient.end() && rt::sound().playing(found->second)) return;
+    if (const auto found = ambientChannels.find(id); found != ambientChannels.end() && rt::sound().playing(found->second)) return;
     try {
-        ambient[id] = rt::sound().play(Res::get(id).name, SOUND_VOLUME, loop ? 0 : 1);
+        ambientChannels[id] = rt::sound().play(Res::get(id).name, SOUND_VOLUME, loop ? 0 : 1);
     } catch (const std::exception&) {
         Log::e("Sound not found:", id);
     }
 }
 
 void SoundManager::stopAmbientSound(const std::string& id) {
-    if (const auto found = ambient.extract(id)) rt::sound().stop(found.mapped());
+    if (const auto found = ambientChannels.extract(id)) rt::sound().stop(found.mapped());
 }
 
 void SoundManager::stopAllAmbientSounds() {
-    for (const auto& [id, channel] : std::exchange(ambient, {})) rt::sound().stop(channel);
+    for (const auto& [id, channel] : std::exchange(ambientChannels, {})) rt::sound().stop(channel);
 }
 
 } // namespace hollyfen

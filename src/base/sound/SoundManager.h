@@ -25,8 +25,8 @@ public:
     // Replaces the current music. Does nothing if the previous call had the same `id`, even if `stopSound` has stopped the music
     // since then.
     static void playMusic(const std::string& id, bool loop = true);
-    static void stopSound(const std::string& id); // stops the music if `id` is the current music
-    static void pause(bool stop);                 // true: stops all sounds; false: restarts the music and ambient sounds
+    static void stopSound(const std::string& id); // does nothing if `id` is not the current music
+    static void pause(bool stop);                 // true: stops all sounds; false: restarts the music and the ambient sounds
     static void doSilenceMusic();
     static void doLoudMusic();
 

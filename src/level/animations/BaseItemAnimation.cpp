@@ -18,7 +18,7 @@ void BaseItemAnimation::removeItemTweens() {
 void BaseItemAnimation::dispose() {
     removeItemTweens();
     item_ = nullptr;
-    leave();
+    endPart();
 }
 
 } // namespace hollyfen

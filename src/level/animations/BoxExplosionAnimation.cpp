@@ -14,37 +14,38 @@ constexpr double cloudScale = 0.6;
 }
 
 void BoxExplosionAnimation::start() {
-    throwLater();
+    throwProjectilesLater();
     if (const auto box = std::dynamic_pointer_cast<BoxBall>(epicentre_.ball())) box->crush();
 }
 
 rt::TexturePtr BoxExplosionAnimation::getProjectileTexture() const {
-    return textureOf("AtlasParticles", good_ ? "mist/mistGreenOrange" : "smoke/bad_cloud");
+    return textureOf("AtlasParticles", helpsPlayer_ ? "mist/mistGreenOrange" : "smoke/bad_cloud");
 }
 
 void BoxExplosionAnimation::throwProjectile(const rt::TexturePtr& picture, rt::Point to) {
     const rt::Point from = epicentre_.getCenterPoint();
     rt::DisplayObject* const cloud = fieldContainer_.add(centredPicture(picture, from, cloudScale)).get();
-    if (good_) cloud->setBlend(rt::Blend::Screen);
-    lastPlaces_[cloud] = from;
-    animationClock().tween(cloud, FLY_TIME, rt::Ease::OutQuad).y(to.y);
+    if (helpsPlayer_) cloud->setBlend(rt::Blend::Screen);
+    lastCloudPositions_[cloud] = from;
+    animationClock().tween(cloud, FLY_TIME, rt::Ease::OutQuad).moveYTo(to.y);
     animationClock()
         .tween(cloud, FLY_TIME)
-        .x(to.x)
-        .onUpdate(owned([this, cloud] { onProjectileMoveUpdateHandler(*cloud); }))
+        .moveXTo(to.x)
+        .onUpdate(unlessEnded([this, cloud] { onProjectileMoveUpdateHandler(*cloud); }))
         .onComplete(this, [this, cloud] { onProjectileFallCompleteHandler(*cloud); });
 }
 
 void BoxExplosionAnimation::onProjectileMoveUpdateHandler(rt::DisplayObject& cloud) {
-    rt::Point& last = lastPlaces_[&cloud];
+    rt::Point& last = lastCloudPositions_[&cloud];
     const rt::Point way = cloud.position() - last;
-    if (good_ && way.length() > 0) cloud.setRotation(std::atan2(way.y, way.x)); // a cloud that does not move keeps its rotation
+    if (helpsPlayer_ && way.length() > 0)
+        cloud.setRotation(std::atan2(way.y, way.x)); // a cloud that does not move keeps its rotation
     last = cloud.position();
-    emit(fieldContainer_, getTailParticlesPresetID(), last, cloud.rotation());
+    emitParticles(fieldContainer_, getTailParticlesPresetID(), last, cloud.rotation());
 }
 
 void BoxExplosionAnimation::onProjectileFallCompleteHandler(rt::DisplayObject& cloud) {
-    emit(fieldContainer_, good_ ? "rainbow_splash" : "bad_cloud_splash", cloud.position());
+    emitParticles(fieldContainer_, helpsPlayer_ ? "rainbow_splash" : "bad_cloud_splash", cloud.position());
     SpreadProjectilesAnimation::onProjectileFallCompleteHandler(cloud);
 }
 

@@ -11,19 +11,19 @@ namespace hollyfen {
 class BoxExplosionAnimation : public SpreadProjectilesAnimation {
 public:
     BoxExplosionAnimation(BubbleCell& epicentre, std::optional<Positions> affected, bool good = true)
-        : SpreadProjectilesAnimation(epicentre, std::move(affected)), good_(good) {}
+        : SpreadProjectilesAnimation(epicentre, std::move(affected)), helpsPlayer_(good) {}
     void start() override;
 
 protected:
     rt::TexturePtr getProjectileTexture() const override;
-    const char* getTailParticlesPresetID() const override { return good_ ? "rainbow" : "bad_cloud"; }
+    const char* getTailParticlesPresetID() const override { return helpsPlayer_ ? "rainbow" : "bad_cloud"; }
     void throwProjectile(const rt::TexturePtr& picture, rt::Point to) override;
     void onProjectileMoveUpdateHandler(rt::DisplayObject& projectile) override;
     void onProjectileFallCompleteHandler(rt::DisplayObject& projectile) override;
 
 private:
-    const bool good_;
-    std::map<const rt::DisplayObject*, rt::Point> lastPlaces_; // position of each flying cloud in the previous game step
+    const bool helpsPlayer_;
+    std::map<const rt::DisplayObject*, rt::Point> lastCloudPositions_; // in the previous game step
 };
 
 } // namespace hollyfen

@@ -10,11 +10,11 @@ namespace hollyfen {
 void CherryBoomAnimation::explode() {
     TBombAnimation::explode();
     boom_->setBlend(rt::Blend::Screen);
-    animationClock().tween(boom_.get(), 1, rt::Ease::OutQuad).scale(4).alpha(0);
+    animationClock().tween(boom_.get(), 1, rt::Ease::OutQuad).scaleTo(4).alphaTo(0);
     const BallPtr& bomb = epicentre_.ball();
     if (!bomb) return;
     PivotPoint::setToPoint(*bomb, {BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0});
-    animationClock().tween(bomb.get(), 0.5, rt::Ease::InOutBack).alpha(0).scale(2 * bomb->scaleX());
+    animationClock().tween(bomb.get(), 0.5, rt::Ease::InOutBack).alphaTo(0).scaleTo(2 * bomb->scaleX());
 }
 
 } // namespace hollyfen

@@ -12,17 +12,19 @@ namespace {
 
 constexpr LevelPictures pictures(Root3dAsset::ATLAS_CLOUD);
 
-constexpr double seconds = 0.4, grown = 1.2, faded = 0.4;
-constexpr rt::Point corner{-20, -15}; // top left corner of the picture, relative to the top left corner of the cell
+constexpr double fadeSeconds = 0.4, grownScale = 1.2, fadedAlpha = 0.4;
+constexpr rt::Point pictureOffset{-20, -15}; // top left corner of the picture, relative to the top left corner of the cell
 
 } // namespace
 
 void CloudUpdateAnimation::StartCloudUpdateAnimation(int stage, double x, double y) {
-    const rt::TexturePtr& texture = pictures.one("Cloud_0" + std::to_string(stage - CellType::CLOUD_1 + 1));
+    const rt::TexturePtr& texture = pictures.texture("Cloud_0" + std::to_string(stage - CellType::CLOUD_1 + 1));
     if (!texture) return item->dispose();
-    const auto cloud =
-        item->add(centredPicture(texture, {x + corner.x + texture->width() / 2, y + corner.y + texture->height() / 2}));
-    rt::clock().tween(cloud.get(), seconds).alpha(faded).scale(grown).onComplete([item = item.get()] { item->dispose(); });
+    const auto cloud = item->add(
+        centredPicture(texture, {x + pictureOffset.x + texture->width() / 2, y + pictureOffset.y + texture->height() / 2}));
+    rt::clock().tween(cloud.get(), fadeSeconds).alphaTo(fadedAlpha).scaleTo(grownScale).onComplete([item = item.get()] {
+        item->dispose();
+    });
 }
 
 } // namespace hollyfen

@@ -8,9 +8,9 @@
 namespace hollyfen {
 
 namespace {
-constexpr double shortestFlight = 0.2, secondsPerPixel = 0.001;
+constexpr double minFlightSeconds = 0.2, secondsPerPixel = 0.001;
 // Scales of the item in the middle and at the end of its flight, relative to its scale at the start.
-constexpr double grown = 1.2, arrived = 0.5;
+constexpr double grownScale = 1.2, arrivedScale = 0.5;
 } // namespace
 
 CollectItemAnimation::CollectItemAnimation(std::shared_ptr<rt::DisplayObject> item, rt::Point target, rt::Sprite* flightLayer)
@@ -28,21 +28,24 @@ void CollectItemAnimation::start(int delay, double speed) {
 void CollectItemAnimation::fly(double speed) {
     PivotPoint::center(*item_);
     if (item_->parent() && item_->parent() != flightLayer_.get()) {
-        const rt::Point place = item_->parent()->convert(item_->position(), *flightLayer_.get());
+        const rt::Point place = item_->parent()->convertPoint(item_->position(), *flightLayer_.get());
         flightLayer_->add(item_);
         item_->setPosition(place.x, place.y);
     }
     item_->setVisible(true);
     const double way = (targetPoint_ - item_->position()).length() * secondsPerPixel;
-    const double seconds = (shortestFlight + way) * speed, leadIn = way / 2;
+    const double seconds = (minFlightSeconds + way) * speed, leadIn = way / 2;
     const double scale = item_->scaleX();
     rt::DisplayObject* const item = item_.get();
     // Only the horizontal movement accelerates, so the item flies in a curve.
-    rt::clock().tween(item, seconds, rt::Ease::InQuad).x(targetPoint_.x).delay(leadIn);
-    rt::clock().tween(item, seconds).y(targetPoint_.y).delay(leadIn);
-    rt::clock().tween(item, seconds / 2, rt::Ease::OutQuad).scale(scale * grown).delay(leadIn).onComplete([item, seconds, scale] {
-        rt::clock().tween(item, seconds / 2, rt::Ease::InQuad).scale(scale * arrived);
-    });
+    rt::clock().tween(item, seconds, rt::Ease::InQuad).moveXTo(targetPoint_.x).delay(leadIn);
+    rt::clock().tween(item, seconds).moveYTo(targetPoint_.y).delay(leadIn);
+    rt::clock()
+        .tween(item, seconds / 2, rt::Ease::OutQuad)
+        .scaleTo(scale * grownScale)
+        .delay(leadIn)
+        .onComplete(
+            [item, seconds, scale] { rt::clock().tween(item, seconds / 2, rt::Ease::InQuad).scaleTo(scale * arrivedScale); });
     // Do not call arrive() from a tween. If the item is disposed during the flight, its tweens end, and the level would wait
     // forever.
     rt::clock().after(leadIn + seconds, this, [this] { arrive(); });
@@ -51,7 +54,7 @@ void CollectItemAnimation::fly(double speed) {
 void CollectItemAnimation::arrive() {
     complete();
     std::exchange(item_, nullptr)->dispose();
-    leave();
+    endPart();
 }
 
 } // namespace hollyfen

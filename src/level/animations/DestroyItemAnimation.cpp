@@ -8,8 +8,8 @@
 namespace hollyfen {
 
 namespace {
-constexpr double seconds = 0.4, shrunk = 0.2;
-constexpr double half = FieldMeasures::CELL_SIZE / 2.0;
+constexpr double shrinkSeconds = 0.4, shrunkScale = 0.2;
+constexpr double halfCell = FieldMeasures::CELL_SIZE / 2.0;
 } // namespace
 
 void DestroyItemAnimation::start(int delay) {
@@ -20,8 +20,8 @@ void DestroyItemAnimation::start(int delay) {
 }
 
 void DestroyItemAnimation::addItemTweens() {
-    PivotPoint::setToPoint(*item_, {half, half});
-    rt::clock().tween(item_.get(), seconds, rt::Ease::InBack).scale(shrunk).alpha(0).onComplete(this, [this] {
+    PivotPoint::setToPoint(*item_, {halfCell, halfCell});
+    rt::clock().tween(item_.get(), shrinkSeconds, rt::Ease::InBack).scaleTo(shrunkScale).alphaTo(0).onComplete(this, [this] {
         animationsComplete();
     });
 }

@@ -6,8 +6,9 @@
 
 namespace hollyfen {
 
-// Base class for animations in a running level, such as explosions. Create effects with makePart(). When you register a callback
-// that uses an effect, pass the effect as the callback's owner. The callback is then no longer called after the effect has ended.
+// Base class for animations in a running level, such as explosions. Create effects with makeLevelPart(). When you register a
+// callback that uses an effect, pass the effect as the callback's owner. The callback is then no longer called after the effect
+// has ended.
 class Effect : public LevelPart {
 public:
     // Sent once, as soon as the turn can continue. The animation itself can last longer.
@@ -18,14 +19,14 @@ protected:
         if (!std::exchange(completed_, true)) dispatch(COMPLETE);
     }
     bool isComplete() const { return completed_; }
-    void completeAndLeave() {
+    void completeAndEnd() {
         complete();
-        leave();
+        endPart();
     }
     // Returns a callback that runs `call`, but does nothing after this effect has ended. Use it for functions to which you cannot
     // pass an owner, such as Tween::onUpdate().
     template <class Call>
-    auto owned(Call call) const {
+    auto unlessEnded(Call call) const {
         return [life = ref(), call = std::move(call)] {
             if (life) call();
         };

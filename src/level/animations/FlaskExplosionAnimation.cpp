@@ -13,7 +13,7 @@ namespace hollyfen {
 
 namespace {
 constexpr double liftSeconds = 0.3, liftScale = 1.5;
-constexpr double widestTurn = 0.3 * std::numbers::pi;
+constexpr double maxRotation = 0.3 * std::numbers::pi;
 } // namespace
 
 void FlaskExplosionAnimation::start() {
@@ -21,10 +21,11 @@ void FlaskExplosionAnimation::start() {
         PivotPoint::setToPoint(*flask, {BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0});
         rt::Clock& clock = animationClock();
         const double scale = flask->scaleX();
-        clock.tween(flask.get(), 2 * liftSeconds).rotation(rt::visualRandom().between(-widestTurn, widestTurn));
+        clock.tween(flask.get(), 2 * liftSeconds).rotateTo(rt::visualRandom().between(-maxRotation, maxRotation));
         clock.tween(flask.get(), liftSeconds, rt::Ease::OutQuad)
-            .scale(scale * liftScale)
-            .onComplete([&clock, flask = flask.get(), scale] { clock.tween(flask, liftSeconds, rt::Ease::InQuad).scale(scale); });
+            .scaleTo(scale * liftScale)
+            .onComplete(
+                [&clock, flask = flask.get(), scale] { clock.tween(flask, liftSeconds, rt::Ease::InQuad).scaleTo(scale); });
     }
     animationClock().after(2 * liftSeconds, this, [this] { breakFlask(); });
 }
@@ -32,11 +33,11 @@ void FlaskExplosionAnimation::start() {
 void FlaskExplosionAnimation::breakFlask() {
     if (const auto flask = std::dynamic_pointer_cast<FlaskBall>(epicentre_.ball())) flask->crush();
     SoundManager::addPostSound(MSound::USE_SUPER_PEPPER);
-    throwLater();
+    throwProjectilesLater();
 }
 
 void FlaskExplosionAnimation::onProjectileFallCompleteHandler(rt::DisplayObject& projectile) {
-    emit(fieldContainer_.layerTop(), getSplashPresetID(), projectile.position());
+    emitParticles(fieldContainer_.layerTop(), getSplashPresetID(), projectile.position());
     SpreadProjectilesAnimation::onProjectileFallCompleteHandler(projectile);
 }
 

@@ -8,9 +8,9 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double up = 0.1, down = 0.3; // seconds
+constexpr double growSeconds = 0.1, shrinkSeconds = 0.3;
 
-void rest(rt::Sprite& ground) {
+void resetGround(rt::Sprite& ground) {
     rt::clock().removeTweens(&ground);
     ground.setPivot(0, 0);
     ground.setScale(1);
@@ -22,10 +22,10 @@ void rest(rt::Sprite& ground) {
 void shakeGround(rt::Point epicentre, double scale) {
     if (!Root3d::instance) return;
     rt::Sprite& ground = Root3d::instance->gameContainer();
-    rest(ground);
+    resetGround(ground);
     PivotPoint::setToPoint(ground, ground.toLocal(epicentre));
-    rt::clock().tween(&ground, up).scale(scale).onComplete([&ground] {
-        rt::clock().tween(&ground, down, rt::Ease::OutBounce).scale(1).onComplete([&ground] { rest(ground); });
+    rt::clock().tween(&ground, growSeconds).scaleTo(scale).onComplete([&ground] {
+        rt::clock().tween(&ground, shrinkSeconds, rt::Ease::OutBounce).scaleTo(1).onComplete([&ground] { resetGround(ground); });
     });
 }
 

@@ -4,7 +4,7 @@ namespace hollyfen {
 
 namespace {
 
-void centre(rt::Picture& picture, rt::Point at) {
+void centrePictureAt(rt::Picture& picture, rt::Point at) {
     const rt::Point middle = picture.localBounds().centre();
     picture.setPivot(middle.x, middle.y);
     picture.setPosition(at.x, at.y);
@@ -16,7 +16,7 @@ void centre(rt::Picture& picture, rt::Point at) {
 std::shared_ptr<rt::FrameClip> playClip(rt::Sprite& layer, const std::vector<rt::TexturePtr>& frames, double framesPerSecond,
                                         rt::Point at, rt::Clock& clock) {
     const auto clip = layer.add(rt::make<rt::FrameClip>(frames, framesPerSecond));
-    centre(*clip, at);
+    centrePictureAt(*clip, at);
     clip->setLoop(false);
     clip->on(rt::FrameClip::COMPLETE, clip.get(), [clip = clip.get()] { clip->dispose(); });
     clock.add(*clip);
@@ -25,7 +25,7 @@ std::shared_ptr<rt::FrameClip> playClip(rt::Sprite& layer, const std::vector<rt:
 
 rt::PicturePtr centredPicture(rt::TexturePtr texture, rt::Point at, double scale) {
     auto picture = rt::make<rt::Picture>(std::move(texture));
-    centre(*picture, at);
+    centrePictureAt(*picture, at);
     picture->setScale(scale);
     return picture;
 }

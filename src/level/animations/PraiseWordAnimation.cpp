@@ -11,11 +11,11 @@
 namespace hollyfen {
 
 namespace {
-constexpr double smallest = 0.6, growSeconds = 0.7, fadeSeconds = 0.2;
-constexpr double glowAlpha = 0.9, glowRises = 0.3, glowFades = 0.5;
+constexpr double smallestScale = 0.6, growSeconds = 0.7, fadeSeconds = 0.2;
+constexpr double glowAlpha = 0.9, glowRiseSeconds = 0.3, glowFadeSeconds = 0.5;
 } // namespace
 
-void PraiseWordAnimation::created() {
+void PraiseWordAnimation::onCreated() {
     setTouchable(false);
     const std::string folder = LangManager::language == LangManager::RU ? "" : "praise_en/";
     word_ = add(centredPicture(textureOf(Root3dAsset::ATLAS_ICONS, folder + name()), {}));
@@ -24,9 +24,11 @@ void PraiseWordAnimation::created() {
 }
 
 void PraiseWordAnimation::start() {
-    word_->setScale(smallest);
-    rt::clock().tween(word_.get(), growSeconds, rt::Ease::OutQuad).scale(1).onComplete([this] {
-        rt::clock().tween(word_.get(), fadeSeconds, rt::Ease::InQuad).scale(smallest).alpha(0).onComplete([this] { dispose(); });
+    word_->setScale(smallestScale);
+    rt::clock().tween(word_.get(), growSeconds, rt::Ease::OutQuad).scaleTo(1).onComplete([this] {
+        rt::clock().tween(word_.get(), fadeSeconds, rt::Ease::InQuad).scaleTo(smallestScale).alphaTo(0).onComplete([this] {
+            dispose();
+        });
     });
     glow();
     rt::clock().every(
@@ -40,16 +42,20 @@ void PraiseWordAnimation::glow() {
     glow_->setWidth(word_->localBounds().width / 2);
     glow_->setHeight(2 * word_->height());
     const double narrow = glow_->scaleX();
-    rt::clock().tween(glow_.get(), glowRises, rt::Ease::OutQuad).scaleX(2 * narrow).alpha(glowAlpha).onComplete([this, narrow] {
-        rt::clock().tween(glow_.get(), glowFades, rt::Ease::InQuad).scaleX(3 * narrow).alpha(0);
-    });
+    rt::clock()
+        .tween(glow_.get(), glowRiseSeconds, rt::Ease::OutQuad)
+        .scaleXTo(2 * narrow)
+        .alphaTo(glowAlpha)
+        .onComplete([this, narrow] {
+            rt::clock().tween(glow_.get(), glowFadeSeconds, rt::Ease::InQuad).scaleXTo(3 * narrow).alphaTo(0);
+        });
 }
 
 // Shows the next burst of stars on the word. The bursts move from right to left.
 void PraiseWordAnimation::splashStars() {
     const double x = word_->localBounds().width * (double(splashesLeft_--) / STARS_SPLASHES - 0.5);
     ParticleManager::createParticles(*stars_, ParticlesPreset::PRAISE_WORD_STARS, x,
-                                     word_->height() * (rt::visualRandom().unit() - 0.5));
+                                     word_->height() * (rt::visualRandom().fraction() - 0.5));
 }
 
 } // namespace hollyfen

@@ -14,7 +14,7 @@ public:
     void start();
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     void glow();

@@ -18,14 +18,14 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double half = BaseBall::SIZE / 2.0;
-constexpr double sinkSeconds = 0.5, hiddenSeconds = 0.3, shortestRise = 0.7;
-constexpr double sunk = 0.25, sprout = 0.1; // scale of a piece when it has sunk, and when it begins to rise
+constexpr double halfCell = BaseBall::SIZE / 2.0;
+constexpr double sinkSeconds = 0.5, hiddenSeconds = 0.3, minRiseSeconds = 0.7;
+constexpr double sunkScale = 0.25, sproutScale = 0.1; // scale of a piece when it has sunk, and when it begins to rise
 // While a piece sinks, it trembles: every `tremblePeriod` seconds, it is shown at a slightly different position, at most
-// `trembling` pixels away in each direction.
-constexpr double trembling = 4, tremblePeriod = 0.03;
+// `trembleDistance` pixels away in each direction.
+constexpr double trembleDistance = 4, tremblePeriod = 0.03;
 // In the picture, the hole lies this many pixels below the middle. So the picture is shown this many pixels higher.
-constexpr double holeAbove = 14;
+constexpr double holeOffset = 14;
 
 } // namespace
 
@@ -44,37 +44,38 @@ void RemixGroundAnimation::start() {
 }
 
 void RemixGroundAnimation::sink(const BallPtr& piece) {
-    PivotPoint::setToPoint(*piece, {half, half});
+    PivotPoint::setToPoint(*piece, {halfCell, halfCell});
     if (const rt::TexturePtr hole = textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "sandwormHole"))
-        holes_->add(centredPicture(hole, {piece->x(), piece->y() - holeAbove}, 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN));
+        holes_->add(centredPicture(hole, {piece->x(), piece->y() - holeOffset}, 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN));
     ParticleManager::createParticles(*sand_, "SandWormCreepingDust", piece->x(), piece->y());
-    pits_.push_back(piece->position());
-    rt::clock().tween(piece.get(), sinkSeconds, rt::Ease::InOutQuad).scale(sunk);
+    holePositions_.push_back(piece->position());
+    rt::clock().tween(piece.get(), sinkSeconds, rt::Ease::InOutQuad).scaleTo(sunkScale);
 }
 
 void RemixGroundAnimation::tremble() {
-    const auto shift = [] { return rt::visualRandom().between(-trembling, trembling); };
-    for (std::size_t i = 0; i < pieces_.size(); ++i) pieces_[i]->setPosition(pits_[i].x + shift(), pits_[i].y + shift());
+    const auto shift = [] { return rt::visualRandom().between(-trembleDistance, trembleDistance); };
+    for (std::size_t i = 0; i < pieces_.size(); ++i)
+        pieces_[i]->setPosition(holePositions_[i].x + shift(), holePositions_[i].y + shift());
 }
 
 void RemixGroundAnimation::hide() {
     holes_->dispose();
     if (pieces_.empty()) return finish();
     for (const BallPtr& piece : pieces_) piece->setVisible(false);
-    rt::clock().after(hiddenSeconds, this, [this] { rise(); });
+    rt::clock().after(hiddenSeconds, this, [this] { raisePieces(); });
 }
 
-void RemixGroundAnimation::rise() {
+void RemixGroundAnimation::raisePieces() {
     double longest = 0;
     for (const BallPtr& piece : pieces_) {
         // The duration of a turn must be the same for the same random seed. So use the random numbers of rt::gameplayRandom(),
         // not those of rt::visualRandom().
-        const double seconds = shortestRise + rt::gameplayRandom().unit();
+        const double seconds = minRiseSeconds + rt::gameplayRandom().fraction();
         longest = std::max(longest, seconds);
-        piece->setPosition(BaseBall::SIZE * piece->pos()->x + half, BaseBall::SIZE * piece->pos()->y + half);
-        piece->setScale(sprout);
+        piece->setPosition(BaseBall::SIZE * piece->pos()->x + halfCell, BaseBall::SIZE * piece->pos()->y + halfCell);
+        piece->setScale(sproutScale);
         piece->setVisible(true);
-        rt::clock().tween(piece.get(), seconds, rt::Ease::OutElastic).scale(1);
+        rt::clock().tween(piece.get(), seconds, rt::Ease::OutElastic).scaleTo(1);
     }
     rt::clock().after(longest, this, [this] { finish(); });
 }
@@ -86,7 +87,7 @@ void RemixGroundAnimation::finish() {
     }
     destroy();
     Log::w("RemixGroundAnimation complete");
-    completeAndLeave();
+    completeAndEnd();
 }
 
 void RemixGroundAnimation::destroy() {

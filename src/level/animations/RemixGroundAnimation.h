@@ -20,11 +20,11 @@ private:
     void sink(const BallPtr& piece);
     void tremble();
     void hide();
-    void rise();
+    void raisePieces();
     void finish();
 
     std::vector<BallPtr> pieces_;
-    std::vector<rt::Point> pits_; // the places where the pieces sink into the ground, in the order of `pieces_`
+    std::vector<rt::Point> holePositions_; // in the order of `pieces_`
     rt::SpritePtr sand_, holes_;
 };
 

@@ -7,21 +7,24 @@
 namespace hollyfen {
 
 namespace {
-constexpr double seconds = 1, turnShare = 0.1;
-constexpr double angle = -std::numbers::pi / 6;
+constexpr double shakeSeconds = 1, turnTimeShare = 0.1;
+constexpr double shakeAngle = -std::numbers::pi / 6;
 } // namespace
 
 void ShakyItemAnimation::start() {
     if (!item_) return;
-    rt::clock().tween(item_.get(), seconds * turnShare).rotation(angle).onComplete(this, [this] {
-        rt::clock().tween(item_.get(), seconds * (1 - turnShare), rt::Ease::OutElastic).rotation(0).onComplete(this, [this] {
-            rest();
-            dispatch(COMPLETE);
-        });
+    rt::clock().tween(item_.get(), shakeSeconds * turnTimeShare).rotateTo(shakeAngle).onComplete(this, [this] {
+        rt::clock()
+            .tween(item_.get(), shakeSeconds * (1 - turnTimeShare), rt::Ease::OutElastic)
+            .rotateTo(0)
+            .onComplete(this, [this] {
+                resetItem();
+                dispatch(COMPLETE);
+            });
     });
 }
 
-void ShakyItemAnimation::rest() {
+void ShakyItemAnimation::resetItem() {
     if (!item_) return;
     rt::clock().removeTweens(item_.get());
     item_->setRotation(0);
@@ -29,7 +32,7 @@ void ShakyItemAnimation::rest() {
 }
 
 void ShakyItemAnimation::destroy() {
-    rest();
+    resetItem();
     item_ = nullptr;
 }
 

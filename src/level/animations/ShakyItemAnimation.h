@@ -15,7 +15,7 @@ public:
     void destroy(); // ends the animation for good; does not send COMPLETE
 
 private:
-    void rest();
+    void resetItem();
 
     std::shared_ptr<rt::DisplayObject> item_;
 };

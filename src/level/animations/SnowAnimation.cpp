@@ -12,22 +12,22 @@
 namespace hollyfen {
 
 namespace {
-constexpr int crowdedScreen = 7; // if the screen has more layers than this, the snow is shown one layer closer to the front
-constexpr double above = 20, smallest = 0.15, largest = 0.3;
-constexpr double longestWait = 10, widestDrift = 1500, turn = 10;
+constexpr int crowdedLayerCount = 7; // if the screen has more layers than this, the snow is shown one layer closer to the front
+constexpr double startAboveScreen = 20, smallestScale = 0.15, largestScale = 0.3;
+constexpr double maxFallDelay = 10, maxDrift = 1500, fallRotation = 10;
 } // namespace
 
 SnowAnimation::SnowAnimation(int flakesPerWave)
     : flakesPerWave_(flakesPerWave), layer_(rt::make<rt::Sprite>()),
-      picture_(textureOf(Root3dAsset::ATLAS_PARTICLES, "particle_snow")) {
+      flakeTexture_(textureOf(Root3dAsset::ATLAS_PARTICLES, "particle_snow")) {
     layer_->setTouchable(false);
     rt::Sprite& screen = Root3d::instance->gameContainer();
     screen.addAt(layer_, std::min(1, screen.childCount()));
-    if (screen.childCount() > crowdedScreen) upLayer();
-    wave();
+    if (screen.childCount() > crowdedLayerCount) upLayer();
+    startWave();
     // Use rt::clock(), not rt::timers(). While the game is in the background, the flakes do not fall, but a timer would still
     // create new flakes.
-    rt::clock().every(TIME_TO_CREATE, this, [this] { wave(); });
+    rt::clock().every(TIME_TO_CREATE, this, [this] { startWave(); });
 }
 
 void SnowAnimation::upLayer() {
@@ -35,28 +35,28 @@ void SnowAnimation::upLayer() {
         screen->setIndexOf(*layer_, std::min(screen->indexOf(*layer_) + 1, screen->childCount() - 1));
 }
 
-void SnowAnimation::wave() {
+void SnowAnimation::startWave() {
     for (int i = 0; i < flakesPerWave_; ++i) {
-        if (fallen_.empty()) fallen_.push_back(layer_->add(centredPicture(picture_, {})).get());
-        fall(*layer_->add(fallen_.back()->shared<rt::Picture>()));
-        fallen_.pop_back();
+        if (fallenFlakes_.empty()) fallenFlakes_.push_back(layer_->add(centredPicture(flakeTexture_, {})).get());
+        dropFlake(*layer_->add(fallenFlakes_.back()->sharedPointer<rt::Picture>()));
+        fallenFlakes_.pop_back();
     }
 }
 
-void SnowAnimation::fall(rt::Picture& flake) {
+void SnowAnimation::dropFlake(rt::Picture& flake) {
     rt::Random& chance = rt::visualRandom();
     flake.setVisible(true);
     flake.setRotation(0);
-    flake.setScale(chance.between(smallest, largest));
-    flake.setPosition(chance.between(0, Dim::W_S) + flake.width() / 2, flake.height() / 2 - above);
+    flake.setScale(chance.between(smallestScale, largestScale));
+    flake.setPosition(chance.between(0, Dim::W_S) + flake.width() / 2, flake.height() / 2 - startAboveScreen);
     rt::clock()
         .tween(&flake, TIME_TO_HIDE)
-        .delay(chance.between(0, longestWait))
-        .moveTo(flake.x() + chance.between(-widestDrift, widestDrift), Dim::H_S)
-        .rotation(turn)
+        .delay(chance.between(0, maxFallDelay))
+        .moveTo(flake.x() + chance.between(-maxDrift, maxDrift), Dim::H_S)
+        .rotateTo(fallRotation)
         .onComplete(this, [this, &flake] {
             flake.setVisible(false);
-            fallen_.push_back(&flake);
+            fallenFlakes_.push_back(&flake);
         });
 }
 

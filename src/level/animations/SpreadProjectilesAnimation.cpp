@@ -14,33 +14,33 @@ namespace {
 
 constexpr int throwDelay = 200; // milliseconds
 constexpr double startScale = 0.1, landingScale = 0.2;
-constexpr double widestTurn = std::numbers::pi / 4;
+constexpr double maxRotation = std::numbers::pi / 4;
 
 // Returns the scale of a projectile at the top of its arc. The scale is larger for near targets, so that the arc looks higher.
 double scaleAtTop(double distance) { return 0.5 + 0.5 * FieldMeasures::CELL_SIZE / distance; }
 
 } // namespace
 
-void SpreadProjectilesAnimation::throwLater() {
-    rt::timers().after(throwDelay, this, [this] { throwAll(); });
+void SpreadProjectilesAnimation::throwProjectilesLater() {
+    rt::timers().after(throwDelay, this, [this] { throwAllProjectiles(); });
 }
 
-void SpreadProjectilesAnimation::throwAll() {
+void SpreadProjectilesAnimation::throwAllProjectiles() {
     const rt::TexturePtr picture = getProjectileTexture();
     for (const BubblePosition& target : *affectedCells_)
         throwProjectile(picture, fieldContainer_.getCellByPosition(target).getCenterPoint());
-    emit(fieldContainer_, getEpicentreBoomPresetID(), epicentre_.getCenterPoint());
-    flying_ = int(affectedCells_->size());
+    emitParticles(fieldContainer_, getEpicentreBoomPresetID(), epicentre_.getCenterPoint());
+    flyingProjectileCount_ = int(affectedCells_->size());
     rt::timers().after(FLY_TIME * 1000, this, [this] {
         complete();
-        leaveIfDone();
+        endIfDone();
     });
 }
 
 // A projectile can land after the timer for the flight time has ended, because only the timer continues while the game is in the
 // background.
-void SpreadProjectilesAnimation::leaveIfDone() {
-    if (isComplete() && flying_ == 0) leave();
+void SpreadProjectilesAnimation::endIfDone() {
+    if (isComplete() && flyingProjectileCount_ == 0) endPart();
 }
 
 void SpreadProjectilesAnimation::throwProjectile(const rt::TexturePtr& picture, rt::Point to) {
@@ -49,28 +49,28 @@ void SpreadProjectilesAnimation::throwProjectile(const rt::TexturePtr& picture, 
     rt::Clock& clock = animationClock();
     clock.tween(projectile, FLY_TIME, rt::Ease::OutQuad)
         .moveTo(to.x, to.y)
-        .rotation(rt::visualRandom().between(-widestTurn, widestTurn))
-        .onUpdate(owned([this, projectile] { onProjectileMoveUpdateHandler(*projectile); }));
+        .rotateTo(rt::visualRandom().between(-maxRotation, maxRotation))
+        .onUpdate(unlessEnded([this, projectile] { onProjectileMoveUpdateHandler(*projectile); }));
     clock.tween(projectile, FLY_TIME / 2, rt::Ease::OutQuad)
-        .scale(scaleAtTop((to - from).length()))
+        .scaleTo(scaleAtTop((to - from).length()))
         .onComplete(this, [this, &clock, projectile] {
-            clock.tween(projectile, FLY_TIME / 2, rt::Ease::InQuad).scale(landingScale).onComplete(this, [this, projectile] {
+            clock.tween(projectile, FLY_TIME / 2, rt::Ease::InQuad).scaleTo(landingScale).onComplete(this, [this, projectile] {
                 onProjectileFallCompleteHandler(*projectile);
             });
         });
 }
 
 void SpreadProjectilesAnimation::onProjectileMoveUpdateHandler(rt::DisplayObject& projectile) {
-    emit(fieldContainer_, getTailParticlesPresetID(), projectile.position());
+    emitParticles(fieldContainer_, getTailParticlesPresetID(), projectile.position());
 }
 
 void SpreadProjectilesAnimation::onProjectileFallCompleteHandler(rt::DisplayObject& projectile) {
     projectile.dispose();
-    --flying_;
-    leaveIfDone();
+    --flyingProjectileCount_;
+    endIfDone();
 }
 
-void SpreadProjectilesAnimation::emit(rt::Sprite& layer, const char* preset, rt::Point at, double rotation) {
+void SpreadProjectilesAnimation::emitParticles(rt::Sprite& layer, const char* preset, rt::Point at, double rotation) {
     if (preset) ParticleManager::createParticles(layer, preset, at.x, at.y, rotation);
 }
 

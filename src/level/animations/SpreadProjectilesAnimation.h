@@ -9,11 +9,11 @@ namespace hollyfen {
 class SpreadProjectilesAnimation : public SuperPowerAnimation {
 public:
     using SuperPowerAnimation::SuperPowerAnimation;
-    virtual void start() { throwLater(); }
+    virtual void start() { throwProjectilesLater(); }
 
 protected:
     static constexpr double FLY_TIME = 0.8; // seconds
-    void throwLater();
+    void throwProjectilesLater();
 
     virtual rt::TexturePtr getProjectileTexture() const = 0;
     virtual void throwProjectile(const rt::TexturePtr& picture, rt::Point to);
@@ -23,13 +23,13 @@ protected:
     virtual const char* getTailParticlesPresetID() const { return nullptr; }
     virtual const char* getEpicentreBoomPresetID() const { return nullptr; }
 
-    static void emit(rt::Sprite& layer, const char* preset, rt::Point at, double rotation = 0);
+    static void emitParticles(rt::Sprite& layer, const char* preset, rt::Point at, double rotation = 0);
 
 private:
-    void throwAll();
-    void leaveIfDone();
+    void throwAllProjectiles();
+    void endIfDone();
 
-    int flying_ = 0;
+    int flyingProjectileCount_ = 0;
 };
 
 } // namespace hollyfen

@@ -11,9 +11,9 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double cell = BubbleCell::CELL_SIZE;
-constexpr double flightSeconds = 0.5, riseShare = 0.3, burstSeconds = 0.1;
-constexpr double startDistance = 600, startY = BubbleField::FIELD_SIZE * cell / 2, arcHeight = 2 * cell;
+constexpr double cellSize = BubbleCell::CELL_SIZE;
+constexpr double flightSeconds = 0.5, riseTimeShare = 0.3, burstSeconds = 0.1;
+constexpr double startDistance = 600, startY = BubbleField::FIELD_SIZE * cellSize / 2, arcHeight = 2 * cellSize;
 constexpr double nearScale = 1.5, startAlpha = 0.5;
 
 } // namespace
@@ -29,15 +29,15 @@ void ThrowSnowballAnimation::start() {
     setAlpha(startAlpha);
     setTouchable(false);
     setPosition(end.x + (fromRight ? startDistance : -startDistance), startY);
-    BubbleField::getInstance()->add(shared());
-    const double rise = flightSeconds * riseShare;
-    rt::clock().tween(this, rise, rt::Ease::OutQuad).y((startY + end.y) / 2 - arcHeight);
-    rt::clock().tween(this, flightSeconds - rise, rt::Ease::InQuad).y(end.y).delay(rise);
+    BubbleField::getInstance()->add(sharedPointer());
+    const double rise = flightSeconds * riseTimeShare;
+    rt::clock().tween(this, rise, rt::Ease::OutQuad).moveYTo((startY + end.y) / 2 - arcHeight);
+    rt::clock().tween(this, flightSeconds - rise, rt::Ease::InQuad).moveYTo(end.y).delay(rise);
     rt::clock()
         .tween(this, flightSeconds)
-        .x(end.x)
-        .scale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN)
-        .alpha(1)
+        .moveXTo(end.x)
+        .scaleTo(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN)
+        .alphaTo(1)
         .onUpdate([this] { ParticleManager::createParticles(*parent(), ParticlesPreset::SNOWBALL_TAIL, x(), y()); })
         .onComplete([this] { land(); });
 }
@@ -45,8 +45,8 @@ void ThrowSnowballAnimation::start() {
 void ThrowSnowballAnimation::land() {
     target_.applySnowball();
     ParticleManager::createParticles(*parent(), ParticlesPreset::SNOWBALL_SPARKS, x(), y());
-    rt::clock().tween(this, burstSeconds, rt::Ease::OutQuad).scale(nearScale).alpha(0).onComplete([this] {
-        const rt::DisplayPtr self = shared(); // keeps this object alive: a listener of COMPLETE may release it
+    rt::clock().tween(this, burstSeconds, rt::Ease::OutQuad).scaleTo(nearScale).alphaTo(0).onComplete([this] {
+        const rt::DisplayPtr self = sharedPointer(); // keeps this object alive: a listener of COMPLETE may release it
         dispatch(COMPLETE);
         dispose();
     });

@@ -47,7 +47,7 @@ constexpr Kind kinds[] = {
     {BallType::GOO, makeBall<GooBall>},
 };
 
-BallPtr ofKind(const BallPrimeType& code) {
+BallPtr makeBallOfKind(const BallPrimeType& code) {
     if (code.subtype == BallSubtype::CHERRY_BOMB) return rt::make<CherryBombBall>();
     if (code.subtype == BallSubtype::BUG_BALL) return rt::make<BugBall>(code.type);
     if (BallType::isBoxType(code.type)) return rt::make<BoxBall>(code.type);
@@ -58,7 +58,7 @@ BallPtr ofKind(const BallPrimeType& code) {
 
 // Returns true if a piece of this subtype is created as a plain vegetable. The vegetable becomes a special piece when it is first
 // shown, see BaseBall::doLateTransform().
-bool isShownLate(int subtype) {
+bool needsLateTransform(int subtype) {
     return subtype == BallSubtype::L_BOMB || subtype == BallSubtype::T_BOMB || subtype == BallSubtype::SUPERBOMB;
 }
 
@@ -66,9 +66,9 @@ bool isShownLate(int subtype) {
 
 BallPtr BallCreator::createBall(int prime) {
     const BallPrimeType code = BallPrimeType::fromPrime(prime);
-    BallPtr ball = ofKind(code);
+    BallPtr ball = makeBallOfKind(code);
     ball->type = code.type;
-    if (isShownLate(code.subtype))
+    if (needsLateTransform(code.subtype))
         ball->doLateTransform(code.subtype);
     else
         ball->setSubType(code.subtype);

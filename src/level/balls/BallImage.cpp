@@ -7,7 +7,7 @@
 #include "level/balls/BallTextureName.h"
 #include "level/balls/BaseBall.h"
 #include "level/balls/creatures/BugBall.h"
-#include "runtime/display/Holder.h"
+#include "runtime/display/MinSizeSprite.h"
 
 #include <algorithm>
 
@@ -15,17 +15,17 @@ namespace hollyfen {
 
 namespace {
 
-constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), bugs(Root3dAsset::ATLAS_BUG);
+constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), bugPictures(Root3dAsset::ATLAS_BUG);
 
 constexpr double sandWormScale = 1.7 * 0.83333; // the sand worm's frames have a lower resolution than the other textures
-constexpr double bugRate = 18;
+constexpr double bugFrameRate = 18;
 
 // The name of a piece's texture, if this name differs from `PieceCode::name`.
-struct TypeName {
+struct PieceTextureName {
     int type;
     const char* name;
 };
-constexpr TypeName typeNames[] = {
+constexpr PieceTextureName pieceTextureNames[] = {
     {BallType::FLASK_GREEN, BallTextureName::FLASK_GREEN},
     {BallType::FLASK_RED, BallTextureName::FLASK_RED},
     {BallSubtype::WORM_TRANFORM_1, BallTextureName::WORM_1},
@@ -35,12 +35,12 @@ constexpr TypeName typeNames[] = {
     {BallType::SAND_WORM_HOLE, BallTextureName::SAND_WORM_RETREAT},
 };
 
-// The idle animation of one type of piece. Pieces without a ClipRule have a still picture, except bugs: makeIdle() creates their
-// animation without a ClipRule.
+// The idle animation of one type of piece. Pieces without a ClipRule have a still picture, except bugs: makeIdleImage() creates
+// their animation without a ClipRule.
 struct ClipRule {
     int type;
-    const char* more; // the names of the frames begin with the piece's texture name plus this text
-    double rate;
+    const char* nameSuffix; // the names of the frames begin with the piece's texture name plus this text
+    double frameRate;
     bool loop;
 };
 constexpr ClipRule clipRules[] = {
@@ -62,9 +62,9 @@ bool looksPlain(int subtype) {
            (subtype >= BallSubtype::SUPERBOMB_PUMPKIN && subtype <= BallSubtype::SUPERBOMB_AUBERGINE);
 }
 
-std::string bugFrames(int type, const char* state) { return fmt::format("type_{}/{}/", type, state); }
+std::string bugFramePrefix(int type, const char* state) { return fmt::format("type_{}/{}/", type, state); }
 
-std::shared_ptr<rt::FrameClip> clipOf(std::vector<rt::TexturePtr> frames, double rate, bool loop) {
+std::shared_ptr<rt::FrameClip> makeClip(std::vector<rt::TexturePtr> frames, double rate, bool loop) {
     auto clip = rt::make<rt::FrameClip>(std::move(frames), rate);
     clip->setLoop(loop);
     return clip;
@@ -74,50 +74,49 @@ std::shared_ptr<rt::FrameClip> clipOf(std::vector<rt::TexturePtr> frames, double
 
 std::string BallImage::getClassName(int type) {
     if (BallType::isBaseType(type)) return fmt::format("Crystal_{}_idle", type);
-    const auto found = std::ranges::find(typeNames, type, &TypeName::type);
-    if (found != std::end(typeNames)) return found->name;
+    const auto found = std::ranges::find(pieceTextureNames, type, &PieceTextureName::type);
+    if (found != std::end(pieceTextureNames)) return found->name;
     const PieceCode* const piece = PieceCode::find(type);
     return piece ? piece->name : std::string();
 }
 
 BallImage::BallImage(int type, int subtype, std::string animation, bool start, BaseBall* owner)
-    : animationType(std::move(animation)), subType(subtype), type_(type), start_(start), owner_(owner) {}
+    : animationType(std::move(animation)), subType(subtype), type_(type), startsAnimation_(start), owner_(owner) {}
 
-void BallImage::created() {
-    mcCurrent_ = idle_ = makeIdle();
-    if (idle_) {
+void BallImage::onCreated() {
+    mcCurrent_ = idleImage_ = makeIdleImage();
+    if (idleImage_) {
         // If the textures are missing, add an invisible placeholder, so that the piece still has its normal size. For example,
         // the piece's size decides how far the player must swipe.
-        if (idle_->localBounds().empty()) add(rt::make<rt::Holder>(BaseBall::SIZE, BaseBall::SIZE));
-        inscribe(*idle_);
-        add(idle_);
+        if (idleImage_->localBounds().empty()) add(rt::make<rt::MinSizeSprite>(BaseBall::SIZE, BaseBall::SIZE));
+        centreInCell(*idleImage_);
+        add(idleImage_);
     } else {
-        Log::e(fmt::format("Element not found: {},{},{},{},{} class {}", type_, subType, animationType, start_,
+        Log::e(fmt::format("Element not found: {},{},{},{},{} class {}", type_, subType, animationType, startsAnimation_,
                            owner_ ? owner_->toString() : "null", getClassName(type_)));
     }
-    if (start_) startAnimation();
+    if (startsAnimation_) startAnimation();
     if (animationType == ANIMATION_DIE) animateCollect();
 }
 
-std::shared_ptr<rt::DisplayObject> BallImage::makeIdle() {
-    const auto still = [](const std::string& name) { return rt::make<rt::Picture>(pictures.one(name)); };
+std::shared_ptr<rt::DisplayObject> BallImage::makeIdleImage() {
+    const auto still = [](const std::string& name) { return rt::make<rt::Picture>(pictures.texture(name)); };
     if (BallType::isBoxType(type_)) return still(BallTextureName::BOX + std::to_string(owner_ ? owner_->currentState : 1));
     if (subType == BallSubtype::CHERRY_BOMB) return still(BallTextureName::CHERRY_BOMB + std::to_string(type_));
     const std::string name = getClassName(type_);
     const auto rule = std::ranges::find(clipRules, type_, &ClipRule::type);
     std::shared_ptr<rt::FrameClip> clip;
     if (rule != std::end(clipRules))
-        clip = clipOf(pictures.frames(name + rule->more), rule->rate, rule->loop);
+        clip = makeClip(pictures.frames(name + rule->nameSuffix), rule->frameRate, rule->loop);
     else if (subType == BallSubtype::BUG_BALL)
-        clip = clipOf(bugs.frames(bugFrames(type_, "idle")), bugRate, true);
+        clip = makeClip(bugPictures.frames(bugFramePrefix(type_, "idle")), bugFrameRate, true);
     else if (!name.empty() && (looksPlain(subType) || type_ == BallSubtype::WORM_TRANFORM_1))
         return still(name);
     if (clip) rt::clock().add(*clip);
     return clip;
 }
 
-// Scales the element and centres it in the cell.
-void BallImage::inscribe(rt::DisplayObject& element) const {
+void BallImage::centreInCell(rt::DisplayObject& element) const {
     const rt::Point centre = element.localBounds().centre();
     element.setPivot(centre.x, centre.y);
     element.setScale(1 / (isSandWorm(type_) ? sandWormScale : TEXTURE_SCALE_ATLAS_MAIN));
@@ -137,17 +136,17 @@ void BallImage::stopMcCurrent() {
         rt::clock().remove(*clip);
         clip->removeFromParent();
     }
-    if (idle_) {
-        addAt(idle_, 0); // index 0: behind the flame of a cherry bomb
-        idle_->setVisible(true);
+    if (idleImage_) {
+        addAt(idleImage_, 0); // index 0: behind the flame of a cherry bomb
+        idleImage_->setVisible(true);
     }
-    mcCurrent_ = idle_;
+    mcCurrent_ = idleImage_;
     animationType = ANIMATION_IDLE;
 }
 
 void BallImage::stopAnimation() {
     stopMcCurrent();
-    const auto clip = std::dynamic_pointer_cast<rt::FrameClip>(idle_);
+    const auto clip = std::dynamic_pointer_cast<rt::FrameClip>(idleImage_);
     if (!clip || !owner_ || !owner_->isBug()) return;
     rt::clock().add(*clip);
     clip->play();
@@ -159,51 +158,51 @@ void BallImage::updateIdleImage(int type, int subtype, int state) {
     if (BallType::isBoxType(type)) return showCrack(type, subtype, state);
     if (subtype != BallSubtype::BUG_BALL) return;
     switch (state) {
-    case BugBall::TRANSFORM_STATE: return showBugClip(subtypeClip_, bugs.frames(bugFrames(type, "transform")), false);
-    case BugBall::FLY_STATE: return showBugClip(alternativeIdle_, bugs.frames(bugFrames(type, "fly")), true);
+    case BugBall::TRANSFORM_STATE: return showBugClip(unfoldClip_, bugPictures.frames(bugFramePrefix(type, "transform")), false);
+    case BugBall::FLY_STATE: return showBugClip(flyClip_, bugPictures.frames(bugFramePrefix(type, "fly")), true);
     case BugBall::TRANSFORM_STATE_TO_IDLE: {
-        std::vector<rt::TexturePtr> folding = bugs.frames(bugFrames(type, "transform"));
+        std::vector<rt::TexturePtr> folding = bugPictures.frames(bugFramePrefix(type, "transform"));
         std::ranges::reverse(folding);
-        return showBugClip(transformClip_, std::move(folding), false);
+        return showBugClip(foldClip_, std::move(folding), false);
     }
     default: return;
     }
 }
 
 void BallImage::showCrack(int type, int subtype, int state) {
-    const rt::TexturePtr& texture = pictures.one(BallTextureName::BOX + std::to_string(state));
+    const rt::TexturePtr& texture = pictures.texture(BallTextureName::BOX + std::to_string(state));
     if (!texture) return Log::e(fmt::format("noState{} {} stateParentBall: {}", type, subtype, state));
-    if (const auto picture = std::dynamic_pointer_cast<rt::Picture>(idle_)) return picture->setTexture(texture);
-    mcCurrent_ = idle_ = add(rt::make<rt::Picture>(texture));
-    inscribe(*idle_);
+    if (const auto picture = std::dynamic_pointer_cast<rt::Picture>(idleImage_)) return picture->setTexture(texture);
+    mcCurrent_ = idleImage_ = add(rt::make<rt::Picture>(texture));
+    centreInCell(*idleImage_);
 }
 
 void BallImage::showBugClip(std::shared_ptr<rt::FrameClip>& place, std::vector<rt::TexturePtr> frames, bool loop) {
     stopMcCurrent();
     if (frames.empty() && !loop) Log::e("[BallImage] the clip has no frames: bug", type_);
-    if (idle_) idle_->setVisible(false); // otherwise, the bug's closed shell would be visible behind its open shell
+    if (idleImage_) idleImage_->setVisible(false); // otherwise, the bug's closed shell would be visible behind its open shell
     if (place) place->dispose();
-    place = add(clipOf(std::move(frames), bugRate, loop));
-    inscribe(*place);
+    place = add(makeClip(std::move(frames), bugFrameRate, loop));
+    centreInCell(*place);
     mcCurrent_ = place;
     if (!loop) place->on(rt::FrameClip::COMPLETE, this, &BallImage::onTransformBugComplete);
     rt::clock().add(*place);
 }
 
 void BallImage::onTransformBugComplete() {
-    for (const auto& clip : {subtypeClip_, transformClip_}) {
+    for (const auto& clip : {unfoldClip_, foldClip_}) {
         if (!clip) continue;
         clip->off(rt::FrameClip::COMPLETE);
         clip->removeFromParent();
     }
-    dispatch(CHANGE);
+    dispatch(WINGS_CHANGED);
 }
 
 void BallImage::destroy() {
     // Some clips may have been removed from this sprite. The call of dispose() below does not reach them, so dispose them here.
-    for (const std::shared_ptr<rt::FrameClip>& clip : {alternativeIdle_, subtypeClip_, transformClip_})
+    for (const std::shared_ptr<rt::FrameClip>& clip : {flyClip_, unfoldClip_, foldClip_})
         if (clip) clip->dispose();
-    if (idle_) idle_->dispose();
+    if (idleImage_) idleImage_->dispose();
     dispose();
 }
 

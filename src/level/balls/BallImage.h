@@ -16,8 +16,8 @@ public:
     static constexpr const char* ANIMATION_BORING = "boring";
     static constexpr const char* ANIMATION_COLLECT = "collect";
     static constexpr const char* ANIMATION_DIE = "die";
-    static constexpr double TEXTURE_SCALE_ATLAS_MAIN = 2; // the main atlas has twice the resolution of the field
-    static constexpr const char* CHANGE = "change";       // this event is sent when a bug has folded or unfolded its wings
+    static constexpr double TEXTURE_SCALE_ATLAS_MAIN = 2;  // the main atlas has twice the resolution of the field
+    static constexpr const char* WINGS_CHANGED = "change"; // sent when a bug has folded or unfolded its wings
 
     BallImage(int type, int subtype, std::string animation, bool start, BaseBall* owner = nullptr);
     static std::string getClassName(int type);
@@ -33,22 +33,22 @@ public:
     void destroy();
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
-    std::shared_ptr<rt::DisplayObject> makeIdle();
-    void inscribe(rt::DisplayObject& element) const;
+    std::shared_ptr<rt::DisplayObject> makeIdleImage();
+    void centreInCell(rt::DisplayObject& element) const;
     void stopMcCurrent();
     void showCrack(int type, int subtype, int state);
     void showBugClip(std::shared_ptr<rt::FrameClip>& place, std::vector<rt::TexturePtr> frames, bool loop);
     void onTransformBugComplete();
 
     int type_;
-    bool start_;
+    bool startsAnimation_;
     rt::Weak<BaseBall> owner_;
-    std::shared_ptr<rt::DisplayObject> idle_;
-    // The clips in which a bug flies, unfolds its wings and folds its wings, in this order.
-    std::shared_ptr<rt::FrameClip> alternativeIdle_, subtypeClip_, transformClip_;
+    std::shared_ptr<rt::DisplayObject> idleImage_;
+    // Only for bugs, which unfold and fold their wings.
+    std::shared_ptr<rt::FrameClip> flyClip_, unfoldClip_, foldClip_;
 };
 
 } // namespace hollyfen

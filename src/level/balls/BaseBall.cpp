@@ -23,15 +23,15 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double stepSeconds = 0.12; // duration of a move to another cell at normal speed
-constexpr int hopHeight = BaseBall::SIZE / 20;
+constexpr double moveSeconds = 0.12; // at normal speed
+constexpr int jumpHeight = BaseBall::SIZE / 20;
 constexpr double shrinkSeconds = 0.25;
-constexpr int transformReport = 50; // milliseconds from the start of a transformation until doTransform() reports its end
+constexpr int transformReportDelay = 50; // milliseconds from the start of a transformation until doTransform() reports its end
 // Shortest length of a swipe: 1/3 of the piece's size while the finger is moving, and 1/4 when the finger is lifted.
-constexpr double swipeOnTheWay = 3, swipeAtTheEnd = 4;
+constexpr double moveSwipeDivisor = 3, endSwipeDivisor = 4;
 
 // Returns the subtype of the super vegetable that this vegetable becomes.
-int superOf(int type) {
+int superSubtypeOf(int type) {
     switch (type) {
     case BallType::PUMPKIN: return BaseBall::SUPERBOMB_PUMPKIN;
     case BallType::MELON: return BaseBall::SUPERBOMB_MELON;
@@ -50,7 +50,7 @@ BaseBall::BaseBall() {
 }
 BaseBall::~BaseBall() { reportLostMove(); }
 
-void BaseBall::created() {
+void BaseBall::onCreated() {
     addShadow();
     on(ADDED_TO_STAGE, this, &BaseBall::onFirstDisplay);
 }
@@ -104,25 +104,25 @@ void BaseBall::tweenToPosition(double seconds) {
 // -- Actions
 
 void BaseBall::moveTo(int x, int y, double speedFactor, BubbleAction action) {
-    moving_ = action;
-    rt::Tween& tween = rt::clock().tween(this, stepSeconds / speedFactor, rt::Ease::InQuad);
+    runningMove_ = action;
+    rt::Tween& tween = rt::clock().tween(this, moveSeconds / speedFactor, rt::Ease::InQuad);
     if (action == BubbleAction::ADD && pos_ == BubblePosition{x, y}) { // the new piece falls in from the cell above
         setAlpha(0);
         setY(this->y() - SIZE);
-        tween.alpha(1);
+        tween.alphaTo(1);
     }
-    if (pos_->x != x) tween.x(SIZE * x);
-    tween.y(SIZE * y).onComplete([this, action] { onActionTweenComplete(action); });
+    if (pos_->x != x) tween.moveXTo(SIZE * x);
+    tween.moveYTo(SIZE * y).onComplete([this, action] { onActionTweenComplete(action); });
     setPos(x, y);
 }
 
 void BaseBall::jump(double speedFactor) {
-    moving_ = BubbleAction::JUMP;
+    runningMove_ = BubbleAction::JUMP;
     if (const auto* ingredient = dynamic_cast<IngredientBall*>(this); ingredient && ingredient->isFallen)
         return onActionTweenComplete(BubbleAction::JUMP);
-    const double halfTime = stepSeconds / speedFactor / 2;
-    rt::clock().tween(this, halfTime, rt::Ease::OutQuad).y(y() - hopHeight).onComplete([this, halfTime] {
-        rt::clock().tween(this, halfTime, rt::Ease::InQuad).y(y() + hopHeight).onComplete([this] {
+    const double halfTime = moveSeconds / speedFactor / 2;
+    rt::clock().tween(this, halfTime, rt::Ease::OutQuad).moveYTo(y() - jumpHeight).onComplete([this, halfTime] {
+        rt::clock().tween(this, halfTime, rt::Ease::InQuad).moveYTo(y() + jumpHeight).onComplete([this] {
             finalizeBubbleAction(BubbleAction::JUMP);
         });
     });
@@ -134,14 +134,14 @@ void BaseBall::onActionTweenComplete(BubbleAction action) {
 }
 
 void BaseBall::finalizeBubbleAction(BubbleAction action) {
-    if (moving_ == action) moving_.reset();
+    if (runningMove_ == action) runningMove_.reset();
     BubbleAnimator::dispatcher().dispatch(
-        BubbleActionComplete(field_, *pos_, shared<BaseBall>(), action, "finalizeBubbleAction : " + toString()));
+        BubbleActionComplete(field_, *pos_, sharedPointer<BaseBall>(), action, "finalizeBubbleAction : " + toString()));
 }
 
 // If the piece was disposed while it was moving, reports the end of the move, because the turn waits for this report.
 void BaseBall::reportLostMove() {
-    const auto action = std::exchange(moving_, std::nullopt);
+    const auto action = std::exchange(runningMove_, std::nullopt);
     BubbleField* field = BubbleField::getInstance();
     if (!action || !field || field->ref() != field_) return;
     // Wait until the field has finished changing its cells, because BubbleActionComplete can start the next actions.
@@ -157,27 +157,27 @@ void BaseBall::upgrade(int delay) {
 void BaseBall::doTransform(int, int subtype, bool report) {
     affectedBySuperPower = false;
     if (report)
-        rt::timers().after(transformReport, BubbleField::getInstance(),
-                           [self = shared<BaseBall>()] { self->onActionTweenComplete(BubbleAction::TRANSFORM); });
+        rt::timers().after(transformReportDelay, BubbleField::getInstance(),
+                           [self = sharedPointer<BaseBall>()] { self->onActionTweenComplete(BubbleAction::TRANSFORM); });
     if (subtype == BallType::INHERIT || subtype == subtype_) return;
     if (pos_ && subtype == TIMER_BOMB_WATERMELON) // the animation of the super watermelon has enlarged the piece
-        rt::clock().tween(this, shrinkSeconds, rt::Ease::OutQuad).scale(1).onComplete([this] { correctPosition(); });
+        rt::clock().tween(this, shrinkSeconds, rt::Ease::OutQuad).scaleTo(1).onComplete([this] { correctPosition(); });
     else if (pos_)
         correctPosition();
     hideHint();
     const int old = std::exchange(subtype_, subtype);
-    takeSubtype(old);
+    applySubtype(old);
     if (old == BUG_BALL && isSuper() && !transformedByCauldron) levelTargets().addCollectedBug();
 }
 
-void BaseBall::takeSubtype(int old) {
+void BaseBall::applySubtype(int old) {
     // Special vegetables have the image of the plain vegetable. So only a former cherry bomb or bug needs a new image.
     const auto drawAsVegetable = [&] {
         if (old == CHERRY_BOMB || old == BUG_BALL) draw(BallImage::ANIMATION_IDLE);
     };
     switch (subtype_) {
     case SUPERBOMB:
-        subtype_ = superOf(type);
+        subtype_ = superSubtypeOf(type);
         drawAsVegetable();
         SoundManager::addPostSound(MSound::TRANSFORM_TO_SUPERBOMB);
         addSuperAura();
@@ -236,26 +236,28 @@ void BaseBall::setMouseDownCallback(TouchCallback callback) {
 
 void BaseBall::onTouch(rt::TouchEvent& event) {
     if (MegaHarvest::isActive() || !parent()) return;
-    if (pressedAt_ && event.moved()) {
-        drag_ = drag_ + event.touch.movementIn(*parent());
-        if (isSwipe(swipeOnTheWay)) swipe();
-    } else if (pressedAt_ && event.ended()) {
-        if (!event.touch.cancelled && isSwipe(swipeAtTheEnd)) swipe();
-        pressedAt_.reset();
+    if (positionWhenPressed_ && event.moved()) {
+        dragOffset_ = dragOffset_ + event.touch.movementIn(*parent());
+        if (isSwipe(moveSwipeDivisor)) swipe();
+    } else if (positionWhenPressed_ && event.ended()) {
+        if (!event.touch.cancelled && isSwipe(endSwipeDivisor)) swipe();
+        positionWhenPressed_.reset();
     } else if (event.began() && mouseDownCallback_) {
         mouseDownCallback_(*this, false, 0, 0);
-        drag_ = {};
-        pressedAt_ = position();
+        dragOffset_ = {};
+        positionWhenPressed_ = position();
     }
 }
 
-bool BaseBall::isSwipe(double part) const { return std::abs(drag_.x) > width() / part || std::abs(drag_.y) > height() / part; }
+bool BaseBall::isSwipe(double part) const {
+    return std::abs(dragOffset_.x) > width() / part || std::abs(dragOffset_.y) > height() / part;
+}
 
 void BaseBall::swipe() {
-    const rt::Point fallen = position() - *std::exchange(pressedAt_, std::nullopt);
+    const rt::Point fallen = position() - *std::exchange(positionWhenPressed_, std::nullopt);
     if (fallen.length() > SIZE / 2.0) return; // the piece has fallen away from under the finger
-    const bool across = std::abs(drag_.x) > std::abs(drag_.y);
-    const int direction = (across ? drag_.x : drag_.y) < 0 ? -1 : 1;
+    const bool across = std::abs(dragOffset_.x) > std::abs(dragOffset_.y);
+    const int direction = (across ? dragOffset_.x : dragOffset_.y) < 0 ? -1 : 1;
     mouseDownCallback_(*this, true, across ? direction : 0, across ? 0 : direction);
 }
 

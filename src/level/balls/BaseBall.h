@@ -119,7 +119,7 @@ public:
     void setMouseDownCallback(TouchCallback callback);
 
 protected:
-    void created() override;
+    void onCreated() override;
     // Called once, when the piece is disposed. An override must call the function of its base class at the end.
     virtual void destruct();
     void onActionTweenComplete(BubbleAction action);
@@ -140,7 +140,7 @@ private:
     void onTouch(rt::TouchEvent& event);
     bool isSwipe(double part) const;
     void swipe();
-    void takeSubtype(int old);
+    void applySubtype(int old);
     void reportLostMove();
     // BaseBall_effects.cpp
     void addShadow();
@@ -161,20 +161,20 @@ private:
     int lateSubtype_ = 0;
     std::optional<BubblePosition> pos_;
     int extraValue_ = 0, extraValuePermanent_ = 0;
-    std::optional<BubbleAction> moving_; // the MOVE, ADD or JUMP that is still running; none: the piece is not moving
+    std::optional<BubbleAction> runningMove_; // the MOVE, ADD or JUMP that is still running; none: the piece is not moving
 
     TouchCallback mouseDownCallback_;
     bool destructed_ = false;
     // The piece's position when the player pressed it; none: not pressed.
-    std::optional<rt::Point> pressedAt_;
-    rt::Point drag_; // how far the finger has moved since the press
+    std::optional<rt::Point> positionWhenPressed_;
+    rt::Point dragOffset_; // how far the finger has moved since the press
 
     std::shared_ptr<rt::FrameClip> backAura_, frontAura_, contusion_;
     std::shared_ptr<ExtraValueCounter> badge_;
-    bool hintOn_ = false;
-    std::shared_ptr<rt::DelayedCall> hintRepetition_;
-    rt::TimerId hintWait_ = 0;
-    std::shared_ptr<ShakyItemAnimation> shake_;
+    bool isHintShown_ = false;
+    std::shared_ptr<rt::DelayedCall> hintRepeatTimer_;
+    rt::TimerId shakeDelayTimer_ = 0;
+    std::shared_ptr<ShakyItemAnimation> shakeAnimation_;
 };
 
 } // namespace hollyfen

@@ -16,13 +16,13 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int reportDelay = 200, eliminationReportDelay = 100; // milliseconds
+constexpr int collectReportDelay = 200, eliminationReportDelay = 100; // milliseconds
 constexpr int extraTimeDelay = 300;
-constexpr double badgeGrowth = 0.3, badgeScale = 1.5;
+constexpr double badgeGrowSeconds = 0.3, badgeScale = 1.5;
 
 // Shrinks the piece, then calls `atEnd`. If the piece is disposed first, `atEnd` is not called.
 void shrink(BaseBall& piece, std::function<void()> atEnd) {
-    const auto animation = makePart<DestroyItemAnimation>(piece.shared());
+    const auto animation = makeLevelPart<DestroyItemAnimation>(piece.sharedPointer());
     animation->on(DestroyItemAnimation::COMPLETE, &piece, std::move(atEnd));
     animation->start(int(piece.collectDelay));
 }
@@ -31,30 +31,30 @@ void shrink(BaseBall& piece, std::function<void()> atEnd) {
 
 void BaseBall::collect(int delay) {
     if (delay > 0) {
-        rt::timers().after(delay, BubbleField::getInstance(), [self = shared<BaseBall>()] { self->collect(); });
+        rt::timers().after(delay, BubbleField::getInstance(), [self = sharedPointer<BaseBall>()] { self->collect(); });
         return;
     }
     finalizeBaseBallCollect();
 }
 
 void BaseBall::finalizeBaseBallCollect() {
-    const int kind = LevelTargets::countedAs(*this), amount = extraValueTotal() + 1;
+    const int kind = LevelTargets::countedTypeOf(*this), amount = extraValueTotal() + 1;
     const std::string key = LevelTargets::getQuestBallKey(kind);
     if (levelTargets().checkKeyRequiredForQuest(key) && parent()) {
         cleanAura();
         // The top layer has the same origin as the field, so the piece keeps its coordinates.
         rt::Sprite& top = BubbleField::getInstance()->layerTop();
-        if (parent() != &top) top.add(shared());
+        if (parent() != &top) top.add(sharedPointer());
         const auto arrived = [this] { onCollectCompleteHandler(); };
         levelTargets().flyToCounter(*this, key, arrived, int(collectDelay));
         if (extraValueTotal() > 0 && BubbleMain::getInstance()->isAvailableForExtraTime()) collectExtraTime();
     } else {
         playDestroy();
-        LevelTargets::trackPiece(*this, kind, amount);
+        LevelTargets::trackCollectedPiece(*this, kind, amount);
     }
     trackGPQuests();
-    rt::timers().after(reportDelay, BubbleField::getInstance(),
-                       [self = shared<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
+    rt::timers().after(collectReportDelay, BubbleField::getInstance(),
+                       [self = sharedPointer<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
 }
 
 void BaseBall::playEliminate() {
@@ -66,12 +66,13 @@ void BaseBall::playDestroy() {
 
 void BaseBall::hideIngridentOnBottom() {
     rt::timers().after(eliminationReportDelay, BubbleField::getInstance(),
-                       [self = shared<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
+                       [self = sharedPointer<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
 }
 
 void BaseBall::onCollectCompleteHandler() {
     LevelTargets& targets = levelTargets();
-    if (targets.isBossMode() && targets.checkKeyRequiredForQuest(LevelTargets::getQuestBallKey(LevelTargets::countedAs(*this))))
+    if (targets.isBossMode() &&
+        targets.checkKeyRequiredForQuest(LevelTargets::getQuestBallKey(LevelTargets::countedTypeOf(*this))))
         SoundManager::playSound(MSound::ZHELTOK_HIT);
     targets.addCollectedItem(*this);
     remove();
@@ -90,17 +91,17 @@ void BaseBall::collectExtraTime() {
     updateExtraValueView(); // creates the piece's badge if it does not exist yet
     const auto badge = rt::make<ExtraValueCounter>();
     badge->setValue(extraValueTotal());
-    const rt::Point place = convert(badge_->position(), *parent());
+    const rt::Point place = convertPoint(badge_->position(), *parent());
     badge->setPosition(place.x, place.y);
     parent()->add(badge);
     const rt::Point clock = GamePanel::instance ? GamePanel::instance->getClockPosition() : rt::Point();
-    const auto flight = makePart<CollectItemAnimation>(badge, clock);
+    const auto flight = makeLevelPart<CollectItemAnimation>(badge, clock);
     flight->on(CollectItemAnimation::COMPLETE, BubbleField::getInstance(),
                [badge] { BubbleMain::getInstance()->addExtraTime(badge->value()); });
     BubbleField::getInstance()->waitFor(*flight); // the level must not end before the player gets the extra seconds
     flight->start(int(collectDelay) + extraTimeDelay);
     badge->setBlend(rt::Blend::Screen);
-    rt::clock().tween(badge.get(), badgeGrowth, rt::Ease::OutQuad).scale(badgeScale);
+    rt::clock().tween(badge.get(), badgeGrowSeconds, rt::Ease::OutQuad).scaleTo(badgeScale);
 }
 
 void BaseBall::trackGPQuests() {

@@ -19,25 +19,26 @@ namespace hollyfen {
 
 namespace {
 
-constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), effects(Root3dAsset::ATLAS_SUPER_EFFECTS);
+constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), effectPictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
-constexpr double half = BaseBall::SIZE / 2.0;
-// shadowInside: the part of the shadow's height that lies inside the piece's cell. The rest reaches into the cell below.
-constexpr double shadowScale = 0.5, shadowInside = 0.8;
-constexpr double contusionRate = 20;
+constexpr double halfCell = BaseBall::SIZE / 2.0;
+// shadowShareInCell: the part of the shadow's height that lies inside the piece's cell. The rest reaches into the cell below.
+constexpr double shadowScale = 0.5, shadowShareInCell = 0.8;
+constexpr double contusionFrameRate = 20;
 
 constexpr double secondsBetweenShakes = 3;
 // Longest random delay of a repeated shake, in milliseconds. Without this delay, all pieces of a hint would shake at the same
 // time.
 constexpr int longestShakeDelay = 300;
 
-constexpr double growSeconds = 0.3, grown = 1.2;
-constexpr rt::Point badgeAt{15, 15};
+constexpr double growSeconds = 0.3, grownScale = 1.2;
+constexpr rt::Point badgePosition{15, 15};
 
-constexpr double flashStart = 0.2, flashScale = 1.3, flashAlpha = 0.8, flashEnd = 0.1;
-constexpr double flashGrows = 0.2, flashFades = 0.4;
+constexpr double flashStartScale = 0.2, flashScale = 1.3, flashAlpha = 0.8, flashEndAlpha = 0.1;
+constexpr double flashGrowSeconds = 0.2, flashFadeSeconds = 0.4;
 
-std::shared_ptr<rt::FrameClip> loopAt(const std::vector<rt::TexturePtr>& frames, double rate, double scale, rt::Point at) {
+std::shared_ptr<rt::FrameClip> makeLoopingClip(const std::vector<rt::TexturePtr>& frames, double rate, double scale,
+                                               rt::Point at) {
     if (frames.empty()) return nullptr;
     auto clip = rt::make<rt::FrameClip>(frames, rate);
     clip->setPivot(clip->localBounds().centre().x, clip->localBounds().centre().y);
@@ -51,16 +52,16 @@ std::shared_ptr<rt::FrameClip> loopAt(const std::vector<rt::TexturePtr>& frames,
 } // namespace
 
 struct BaseBall::Aura {
-    const char *back, *front; // name prefixes of the animation frames behind and in front of the piece
-    double backRate, frontRate, backScale, frontScale;
+    const char *backFramePrefix, *frontFramePrefix; // behind and in front of the piece
+    double backFrameRate, frontFrameRate, backScale, frontScale;
 };
 
 void BaseBall::addShadow() {
-    shadow_ = rt::make<rt::Picture>(pictures.one("shadow"));
+    shadow_ = rt::make<rt::Picture>(pictures.texture("shadow"));
     shadow_->setTouchable(false); // the shadow reaches into the cell below and must not intercept touches there
     shadow_->setPivot(shadow_->localBounds().centre().x, shadow_->localBounds().centre().y);
     shadow_->setScale(shadowScale);
-    shadow_->setPosition(half, SIZE - shadowInside * shadow_->height());
+    shadow_->setPosition(halfCell, SIZE - shadowShareInCell * shadow_->height());
     addAt(shadow_, 0);
 }
 
@@ -72,8 +73,10 @@ void BaseBall::addLAura() { addAura({"L-Bomb/back/back_", "L-Bomb/new_front/", 2
 
 void BaseBall::addAura(const Aura& aura) {
     cleanAura();
-    backAura_ = loopAt(effects.frames(aura.back), aura.backRate, aura.backScale, {half, half});
-    frontAura_ = loopAt(effects.frames(aura.front), aura.frontRate, aura.frontScale, {half, half});
+    backAura_ =
+        makeLoopingClip(effectPictures.frames(aura.backFramePrefix), aura.backFrameRate, aura.backScale, {halfCell, halfCell});
+    frontAura_ =
+        makeLoopingClip(effectPictures.frames(aura.frontFramePrefix), aura.frontFrameRate, aura.frontScale, {halfCell, halfCell});
     const bool drawn = currentImage && currentImage->parent() == this;
     if (frontAura_) addAt(frontAura_, drawn ? indexOf(*currentImage) + 1 : childCount()); // behind the badge
     if (backAura_) addAt(backAura_, drawn ? std::max(0, indexOf(*currentImage) - 1) : 0); // behind the shadow
@@ -90,46 +93,46 @@ void BaseBall::cleanAura() {
 
 void BaseBall::addContusion() {
     if (contusion_) return;
-    contusion_ = loopAt(effects.frames("contusion_"), contusionRate, 1, {half, half / 2});
+    contusion_ = makeLoopingClip(effectPictures.frames("contusion_"), contusionFrameRate, 1, {halfCell, halfCell / 2});
     if (contusion_) add(contusion_);
 }
 
 // -- Hint
 
 void BaseBall::showHint() {
-    if (hintOn_ || !currentImage) return;
+    if (isHintShown_ || !currentImage) return;
     for (const char* busy : {BallImage::ANIMATION_DIE, BallImage::ANIMATION_COLLECT, BallImage::ANIMATION_HINT})
         if (currentImage->animationType == busy) return;
-    hintOn_ = true;
+    isHintShown_ = true;
     shake();
-    hintRepetition_ = rt::clock().every(secondsBetweenShakes, this, [this] {
-        rt::timers().cancel(hintWait_);
-        hintWait_ = rt::timers().after(rt::visualRandom().below(longestShakeDelay), this, [this] { shake(); });
+    hintRepeatTimer_ = rt::clock().every(secondsBetweenShakes, this, [this] {
+        rt::timers().cancel(shakeDelayTimer_);
+        shakeDelayTimer_ = rt::timers().after(rt::visualRandom().below(longestShakeDelay), this, [this] { shake(); });
     });
 }
 
 void BaseBall::hideHint() {
-    if (!hintOn_) return;
-    rt::timers().cancel(hintWait_);
-    rt::clock().remove(std::exchange(hintRepetition_, nullptr));
-    hintOn_ = false;
+    if (!isHintShown_) return;
+    rt::timers().cancel(shakeDelayTimer_);
+    rt::clock().remove(std::exchange(hintRepeatTimer_, nullptr));
+    isHintShown_ = false;
 }
 
 void BaseBall::shake() {
     if (!currentImage) return;
-    if (!shake_ || shake_->item() != currentImage) {
-        shake_ = std::make_shared<ShakyItemAnimation>(currentImage);
-        shake_->on(ShakyItemAnimation::COMPLETE, this, [this] {
+    if (!shakeAnimation_ || shakeAnimation_->item() != currentImage) {
+        shakeAnimation_ = std::make_shared<ShakyItemAnimation>(currentImage);
+        shakeAnimation_->on(ShakyItemAnimation::COMPLETE, this, [this] {
             if (currentImage) currentImage->stopAnimation();
         });
     }
-    shake_->start();
+    shakeAnimation_->start();
     currentImage->startAnimation(BallImage::ANIMATION_HINT);
 }
 
 void BaseBall::stopShaking() {
     hideHint();
-    if (const auto shake = std::exchange(shake_, nullptr)) shake->destroy();
+    if (const auto shake = std::exchange(shakeAnimation_, nullptr)) shake->destroy();
     if (currentImage) currentImage->stopAnimation();
 }
 
@@ -154,7 +157,7 @@ void BaseBall::updateExtraValueView() {
     }
     if (!badge_) {
         badge_ = rt::make<ExtraValueCounter>();
-        badge_->setPosition(badgeAt.x, badgeAt.y);
+        badge_->setPosition(badgePosition.x, badgePosition.y);
     }
     badge_->setValue(extraValueTotal());
     add(badge_);
@@ -164,8 +167,8 @@ void BaseBall::updateExtraValueView() {
 void BaseBall::animateExtraValueGrow() {
     rt::timers().after(growSeconds * 1000, this, [this] { updateExtraValueView(); });
     if (currentImage)
-        rt::clock().tween(currentImage.get(), growSeconds).scale(grown).onComplete([image = currentImage.get()] {
-            rt::clock().tween(image, growSeconds).scale(1);
+        rt::clock().tween(currentImage.get(), growSeconds).scaleTo(grownScale).onComplete([image = currentImage.get()] {
+            rt::clock().tween(image, growSeconds).scaleTo(1);
         });
 }
 
@@ -174,23 +177,23 @@ void BaseBall::animateExtraValueGrow() {
 // Shows a flash, for example when a snail eats the piece. The flash must outlive the piece, so it is not a child of the piece.
 void BaseBall::addEffectPreciousCollect() {
     if (!parent()) return;
-    const rt::Point centre = convert({half, half}, *parent());
+    const rt::Point centre = convertPoint({halfCell, halfCell}, *parent());
     ParticleManager::createParticles(*parent(), "setParamsDestroyBall", centre.x, centre.y);
-    const auto flash = rt::make<rt::Picture>(pictures.one("ball_destroy"));
+    const auto flash = rt::make<rt::Picture>(pictures.texture("ball_destroy"));
     flash->setPivot(flash->localBounds().centre().x, flash->localBounds().centre().y);
     flash->setPosition(centre.x, centre.y);
     flash->setRotation(rt::visualRandom().between(0, 2 * std::numbers::pi));
-    flash->setScale(flashStart);
+    flash->setScale(flashStartScale);
     flash->setBlend(rt::Blend::Screen);
     flash->setTouchable(false);
     parent()->add(flash);
     BubbleMain::levelClock()
-        .tween(flash.get(), flashGrows, rt::Ease::OutQuad)
-        .scale(flashScale)
-        .alpha(flashAlpha)
+        .tween(flash.get(), flashGrowSeconds, rt::Ease::OutQuad)
+        .scaleTo(flashScale)
+        .alphaTo(flashAlpha)
         .onComplete([flash = flash.get()] {
             const double turned = flash->rotation() + std::numbers::pi;
-            BubbleMain::levelClock().tween(flash, flashFades).alpha(flashEnd).rotation(turned).onComplete([flash] {
+            BubbleMain::levelClock().tween(flash, flashFadeSeconds).alphaTo(flashEndAlpha).rotateTo(turned).onComplete([flash] {
                 flash->dispose();
             });
         });

@@ -12,16 +12,16 @@ namespace {
 constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN);
 
 constexpr double leafScale = 0.933 / (BallImage::TEXTURE_SCALE_ATLAS_MAIN * 1.1);
-constexpr double textSize = 20, textBox = 30, textX = 10;
+constexpr double textSize = 20, textBoxSize = 30, textX = 10;
 
 } // namespace
 
 // The badge uses textures from the atlas of the pieces, so that badges and pieces can be drawn in one draw call.
-void ExtraValueCounter::created() {
+void ExtraValueCounter::onCreated() {
     setTouchable(false);
-    const auto leaf = add(rt::make<rt::Picture>(pictures.one("leaf")));
+    const auto leaf = add(rt::make<rt::Picture>(pictures.texture("leaf")));
     leaf->setScale(leafScale);
-    text_ = add(rt::make<rt::BitmapText>(textBox, textBox, "", Root3dAsset::EXTRA_VALUE_FONT, textSize));
+    text_ = add(rt::make<rt::BitmapText>(textBoxSize, textBoxSize, "", Root3dAsset::EXTRA_VALUE_FONT, textSize));
     text_->setX(textX);
     text_->setAlign(rt::Align::Left, rt::Align::Center);
     PivotPoint::center(*this);

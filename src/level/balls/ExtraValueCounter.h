@@ -12,7 +12,7 @@ public:
     void setValue(int value);
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     int value_ = 0;

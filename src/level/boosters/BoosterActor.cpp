@@ -19,8 +19,8 @@ struct PlayingBoosters : LevelPart {
 } // namespace
 
 rt::Sprite& boosterLayer() { return Root3d::instance ? Root3d::instance->gameContainer() : rt::stage().content(); }
-rt::Point screenPointOf(rt::Point inField) { return BubbleField::getInstance()->convert(inField, boosterLayer()); }
-rt::Point screenPointOf(const BubbleCell& cell) { return screenPointOf(cell.getCenterPoint()); }
+rt::Point pointInBoosterLayer(rt::Point inField) { return BubbleField::getInstance()->convertPoint(inField, boosterLayer()); }
+rt::Point pointInBoosterLayer(const BubbleCell& cell) { return pointInBoosterLayer(cell.getCenterPoint()); }
 
 bool BoosterActor::boosterPlay() { return levelPart<PlayingBoosters>().count > 0; }
 
@@ -34,18 +34,18 @@ void BoosterActor::endPlay() {
     BubbleMain::getInstance()->pauseTimeForHelper(false);
 }
 
-void BoosterActor::holdOrientation() {
-    holdsOrientation_ = true;
+void BoosterActor::lockOrientation() {
+    locksOrientation_ = true;
     Dim::autoOrient = false;
 }
 
-void BoosterActor::onLeave() {
-    if (holdsOrientation_) Dim::autoOrient = true;
+void BoosterActor::onPartEnd() {
+    if (locksOrientation_) Dim::autoOrient = true;
 }
 
 void BoosterActor::playOnce(SkelObject& figure, const char* state) {
-    BoosterCursorView::morphInto(figure);
-    LevelState::present().on(LevelState::END, &figure, &SkelObject::dispose);
+    BoosterCursorView::startFromCursor(figure);
+    LevelState::current().on(LevelState::END, &figure, &SkelObject::dispose);
     figure.playState(state, [&figure] { figure.dispose(); });
 }
 

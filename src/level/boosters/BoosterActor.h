@@ -11,8 +11,8 @@ class SkelObject;
 // Returns the display object to which booster cursors and booster animations are added, so that they appear in front of the level
 // and its panel.
 rt::Sprite& boosterLayer();
-rt::Point screenPointOf(rt::Point inField); // converts a position on the field to a position in boosterLayer()
-rt::Point screenPointOf(const BubbleCell& cell);
+rt::Point pointInBoosterLayer(rt::Point inField);
+rt::Point pointInBoosterLayer(const BubbleCell& cell);
 
 // Base class for the animation of a booster. While the animation plays, the player cannot leave the level.
 class BoosterActor : public Effect {
@@ -22,13 +22,13 @@ public:
 protected:
     void beginPlay();       // must be called when the animation begins; also stops the countdown of a timed level
     void endPlay();         // must be called when the animation ends; the countdown usually continues at the player's next touch
-    void holdOrientation(); // keeps the screen from rotating until this animation or the level ends
-    void onLeave() override;
+    void lockOrientation(); // keeps the screen from rotating until this animation or the level ends
+    void onPartEnd() override;
     // Plays the animation `state` of the figure and then disposes the figure, even if this BoosterActor ends earlier.
     static void playOnce(SkelObject& figure, const char* state);
 
 private:
-    bool playing_ = false, holdsOrientation_ = false;
+    bool playing_ = false, locksOrientation_ = false;
 };
 
 } // namespace hollyfen

@@ -11,11 +11,11 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int framesUntilItLands = 45, winds = 6;
+constexpr int framesUntilLanding = 45, gustCount = 6;
 constexpr int bottomRow = BubbleField::FIELD_SIZE - 1;
-constexpr double secondsPerRow = 0.25, shortestFall = 0.5;
+constexpr double secondsPerRow = 0.25, minFallSeconds = 0.5;
 // Falling pieces drift sideways at a random speed: up to half of this value to the left or to the right, in pixels per second.
-constexpr double widestDrift = 300;
+constexpr double driftSpeedRange = 300;
 
 } // namespace
 
@@ -24,19 +24,19 @@ void BoosterCat::applyToCell(BubbleCell* target) {
     affectedCells_ = BubbleField::getInstance()->getCellsWithBallsOfType(target->ball()->type);
     jump();
     TimeoutUtil::timeout(
-        this, framesUntilItLands, [this] { dropPieces(); }, TimeoutUtil::OnClear::Keep);
+        this, framesUntilLanding, [this] { dropPieces(); }, TimeoutUtil::OnClear::Keep);
 }
 
 // Shows the jumping cat in front of the pieces, and the gust of wind from its landing behind the pieces.
 void BoosterCat::jump() {
-    holdOrientation();
+    lockOrientation();
     BubbleField& field = *BubbleField::getInstance();
     const rt::Point place = cell()->getCenterPoint();
     const auto cat = rt::make<SkelCat>();
     const auto wind = rt::make<rt::Sprite>();
-    for (int i = 1; i <= winds; ++i)
+    for (int i = 1; i <= gustCount; ++i)
         if (rt::DisplayObject* const gust = cat->getBone("TB_FX_MAGIC_WIND_SPRITE_13_" + std::to_string(i)))
-            wind->add(gust->shared());
+            wind->add(gust->sharedPointer());
     wind->setTouchable(false);
     wind->setPosition(place.x, place.y);
     field.addAt(wind, 0);
@@ -52,31 +52,31 @@ void BoosterCat::dropPieces() {
         const BallPtr& piece = affected->ball();
         if (!piece || affected->isFrozen()) continue;
         piece->affectedBySuperPower = piece->affectedByCatBooster = true;
-        if (piece->isPrimitive() || piece->isCherryBomb() || piece->wearsAway() || piece->isBug()) drop(*piece);
+        if (piece->isPrimitive() || piece->isCherryBomb() || piece->wearsAway() || piece->isBug()) dropPiece(*piece);
     }
-    if (falling_ == 0) land();
+    if (fallingPieceCount_ == 0) onPiecesLanded();
 }
 
-void BoosterCat::drop(BaseBall& piece) {
-    ++falling_;
-    if (piece.parent()) piece.parent()->add(piece.shared());
-    const double seconds = shortestFall + (bottomRow - int(piece.pos()->y)) * secondsPerRow;
-    rt::clock().tween(&piece, seconds, rt::Ease::OutBounce).y(bottomRow * BaseBall::SIZE);
+void BoosterCat::dropPiece(BaseBall& piece) {
+    ++fallingPieceCount_;
+    if (piece.parent()) piece.parent()->add(piece.sharedPointer());
+    const double seconds = minFallSeconds + (bottomRow - int(piece.pos()->y)) * secondsPerRow;
+    rt::clock().tween(&piece, seconds, rt::Ease::OutBounce).moveYTo(bottomRow * BaseBall::SIZE);
     rt::timers().after(1000 * seconds / 3, &piece, [&piece, left = 2 * seconds / 3] {
         piece.addContusion();
         // The duration of the turn depends on where the pieces land. It must be the same for the same random seed, so use
         // rt::gameplayRandom().
-        rt::clock().tween(&piece, left).x(piece.x() + widestDrift * left * (rt::gameplayRandom().unit() - 0.5));
+        rt::clock().tween(&piece, left).moveXTo(piece.x() + driftSpeedRange * left * (rt::gameplayRandom().fraction() - 0.5));
     });
-    rt::clock().after(seconds, this, [this, fallen = piece.shared()] {
+    rt::clock().after(seconds, this, [this, fallen = piece.sharedPointer()] {
         rt::clock().removeTweens(fallen.get());
-        if (--falling_ == 0) land();
+        if (--fallingPieceCount_ == 0) onPiecesLanded();
     });
 }
 
-void BoosterCat::land() {
+void BoosterCat::onPiecesLanded() {
     endPlay();
-    completeAndLeave();
+    completeAndEnd();
 }
 
 } // namespace hollyfen

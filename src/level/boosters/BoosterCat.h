@@ -18,11 +18,11 @@ public:
 private:
     void jump();
     void dropPieces();
-    void drop(BaseBall& piece);
-    void land();
+    void dropPiece(BaseBall& piece);
+    void onPiecesLanded();
 
     std::vector<BubbleCell*> affectedCells_;
-    int falling_ = 0;
+    int fallingPieceCount_ = 0;
 };
 
 } // namespace hollyfen

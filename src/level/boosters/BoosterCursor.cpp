@@ -19,7 +19,7 @@ namespace {
 
 constexpr double cellSize = BubbleCell::CELL_SIZE, fieldSize = BubbleField::FIELD_SIZE * cellSize;
 constexpr double pictureScale = 0.75, locustScale = 0.7;
-constexpr double zoomStart = 4, zoomSeconds = 0.5;
+constexpr double zoomStartScale = 4, zoomSeconds = 0.5;
 constexpr double glideSeconds = 0.4, glidingLocustAlpha = 0.5;
 constexpr double trailPeriod = 0.1, trailLife = 2; // seconds
 
@@ -28,25 +28,25 @@ BubbleField& field() { return *BubbleField::getInstance(); }
 } // namespace
 
 BoosterCursor::BoosterCursor(const Booster& booster, double framesPerSecond)
-    : booster_(booster.number()), atlas_(booster.atlasName), framesPerSecond_(framesPerSecond) {}
+    : boosterNumber_(booster.number()), atlas_(booster.atlasName), framesPerSecond_(framesPerSecond) {}
 
-void BoosterCursor::created() {
+void BoosterCursor::onCreated() {
     setTouchable(false);
     add(makePicture());
     if (Main::instance) Main::instance->on(Main::RESIZE_RECALCULATION_COMPLETE, this, &BoosterCursor::onResize);
-    LevelState::present().on(LevelState::END, this, &BoosterCursor::dispose);
+    LevelState::current().on(LevelState::END, this, &BoosterCursor::dispose);
     on(ADDED_TO_STAGE, this, &BoosterCursor::leaveTrail);
     on(REMOVED_FROM_STAGE, this, &BoosterCursor::dispose);
     pointAt(nullptr);
 }
 
 rt::DisplayPtr BoosterCursor::makePicture() const {
-    const double scale = pictureScale / Booster::atlasScale(booster_);
-    if (const rt::SpritePtr figure = BoosterCursorView::makeFigure(booster_, BoosterCursorView::LOCUST_AHEAD)) {
-        figure->setScale(scale * (booster_ == ShopListItems::BOOST_LOCUST ? locustScale : 1));
+    const double scale = pictureScale / Booster::atlasScale(boosterNumber_);
+    if (const rt::SpritePtr figure = BoosterCursorView::makeFigure(boosterNumber_, BoosterCursorView::LOCUST_OFFSET_X)) {
+        figure->setScale(scale * (boosterNumber_ == ShopListItems::BOOST_LOCUST ? locustScale : 1));
         return figure;
     }
-    const bool isCat = booster_ == ShopListItems::BOOST_CAT, isHand = booster_ == ShopListItems::BOOST_HAND;
+    const bool isCat = boosterNumber_ == ShopListItems::BOOST_CAT, isHand = boosterNumber_ == ShopListItems::BOOST_HAND;
     const std::string atlas = isCat && !atlas_.ends_with("_new") ? atlas_ + "_new" : atlas_;
     const auto clip = rt::make<rt::FrameClip>(framesOf(atlas, isCat ? "Fish" : "cursor"), framesPerSecond_);
     clip->setScale(scale);
@@ -59,30 +59,30 @@ rt::DisplayPtr BoosterCursor::makePicture() const {
 // removed.
 void BoosterCursor::leaveTrail() {
     off(ADDED_TO_STAGE, this, &BoosterCursor::leaveTrail);
-    if (booster_ == ShopListItems::BOOST_HAND) return Log::n("CookCollectsVegetables.createParticleEmitter");
-    if (booster_ == ShopListItems::BOOST_LOCUST) return;
+    if (boosterNumber_ == ShopListItems::BOOST_HAND) return Log::n("CookCollectsVegetables.createParticleEmitter");
+    if (boosterNumber_ == ShopListItems::BOOST_LOCUST) return;
     const auto trail = rt::make<rt::Sprite>();
     trail->setTouchable(false);
-    if (booster_ == ShopListItems::BOOST_PICK) trail->setPosition(cellSize / 2, cellSize / 2);
+    if (boosterNumber_ == ShopListItems::BOOST_PICK) trail->setPosition(cellSize / 2, cellSize / 2);
     parent()->addAt(trail, parent()->indexOf(*this));
-    LevelState::present().on(LevelState::END, trail.get(), &rt::Sprite::dispose);
+    LevelState::current().on(LevelState::END, trail.get(), &rt::Sprite::dispose);
     const char* const preset =
-        booster_ == ShopListItems::BOOST_CAT ? ParticlesPreset::BOOSTER_CURSOR_FISH : ParticlesPreset::BOOSTER_CURSOR_DUST;
+        boosterNumber_ == ShopListItems::BOOST_CAT ? ParticlesPreset::BOOSTER_CURSOR_FISH : ParticlesPreset::BOOSTER_CURSOR_DUST;
     rt::clock().every(trailPeriod, this, [this, trail, preset] { ParticleManager::createParticles(*trail, preset, x(), y()); });
     on(REMOVED, trail.get(), [trail = trail.get()] { rt::clock().after(trailLife, trail, [trail] { trail->dispose(); }); });
 }
 
 void BoosterCursor::show() {
-    setScale(zoomStart);
+    setScale(zoomStartScale);
     setAlpha(0);
-    rt::clock().tween(this, zoomSeconds, rt::Ease::OutQuad).scale(1).alpha(1).onComplete([this] { onShown(); });
+    rt::clock().tween(this, zoomSeconds, rt::Ease::OutQuad).scaleTo(1).alphaTo(1).onComplete([this] { onShown(); });
 }
 
 void BoosterCursor::onShown() {
     if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return; // the player has already chosen a target
     rt::Point start{fieldSize / 2 - 20, fieldSize / 2};
     if (const BoosterLesson* const lesson = HelperHF::onScreen ? BoosterLesson::ofLevel(field().gameData.level) : nullptr)
-        start = lesson->start;
+        start = lesson->cursorStart;
     pointAt(field().getNeihgborCellNotEmptyByCoords(field().toGlobal(start)));
 }
 
@@ -90,8 +90,8 @@ void BoosterCursor::onShown() {
 BubbleCell* BoosterCursor::firstCell() const {
     const rt::Point point = field().toGlobal({fieldSize / 2 + 1, cellSize / 2});
     if (GamePanel::instance && GamePanel::instance->pointOverButtons(point)) return nullptr;
-    return booster_ == ShopListItems::BOOST_LOCUST ? field().getCellByCoordsForLocust(point)
-                                                   : field().getNeihgborCellNotEmptyByCoords(point);
+    return boosterNumber_ == ShopListItems::BOOST_LOCUST ? field().getCellByCoordsForLocust(point)
+                                                         : field().getNeihgborCellNotEmptyByCoords(point);
 }
 
 void BoosterCursor::pointAt(BubbleCell* cell) {
@@ -99,27 +99,27 @@ void BoosterCursor::pointAt(BubbleCell* cell) {
     if (!cell) cell = firstCell();
     if (!cell) return;
     cell_ = cell;
-    tellTutorial();
-    if (!cell_->isClosed() && std::exchange(target_, cell_) != cell_) glide();
+    notifyTutorial();
+    if (!cell_->isClosed() && std::exchange(lastTargetCell_, cell_) != cell_) glideToCell();
 }
 
-void BoosterCursor::tellTutorial() {
+void BoosterCursor::notifyTutorial() {
     const BoosterLesson* const lesson = BoosterLesson::ofLevel(field().gameData.level);
-    if (!lesson || lesson->booster != booster_ || !lesson->isReachedAt(*cell_)) return;
+    if (!lesson || lesson->booster != boosterNumber_ || !lesson->isReachedAt(*cell_)) return;
     const bool isFirst = !lesson->wasShown;
     if (isFirst) {
         lesson->isInRightPosition = true;
         HelperHF::addHintToAcceptBoosterBtn();
         lesson->wasShown = true;
-        HelperHF::savePropertyToSO(lesson->key, true);
+        HelperHF::savePropertyToSO(lesson->wasShownKey, true);
     }
-    const bool marks = HelperHF::onScreen && (isFirst || booster_ != ShopListItems::BOOST_CAT);
+    const bool marks = HelperHF::onScreen && (isFirst || boosterNumber_ != ShopListItems::BOOST_CAT);
     if (marks && GamePanel::instance) GamePanel::instance->markBoosterTarget(*cell_);
 }
 
-void BoosterCursor::glide() {
-    const bool isLocust = booster_ == ShopListItems::BOOST_LOCUST;
-    const rt::Point to = isLocust ? BoosterLocust::startOfRow(*cell_) : screenPointOf(*cell_);
+void BoosterCursor::glideToCell() {
+    const bool isLocust = boosterNumber_ == ShopListItems::BOOST_LOCUST;
+    const rt::Point to = isLocust ? BoosterLocust::startOfRow(*cell_) : pointInBoosterLayer(*cell_);
     rt::clock().remove(glide_);
     glide_ = rt::clock().tween(this, glideSeconds, rt::Ease::OutQuad).moveTo(int(to.x), int(to.y)).shared_from_this();
     if (!isLocust) return;
@@ -128,7 +128,7 @@ void BoosterCursor::glide() {
 }
 
 void BoosterCursor::onResize() {
-    target_ = nullptr;
+    lastTargetCell_ = nullptr;
     pointAt(cell_);
 }
 

@@ -19,22 +19,22 @@ public:
     BubbleCell* cell() const { return cell_; }
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     rt::DisplayPtr makePicture() const;
     BubbleCell* firstCell() const;
     void leaveTrail();
-    void tellTutorial();
-    void glide();
+    void notifyTutorial();
+    void glideToCell();
     void onShown();
     void onResize();
 
-    const int booster_;
+    const int boosterNumber_;
     const std::string atlas_;
     const double framesPerSecond_;
     BubbleCell* cell_ = nullptr;
-    const BubbleCell* target_ = nullptr; // the cell to which the cursor last moved
+    const BubbleCell* lastTargetCell_ = nullptr;
     std::shared_ptr<rt::Tween> glide_;
 };
 

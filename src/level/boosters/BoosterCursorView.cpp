@@ -8,13 +8,13 @@
 namespace hollyfen {
 
 namespace {
-constexpr double locustAbove = 20, locustScale = 0.8;
+constexpr double locustOffsetUp = 20, locustScale = 0.8;
 constexpr double glideSeconds = 0.2;
 
-rt::Weak<SkelObject> hovering;
+rt::Weak<SkelObject> cursorFigure;
 } // namespace
 
-BoosterCursorView::BoosterCursorView(const Booster& booster) : booster_(booster.number()) {}
+BoosterCursorView::BoosterCursorView(const Booster& booster) : boosterNumber_(booster.number()) {}
 
 rt::SpritePtr BoosterCursorView::makeFigure(int booster, double ahead) {
     std::shared_ptr<SkelObject> figure;
@@ -22,29 +22,29 @@ rt::SpritePtr BoosterCursorView::makeFigure(int booster, double ahead) {
         figure = rt::make<SkelWand>();
     } else if (booster == ShopListItems::BOOST_LOCUST) {
         figure = rt::make<SkelLocust>();
-        figure->setPosition(ahead, -locustAbove);
+        figure->setPosition(ahead, -locustOffsetUp);
     } else {
         return nullptr;
     }
-    hovering = figure.get();
+    cursorFigure = figure.get();
     figure->playState(SkelObject::SHOW, [figure = figure.get()] { figure->playState(SkelObject::IDLE); });
     auto holder = rt::make<rt::Sprite>();
     holder->add(figure);
     return holder;
 }
 
-void BoosterCursorView::morphInto(SkelObject& actor) {
-    if (!hovering || !hovering->onStage()) return;
+void BoosterCursorView::startFromCursor(SkelObject& actor) {
+    if (!cursorFigure || !cursorFigure->isOnStage()) return;
     const rt::Point place = actor.position();
     const double scale = actor.scaleX();
-    actor.setMatrix(hovering->matrixTo(*actor.parent()));
-    rt::clock().tween(&actor, glideSeconds, rt::Ease::OutQuad).moveTo(place.x, place.y).scale(scale);
+    actor.setMatrix(cursorFigure->matrixTo(*actor.parent()));
+    rt::clock().tween(&actor, glideSeconds, rt::Ease::OutQuad).moveTo(place.x, place.y).scaleTo(scale);
 }
 
-void BoosterCursorView::created() {
+void BoosterCursorView::onCreated() {
     setTouchable(false);
-    if (const rt::SpritePtr figure = makeFigure(booster_, LOCUST_AHEAD * Dim::scale()))
-        add(figure)->setScale(Dim::scale() * (booster_ == ShopListItems::BOOST_LOCUST ? locustScale : 1));
+    if (const rt::SpritePtr figure = makeFigure(boosterNumber_, LOCUST_OFFSET_X * Dim::scale()))
+        add(figure)->setScale(Dim::scale() * (boosterNumber_ == ShopListItems::BOOST_LOCUST ? locustScale : 1));
 }
 
 } // namespace hollyfen

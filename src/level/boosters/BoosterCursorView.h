@@ -14,19 +14,19 @@ public:
     explicit BoosterCursorView(const Booster& booster);
     rt::DisplayObject* cursorImage() const { return childAt(0); }
 
-    static constexpr double LOCUST_AHEAD = 300;
+    static constexpr double LOCUST_OFFSET_X = 300;
 
     // Creates the animated figure of the magic wand or the locust. Returns null for all other boosters. The locust is moved to
     // the right by `locustAhead` pixels.
     static rt::SpritePtr makeFigure(int booster, double locustAhead);
     // Lets `actor` start with the position and size of the cursor's figure. So the cursor seems to turn into `actor`.
-    static void morphInto(SkelObject& actor);
+    static void startFromCursor(SkelObject& actor);
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
-    const int booster_;
+    const int boosterNumber_;
 };
 
 } // namespace hollyfen

@@ -18,7 +18,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double rate = 15;
+constexpr double grabFrameRate = 15;
 constexpr int holdingFrame = 15;
 constexpr double openSeconds = 0.5, glideSeconds = 0.4;
 constexpr double rotationOfBall = -20 * std::numbers::pi / 180;
@@ -48,16 +48,16 @@ rt::Weak<BoosterHand>& BoosterHand::readyBooster() { return levelPart<ReadyHand>
 
 void BoosterHand::step(BubbleCell& cell, BoosterCursor* cursor) {
     Log::add("BoosterHand.step", stateName());
-    if (!first_) {
-        first_ = &cell;
-        busy_ = true;
+    if (!firstCell_) {
+        firstCell_ = &cell;
+        isBusy_ = true;
         grab();
         if (cursor) cursor->setVisible(false); // hide the hand of the cursor, because grab() shows an animated hand
-    } else if (&cell == first_) {
+    } else if (&cell == firstCell_) {
         state_ = STATE_NEED_DEACTIVATE;
     } else {
         readyBooster() = this;
-        second_ = &cell;
+        secondCell_ = &cell;
         state_ = STATE_READY_TO_USE;
     }
 }
@@ -65,62 +65,62 @@ void BoosterHand::step(BubbleCell& cell, BoosterCursor* cursor) {
 void BoosterHand::grab() {
     holder_ = boosterLayer().add(rt::make<rt::Sprite>());
     holder_->setTouchable(false);
-    holder_->setPosition(screenPointOf(*first_).x, screenPointOf(*first_).y);
-    hand_ = holder_->add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_BOOSTER_HAND, "grab"), rate));
+    holder_->setPosition(pointInBoosterLayer(*firstCell_).x, pointInBoosterLayer(*firstCell_).y);
+    hand_ = holder_->add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_BOOSTER_HAND, "grab"), grabFrameRate));
     hand_->setPivot(hand_->width() / 3 - 5, hand_->height() / 3);
     hand_->setScale(SCALE_BOOSTER);
     hand_->setLoop(false);
     levelClock().add(*hand_);
     levelClock()
         .tween(hand_.get(), TIME_GRAB, rt::Ease::InQuad)
-        .scale(SCALE_BOOSTER_ON_GRAB * SCALE_BOOSTER)
+        .scaleTo(SCALE_BOOSTER_ON_GRAB * SCALE_BOOSTER)
         .onComplete(this, [this] {
-            lift(first_->ball());
-            levelClock().tween(hand_.get(), openSeconds, rt::Ease::OutQuad).scale(SCALE_BOOSTER).onComplete(this, [this] {
-                hold();
+            liftPiece(firstCell_->ball());
+            levelClock().tween(hand_.get(), openSeconds, rt::Ease::OutQuad).scaleTo(SCALE_BOOSTER).onComplete(this, [this] {
+                holdPiece();
             });
         });
-    boosterLayer().on(rt::DisplayObject::TOUCH, this, &BoosterHand::follow);
+    boosterLayer().on(rt::DisplayObject::TOUCH, this, &BoosterHand::followFinger);
 }
 
 // Lets the hand lift a copy of the piece. The piece itself becomes half transparent and stays in its cell.
-void BoosterHand::lift(const BallPtr& piece) {
+void BoosterHand::liftPiece(const BallPtr& piece) {
     if (!piece || !piece->parent()) return;
-    copy_ = copyOf(*piece);
-    holder_->addAt(copy_, 0);
-    if (const auto box = std::dynamic_pointer_cast<BoxBall>(copy_)) box->redraw();
-    copy_->setPivot(BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0);
+    pieceCopy_ = copyOf(*piece);
+    holder_->addAt(pieceCopy_, 0);
+    if (const auto box = std::dynamic_pointer_cast<BoxBall>(pieceCopy_)) box->redraw();
+    pieceCopy_->setPivot(BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0);
     piece->setAlpha(0);
 
     const auto settle = [this, piece] {
         piece->setAlpha(leftBehindAlpha);
-        levelClock().tween(holder_.get(), pulseSeconds, rt::Ease::InQuad).scale(pulseScale).repeat(0).reverse();
+        levelClock().tween(holder_.get(), pulseSeconds, rt::Ease::InQuad).scaleTo(pulseScale).repeat(0).alternateDirection();
     };
     const auto comeUp = [this, settle] {
-        levelClock().tween(copy_.get(), 0.2, rt::Ease::InQuad).scale(SCALE_BALL_UP).onComplete(this, [this, settle] {
-            levelClock().tween(copy_.get(), 0.1, rt::Ease::InQuad).scale(carriedScale).onComplete(this, settle);
+        levelClock().tween(pieceCopy_.get(), 0.2, rt::Ease::InQuad).scaleTo(SCALE_BALL_UP).onComplete(this, [this, settle] {
+            levelClock().tween(pieceCopy_.get(), 0.1, rt::Ease::InQuad).scaleTo(carriedScale).onComplete(this, settle);
         });
     };
     levelClock()
-        .tween(copy_.get(), 0.3, rt::Ease::OutQuad)
-        .scale(SCALE_BALL_DOWN * (piece->isSuper() ? superScale : 1))
-        .rotation(rotationOfBall)
+        .tween(pieceCopy_.get(), 0.3, rt::Ease::OutQuad)
+        .scaleTo(SCALE_BALL_DOWN * (piece->isSuper() ? superScale : 1))
+        .rotateTo(rotationOfBall)
         .onComplete(this, comeUp);
 }
 
-void BoosterHand::hold() {
-    busy_ = false;
+void BoosterHand::holdPiece() {
+    isBusy_ = false;
     levelClock().remove(*hand_);
     hand_->goTo(holdingFrame);
 }
 
-void BoosterHand::follow(rt::TouchEvent& event) {
-    if (busy_ || second_) return;
-    rt::Point point = event.touch.global;
+void BoosterHand::followFinger(rt::TouchEvent& event) {
+    if (isBusy_ || secondCell_) return;
+    rt::Point point = event.touch.globalPosition;
     const BubbleCell* cell = BubbleField::getInstance()->getCellByCoords(point);
     if (cell && cell->isClosed()) cell = nullptr;
-    if (std::exchange(snapped_, cell) == cell && cell) return;
-    const rt::Point to = cell ? screenPointOf(*cell) : event.touch.in(boosterLayer());
+    if (std::exchange(cellUnderFinger_, cell) == cell && cell) return;
+    const rt::Point to = cell ? pointInBoosterLayer(*cell) : event.touch.positionIn(boosterLayer());
     levelClock().remove(glide_);
     glide_ = levelClock().tween(holder_.get(), glideSeconds, rt::Ease::OutQuad).moveTo(int(to.x), int(to.y)).shared_from_this();
 }
@@ -128,9 +128,9 @@ void BoosterHand::follow(rt::TouchEvent& event) {
 void BoosterHand::applyToCell(BubbleCell*) {
     ManualBooster::applyToCell(nullptr);
     levelClock().remove(glide_);
-    holder_->setPosition(screenPointOf(*second_).x, screenPointOf(*second_).y);
+    holder_->setPosition(pointInBoosterLayer(*secondCell_).x, pointInBoosterLayer(*secondCell_).y);
     upCursor();
-    levelClock().tween(hand_.get(), TIME_HIDE, rt::Ease::InQuad).alpha(0).scale(SCALE_BOOSTER / 2).onComplete(this, [this] {
+    levelClock().tween(hand_.get(), TIME_HIDE, rt::Ease::InQuad).alphaTo(0).scaleTo(SCALE_BOOSTER / 2).onComplete(this, [this] {
         Log::add("BoosterHand.destruct ");
         finish();
     });
@@ -140,12 +140,12 @@ void BoosterHand::upCursor() {
     if (holder_) boosterLayer().add(holder_);
 }
 
-void BoosterHand::onLeave() {
+void BoosterHand::onPartEnd() {
     Log::add("BoosterHand.clean ");
-    SeveralStepBooster::onLeave();
+    SeveralStepBooster::onPartEnd();
     if (holder_) holder_->dispose();
     if (!BubbleField::getInstance()) return; // the level has ended, so the cells no longer exist
-    for (const BubbleCell* const cell : {first_, second_})
+    for (const BubbleCell* const cell : {firstCell_, secondCell_})
         if (cell && cell->ball()) cell->ball()->setAlpha(1);
 }
 

@@ -15,29 +15,29 @@ public:
     static constexpr double SCALE_BALL_DOWN = 0.6, SCALE_BALL_UP = 1.2;
 
     static rt::Weak<BoosterHand>& readyBooster(); // the booster for which the player has chosen both cells; null: none
-    BubbleCell* firstCell() const { return first_; }
-    BubbleCell* secondCell() const { return second_; }
+    BubbleCell* firstCell() const { return firstCell_; }
+    BubbleCell* secondCell() const { return secondCell_; }
 
     void step(BubbleCell& cell, BoosterCursor* cursor) override;
     void applyToCell(BubbleCell* target) override; // ignores `target` and uses secondCell()
     void upCursor() override;
-    void clean() override { leave(); }
+    void clean() override { endPart(); }
 
 protected:
-    void onLeave() override;
+    void onPartEnd() override;
 
 private:
     void grab();
-    void lift(const BallPtr& piece);
-    void hold();
-    void follow(rt::TouchEvent& event);
+    void liftPiece(const BallPtr& piece);
+    void holdPiece();
+    void followFinger(rt::TouchEvent& event);
 
-    BubbleCell *first_ = nullptr, *second_ = nullptr;
-    const BubbleCell* snapped_ = nullptr; // the cell under the finger
-    rt::SpritePtr holder_;                // contains the hand and the copy of the piece
+    BubbleCell *firstCell_ = nullptr, *secondCell_ = nullptr;
+    const BubbleCell* cellUnderFinger_ = nullptr;
+    rt::SpritePtr holder_; // contains the hand and the copy of the piece
     std::shared_ptr<rt::FrameClip> hand_;
     std::shared_ptr<rt::Tween> glide_;
-    BallPtr copy_;
+    BallPtr pieceCopy_;
 };
 
 } // namespace hollyfen

@@ -13,11 +13,11 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int taught = 3; // column and row of the cell at which the player has to aim
-constexpr double middle = (taught + 0.5) * BubbleCell::CELL_SIZE;
+constexpr int taughtIndex = 3; // column and row of the cell at which the player has to aim
+constexpr double taughtCellCentre = (taughtIndex + 0.5) * BubbleCell::CELL_SIZE;
 
-bool isTaughtCell(const BubbleCell& cell) { return cell.x == taught && cell.y == taught; }
-bool isTaughtRow(const BubbleCell& cell) { return cell.y == taught; }
+bool isTaughtCell(const BubbleCell& cell) { return cell.x == taughtIndex && cell.y == taughtIndex; }
+bool isTaughtRow(const BubbleCell& cell) { return cell.y == taughtIndex; }
 bool isHighlighted(const BubbleCell& cell) { return cell.ball() && HelperHF::inHotItems(cell.ball()->currentImage.get()); }
 
 // Returns true if the piece in this cell is a target of the level. While the tutorial is visible, the piece must also be
@@ -30,7 +30,7 @@ bool holdsTarget(const BubbleCell& cell) {
 const BoosterLesson lessons[] = {
     {3,
      ShopListItems::BOOST_PICK,
-     {middle, middle},
+     {taughtCellCentre, taughtCellCentre},
      isTaughtCell,
      isTaughtCell,
      "pickInGameHintWasShown",
@@ -38,7 +38,7 @@ const BoosterLesson lessons[] = {
      HelperHF::pickIsInRightPosition},
     {5,
      ShopListItems::BOOST_LOCUST,
-     {1, middle},
+     {1, taughtCellCentre},
      isTaughtRow,
      isTaughtRow,
      "locustInGameHintWasShown",
@@ -46,7 +46,7 @@ const BoosterLesson lessons[] = {
      HelperHF::locustIsInRightPosition},
     {9,
      ShopListItems::BOOST_CAT,
-     {1, middle},
+     {1, taughtCellCentre},
      holdsTarget,
      isHighlighted,
      "catInGameHintWasShown",

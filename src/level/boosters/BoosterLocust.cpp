@@ -7,24 +7,24 @@
 namespace hollyfen {
 
 namespace {
-constexpr double headStart = 200, scale = 0.7;
-constexpr int framesUntilItEats = 10;
+constexpr double startOffset = 200, locustScale = 0.7;
+constexpr int framesUntilEating = 10;
 } // namespace
 
 rt::Point BoosterLocust::startOfRow(const BubbleCell& cell) {
-    return screenPointOf(rt::Point{-BubbleCell::CELL_SIZE / 2.0, cell.getCenterPoint().y});
+    return pointInBoosterLayer(rt::Point{-BubbleCell::CELL_SIZE / 2.0, cell.getCenterPoint().y});
 }
 
 void BoosterLocust::applyToCell(BubbleCell* target) {
     ManualBooster::applyToCell(target);
-    holdOrientation();
+    lockOrientation();
     const auto locust = boosterLayer().add(rt::make<SkelLocust>());
     const rt::Point start = startOfRow(*target);
-    locust->setPosition(start.x + headStart, start.y);
-    locust->setScale(locust->scaleX() * scale);
+    locust->setPosition(start.x + startOffset, start.y);
+    locust->setScale(locust->scaleX() * locustScale);
     playOnce(*locust, SkelObject::ACTION);
     TimeoutUtil::timeout(
-        this, framesUntilItEats, [this] { finish(); }, TimeoutUtil::OnClear::Keep);
+        this, framesUntilEating, [this] { finish(); }, TimeoutUtil::OnClear::Keep);
 }
 
 } // namespace hollyfen

@@ -33,8 +33,8 @@ constexpr int listenDelay = 50;
 constexpr int noBooster = -1;
 
 // Code of the booster whose use was last reported to the server, such as BOOST_PICK. The code is kept when the level ends.
-int lastBooster = noBooster;
-std::shared_ptr<rt::DelayedCall> guard;
+int lastUsedBooster = noBooster;
+std::shared_ptr<rt::DelayedCall> waitTimer;
 
 OwnedCall<bool> whenReported() {
     return [](bool) { BoosterManager::onUpdateDone(); };
@@ -42,10 +42,10 @@ OwnedCall<bool> whenReported() {
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
-class Flow : public LevelPart {
+class BoosterSelection : public LevelPart {
 public:
     void proceedTouch(const ShopListItems::Item& booster);
-    void disarm(); // deselects the booster, even while the tutorial is visible
+    void deselectBooster(); // works even while the tutorial is visible
 
     rt::Weak<BoosterCursor> cursor;
     rt::Weak<SeveralStepBooster> actor;
@@ -53,25 +53,25 @@ public:
 
 private:
     bool tryUseInstantBooster();
-    void arm();
-    void listen();
-    void highlight();
+    void selectBooster();
+    void listenToTouches();
+    void highlightCells();
     void onTouch(rt::TouchEvent& event);
-    bool step(BubbleCell& cell);
-    void payThen(std::function<void()> use);
-    void useOn(BubbleCell& cell);
+    bool chooseCell(BubbleCell& cell);
+    void buyIfNeededAndUse(std::function<void()> use);
+    void useOnCell(BubbleCell& cell);
     void useBoosterComplete();
 
-    ShopListItems::Item armed_;
+    ShopListItems::Item selectedBooster_;
     bool mustBuy_ = false, buying_ = false;
     rt::TimerId listenTimer_ = 0;
 };
 
-void Flow::proceedTouch(const ShopListItems::Item& booster) {
-    if (buying_ || !BoosterUse::mayTake(*booster) || (armed_ && HelperHF::onScreen)) return;
-    const bool wasArmed = armed_ == booster;
+void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
+    if (buying_ || !BoosterUse::canUse(*booster) || (selectedBooster_ && HelperHF::onScreen)) return;
+    const bool wasArmed = selectedBooster_ == booster;
     BoosterManager::deactivateManualBooster();
-    if (wasArmed || armed_) return;
+    if (wasArmed || selectedBooster_) return;
     if (BoosterManager::purchaiseBoosterOnServer) {
         CustomPopup::getInstance().showMessage(LangManager::get("no_internet"));
         return BoosterManager::refreshLastUseBooster();
@@ -80,69 +80,69 @@ void Flow::proceedTouch(const ShopListItems::Item& booster) {
     mustBuy_ = UserBoosters::getCountById(booster->number()) < 1;
     if (mustBuy_) SoundManager::playSound(MSound::SELECT_BOOSTER);
     if (mustBuy_ && !Main::player.canBuy(booster->getLevelPrice())) return;
-    armed_ = booster;
-    if (!tryUseInstantBooster()) arm();
+    selectedBooster_ = booster;
+    if (!tryUseInstantBooster()) selectBooster();
 }
 
-bool Flow::tryUseInstantBooster() {
-    if (armed_->number() == ShopListItems::FIVE_MOVES && !mustBuy_) {
+bool BoosterSelection::tryUseInstantBooster() {
+    if (selectedBooster_->number() == ShopListItems::FIVE_MOVES && !mustBuy_) {
         BoosterUse::giveFiveMoves();
-        Connection::updateBooster(std::exchange(armed_, nullptr)->number(), whenReported());
+        Connection::updateBooster(std::exchange(selectedBooster_, nullptr)->number(), whenReported());
         return true;
     }
-    if (armed_->number() != ShopListItems::BOOST_PLUS_1) return false;
-    if (!BoosterUse::plusOneHasPieces()) {
-        armed_ = nullptr;
+    if (selectedBooster_->number() != ShopListItems::BOOST_PLUS_1) return false;
+    if (!BoosterUse::checkPiecesForPlusOne()) {
+        selectedBooster_ = nullptr;
         return true;
     }
-    payThen([this] {
+    buyIfNeededAndUse([this] {
         BoosterUse::playPlusOne();
         useBoosterComplete();
     });
     return true;
 }
 
-void Flow::arm() {
-    Log::add("BOOSTER begin:", armed_->name());
+void BoosterSelection::selectBooster() {
+    Log::add("BOOSTER begin:", selectedBooster_->name());
     Root3dAsset::unloadRes_BOOSTERS();
     SoundManager::playSound(MSound::SELECT_BOOSTER);
-    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, armed_->id);
-    cursor = boosterLayer().add(rt::make<BoosterCursor>(*armed_)).get();
+    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, selectedBooster_->id);
+    cursor = boosterLayer().add(rt::make<BoosterCursor>(*selectedBooster_)).get();
     cursor->show();
-    if (GamePanel::instance) GamePanel::instance->setBoosterButtonSelected(armed_->name(), true);
-    FloatingWordsLayer::superwords("booster_name_" + armed_->id);
+    if (GamePanel::instance) GamePanel::instance->setBoosterButtonSelected(selectedBooster_->name(), true);
+    FloatingWordsLayer::superwords("booster_name_" + selectedBooster_->id);
     BubbleMain::getInstance()->fieldBackground->doLightAnim2();
-    listenTimer_ = rt::timers().after(listenDelay, this, [this] { listen(); });
+    listenTimer_ = rt::timers().after(listenDelay, this, [this] { listenToTouches(); });
     BoosterUse::hideTutorialGuide();
 }
 
-void Flow::listen() {
-    field().on(rt::DisplayObject::FRAME, this, &Flow::highlight);
-    boosterLayer().on(rt::DisplayObject::TOUCH, this, &Flow::onTouch);
+void BoosterSelection::listenToTouches() {
+    field().on(rt::DisplayObject::FRAME, this, &BoosterSelection::highlightCells);
+    boosterLayer().on(rt::DisplayObject::TOUCH, this, &BoosterSelection::onTouch);
 }
 
-void Flow::highlight() {
+void BoosterSelection::highlightCells() {
     BubbleCell* const cell = cursor && cursor->visible() ? cursor->cell() : nullptr;
     if (cell == SelectionCells::currentCell()) return;
     SelectionCells::updateSingleSelection(cell);
-    if (cell && armed_->number() == ShopListItems::BOOST_LOCUST) SelectionCells::selectRow(cell->y);
+    if (cell && selectedBooster_->number() == ShopListItems::BOOST_LOCUST) SelectionCells::selectRow(cell->y);
 }
 
-void Flow::onTouch(rt::TouchEvent& event) {
+void BoosterSelection::onTouch(rt::TouchEvent& event) {
     if (buying_ || !BoosterUse::isFieldReady() || LevelLoadingPanel::shownWithoutCook) return;
-    rt::Point point = event.touch.global;
+    rt::Point point = event.touch.globalPosition;
     BubbleCell* const cell = field().getCellByCoords(point);
     if (!cell || cell->isClosed()) return;
     if (cursor) cursor->pointAt(cell);
     if (!event.began()) return;
     field().resetSelectBeforeUseBooster();
-    if (Booster::severalStepBoosters(armed_->number()) && !step(*cell)) return;
-    if (field().checkUseBooster(*cell)) payThen([this, cell] { useOn(*cell); });
+    if (Booster::severalStepBoosters(selectedBooster_->number()) && !chooseCell(*cell)) return;
+    if (field().checkUseBooster(*cell)) buyIfNeededAndUse([this, cell] { useOnCell(*cell); });
 }
 
 // Handles a tap for a booster that needs several cells. Returns true when the player has chosen all these cells.
-bool Flow::step(BubbleCell& cell) {
-    if (!actor) actor = makePart<BoosterHand>().get();
+bool BoosterSelection::chooseCell(BubbleCell& cell) {
+    if (!actor) actor = makeLevelPart<BoosterHand>().get();
     auto& hand = static_cast<BoosterHand&>(*actor.get());
     if (hand.busy()) return false;
     if (field().checkUseBooster(cell) && (hand.firstCell() || !cell.isEmpty())) hand.step(cell, cursor.get());
@@ -151,48 +151,47 @@ bool Flow::step(BubbleCell& cell) {
     return hand.currentState() == SeveralStepBooster::STATE_READY_TO_USE;
 }
 
-// Calls `use`, but first buys the booster if the player has none. If the field is locked after the purchase, the player keeps the
-// booster.
-void Flow::payThen(std::function<void()> use) {
+// If the field is locked after the purchase, `use` is not called, and the player keeps the booster.
+void BoosterSelection::buyIfNeededAndUse(std::function<void()> use) {
     if (!mustBuy_) return use();
     const auto bought = [this, use] {
         buying_ = mustBuy_ = false;
-        if (armed_ && BoosterUse::isFieldReady())
+        if (selectedBooster_ && BoosterUse::isFieldReady())
             use();
         else
-            disarm();
+            deselectBooster();
         Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER));
     };
     const auto failed = [this] {
         buying_ = false;
-        disarm();
+        deselectBooster();
     };
     buying_ = true;
-    if (!Connection::buyLevelBooster(armed_, {this, bought}, {this, failed})) failed();
+    if (!Connection::buyLevelBooster(selectedBooster_, {this, bought}, {this, failed})) failed();
 }
 
-void Flow::useOn(BubbleCell& cell) {
+void BoosterSelection::useOnCell(BubbleCell& cell) {
     if (!field().tryUseBooster(cell)) return;
     actor = nullptr; // from now on, the field controls the booster's animation
     useBoosterComplete();
 }
 
-void Flow::useBoosterComplete() {
+void BoosterSelection::useBoosterComplete() {
     ++useCount;
-    lastBooster = armed_->number();
-    disarm();
+    lastUsedBooster = selectedBooster_->number();
+    deselectBooster();
     // This variable must be set before the request is sent, because the response may come immediately.
     BoosterManager::purchaiseBoosterOnServer = true;
     BoosterManager::startTimerWait();
-    Connection::updateBooster(lastBooster, whenReported());
+    Connection::updateBooster(lastUsedBooster, whenReported());
 }
 
-void Flow::disarm() {
-    if (!armed_) return;
+void BoosterSelection::deselectBooster() {
+    if (!selectedBooster_) return;
     if (actor) actor->clean();
     if (cursor) cursor->hide();
-    if (GamePanel::instance) GamePanel::instance->setBoosterButtonSelected(armed_->name(), false);
-    armed_ = nullptr;
+    if (GamePanel::instance) GamePanel::instance->setBoosterButtonSelected(selectedBooster_->name(), false);
+    selectedBooster_ = nullptr;
     Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0);
     rt::timers().cancel(listenTimer_);
     boosterLayer().off(rt::DisplayObject::TOUCH, this);
@@ -204,23 +203,23 @@ void Flow::disarm() {
 
 void BoosterManager::refreshLastUseBooster() {
     Log::add("BoosterManager.refreshLastUseBooster");
-    if (guard) return;
-    if (lastBooster == noBooster)
+    if (waitTimer) return;
+    if (lastUsedBooster == noBooster)
         onUpdateDone();
     else
-        Connection::reportBoosterUse(lastBooster, whenReported());
+        Connection::reportBoosterUse(lastUsedBooster, whenReported());
     Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0);
 }
 
 void BoosterManager::startTimerWait() {
     Log::add("BoosterManager.startTimerWait");
-    rt::clock().remove(guard);
-    guard = rt::clock().after(TIMER_WAIT_DELAY / 1000.0, rt::forever(), &completeTimerWait);
+    rt::clock().remove(waitTimer);
+    waitTimer = rt::clock().after(TIMER_WAIT_DELAY / 1000.0, rt::permanentOwner(), &completeTimerWait);
 }
 
 void BoosterManager::completeTimerWait() {
     Log::add("BoosterManager.completeTimerWait");
-    rt::clock().remove(std::exchange(guard, nullptr));
+    rt::clock().remove(std::exchange(waitTimer, nullptr));
 }
 
 void BoosterManager::onUpdateDone() {
@@ -229,23 +228,25 @@ void BoosterManager::onUpdateDone() {
     if (GamePanel::instance) GamePanel::instance->updateBoosters();
 }
 
-void BoosterManager::proceedTouch(const std::shared_ptr<Booster>& booster) { levelPart<Flow>().proceedTouch(booster); }
+void BoosterManager::proceedTouch(const std::shared_ptr<Booster>& booster) {
+    levelPart<BoosterSelection>().proceedTouch(booster);
+}
 
 void BoosterManager::deactivateManualBooster() {
-    if (!HelperHF::onScreen && !HelperHF::noNoGodPleasesNoNoooooClick) levelPart<Flow>().disarm();
+    if (!HelperHF::onScreen && !HelperHF::noNoGodPleasesNoNoooooClick) levelPart<BoosterSelection>().deselectBooster();
 }
 
 void BoosterManager::upCursor() {
-    const Flow& flow = levelPart<Flow>();
-    if (flow.cursor) boosterLayer().add(flow.cursor->shared());
+    const BoosterSelection& flow = levelPart<BoosterSelection>();
+    if (flow.cursor) boosterLayer().add(flow.cursor->sharedPointer());
     if (flow.actor) flow.actor->upCursor();
 }
 
-BoosterCursor* BoosterManager::getCursor() { return levelPart<Flow>().cursor.get(); }
-int BoosterManager::useCount() { return levelPart<Flow>().useCount; }
+BoosterCursor* BoosterManager::getCursor() { return levelPart<BoosterSelection>().cursor.get(); }
+int BoosterManager::useCount() { return levelPart<BoosterSelection>().useCount; }
 
 void BoosterManager::destructor() {
-    levelPart<Flow>().disarm();
+    levelPart<BoosterSelection>().deselectBooster();
     purchaiseBoosterOnServer = false;
     completeTimerWait();
 }

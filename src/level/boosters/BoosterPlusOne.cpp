@@ -18,7 +18,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int startDelay = 450, timeWithoutRain = 500; // milliseconds
-constexpr int framesUntilItLands = 18;
+constexpr int framesUntilLanding = 18;
 constexpr int beatsAtATime = 2;
 constexpr double dropScale = 0.5;
 
@@ -38,29 +38,29 @@ rt::Bitmap drawVeil() {
 } // namespace
 
 void BoosterPlusOne::applyBooster(const std::vector<BallPtr>& pieces) {
-    if (pieces.empty()) return leave();
+    if (pieces.empty()) return endPart();
     Log::add("BoosterPlusOne.applyBooster");
     BubbleLog::write("event booster {} on {} pieces", ShopListItems::BOOST_PLUS_1, pieces.size());
     BubbleField& field = *BubbleField::getInstance();
-    waiting_.assign(pieces.begin(), pieces.end());
+    waitingPieces_.assign(pieces.begin(), pieces.end());
     beginPlay();
     field.lockField();
-    holdOrientation();
-    layVeil();
+    lockOrientation();
+    showVeil();
     drops_ = field.layerTop().add(rt::make<rt::Sprite>());
     drops_->setTouchable(false);
 
     tambourine_ = field.layerTop().add(rt::make<SkelBuben>());
     tambourine_->setX(BubbleFieldMask::returnFieldImage()->width() / 2);
-    tambourine_->playState(SkelObject::SHOW, owned([this] { thunder(); }));
+    tambourine_->playState(SkelObject::SHOW, unlessEnded([this] { beatTambourine(); }));
     rt::timers().after(startDelay, this, [this] {
-        const int count = int(waiting_.size());
-        rt::clock().every((TIME_SHOW - timeWithoutRain) / 1000.0 / count, this, [this] { serveNext(); }, count);
+        const int count = int(waitingPieces_.size());
+        rt::clock().every((TIME_SHOW - timeWithoutRain) / 1000.0 / count, this, [this] { raiseValueOfNextPiece(); }, count);
     });
 }
 
 // Darkens the field, except for the pieces whose value the booster will raise.
-void BoosterPlusOne::layVeil() {
+void BoosterPlusOne::showVeil() {
     BubbleField& field = *BubbleField::getInstance();
     const rt::TexturePtr texture = rt::Texture::fromBitmap(drawVeil());
     texture->onRestore([](const rt::Texture& lost) { lost.upload(drawVeil()); });
@@ -69,34 +69,34 @@ void BoosterPlusOne::layVeil() {
     veil_->setPivot(veilBlur, veilBlur);
     veil_->setScale(veilScale);
     veil_->setAlpha(0);
-    rt::clock().tween(veil_.get(), veilSeconds).alpha(veilAlpha);
-    for (const BallPtr& piece : waiting_) {
+    rt::clock().tween(veil_.get(), veilSeconds).alphaTo(veilAlpha);
+    for (const BallPtr& piece : waitingPieces_) {
         field.add(piece);
         field.getCellByPosition(*piece->pos()).updateView();
     }
 }
 
-void BoosterPlusOne::thunder() {
-    if (waiting_.empty())
-        tambourine_->playState(SkelObject::HIDE, owned([this] { destroy(); }), 1);
+void BoosterPlusOne::beatTambourine() {
+    if (waitingPieces_.empty())
+        tambourine_->playState(SkelObject::HIDE, unlessEnded([this] { destroy(); }), 1);
     else
-        tambourine_->playState(SkelObject::ACTION, owned([this] { thunder(); }), beatsAtATime);
+        tambourine_->playState(SkelObject::ACTION, unlessEnded([this] { beatTambourine(); }), beatsAtATime);
 }
 
-void BoosterPlusOne::serveNext() {
-    const BallPtr piece = std::move(waiting_.front());
-    waiting_.pop_front();
+void BoosterPlusOne::raiseValueOfNextPiece() {
+    const BallPtr piece = std::move(waitingPieces_.front());
+    waitingPieces_.pop_front();
     const auto drop = drops_->add(rt::make<SkelBubenItem>());
     const rt::Point place = BubbleField::getInstance()->getCellByPosition(*piece->pos()).getCenterPoint();
     drop->setPosition(place.x, place.y);
     drop->setScale(dropScale);
     playOnce(*drop, SkelObject::ACTION);
     const auto grow = [piece = piece.get()] { piece->setExtraValuePermanent(piece->extraValuePermanent() + 1); };
-    TimeoutUtil::timeout(piece.get(), framesUntilItLands, grow, TimeoutUtil::OnClear::Keep);
+    TimeoutUtil::timeout(piece.get(), framesUntilLanding, grow, TimeoutUtil::OnClear::Keep);
     SoundManager::playSound(MSound::RAIN_DROP);
-    if (!waiting_.empty()) return;
+    if (!waitingPieces_.empty()) return;
     rt::clock().removeTweens(veil_.get());
-    rt::clock().tween(veil_.get(), veilSeconds).alpha(0);
+    rt::clock().tween(veil_.get(), veilSeconds).alphaTo(0);
 }
 
 void BoosterPlusOne::destroy() {
@@ -106,7 +106,7 @@ void BoosterPlusOne::destroy() {
     veil_->dispose();
     endPlay();
     BubbleMain::getInstance()->startCountdown();
-    leave();
+    endPart();
     BubbleField::getInstance()->unlockField();
 }
 

@@ -18,12 +18,12 @@ public:
     void applyBooster(const std::vector<BallPtr>& pieces); // adds one to the value of each piece, one piece after another
 
 private:
-    void layVeil();
-    void thunder();
-    void serveNext();
+    void showVeil();
+    void beatTambourine();
+    void raiseValueOfNextPiece();
     void destroy();
 
-    std::deque<BallPtr> waiting_;
+    std::deque<BallPtr> waitingPieces_;
     rt::SpritePtr drops_;
     rt::DisplayPtr veil_;
     std::shared_ptr<SkelBuben> tambourine_;

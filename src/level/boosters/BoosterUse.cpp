@@ -21,9 +21,9 @@ bool BoosterUse::isFieldReady() {
     return field && field->isEnableMove() && !BubbleMain::getInstance()->paused();
 }
 
-bool BoosterUse::mayTake(const Booster& item) { return isFieldReady() && Main::player.level() >= item.need(); }
+bool BoosterUse::canUse(const Booster& item) { return isFieldReady() && Main::player.level() >= item.need(); }
 
-bool BoosterUse::plusOneHasPieces() {
+bool BoosterUse::checkPiecesForPlusOne() {
     if (!BubbleField::getInstance()->getBallsThoseWhoNeedExtraValue().empty()) return true;
     CustomPopup::getInstance().showMessage(LangManager::get("hint_no_use_boost"));
     return false;
@@ -31,7 +31,7 @@ bool BoosterUse::plusOneHasPieces() {
 
 void BoosterUse::playPlusOne() {
     SoundManager::playSound(MSound::BOOSTER_EXTRA);
-    makePart<BoosterPlusOne>()->applyBooster(BubbleField::getInstance()->getBallsThoseWhoNeedExtraValue());
+    makeLevelPart<BoosterPlusOne>()->applyBooster(BubbleField::getInstance()->getBallsThoseWhoNeedExtraValue());
     if (HelperHF::onScreen) HelperHF::animateHide();
 }
 

@@ -6,11 +6,11 @@ class Booster;
 
 // Functions for using boosters, shared by the booster bar (GamePanel) and BoosterManager.
 struct BoosterUse {
-    static bool isFieldReady();               // true if the level is waiting for the player's next move
-    static bool mayTake(const Booster& item); // true if the field is ready and the player has unlocked this booster
+    static bool isFieldReady();              // true if the level is waiting for the player's next move
+    static bool canUse(const Booster& item); // true if the field is ready and the player has unlocked this booster
     // Returns true if there is at least one piece whose value the "plus one" booster can raise. If not, shows a message to the
     // player.
-    static bool plusOneHasPieces();
+    static bool checkPiecesForPlusOne();
     // playPlusOne() and giveFiveMoves() apply the effect of a booster, but do not use up the booster. The caller must do that.
     static void playPlusOne();
     static void giveFiveMoves();

@@ -8,18 +8,18 @@ namespace hollyfen {
 
 namespace {
 constexpr int strikeDelay = 2000; // milliseconds
-constexpr double shake = 1.01;
+constexpr double shakeScale = 1.01;
 } // namespace
 
 void BoosterWand::applyToCell(BubbleCell* target) {
     ManualBooster::applyToCell(target);
-    holdOrientation();
+    lockOrientation();
     const auto wand = boosterLayer().add(rt::make<SkelWand>());
-    const rt::Point place = screenPointOf(*target);
+    const rt::Point place = pointInBoosterLayer(*target);
     wand->setPosition(place.x, place.y);
     playOnce(*wand, SkelObject::ACTION);
     rt::timers().after(strikeDelay, this, [this] {
-        shakeGround(BubbleField::getInstance()->toGlobal(cell()->getCenterPoint()), shake);
+        shakeGround(BubbleField::getInstance()->toGlobal(cell()->getCenterPoint()), shakeScale);
         finish();
     });
 }

@@ -18,7 +18,7 @@ protected:
     void finish() {
         complete();
         endPlay();
-        leave();
+        endPart();
     }
 
 private:

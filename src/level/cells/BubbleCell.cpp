@@ -33,14 +33,14 @@ namespace hollyfen {
 namespace {
 
 constexpr int thawBonus = 3;
-constexpr int thawNotice = 100; // milliseconds from the call of meltSnow() to onMeltSnowCompleteCallback
+constexpr int thawReportDelay = 100; // milliseconds from the call of meltSnow() to onMeltSnowCompleteCallback
 
 // The sound that is played when a hit changes an overlay to its next stage.
-struct Wear {
+struct HitSound {
     int overlay;
     const char* sound;
 };
-constexpr Wear wears[] = {
+constexpr HitSound hitSounds[] = {
     {CellType::FLOWER_1, MSound::UPGRADE_STONE},         {CellType::FLOWER_2, MSound::UPGRADE_STONE},
     {CellType::FLOWER_RED_1, MSound::UPGRADE_STONE},     {CellType::FLOWER_RED_2, MSound::UPGRADE_STONE},
     {CellType::FLOWER_RED_3, MSound::UPGRADE_STONE},     {CellType::LEAVES_1, MSound::UPGRADE_LEAVES},
@@ -50,13 +50,13 @@ constexpr Wear wears[] = {
 };
 
 // The image that flies to the counter of a level target when an overlay or glass has been cleared.
-struct Trophy {
+struct CollectedImage {
     int target;
     const char* atlas;
     const char* picture;
     const char* sound;
 };
-constexpr Trophy trophies[] = {
+constexpr CollectedImage collectedImages[] = {
     {CellTarget::FLOWER, Root3dAsset::ATLAS_CRYSTALS_MAIN, "flower_3_idle", MSound::DESTROY_STONE},
     {CellTarget::FLOWER_RED, Root3dAsset::ATLAS_CRYSTALS_MAIN, "flowerRed_4_idle", MSound::DESTROY_STONE},
     {CellTarget::CLOUD, Root3dAsset::ATLAS_CLOUD, "tucha_00_cloud_3", MSound::DESTROY_CLOUD},
@@ -64,8 +64,8 @@ constexpr Trophy trophies[] = {
 };
 
 // If a cell gets one of these overlays, the piece in the cell is removed.
-constexpr int clearingOverlays[] = {CellType::MUSHROOM_1,   CellType::FLOWER_1, CellType::FLOWER_3, CellType::FLOWER_RED_1,
-                                    CellType::FLOWER_RED_4, CellType::CLOUD_1,  CellType::CLOUD_3};
+constexpr int pieceRemovingOverlays[] = {CellType::MUSHROOM_1,   CellType::FLOWER_1, CellType::FLOWER_3, CellType::FLOWER_RED_1,
+                                         CellType::FLOWER_RED_4, CellType::CLOUD_1,  CellType::CLOUD_3};
 
 bool isTarget(int code) { return levelTargets().checkKeyRequiredForQuest(LevelTargets::getQuestCellKey(code)); }
 
@@ -179,13 +179,13 @@ void BubbleCell::changeGroundType(int code) {
 void BubbleCell::updateGroundType() {
     const GroundCode& ground = *GroundCode::find(ground_);
     if (!ground.glass) return;
-    if (isGlassFull() && isTarget(ground.target)) collectItem(ground.target);
-    changeGroundType(ground.next);
+    if (isGlassFull() && isTarget(ground.targetCode)) collectItem(ground.targetCode);
+    changeGroundType(ground.nextCode);
 }
 
 void BubbleCell::changeCellType(int code) {
     overlay_ = code;
-    if (std::ranges::find(clearingOverlays, code) != std::end(clearingOverlays)) clearFromBall();
+    if (std::ranges::find(pieceRemovingOverlays, code) != std::end(pieceRemovingOverlays)) clearFromBall();
     if (isSwamp() && ball_ && (ball_->isOfBaseType() || ball_->isBox())) ball_->setVisible(false);
     updateView();
 }
@@ -197,15 +197,15 @@ void BubbleCell::updateView() {
 void BubbleCell::upgradeCellType() {
     if (isFlower()) raiseDust();
     const OverlayCode& overlay = *OverlayCode::find(overlay_);
-    const auto wear = std::ranges::find(wears, overlay_, &Wear::overlay);
-    if (wear != std::end(wears)) {
+    const auto wear = std::ranges::find(hitSounds, overlay_, &HitSound::overlay);
+    if (wear != std::end(hitSounds)) {
         SoundManager::addPostSound(wear->sound);
-        return changeCellType(overlay.next);
+        return changeCellType(overlay.nextCode);
     }
     switch (overlay_) {
     case CellType::FLOWER_3:
     case CellType::FLOWER_RED_4:
-        if (isTarget(overlay.target) && !BossHitManager::isBossMode()) collectItem(overlay.target);
+        if (isTarget(overlay.targetCode) && !BossHitManager::isBossMode()) collectItem(overlay.targetCode);
         return changeCellType(CellType::BLANK);
     case CellType::LEAVES_3:
         SoundManager::addPostSound(MSound::UPGRADE_LEAVES);
@@ -219,9 +219,9 @@ void BubbleCell::upgradeCellType() {
     case CellType::SPIDER_WEB: return clearWeb();
     case CellType::CLOUD_1:
     case CellType::CLOUD_2:
-        changeCloud(overlay_);
+        playCloudChange(overlay_);
         SoundManager::addPostSound(MSound::UPDATE_CLOUD);
-        return changeCellType(overlay.next);
+        return changeCellType(overlay.nextCode);
     case CellType::CLOUD_3: return collectCloud();
     default: return; // the cell has no overlay, or its overlay cannot be damaged
     }
@@ -256,11 +256,11 @@ void BubbleCell::raiseDust() {
 
 void BubbleCell::collectCloud(int stage) {
     if (isTarget(CellTarget::CLOUD)) collectItem(CellTarget::CLOUD);
-    changeCloud(stage);
+    playCloudChange(stage);
     changeCellType(CellType::BLANK);
 }
 
-void BubbleCell::changeCloud(int stage) {
+void BubbleCell::playCloudChange(int stage) {
     BubbleCellBackground* view = cellView();
     if (!view || !view->parent()) return;
     CloudUpdateAnimation animation;
@@ -269,7 +269,7 @@ void BubbleCell::changeCloud(int stage) {
 }
 
 void BubbleCell::collectItem(int code) {
-    const Trophy& trophy = *std::ranges::find(trophies, code, &Trophy::target);
+    const CollectedImage& trophy = *std::ranges::find(collectedImages, code, &CollectedImage::target);
     SoundManager::addPostSound(trophy.sound);
     BubbleField* field = BubbleField::getInstance();
     const auto picture = rt::make<rt::Picture>(textureOf(trophy.atlas, trophy.picture));
@@ -324,7 +324,7 @@ void BubbleCell::applySnowball(int level) {
 
 void BubbleCell::meltSnow() {
     setSnow(std::max(0, snow_ - 1));
-    rt::timers().after(thawNotice, this, [this] {
+    rt::timers().after(thawReportDelay, this, [this] {
         if (const auto callback = std::exchange(onMeltSnowCompleteCallback, nullptr)) callback();
     });
 }

@@ -117,7 +117,7 @@ public:
 private:
     void giveSnowBonus();
     void reportCollected();
-    void changeCloud(int stage);
+    void playCloudChange(int stage);
     // Shows the removed obstacle or glass flying to its counter at the edge of the screen. `code`: see CellTarget.
     void collectItem(int code);
     void clearSwamp();

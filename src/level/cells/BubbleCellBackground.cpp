@@ -24,17 +24,17 @@ namespace {
 
 constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), effects(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
-constexpr double cell = FieldMeasures::CELL_SIZE;
+constexpr double cellSize = FieldMeasures::CELL_SIZE;
 constexpr double bounceSeconds = 0.2, bounceScale = 1.2;
 constexpr double fadeSeconds = 0.5, fadeScale = 1.5;
-constexpr double changeRate = 15, splashRate = 24;
-constexpr const char* splash = "L-Bomb/leaves";
+constexpr double changeFrameRate = 15, splashFrameRate = 24;
+constexpr const char* splashFrames = "L-Bomb/leaves";
 
 // The pictures of an overlay.
 struct Look {
     int overlay;
-    const char* frames; // first part of the pictures' names
-    bool plays = false; // true: the pictures are played once, to open a flower; false: only the first picture is shown
+    const char* frames;      // first part of the pictures' names
+    bool isAnimated = false; // true: the pictures are played once, to open a flower; false: only the first picture is shown
 };
 constexpr Look looks[] = {
     {CellType::FLOWER_1, "flower_1_idle"},
@@ -54,12 +54,12 @@ constexpr Look looks[] = {
     {CellType::MUSHROOM_5, "mushroom_5"},
 };
 
-constexpr int growingAway[] = {CellType::FLOWER_3,        CellType::FLOWER_RED_4, CellType::CLOUD_3,
-                               CellType::SWAMP_GENERATOR, CellType::SPIDER_WEB,   CellType::SPIDER};
+constexpr int fadingOverlays[] = {CellType::FLOWER_3,        CellType::FLOWER_RED_4, CellType::CLOUD_3,
+                                  CellType::SWAMP_GENERATOR, CellType::SPIDER_WEB,   CellType::SPIDER};
 
 } // namespace
 
-void BubbleCellBackground::created() {
+void BubbleCellBackground::onCreated() {
     setTouchable(false);
     cellForeground = makeForeground();
     if (!cellForeground) return;
@@ -70,9 +70,9 @@ void BubbleCellBackground::created() {
 std::shared_ptr<rt::DisplayObject> BubbleCellBackground::makeForeground() const {
     std::shared_ptr<rt::DisplayObject> view;
     if (const auto look = std::ranges::find(looks, cellType, &Look::overlay); look != std::end(looks)) {
-        const auto clip = rt::make<rt::FrameClip>(pictures.frames(look->frames), changeRate);
+        const auto clip = rt::make<rt::FrameClip>(pictures.frames(look->frames), changeFrameRate);
         clip->setLoop(false);
-        if (look->plays) rt::clock().add(*clip);
+        if (look->isAnimated) rt::clock().add(*clip);
         view = clip;
     } else if (BubbleCell::isCloudType(cellType)) {
         view = rt::make<CloudCell>(cellType - CellType::CLOUD_1 + 1);
@@ -86,17 +86,21 @@ std::shared_ptr<rt::DisplayObject> BubbleCellBackground::makeForeground() const 
         }
     }
     view->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
-    view->setPivot(cell, cell); // the centre of the texture, which is twice as large as the cell
-    view->setPosition(cell / 2, cell / 2);
+    view->setPivot(cellSize, cellSize); // the centre of the texture, which is twice as large as the cell
+    view->setPosition(cellSize / 2, cellSize / 2);
     return view;
 }
 
 void BubbleCellBackground::bounce() {
-    rt::clock().tween(cellForeground.get(), bounceSeconds).scale(bounceScale * cellForeground->scaleX()).repeat(2).reverse();
+    rt::clock()
+        .tween(cellForeground.get(), bounceSeconds)
+        .scaleTo(bounceScale * cellForeground->scaleX())
+        .repeat(2)
+        .alternateDirection();
 }
 
 void BubbleCellBackground::animateDestroy() {
-    if (std::ranges::find(growingAway, cellType) != std::end(growingAway)) return growAndFade();
+    if (std::ranges::find(fadingOverlays, cellType) != std::end(fadingOverlays)) return growAndFade();
     if (BubbleCell::isLeavesType(cellType)) return animateUpgradeLeaves();
     const auto swamp = std::dynamic_pointer_cast<SwampCell>(cellForeground);
     if (swamp)
@@ -107,19 +111,19 @@ void BubbleCellBackground::animateDestroy() {
 
 void BubbleCellBackground::growAndFade() {
     PivotPoint::center(*this);
-    rt::clock().tween(this, fadeSeconds, rt::Ease::OutQuad).scale(fadeScale * scaleX()).alpha(0).onComplete([this] {
+    rt::clock().tween(this, fadeSeconds, rt::Ease::OutQuad).scaleTo(fadeScale * scaleX()).alphaTo(0).onComplete([this] {
         dispose();
     });
 }
 
 void BubbleCellBackground::animateUpgradeLeaves() {
     if (const auto leaves = std::exchange(cellForeground, nullptr)) leaves->dispose();
-    const std::vector<rt::TexturePtr>& frames = effects.frames(splash);
+    const std::vector<rt::TexturePtr>& frames = effects.frames(splashFrames);
     if (frames.empty()) {
-        Log::e(std::string("can not find Texture ") + splash);
+        Log::e(std::string("can not find Texture ") + splashFrames);
         return dispose();
     }
-    const auto clip = playClip(*this, frames, splashRate, {cell / 2, cell / 4});
+    const auto clip = playClip(*this, frames, splashFrameRate, {cellSize / 2, cellSize / 4});
     clip->setRotation(-std::numbers::pi / 2);
     rt::clock().after(clip->totalSeconds(), this, [this] { dispose(); });
 }

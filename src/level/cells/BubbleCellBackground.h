@@ -17,7 +17,7 @@ public:
     void animateUpgradeLeaves();
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     std::shared_ptr<rt::DisplayObject> makeForeground() const;

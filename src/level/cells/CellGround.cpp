@@ -10,11 +10,11 @@ namespace hollyfen {
 
 namespace {
 
-constexpr rt::Point grassAt{5, 5};
+constexpr rt::Point grassPosition{5, 5};
 
 } // namespace
 
-void CellGround::created() { draw(); }
+void CellGround::onCreated() { draw(); }
 
 void CellGround::changeType(int ground) {
     if (ground == type_) return;
@@ -28,7 +28,7 @@ void CellGround::draw() {
         add(rt::make<GlassGround>(phase));
     } else if (type_ == CellGroundType::RICH) {
         const auto grass = add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "BackGrass")));
-        grass->setPosition(grassAt.x, grassAt.y);
+        grass->setPosition(grassPosition.x, grassPosition.y);
     }
 }
 

@@ -11,7 +11,7 @@ public:
     void changeType(int ground);
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     void draw();

@@ -17,33 +17,33 @@ namespace {
 
 constexpr LevelPictures pictures(Root3dAsset::ATLAS_CLOUD);
 
-constexpr double cloudScale = 0.9, cloudX = 2, middleCloudX = 4;
+constexpr double cloudScale = 0.9, cloudX = 2, rainCloudX = 4;
 // Each cloud starts its animation after a random multiple of `delayStep` milliseconds, so that the clouds do not all change at
 // the same time.
-constexpr int delayStep = 300, delaySteps = 20;
+constexpr int delayStep = 300, delayStepCount = 20;
 
-constexpr double flashRate = 15, flashPause = 2000;
+constexpr double flashFrameRate = 15, flashPause = 2000;
 constexpr double fadeSeconds = 1;
 constexpr double haloOffset = -14, haloSeconds = 7;
 constexpr double dropChance = 0.015;
-constexpr rt::Rect dropBand{39.5, 71, 50, 10};
+constexpr rt::Rect dropArea{39.5, 71, 50, 10};
 
-rt::PicturePtr still(const char* name) { return rt::make<rt::Picture>(pictures.one(name)); }
+rt::PicturePtr makeAtlasPicture(const char* name) { return rt::make<rt::Picture>(pictures.texture(name)); }
 
-void pulse(rt::Picture& picture) { rt::clock().tween(&picture, fadeSeconds).alpha(0).repeat(0).reverse(); }
+void pulse(rt::Picture& picture) { rt::clock().tween(&picture, fadeSeconds).alphaTo(0).repeat(0).alternateDirection(); }
 
 } // namespace
 
-void CloudCell::created() {
+void CloudCell::onCreated() {
     cloud_ = add(rt::make<rt::Sprite>());
     cloud_->setTouchable(false);
     cloud_->setScale(cloudScale);
     cloud_->setX(cloudX);
-    const double startDelay = delayStep * rt::visualRandom().below(delaySteps);
+    const double startDelay = delayStep * rt::visualRandom().below(delayStepCount);
     switch (phase_) {
-    case 1: return buildDark(startDelay);
-    case 2: return buildMiddle(startDelay);
-    case 3: return buildLight(startDelay);
+    case 1: return buildLightningCloud(startDelay);
+    case 2: return buildRainCloud(startDelay);
+    case 3: return buildSunnyCloud(startDelay);
     default: return;
     }
 }
@@ -51,8 +51,8 @@ void CloudCell::created() {
 // The cloud's tweens and timers belong to its images, so they end when the images are disposed.
 void CloudCell::destroy() { cloud_->dispose(); }
 
-void CloudCell::buildDark(double startDelay) {
-    rt::FrameClip* const clip = cloud_->add(rt::make<rt::FrameClip>(pictures.frames("anim"), flashRate)).get();
+void CloudCell::buildLightningCloud(double startDelay) {
+    rt::FrameClip* const clip = cloud_->add(rt::make<rt::FrameClip>(pictures.frames("anim"), flashFrameRate)).get();
     clip->setLoop(false);
     const auto flash = [clip] {
         rt::clock().add(*clip);
@@ -65,28 +65,28 @@ void CloudCell::buildDark(double startDelay) {
     rt::timers().after(startDelay, clip, flash);
 }
 
-void CloudCell::buildMiddle(double startDelay) {
-    cloud_->setX(middleCloudX);
-    cloud_->add(still("tucha_01_cloud_2"));
-    rt::Picture* const top = cloud_->add(still("tucha_00_cloud_2")).get();
+void CloudCell::buildRainCloud(double startDelay) {
+    cloud_->setX(rainCloudX);
+    cloud_->add(makeAtlasPicture("tucha_01_cloud_2"));
+    rt::Picture* const top = cloud_->add(makeAtlasPicture("tucha_00_cloud_2")).get();
     rt::timers().after(startDelay, top, [top] { pulse(*top); });
     cloud_->on(FRAME, this, &CloudCell::drip);
 }
 
 void CloudCell::drip() {
     if (!rt::visualRandom().chance(dropChance)) return;
-    const double x = dropBand.x + dropBand.width * rt::visualRandom().unit(),
-                 y = dropBand.y + dropBand.height * rt::visualRandom().unit();
+    const double x = dropArea.x + dropArea.width * rt::visualRandom().fraction(),
+                 y = dropArea.y + dropArea.height * rt::visualRandom().fraction();
     ParticleManager::createParticles(*cloud_, ParticlesPreset::CLOUD_DROP_WATER, x, y);
 }
 
-void CloudCell::buildLight(double startDelay) {
-    const auto halo = cloud_->add(still("light"));
+void CloudCell::buildSunnyCloud(double startDelay) {
+    const auto halo = cloud_->add(makeAtlasPicture("light"));
     halo->setPosition(haloOffset, haloOffset);
     PivotPoint::center(*halo);
-    rt::clock().tween(halo.get(), haloSeconds).rotation(2 * std::numbers::pi).repeat(0);
-    cloud_->add(still("tucha_00_cloud_3"));
-    rt::Picture* const top = cloud_->add(still("tucha_01_cloud_3")).get();
+    rt::clock().tween(halo.get(), haloSeconds).rotateTo(2 * std::numbers::pi).repeat(0);
+    cloud_->add(makeAtlasPicture("tucha_00_cloud_3"));
+    rt::Picture* const top = cloud_->add(makeAtlasPicture("tucha_01_cloud_3")).get();
     top->setBlend(rt::Blend::Screen); // the texture is a glow; with normal blending it would look like a stain on the cloud
     rt::timers().after(startDelay, top, [top] { pulse(*top); });
 }

@@ -12,12 +12,12 @@ public:
     void destroy(); // removes the cloud's images and their animations
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
-    void buildDark(double startDelay);
-    void buildMiddle(double startDelay);
-    void buildLight(double startDelay);
+    void buildLightningCloud(double startDelay);
+    void buildRainCloud(double startDelay);
+    void buildSunnyCloud(double startDelay);
     void drip();
 
     int phase_;

@@ -21,19 +21,19 @@ constexpr Look looks[] = {
     {"glass_3/glass_30", "glass_3/glass_31", -3, 0.98},
     {"glass_4/glass_40", nullptr, -3, 0.98},
 };
-constexpr double left = -5;
+constexpr double glassX = -5;
 
-constexpr double fadeSeconds = 1, longestWait = 10, brightest = 0.5;
+constexpr double fadeSeconds = 1, maxDelaySeconds = 10, maxAlpha = 0.5;
 
 } // namespace
 
-void GlassGround::created() {
+void GlassGround::onCreated() {
     const Look& look = looks[phase_ - 1];
-    setPosition(left, look.y);
+    setPosition(glassX, look.y);
     setScale(look.scale);
-    add(rt::make<rt::Picture>(pictures.one("glass_1/glass_10")));
-    if (look.middle) add(rt::make<rt::Picture>(pictures.one(look.middle)));
-    if (look.top) shimmer(*add(rt::make<rt::Picture>(pictures.one(look.top))));
+    add(rt::make<rt::Picture>(pictures.texture("glass_1/glass_10")));
+    if (look.middle) add(rt::make<rt::Picture>(pictures.texture(look.middle)));
+    if (look.top) shimmer(*add(rt::make<rt::Picture>(pictures.texture(look.top))));
 }
 
 void GlassGround::shimmer(rt::DisplayObject& top) {
@@ -41,10 +41,10 @@ void GlassGround::shimmer(rt::DisplayObject& top) {
     top.setAlpha(0);
     rt::clock()
         .tween(&top, fadeSeconds, rt::Ease::InQuad)
-        .alpha(brightest)
-        .delay(longestWait * rt::visualRandom().unit())
+        .alphaTo(maxAlpha)
+        .delay(maxDelaySeconds * rt::visualRandom().fraction())
         .repeat(0)
-        .reverse();
+        .alternateDirection();
 }
 
 } // namespace hollyfen

@@ -11,7 +11,7 @@ public:
     explicit GlassGround(int phase) : phase_(phase) {} // `phase`: 1 (whole glass) to 4 (most cracks)
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     void shimmer(rt::DisplayObject& top);

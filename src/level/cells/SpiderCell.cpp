@@ -14,15 +14,16 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double cell = FieldMeasures::CELL_SIZE, atlasScale = 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN;
-constexpr double nestScale = 1.1, walkRate = 30;
+constexpr double cellSize = FieldMeasures::CELL_SIZE, atlasScale = 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN;
+constexpr double nestScale = 1.1, walkFrameRate = 30;
 constexpr double degreesPerSecond = 180;
 
 // The animation of a thrown web lasts `flightSeconds`. During the first 80 % of this time (`travelShare`), the web flies to its
 // target. After that, it fades.
 constexpr double flightSeconds = 0.7, travelShare = 0.8;
-constexpr double firstScale = 0.1 * atlasScale;
-constexpr double scalePerPixel = 2 * atlasScale / (7 * cell); // after a flight over seven cells, a web is twice as large as usual
+constexpr double startScale = 0.1 * atlasScale;
+constexpr double scalePerPixel =
+    2 * atlasScale / (7 * cellSize); // after a flight over seven cells, a web is twice as large as usual
 
 double radians(int degrees) { return degrees * std::numbers::pi / 180; }
 
@@ -37,13 +38,13 @@ rt::TexturePtr webTexture() { return textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN,
 
 } // namespace
 
-void SpiderCell::created() {
+void SpiderCell::onCreated() {
     const auto group = add(rt::make<rt::Sprite>());
     group->setScale(atlasScale);
-    group->setPosition(cell / 2, cell / 2);
+    group->setPosition(cellSize / 2, cellSize / 2);
     group->add(centredPicture(webTexture(), {}, nestScale));
     spider_ = group->add(rt::make<rt::Sprite>());
-    legs_ = spider_->add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "spider/move/"), walkRate));
+    legs_ = spider_->add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "spider/move/"), walkFrameRate));
     legs_->setPivot(legs_->width() / 2, legs_->height() / 2);
     legs_->setRotation(std::numbers::pi); // the frames show the spider with its head down
     legs_->stop();
@@ -55,16 +56,16 @@ void SpiderCell::setDirection(int degrees) {
     if (std::exchange(direction_, degrees) != degrees) spider_->setRotation(radians(degrees));
 }
 
-void SpiderCell::throwWebInDirection(int degrees, std::vector<BubbleCell*> targets, Thrown complete) {
+void SpiderCell::throwWebInDirection(int degrees, std::vector<BubbleCell*> targets, ThrowCallback complete) {
     const int turn = shortestTurn(std::exchange(direction_, degrees), degrees);
     const double seconds = std::abs(turn) / degreesPerSecond;
     legs_->goTo(0);
     legs_->setLoop(true);
     legs_->play();
-    rt::clock().tween(spider_.get(), seconds).rotation(spider_->rotation() + radians(turn));
+    rt::clock().tween(spider_.get(), seconds).rotateTo(spider_->rotation() + radians(turn));
     BubbleField* const field = BubbleField::getInstance();
     rt::clock().after(seconds, field,
-                      [field, self = shared<SpiderCell>(), targets = std::move(targets), complete = std::move(complete)] {
+                      [field, self = sharedPointer<SpiderCell>(), targets = std::move(targets), complete = std::move(complete)] {
                           if (!self->disposed()) {
                               self->legs_->setLoop(false);
                               for (BubbleCell* target : targets) self->throwWeb(*target);
@@ -76,16 +77,16 @@ void SpiderCell::throwWebInDirection(int degrees, std::vector<BubbleCell*> targe
 
 void SpiderCell::throwWeb(BubbleCell& target) {
     rt::Sprite& layer = BubbleField::getInstance()->layerBalls();
-    const rt::Point head = spider_->convert({0, spider_->localBounds().y}, layer), end = target.getCenterPoint();
-    rt::Picture* const web = layer.add(centredPicture(webTexture(), head, firstScale)).get();
-    rt::clock().tween(web, flightSeconds).rotation(std::numbers::pi);
+    const rt::Point head = spider_->convertPoint({0, spider_->localBounds().y}, layer), end = target.getCenterPoint();
+    rt::Picture* const web = layer.add(centredPicture(webTexture(), head, startScale)).get();
+    rt::clock().tween(web, flightSeconds).rotateTo(std::numbers::pi);
     rt::clock()
         .tween(web, flightSeconds * travelShare, rt::Ease::OutQuad)
         .moveTo(end.x, end.y)
-        .scale((end - head).length() * scalePerPixel)
+        .scaleTo((end - head).length() * scalePerPixel)
         .onComplete([web, &target] {
             target.changeCellType(CellType::SPIDER_WEB);
-            rt::clock().tween(web, flightSeconds * (1 - travelShare)).scale(atlasScale).alpha(0).onComplete([web] {
+            rt::clock().tween(web, flightSeconds * (1 - travelShare)).scaleTo(atlasScale).alphaTo(0).onComplete([web] {
                 web->dispose();
             });
         });

@@ -13,7 +13,7 @@ class BubbleCell;
 // Shows a spider in its nest. SpiderManager decides when the spider throws webs, and in which direction.
 class SpiderCell : public rt::Sprite {
 public:
-    using Thrown = std::function<void(SpiderCell& spider)>;
+    using ThrowCallback = std::function<void(SpiderCell& spider)>;
 
     int actPeriod = 0;            // the spider throws webs every `actPeriod` moves; 0: never
     bool rotationEnabled = false; // true if the spider turns before each throw; false: it always throws in one direction
@@ -23,10 +23,10 @@ public:
 
     // Turns the spider and lets it throw a web at each target. `complete` is called when the last web has landed, even if the
     // spider was disposed.
-    void throwWebInDirection(int degrees, std::vector<BubbleCell*> targets, Thrown complete);
+    void throwWebInDirection(int degrees, std::vector<BubbleCell*> targets, ThrowCallback complete);
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     void throwWeb(BubbleCell& target);

@@ -14,15 +14,15 @@ namespace hollyfen {
 
 namespace {
 
-constexpr rt::Point middle{FieldMeasures::CELL_SIZE / 2.0, FieldMeasures::CELL_SIZE / 2.0};
-constexpr double changeSeconds = 0.2, grown = 1.5, iconScale = 0.5;
+constexpr rt::Point cellCentre{FieldMeasures::CELL_SIZE / 2.0, FieldMeasures::CELL_SIZE / 2.0};
+constexpr double changeSeconds = 0.2, grownScale = 1.5, iconScale = 0.5;
 
 } // namespace
 
-void SpiderWebCell::created() {
-    web_ = add(
-        centredPicture(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, PICTURE), middle, 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN));
-    PivotPoint::setToPoint(*this, middle);
+void SpiderWebCell::onCreated() {
+    web_ = add(centredPicture(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, PICTURE), cellCentre,
+                              1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN));
+    PivotPoint::setToPoint(*this, cellCentre);
 }
 
 void SpiderWebCell::collect(int delay) {
@@ -30,10 +30,10 @@ void SpiderWebCell::collect(int delay) {
         rt::timers().after(delay, this, [this] { collect(); });
         return;
     }
-    const auto icon = add(centredPicture(textureOf(Root3dAsset::ATLAS_ICONS, "icon_web"), middle, iconScale));
+    const auto icon = add(centredPicture(textureOf(Root3dAsset::ATLAS_ICONS, "icon_web"), cellCentre, iconScale));
     icon->setAlpha(0);
-    rt::clock().tween(icon.get(), changeSeconds).alpha(1);
-    rt::clock().tween(web_.get(), changeSeconds).alpha(0).scale(grown * web_->scaleX());
+    rt::clock().tween(icon.get(), changeSeconds).alphaTo(1);
+    rt::clock().tween(web_.get(), changeSeconds).alphaTo(0).scaleTo(grownScale * web_->scaleX());
     levelTargets().flyToCounter(*this, LevelTargets::getQuestCellKey(CellTarget::WEB),
                                 [this] { levelTargets().addCollectedWeb(*this); });
 }

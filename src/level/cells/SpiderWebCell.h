@@ -12,7 +12,7 @@ public:
     void collect(int delay = 0);
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     rt::DisplayPtr web_;

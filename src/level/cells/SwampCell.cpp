@@ -18,7 +18,7 @@ namespace {
 
 struct Layer {
     const char* picture;
-    double angle, seconds; // largest angle of the reeds, in radians; duration of the movement from left to right
+    double maxAngle, seconds; // the angle is in radians; `seconds`: duration of the movement from left to right
 };
 constexpr Layer layers[] = {
     {"swamp_bush_back", 0.02 * std::numbers::pi, 3},
@@ -26,29 +26,29 @@ constexpr Layer layers[] = {
     {"swamp_bush_front", 0.01 * std::numbers::pi, 2},
 };
 
-constexpr double cell = FieldMeasures::CELL_SIZE, bushScale = 0.75;
+constexpr double cellSize = FieldMeasures::CELL_SIZE, bushScale = 0.75;
 constexpr double removeSeconds = 0.5, removeScale = 1.5;
 
 void sway(rt::DisplayObject& reeds, const Layer& layer) {
-    reeds.setRotation(-layer.angle);
+    reeds.setRotation(-layer.maxAngle);
     rt::clock()
         .tween(&reeds, layer.seconds, rt::Ease::InOutQuad)
-        .rotation(layer.angle)
-        .delay(rt::visualRandom().unit())
+        .rotateTo(layer.maxAngle)
+        .delay(rt::visualRandom().fraction())
         .repeat(0)
-        .reverse();
+        .alternateDirection();
 }
 
 } // namespace
 
-void SwampCell::created() {
+void SwampCell::onCreated() {
     const auto bush = add(rt::make<rt::Sprite>());
     for (const Layer& layer : layers) {
         const auto reeds = bush->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, layer.picture)));
         PivotPoint::setToPoint(*reeds, {reeds->width() / 2, reeds->height()});
     }
     bush->setScale(bushScale);
-    bush->setPosition((cell - bush->width()) / 2, cell - bush->height());
+    bush->setPosition((cellSize - bush->width()) / 2, cellSize - bush->height());
     PivotPoint::center(*this); // must be called before sway(), because the rotation of the reeds changes their size
     for (int i = 0; i < bush->childCount(); ++i) sway(*bush->childAt(i), layers[i]);
 }
@@ -61,8 +61,8 @@ void SwampCell::collect() {
 void SwampCell::playRemove(std::function<void()> complete) {
     rt::clock()
         .tween(this, removeSeconds, rt::Ease::OutQuad)
-        .scale(removeScale * scaleX())
-        .alpha(0)
+        .scaleTo(removeScale * scaleX())
+        .alphaTo(0)
         .onComplete([this, complete = std::move(complete)] {
             dispose();
             if (complete) complete();

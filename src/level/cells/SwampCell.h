@@ -14,7 +14,7 @@ public:
     void playRemove(std::function<void()> complete); // enlarges, fades and disposes the reeds, then calls `complete`
 
 protected:
-    void created() override;
+    void onCreated() override;
 };
 
 } // namespace hollyfen

@@ -13,36 +13,36 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double cell = FieldMeasures::CELL_SIZE;
-constexpr double breathSeconds = 1.5, breathedIn = 1.1;
+constexpr double cellSize = FieldMeasures::CELL_SIZE;
+constexpr double breathSeconds = 1.5, breathScale = 1.1;
 
 // A particle effect of the frog.
 struct Emission {
     const char* preset;
-    double lively, soft; // probability that the effect starts in a game step: `lively` for few frogs, `soft` for many
+    double chanceWithFewFrogs, chanceWithManyFrogs; // chance in each game step that the effect starts
 };
 constexpr Emission emissions[] = {{ParticlesPreset::SWAMP_MIST, 0.05, 0.001}, {ParticlesPreset::SWAMP_PARTICLES, 0.07, 0.001}};
 constexpr int manyFrogs = 6;
 
 } // namespace
 
-void SwampGeneratorCell::created() {
+void SwampGeneratorCell::onCreated() {
     mistPoint_ = add(rt::make<rt::Sprite>());
-    mistPoint_->setPosition(cell / 2, cell / 2);
+    mistPoint_->setPosition(cellSize / 2, cellSize / 2);
     const auto frog = add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "swamp_generator")));
     frog->setPivot(frog->width() / 2, frog->height());
     frog->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
-    frog->setPosition(cell / 2, (cell + frog->height()) / 2);
+    frog->setPosition(cellSize / 2, (cellSize + frog->height()) / 2);
     PivotPoint::setToPoint(*this, mistPoint_->position());
-    rt::clock().tween(frog.get(), breathSeconds).scaleY(breathedIn * frog->scaleY()).repeat(0).reverse();
+    rt::clock().tween(frog.get(), breathSeconds).scaleYTo(breathScale * frog->scaleY()).repeat(0).alternateDirection();
     const BubbleField* field = BubbleField::getInstance();
-    lively_ = !field || field->getCountByType(CellType::SWAMP_GENERATOR) < manyFrogs;
-    on(FRAME, this, &SwampGeneratorCell::emit);
+    fieldHasFewFrogs_ = !field || field->getCountByType(CellType::SWAMP_GENERATOR) < manyFrogs;
+    on(FRAME, this, &SwampGeneratorCell::emitParticles);
 }
 
-void SwampGeneratorCell::emit() {
+void SwampGeneratorCell::emitParticles() {
     for (const Emission& emission : emissions)
-        if (rt::visualRandom().chance(lively_ ? emission.lively : emission.soft))
+        if (rt::visualRandom().chance(fieldHasFewFrogs_ ? emission.chanceWithFewFrogs : emission.chanceWithManyFrogs))
             ParticleManager::createParticles(*mistPoint_, emission.preset);
 }
 

@@ -7,13 +7,13 @@ namespace hollyfen {
 // Shows the frog from which the swamp spreads. The frog breathes and is surrounded by mist.
 class SwampGeneratorCell : public rt::Sprite {
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
-    void emit();
+    void emitParticles();
 
     rt::SpritePtr mistPoint_;
-    bool lively_ = true;
+    bool fieldHasFewFrogs_ = true;
 };
 
 } // namespace hollyfen

@@ -14,55 +14,55 @@
 namespace hollyfen {
 
 namespace {
-constexpr int firstLevel = 11, leastScore = 10;
+constexpr int firstLevelWithDialog = 11, minScore = 10;
 }
 
 void BeatFriendOnLevelDialog::showBeat(const std::shared_ptr<Game>& record) {
     const auto &best = BubbleMain::friendMaxScoreOnCurrentLevel, &runnerUp = BubbleMain::friendBeforeTheTopCurrentLevel;
-    if (record->level < firstLevel || !best || best->currentLevelScore < leastScore) return;
-    BeatFriendOnLevelDialog& window = isOpen() ? another() : getInstance();
+    if (record->level < firstLevelWithDialog || !best || best->currentLevelScore < minScore) return;
+    BeatFriendOnLevelDialog& window = isOpen() ? createAnother() : getInstance();
     window.level_ = record->level, window.score_ = record->score;
-    window.best_ = *best;
+    window.topFriend_ = *best;
     if (runnerUp) window.runnerUp_ = *runnerUp;
     window.show();
 }
 
-void BeatFriendOnLevelDialog::fill() {
+void BeatFriendOnLevelDialog::fillLayout() {
     setTextOf("header", levelTitle(level_));
     setTextOf("title", LangManager::get("beat_friend_on_level"));
-    SocialButtons::shareOrContinue(*this, "share_button", true, "button_share"_text, [this] { onShare(); });
+    SocialButtons::setUpShareButton(*this, "share_button", true, "button_share"_text, [this] { onShare(); });
 
     setTextOf("winner_name", playersFirstName());
-    setTextOf("winner_score", pointsOf(playersBest()));
+    setTextOf("winner_score", pointsText(playersBestScore()));
     Portrait::ofPlayer().showIn(*this, "winner_avatar", "winner_vip_sticker");
-    setTextOf("looser_name", best_.firstName);
-    setTextOf("looser_score", pointsOf(best_.currentLevelScore));
-    Portrait{best_.photoUrl, best_.vip}.showIn(*this, "looser_avatar", "looser_vip_sticker");
+    setTextOf("looser_name", topFriend_.firstName);
+    setTextOf("looser_score", pointsText(topFriend_.currentLevelScore));
+    Portrait{topFriend_.photoUrl, topFriend_.vip}.showIn(*this, "looser_avatar", "looser_vip_sticker");
 
-    const bool third = runnerUp_.currentLevelScore >= leastScore && runnerUp_.network_id != best_.network_id;
+    const bool third = runnerUp_.currentLevelScore >= minScore && runnerUp_.network_id != topFriend_.network_id;
     for (const char* const name : {"looser_frame_2", "looser_avatar_2", "looser_vip_sticker_2"}) getChild(name).setVisible(third);
     if (third) Portrait{runnerUp_.photoUrl, runnerUp_.vip}.showIn(*this, "looser_avatar_2", "looser_vip_sticker_2");
 }
 
-int BeatFriendOnLevelDialog::playersBest() const {
+int BeatFriendOnLevelDialog::playersBestScore() const {
     int best = score_;
     for (const rt::Value& entry : Main::instance->getTopScoresByLevel(level_).items())
         if (entry["user_id"].text() == Main::player.user_id) best = std::max(best, entry["score"].integer());
     return best;
 }
 
-void BeatFriendOnLevelDialog::beforeShow() { SocialButtons::offerConnect(*this, "share_button"); }
+void BeatFriendOnLevelDialog::beforeShow() { SocialButtons::offerConnectButton(*this, "share_button"); }
 
 void BeatFriendOnLevelDialog::onShowCompleteHandler() {
     TopPanelDialog::onShowCompleteHandler();
     PellSocApi::fbAction(FBAction::BEAT_A_FRIENDS_RECORD,
-                         rt::Value::record({{"level", level_}, {"friend_name", best_.firstName}}));
+                         rt::Value::record({{"level", level_}, {"friend_name", topFriend_.firstName}}));
 }
 
 void BeatFriendOnLevelDialog::onShare() {
     if (closed() || !SocialButtons::checkFriendsReachable(*this, "share_button")) return;
-    const std::string message =
-        LangManager::getText(byGender("posting_i_beat_man", "posting_i_beat_woman"), best_.firstName + " " + best_.secondName);
+    const std::string message = LangManager::getText(byGender("posting_i_beat_man", "posting_i_beat_woman"),
+                                                     topFriend_.firstName + " " + topFriend_.secondName);
     SocialButtons::post(*this, {message, &WallPostImageType::STEEPER_FRIEND, "beatOnLevel", level_});
 }
 

@@ -16,17 +16,17 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "BeatFriendOnLevelMobile"; }
-    void fill() override;
+    void fillLayout() override;
     void beforeShow() override;
     void onShowCompleteHandler() override;
-    Ranked ranked() const override { return {level_, score_}; }
+    TopPanelData topPanelData() const override { return {level_, score_}; }
 
 private:
-    int playersBest() const;
+    int playersBestScore() const;
     void onShare();
 
     int level_ = 0, score_ = 0;
-    FriendData best_, runnerUp_;
+    FriendData topFriend_, runnerUp_;
 };
 
 } // namespace hollyfen

@@ -18,15 +18,15 @@ int passedLevel() { return Main::player.level() - 1; }
 
 void BeatFriendOnMapDialog::showBeat(const SocApiUserPtr& passed) {
     if (HelperHF::onScreen || !passed) return;
-    BeatFriendOnMapDialog& window = isOpen() ? another() : getInstance();
+    BeatFriendOnMapDialog& window = isOpen() ? createAnother() : getInstance();
     window.friend_ = passed;
     window.show();
 }
 
-void BeatFriendOnMapDialog::fill() {
+void BeatFriendOnMapDialog::fillLayout() {
     setTextOf("header", levelTitle(Main::player.level()));
     setTextOf("title_text", LangManager::get("you_ahead_of_friend"));
-    SocialButtons::shareOrContinue(*this, "btnShare", true, "button_share"_text, [this] { onShare(); });
+    SocialButtons::setUpShareButton(*this, "btnShare", true, "button_share"_text, [this] { onShare(); });
     setTextOf("winner_name", playersFirstName());
     Portrait::ofPlayer().showIn(*this, "winner_avatar", "winner_vip_sticker");
     setTextOf("looser_name", Translit::convertFromRu(friend_->first_name));
@@ -34,7 +34,7 @@ void BeatFriendOnMapDialog::fill() {
     getChild<Container>("looser_frame").hint = friend_->nameSurname();
 }
 
-void BeatFriendOnMapDialog::beforeShow() { SocialButtons::offerConnect(*this, "btnShare"); }
+void BeatFriendOnMapDialog::beforeShow() { SocialButtons::offerConnectButton(*this, "btnShare"); }
 
 void BeatFriendOnMapDialog::onShowCompleteHandler() {
     Dialog::onShowCompleteHandler();

@@ -13,7 +13,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "FriendsPassedOnMapDialogMobile"; }
-    void fill() override;
+    void fillLayout() override;
     void beforeShow() override;
     void onShowCompleteHandler() override;
 

@@ -22,8 +22,8 @@
 namespace hollyfen {
 namespace {
 
-constexpr int lastLevelWithoutBoast = 10;
-constexpr double pulseSeconds = 0.666, pulseGrowth = 1.15;
+constexpr int lastLevelWithoutShareButton = 10;
+constexpr double pulseSeconds = 0.666, pulseScale = 1.15;
 
 struct PostPicture {
     std::string_view item;
@@ -56,7 +56,7 @@ void BoosterUnlockedDialog::checkBoosterOpen(int wonLevel) {
 void BoosterUnlockedDialog::showBooster(std::shared_ptr<Booster> booster) {
     BoosterUnlockedDialog& window = newWindow();
     window.booster_ = std::move(booster);
-    window.boasts_ = Main::player.level() > lastLevelWithoutBoast;
+    window.hasShareButton_ = Main::player.level() > lastLevelWithoutShareButton;
     window.show();
 }
 
@@ -71,13 +71,13 @@ bool BoosterUnlockedDialog::isAmulet() const { return booster_->type() == Booste
 
 // -- content
 
-void BoosterUnlockedDialog::fill() {
+void BoosterUnlockedDialog::fillLayout() {
     addMagicRays();
-    booster_ ? fillBooster() : fillGifts();
-    SocialButtons::shareOrContinue(*this, "ok_button", boasts_, "button_say"_text, [this] { onShare(); });
+    booster_ ? fillWithBooster() : fillWithGifts();
+    SocialButtons::setUpShareButton(*this, "ok_button", hasShareButton_, "button_say"_text, [this] { onShare(); });
 }
 
-void BoosterUnlockedDialog::fillBooster() {
+void BoosterUnlockedDialog::fillWithBooster() {
     setTextOf("header", LangManager::get(isAmulet() ? "amulet_open" : "booster_open"));
     setTextOf("booster_name_text", LangManager::get("booster_name_" + booster_->id));
     const std::string effect = LangManager::get("booster_description_" + booster_->id);
@@ -92,10 +92,10 @@ void BoosterUnlockedDialog::fillBooster() {
     rt::Picture* const icon = showItemPicture(*this, booster_->iconTexture());
     if (!icon) return;
     PivotPoint::center(*icon);
-    rt::clock().tween(icon, pulseSeconds, rt::Ease::InQuad).scale(pulseGrowth * icon->scaleX()).repeat(0).reverse();
+    rt::clock().tween(icon, pulseSeconds, rt::Ease::InQuad).scaleTo(pulseScale * icon->scaleX()).repeat(0).alternateDirection();
 }
 
-void BoosterUnlockedDialog::fillGifts() {
+void BoosterUnlockedDialog::fillWithGifts() {
     const GiftWording words = GiftWording::of(gifts_);
     setTextOf("header", LangManager::get("gift_title"));
     setTextOf("booster_name_text", words.name);

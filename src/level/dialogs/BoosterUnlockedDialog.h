@@ -18,20 +18,20 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "BoosterUnlockedDialogMobile"; }
-    void fill() override;
+    void fillLayout() override;
     bool closesWithScreen() const override { return false; }
     void onShowCompleteHandler() override;
     void onCloseTriggeredHandler() override;
 
 private:
-    static BoosterUnlockedDialog& newWindow() { return isOpen() ? another() : getInstance(); }
+    static BoosterUnlockedDialog& newWindow() { return isOpen() ? createAnother() : getInstance(); }
     bool isAmulet() const;
-    void fillBooster();
-    void fillGifts();
+    void fillWithBooster();
+    void fillWithGifts();
     void onShare();
 
     std::shared_ptr<Booster> booster_; // null if the dialog shows gifts
-    bool boasts_ = false;              // true if the dialog has a button that tells the player's friends about the booster
+    bool hasShareButton_ = false;      // the button tells the player's friends about the booster
     rt::Value gifts_;
 };
 

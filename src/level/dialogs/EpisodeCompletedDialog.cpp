@@ -23,7 +23,7 @@ int completedLocation() { return std::max(1, LocationList::getInstance().levelOf
 std::string locationName() { return LangManager::get("location_name_" + std::to_string(completedLocation())); }
 bool isLastLevel() { return Main::player.level() == Main::MAX_LVL_AVAILABLE; }
 
-std::string status() {
+std::string statusText() {
     return LangManager::get(
         LangManager::getRandomTagFrom({"posting_i_begin_explore", "posting_i_begin_explore_2", "posting_i_begin_explore_3",
                                        byGender("posting_i_begin_explore_man", "posting_i_begin_explore_woman"),
@@ -37,10 +37,10 @@ void EpisodeCompletedDialog::showForLocation(int location) {
     getInstance().show();
 }
 
-void EpisodeCompletedDialog::fill() {
+void EpisodeCompletedDialog::fillLayout() {
     if (hasChild("play_button"))
-        SocialButtons::shareOrContinue(*this, "play_button", true, "button_share"_text, [this] { onShare(); });
-    showLocation();
+        SocialButtons::setUpShareButton(*this, "play_button", true, "button_share"_text, [this] { onShare(); });
+    showLocationPicture();
     getChild<Container>("completed_text")
         .setTextOf("complex_filters_text_50", LangManager::getText("message_episode_completed", completedLocation()));
     setTextOf("header", LangManager::get(isLastLevel() ? "see_you_soon" : "congrats"));
@@ -51,7 +51,7 @@ void EpisodeCompletedDialog::fill() {
 
 bool EpisodeCompletedDialog::canShowOnScreen() const { return Display::isMap(); }
 
-void EpisodeCompletedDialog::showLocation() {
+void EpisodeCompletedDialog::showLocationPicture() {
     const std::string name = "map_loc" + std::to_string(completedLocation());
     rt::DisplayObject& holder = getChild("location_image");
     holder.setClip(holder.localBounds());
@@ -65,7 +65,7 @@ void EpisodeCompletedDialog::onShowCompleteHandler() {
 
 void EpisodeCompletedDialog::onShare() {
     if (closed() || !SocialButtons::checkFriendsReachable(*this, "play_button")) return;
-    PellSocApi::api->setUserStatus(status(), {});
+    PellSocApi::api->setUserStatus(statusText(), {});
     location_ = completedLocation();
     const WallPostImageType* const picture = WallPostImageType::ofCompletedLocation(location_);
     const std::string message =

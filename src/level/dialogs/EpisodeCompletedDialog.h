@@ -13,7 +13,7 @@ protected:
     std::string parseUIClass() const override {
         return byOrientation("EpisodeCompletedDialogMobilePort", "EpisodeCompletedDialogMobile");
     }
-    void fill() override;
+    void fillLayout() override;
     // Returns false, because the player must see this message even if they leave the map before the dialog has appeared.
     bool closesWithScreen() const override { return false; }
     bool canShowOnScreen() const override;
@@ -22,7 +22,7 @@ protected:
 
 private:
     static inline int location_ = 1; // the completed location
-    void showLocation();
+    void showLocationPicture();
     void onShare();
 };
 

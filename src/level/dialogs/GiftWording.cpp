@@ -12,7 +12,7 @@ namespace {
 
 bool isGold(const rt::Value& gift) { return gift["type"].text() == "coins"; }
 std::string idOf(const rt::Value& gift) { return std::to_string(gift["id"].integer()); }
-std::string times(int count) { return "x" + std::to_string(count); }
+std::string countText(int count) { return "x" + std::to_string(count); }
 
 std::string nameOf(const rt::Value& gift) {
     if (isGold(gift)) return LangManager::get("seeds");
@@ -20,7 +20,7 @@ std::string nameOf(const rt::Value& gift) {
     return gift["type"].text() == "booster" && !name.starts_with('{') ? name : std::string();
 }
 
-std::string entryOf(const rt::Value& gift) {
+std::string nameAndCountOf(const rt::Value& gift) {
     const std::string name = nameOf(gift), id = idOf(gift);
     if (name.empty()) return {};
     const int item = isGold(gift) ? 0 : gift["id"].integer();
@@ -34,13 +34,13 @@ std::string entryOf(const rt::Value& gift) {
     }
     if (ShopListItems::isBoosterIsAmuletWithTime(item) && ShopListItems::getInstance().getBoosterById(item))
         return name + " " + rt::utf8::substring(word, 0, 3) + timeLeft();
-    return name + " " + times(gift["count"].integer());
+    return name + " " + countText(gift["count"].integer());
 }
 
-GiftWording ofOne(const rt::Value& gift) {
+GiftWording wordingOfGift(const rt::Value& gift) {
     GiftWording words{.name = nameOf(gift)};
     if (words.name.empty()) return words;
-    if (const int count = gift["count"].integer(); count > 1) words.count = times(count);
+    if (const int count = gift["count"].integer(); count > 1) words.count = countText(count);
     words.picture = isGold(gift) ? "chest" : gift["image"].text();
     if (!isGold(gift)) words.description = LangManager::get("booster_description_" + idOf(gift));
     return words;
@@ -50,10 +50,10 @@ GiftWording ofOne(const rt::Value& gift) {
 
 GiftWording GiftWording::of(const rt::Value& gifts) {
     const auto& all = gifts.items();
-    if (all.size() == 1) return ofOne(all.front());
-    GiftWording words{.name = LangManager::get("text_prize"), .count = times(int(all.size())), .picture = "gift_06"};
+    if (all.size() == 1) return wordingOfGift(all.front());
+    GiftWording words{.name = LangManager::get("text_prize"), .count = countText(int(all.size())), .picture = "gift_06"};
     for (const rt::Value& gift : all)
-        if (const std::string entry = entryOf(gift); !entry.empty())
+        if (const std::string entry = nameAndCountOf(gift); !entry.empty())
             words.description += (words.description.empty() ? "" : ", ") + entry;
     return words;
 }

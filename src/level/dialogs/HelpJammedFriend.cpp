@@ -19,22 +19,22 @@ constexpr double flightSeconds = 0.5;
 } // namespace
 
 void HelpJammedFriend::showHelp(const std::string& levelType, const std::string& friendId) {
-    if (currentState() != CREATED) return another().showHelp(levelType, friendId);
+    if (currentState() != CREATED) return createAnother().showHelp(levelType, friendId);
     if (const BubbleMain* const level = BubbleMain::getInstance(); level && level->field()) {
-        record_ = level->gdata;
+        game_ = level->gdata;
         // Without this call, a running turn could end the level before the player has received the help.
         level->field()->waitFor(*this);
     }
-    timed_ = levelType == Game::ON_TIME;
+    isTimed_ = levelType == Game::ON_TIME;
     friendId_ = friendId;
     show();
 }
 
-void HelpJammedFriend::fill() {
+void HelpJammedFriend::fillLayout() {
     setTextOf("header", LangManager::get("jammed_get_help_title"));
-    setTextOf("description", LangManager::get(timed_ ? "jammed_text_time" : "jammed_text_moves"));
-    getChild(timed_ ? "moves_icon" : "time_icon").setVisible(false);
-    onPress("btn_ok", LangManager::get("button_take"), [this] { take(); });
+    setTextOf("description", LangManager::get(isTimed_ ? "jammed_text_time" : "jammed_text_moves"));
+    getChild(isTimed_ ? "moves_icon" : "time_icon").setVisible(false);
+    onPress("btn_ok", LangManager::get("button_take"), [this] { acceptHelp(); });
 
     const auto& friends = FriendsManager::instance().allFriendsHash();
     const auto helper = friends.find(friendId_);
@@ -45,21 +45,23 @@ void HelpJammedFriend::fill() {
     ImageLoaderA::loadAva(helper->second->photo200(), avatar);
 }
 
-void HelpJammedFriend::take() {
-    if (closed() || std::exchange(taken_, true)) return;
+void HelpJammedFriend::acceptHelp() {
+    if (closed() || std::exchange(isHelpAccepted_, true)) return;
     onHideComplete = nullptr;
     rt::DisplayObject& gift = getChild(icon());
     const rt::Point goal = GamePanel::instance ? toLocal(GamePanel::instance->returnGlobalPointMoves()) : gift.position();
-    rt::clock().tween(&gift, flightSeconds).moveTo(goal.x, goal.y).scale(0.9).alpha(0.3).onComplete(this, [this] { give(); });
+    rt::clock().tween(&gift, flightSeconds).moveTo(goal.x, goal.y).scaleTo(0.9).alphaTo(0.3).onComplete(this, [this] {
+        addMovesOrTime();
+    });
     Main::player.haveHelpOnJammedLevel.clear();
     Connection::accept_help_jammed_level(
         rt::Value::record({{"j_data", rt::json::write(rt::Value::record({{"action", "accept"}}))}}));
 }
 
-void HelpJammedFriend::give() {
+void HelpJammedFriend::addMovesOrTime() {
     BubbleMain* const level = BubbleMain::getInstance();
-    if (const auto record = record_.lock(); record && level && level->gdata == record) {
-        timed_ ? record->setAdditionalTime(extraSeconds) : record->setAdditionalMoves(extraMoves);
+    if (const auto record = game_.lock(); record && level && level->gdata == record) {
+        isTimed_ ? record->setAdditionalTime(extraSeconds) : record->setAdditionalMoves(extraMoves);
         // In the phase LastPotion, the player cannot swap pieces, because no moves are left. Now there are moves again, so let
         // checkEndGame() unlock all pieces.
         if (level->field()->phase() == BubbleField::Phase::LastPotion) level->checkEndGame();

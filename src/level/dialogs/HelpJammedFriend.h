@@ -14,18 +14,18 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "Help_Jammed_Friend"; }
-    void fill() override;
-    void onCloseTriggeredHandler() override { take(); }
+    void fillLayout() override;
+    void onCloseTriggeredHandler() override { acceptHelp(); }
     void onHideCompleteHandler() override;
 
 private:
-    const char* icon() const { return timed_ ? "time_icon" : "moves_icon"; }
-    void take();
-    void give();
+    const char* icon() const { return isTimed_ ? "time_icon" : "moves_icon"; }
+    void acceptHelp();
+    void addMovesOrTime();
 
-    std::weak_ptr<Game> record_;
+    std::weak_ptr<Game> game_;
     std::string friendId_;
-    bool timed_ = false, taken_ = false;
+    bool isTimed_ = false, isHelpAccepted_ = false;
 };
 
 } // namespace hollyfen

@@ -17,43 +17,43 @@ namespace hollyfen {
 
 void LastChanceDialog::open(int endCode, std::shared_ptr<Game> record, std::shared_ptr<Booster> item) {
     endCode_ = endCode;
-    record_ = std::move(record);
+    game_ = std::move(record);
     item_ = std::move(item);
     show();
 }
 
-bool LastChanceDialog::isTimed() const { return record_->type == Game::ON_TIME; }
-bool LastChanceDialog::lostByCherry() const { return endCode_ == BubbleMain::END_GAME_CHERRY_BOOM; }
+bool LastChanceDialog::isTimed() const { return game_->type == Game::ON_TIME; }
+bool LastChanceDialog::wasLostToCherryBomb() const { return endCode_ == BubbleMain::END_GAME_CHERRY_BOOM; }
 bool LastChanceDialog::hasCherryBomb() { return BubbleField::getInstance() && BubbleField::getInstance()->hasCherryBomb(); }
 
 // -- the offer
 
-bool LastChanceDialog::fillOffer(const std::string& buyLabel) {
+bool LastChanceDialog::showUseOrBuyButton(const std::string& buyLabel) {
     const bool owned = item_ && UserBoosters::getCountById(rt::Value(item_->id).integer()) > 0;
-    onPress("use_button", LangManager::get("button_continue"), [this] { use(); }).setVisible(owned);
-    onPress("buy_button", buyLabel, [this] { buy(); }).setVisible(item_ && !owned);
-    followPrice(*this, "buy_button", item_);
-    onBusy(busy_);
+    onPress("use_button", LangManager::get("button_continue"), [this] { useItem(); }).setVisible(owned);
+    onPress("buy_button", buyLabel, [this] { buyItem(); }).setVisible(item_ && !owned);
+    keepPriceUpdated(*this, "buy_button", item_);
+    onBusyChanged(busy_);
     return owned;
 }
 
 void LastChanceDialog::setBusy(bool on) {
     busy_ = on;
-    onBusy(on);
+    onBusyChanged(on);
 }
 
-void LastChanceDialog::use() {
+void LastChanceDialog::useItem() {
     if (busy_ || closed()) return;
     setBusy(true);
-    LevelLoadingPanel::getInstance().hold();
+    LevelLoadingPanel::getInstance().holdSpinner();
     const auto taken = [window = rt::Weak<LastChanceDialog>(this)](bool) {
         LevelLoadingPanel::getInstance().release(); // must always be called, even if this dialog no longer exists
         if (window) window->onItemTaken();
     };
-    Connection::updateBooster(rt::Value(item_->id).integer(), {rt::forever(), taken});
+    Connection::updateBooster(rt::Value(item_->id).integer(), {rt::permanentOwner(), taken});
 }
 
-void LastChanceDialog::buy() {
+void LastChanceDialog::buyItem() {
     if (busy_ || closed() || !item_) return;
     setBusy(true);
     const auto ending = [this](void (LastChanceDialog::*end)()) {
@@ -63,17 +63,17 @@ void LastChanceDialog::buy() {
             (this->*end)();
         });
     };
-    Connection::buyBoosterForSeeds(item_, ending(&LastChanceDialog::onItemTaken), ending(&LastChanceDialog::onNotBought));
+    Connection::buyBoosterForSeeds(item_, ending(&LastChanceDialog::onItemTaken), ending(&LastChanceDialog::onPurchaseFailed));
 }
 
 // -- closing
 
-void LastChanceDialog::onItemTaken() { resume(item_->getCount()); }
+void LastChanceDialog::onItemTaken() { resumeLevel(item_->getCount()); }
 
-void LastChanceDialog::resume(const rt::Value& amount) {
+void LastChanceDialog::resumeLevel(const rt::Value& amount) {
     BubbleMain* const level = BubbleMain::getInstance();
     if (closed()) return;
-    if (level && level->gdata == record_) {
+    if (level && level->gdata == game_) {
         onHideComplete = nullptr;
         level->dispatcher.dispatch(BubbleEvent(isTimed() ? BubbleEvent::ADD_TIME : BubbleEvent::ADD_MOVES, amount));
         SoundManager::pause(false);
@@ -83,7 +83,7 @@ void LastChanceDialog::resume(const rt::Value& amount) {
 
 void LastChanceDialog::onCloseTriggeredHandler() {
     if (busy_ || closed()) return;
-    OrvoStatWrapper::trackMissionFailed(record_->level, record_->getLvlCompletePercentForStat());
+    OrvoStatWrapper::trackMissionFailed(game_->level, game_->getLvlCompletePercentForStat());
     Dialog::onCloseTriggeredHandler();
 }
 

@@ -13,26 +13,26 @@ class LastChanceDialog : public Dialog {
 protected:
     void open(int endCode, std::shared_ptr<Game> record, std::shared_ptr<Booster> item);
     bool isTimed() const;
-    bool lostByCherry() const;
+    bool wasLostToCherryBomb() const;
     static bool hasCherryBomb();
 
     // If the player owns the item, shows "use_button" and returns true. Otherwise shows "buy_button" and returns false.
-    bool fillOffer(const std::string& buyLabel = {});
-    void buy();
-    virtual void onItemTaken();   // called when the player has bought the item or used an item that they owned
-    virtual void onBusy(bool) {}  // the argument is true while an item is being bought or used
-    virtual void onNotBought() {} // called when a purchase has failed
+    bool showUseOrBuyButton(const std::string& buyLabel = {});
+    void buyItem();
+    virtual void onItemTaken();         // called when the player has bought the item or used an item that they owned
+    virtual void onBusyChanged(bool) {} // the argument is true while an item is being bought or used
+    virtual void onPurchaseFailed() {}
     // Closes the dialog and continues the level with extra moves or seconds. BubbleEvent::ADD_MOVES describes the format of
     // `amount`.
-    void resume(const rt::Value& amount);
+    void resumeLevel(const rt::Value& amount);
     void onCloseTriggeredHandler() override;
 
-    std::shared_ptr<Game> record_;
+    std::shared_ptr<Game> game_;
     std::shared_ptr<Booster> item_; // null if the shop does not have the item
     bool busy_ = false;
 
 private:
-    void use();
+    void useItem();
     void setBusy(bool on);
 
     int endCode_ = 0;

@@ -22,7 +22,7 @@ void giveUp() {
     if (BubbleMain* const level = BubbleMain::getInstance()) level->surrender();
 }
 
-void openLostLevel(const std::shared_ptr<Game>& record) {
+void openLevelLostDialog(const std::shared_ptr<Game>& record) {
     if (record->type == Game::ON_BOSS) {
         BossLooseDialog& window = BossLooseDialog::getInstance();
         window.game = record;
@@ -38,9 +38,9 @@ void openLostLevel(const std::shared_ptr<Game>& record) {
 
 } // namespace
 
-void LeaveLevelDialog::hideAny() {
-    QuitLevelDialog::hideIfAny();
-    QuitLevelWithAmuletDialog::hideIfAny();
+void LeaveLevelDialog::hideAnyOpen() {
+    QuitLevelDialog::hideIfOpen();
+    QuitLevelWithAmuletDialog::hideIfOpen();
 }
 
 void LeaveLevelDialog::show() {
@@ -49,24 +49,25 @@ void LeaveLevelDialog::show() {
     if (Root3d::instance) Root3d::instance->add(layer()); // moves the layer of all dialogs in front of the level
 }
 
-void LeaveLevelDialog::fill() {
-    setTextOf(names().title, LangManager::get(isWon() ? "see_you" : "want_to_go"));
-    getChild("picture").setVisible(!isWon());
-    getChild("picture_won").setVisible(isWon());
-    onPress(names().goOn, LangManager::get("button_continue"), [this] { goOn(); });
-    onPress(names().leave, LangManager::get("button_quit"), [this] { leave(); });
+void LeaveLevelDialog::fillLayout() {
+    setTextOf(childNames().title, LangManager::get(isLevelWon() ? "see_you" : "want_to_go"));
+    getChild("picture").setVisible(!isLevelWon());
+    getChild("picture_won").setVisible(isLevelWon());
+    onPress(childNames().continueButton, LangManager::get("button_continue"), [this] { continueLevel(); });
+    onPress(childNames().leaveButton, LangManager::get("button_quit"), [this] { leaveLevel(); });
 }
 
 // Returns true if the targets are already met. This only happens in timed levels after level 10, which continue until the time is
 // up.
-bool LeaveLevelDialog::isWon() { return BubbleField::getInstance() && levelTargets().checkTargets(); }
+bool LeaveLevelDialog::isLevelWon() { return BubbleField::getInstance() && levelTargets().checkTargets(); }
 
-void LeaveLevelDialog::disarm() {
-    for (const char* const button : {names().goOn, names().leave}) getChild(button).off(Button::TRIGGERED, this);
+void LeaveLevelDialog::disableButtons() {
+    for (const char* const button : {childNames().continueButton, childNames().leaveButton})
+        getChild(button).off(Button::TRIGGERED, this);
 }
 
-void LeaveLevelDialog::goOn() {
-    disarm();
+void LeaveLevelDialog::continueLevel() {
+    disableButtons();
     BubbleMain* const level = BubbleMain::getInstance();
     if (level && level->gdata->type == Game::ON_TIME) {
         level->pause(false);
@@ -75,16 +76,16 @@ void LeaveLevelDialog::goOn() {
     hide();
 }
 
-void LeaveLevelDialog::leave() {
-    if (BubbleMain* const level = BubbleMain::getInstance(); level && isWon()) {
+void LeaveLevelDialog::leaveLevel() {
+    if (BubbleMain* const level = BubbleMain::getInstance(); level && isLevelWon()) {
         level->endGame(BubbleMain::END_GAME_WIN, false);
     } else if (level) {
         reportLeaving();
         // Stop the field. Otherwise, the countdown or a running turn could end the level a second time.
         if (level->field()) level->field()->stopGame();
-        openLostLevel(level->gdata);
+        openLevelLostDialog(level->gdata);
     }
-    disarm();
+    disableButtons();
     hide();
 }
 

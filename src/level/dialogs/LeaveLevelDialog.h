@@ -8,25 +8,25 @@ namespace hollyfen {
 // level's targets are met.
 class LeaveLevelDialog : public Dialog {
 public:
-    static void hideAny(); // closes QuitLevelDialog or QuitLevelWithAmuletDialog if one of them is open
-    void show() override;  // does nothing during the bonus round (MegaHarvest)
+    static void hideAnyOpen(); // closes QuitLevelDialog or QuitLevelWithAmuletDialog if one of them is open
+    void show() override;      // does nothing during the bonus round (MegaHarvest)
 
 protected:
     struct Names { // names of the title and of both buttons in the dialog's layout
-        const char *title, *goOn, *leave;
+        const char *title, *continueButton, *leaveButton;
     };
-    virtual Names names() const = 0;
+    virtual Names childNames() const = 0;
     virtual void reportLeaving();
-    static bool isWon();
+    static bool isLevelWon();
 
-    void fill() override;
-    void onCloseTriggeredHandler() override { goOn(); }
+    void fillLayout() override;
+    void onCloseTriggeredHandler() override { continueLevel(); }
     void onHideCompleteHandler() override;
 
 private:
-    void goOn();
-    void leave();
-    void disarm();
+    void continueLevel();
+    void leaveLevel();
+    void disableButtons();
 };
 
 } // namespace hollyfen

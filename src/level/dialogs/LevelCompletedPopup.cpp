@@ -8,33 +8,33 @@
 namespace hollyfen {
 
 namespace {
-constexpr double shownTime = 1000; // milliseconds
+constexpr double shownMilliseconds = 1000;
 }
 
 void LevelCompletedPopup::showNormal() {
     const std::string words = LangManager::get("message_level_completed");
     const std::size_t border = words.find('|');
-    greet(words.substr(0, border),
-          border == std::string::npos ? "" : words.substr(border + 1, words.find('|', border + 1) - border - 1));
+    showWithText(words.substr(0, border),
+                 border == std::string::npos ? "" : words.substr(border + 1, words.find('|', border + 1) - border - 1));
 }
 
-void LevelCompletedPopup::showBoss() { greet(LangManager::get("yelk"), LangManager::get("defeated")); }
+void LevelCompletedPopup::showBoss() { showWithText(LangManager::get("yelk"), LangManager::get("defeated")); }
 
-void LevelCompletedPopup::greet(const std::string& first, const std::string& second) {
-    first_ = first, second_ = second;
-    Map::creditLives();
+void LevelCompletedPopup::showWithText(const std::string& first, const std::string& second) {
+    firstLine_ = first, secondLine_ = second;
+    Map::updateLivesFromSave();
     Display::dispEvent(GuiEvent::UI_UPDATE_USER);
     show();
 }
 
-void LevelCompletedPopup::fill() {
-    setTextOf("tfWord1", first_);
-    setTextOf("tfWord2", second_);
+void LevelCompletedPopup::fillLayout() {
+    setTextOf("tfWord1", firstLine_);
+    setTextOf("tfWord2", secondLine_);
 }
 
 void LevelCompletedPopup::onShowCompleteHandler() {
     Dialog::onShowCompleteHandler();
-    rt::timers().after(shownTime, this, [this] { hide(); });
+    rt::timers().after(shownMilliseconds, this, [this] { hide(); });
 }
 
 } // namespace hollyfen

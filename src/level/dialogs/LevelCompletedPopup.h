@@ -13,13 +13,13 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "LevelCompletedPopupMobile"; }
-    void fill() override;
+    void fillLayout() override;
     void onShowCompleteHandler() override;
 
 private:
-    void greet(const std::string& first, const std::string& second);
+    void showWithText(const std::string& first, const std::string& second);
 
-    std::string first_, second_; // first and second line of the text
+    std::string firstLine_, secondLine_;
 };
 
 } // namespace hollyfen

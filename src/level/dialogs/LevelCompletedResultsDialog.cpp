@@ -24,33 +24,33 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int stars = 3;
+constexpr int maxStars = 3;
 constexpr double starSeconds = 0.3, starStartScale = 0.8, starStartAlpha = 0.5;
 // After the last star has appeared, the dialog waits at least this many milliseconds before it calls `onComplete`, which reports
 // the win to the class Connection.
 constexpr double reportDelay = 200;
-constexpr int framePeriod = 30; // TimeoutUtil counts delays in frames; one frame takes about this many milliseconds
-constexpr int firstBoastingLevel = 10;
+constexpr int millisecondsPerFrame = 30; // approximate; TimeoutUtil counts delays in frames
+constexpr int firstLevelWithShareButton = 10;
 
 } // namespace
 
 void LevelCompletedResultsDialog::showAtEnd(int, std::shared_ptr<Game> record) {
-    record_ = std::move(record);
-    score_ = record_->score;
-    starCount_ = Map::getStar(score_, record_->scoreTargets);
+    game_ = std::move(record);
+    score_ = game_->score;
+    starCount_ = Map::getStar(score_, game_->scoreTargets);
     WheelOfFortuneManager::instance().checkWinLevel();
     show();
 }
 
-void LevelCompletedResultsDialog::fill() {
+void LevelCompletedResultsDialog::fillLayout() {
     setTextOf("completed_text", LangManager::get("finish_lvl_text"));
     setTextOf("scoreText", LangManager::get("label_score"));
-    setTextOf("scoreCountText", pointsOf(score_));
+    setTextOf("scoreCountText", pointsText(score_));
     for (const char* name : {"btnContinue", "next_button"})
         if (hasChild(name)) onPress(name, LangManager::get("button_continue_2"), [this] { onCloseTriggeredHandler(); });
     // If the player has won a level for the first time, level() still returns this level, because the win has not been reported
     // to the server yet.
-    const bool boasts = Main::player.level() >= firstBoastingLevel && Login::isPossible();
+    const bool boasts = Main::player.level() >= firstLevelWithShareButton && Login::isPossible();
     onPress("btnShare", LangManager::get("button_say"), [this] { onShare(); }).setVisible(boasts);
     getChild("btnContinue").setVisible(!boasts);
 }
@@ -58,7 +58,7 @@ void LevelCompletedResultsDialog::fill() {
 // -- Stars
 
 void LevelCompletedResultsDialog::beforeShow() {
-    for (int i = 1; i <= stars; ++i) {
+    for (int i = 1; i <= maxStars; ++i) {
         rt::DisplayObject* const picture = star(i);
         if (!picture) continue;
         PivotPoint::center(*picture);
@@ -67,33 +67,36 @@ void LevelCompletedResultsDialog::beforeShow() {
 }
 
 void LevelCompletedResultsDialog::onShowCompleteHandler() {
-    startStars();
-    // This timer must not end with the dialog, because every win must be reported. So the owner of the timer is rt::forever().
+    startRevealingStars();
+    // This timer must not end with the dialog, because every win must be reported. So the owner of the timer is
+    // rt::permanentOwner().
     if (const auto report = std::exchange(onComplete, nullptr)) {
-        rt::timers().after(reportDelay + SHOW_STAR_INTERVAL * (starCount_ + 1), rt::forever(), [report, level = record_->level] {
-            report();
-            // The map tutorial needs the next level, which report() has just unlocked. If the player closed the dialog before
-            // this report, the tutorial could not start at that time, so start it now.
-            if (!hasAnyDialog()) EndGameDialogManager::offerMapLesson(level);
-        });
+        rt::timers().after(reportDelay + SHOW_STAR_INTERVAL * (starCount_ + 1), rt::permanentOwner(),
+                           [report, level = game_->level] {
+                               report();
+                               // The map tutorial needs the next level, which report() has just unlocked. If the player closed
+                               // the dialog before this report, the tutorial could not start at that time, so start it now.
+                               if (!hasAnyDialog()) EndGameDialogManager::showMapTutorialAfterFirstWin(level);
+                           });
     }
     TopPanelDialog::onShowCompleteHandler();
 }
 
-void LevelCompletedResultsDialog::startStars() {
-    for (int i = 1; i < stars; ++i) TimeoutUtil::timeout(this, i * SHOW_STAR_INTERVAL / framePeriod, [this] { nextStar(); });
-    currentStar_ = 1;
+void LevelCompletedResultsDialog::startRevealingStars() {
+    for (int i = 1; i < maxStars; ++i)
+        TimeoutUtil::timeout(this, i * SHOW_STAR_INTERVAL / millisecondsPerFrame, [this] { revealNextStar(); });
+    nextStar_ = 1;
     revealStar();
 }
 
-void LevelCompletedResultsDialog::nextStar() {
+void LevelCompletedResultsDialog::revealNextStar() {
     if (!onScreen()) return;
-    if (currentStar_ == stars) MobileNetworkingManager::submitScore(currentStar_);
-    if (currentStar_ <= starCount_) revealStar();
+    if (nextStar_ == maxStars) MobileNetworkingManager::submitScore(nextStar_);
+    if (nextStar_ <= starCount_) revealStar();
 }
 
 void LevelCompletedResultsDialog::revealStar() {
-    rt::DisplayObject* const picture = star(currentStar_);
+    rt::DisplayObject* const picture = star(nextStar_);
     if (!picture) return;
     const double size = picture->scaleX();
     picture->setVisible(true);
@@ -101,9 +104,9 @@ void LevelCompletedResultsDialog::revealStar() {
     picture->setAlpha(starStartAlpha);
     rt::clock()
         .tween(picture, starSeconds, rt::Ease::OutBack)
-        .scale(size)
-        .alpha(1)
-        .onComplete(this, [this, last = currentStar_ == starCount_] {
+        .scaleTo(size)
+        .alphaTo(1)
+        .onComplete(this, [this, last = nextStar_ == starCount_] {
             if (last) showEarnedStars();
         });
 
@@ -115,7 +118,7 @@ void LevelCompletedResultsDialog::revealStar() {
     ParticleManager::createParticles(*sparks, ParticlesPreset::GET_PROGRESS_STAR_IN_RESULT);
     ParticleManager::createParticles(*sparks, ParticlesPreset::PROGRESS_STAR_RESULT_MIST);
     SoundManager::playSound(MSound::GET_STAR_IN_DIALOG);
-    ++currentStar_;
+    ++nextStar_;
 }
 
 void LevelCompletedResultsDialog::showEarnedStars() {
@@ -128,15 +131,15 @@ void LevelCompletedResultsDialog::onResize() {
     if (currentState() == SHOWED) showEarnedStars();
 }
 
-TopPanelDialog::Ranked LevelCompletedResultsDialog::ranked() const { return {record_->level, score_}; }
+TopPanelDialog::TopPanelData LevelCompletedResultsDialog::topPanelData() const { return {game_->level, score_}; }
 
 // -- Sharing
 
 void LevelCompletedResultsDialog::onShare() {
     if (!NetworkChecker::getInstance().networkAvailable() || !SocialButtons::checkFriendsReachable(*this, "btnShare")) return;
-    const std::string message = LangManager::getText("posting_i_have_harvest_" + std::to_string(starCount_),
-                                                     std::to_string(score_) + "%", record_->level);
-    SocialButtons::post(*this, {message, WallPostImageType::ofStars(starCount_), "levelComplete", record_->level});
+    const std::string message =
+        LangManager::getText("posting_i_have_harvest_" + std::to_string(starCount_), std::to_string(score_) + "%", game_->level);
+    SocialButtons::post(*this, {message, WallPostImageType::ofLevelWithStars(starCount_), "levelComplete", game_->level});
 }
 
 // -- Closing
@@ -144,17 +147,17 @@ void LevelCompletedResultsDialog::onShare() {
 void LevelCompletedResultsDialog::hide() {
     if (closed()) return;
     TopPanelDialog::hide();
-    if (closed() && record_) Main::player.setCurrentLevel(record_->level);
+    if (closed() && game_) Main::player.setCurrentLevel(game_->level);
 }
 
 void LevelCompletedResultsDialog::onHideCompleteHandler() {
-    const auto self = shared<LevelCompletedResultsDialog>();
+    const auto self = sharedPointer<LevelCompletedResultsDialog>();
     // If the player closed the dialog while it was sliding in, the win has not been reported yet.
     if (const auto report = std::exchange(onComplete, nullptr)) report();
     Dialog::onHideCompleteHandler();
-    if (!record_) return;
-    EndGameDialogManager::offerMapLesson(record_->level);
-    PellStatistics::trackFirstLevels(record_->level, 1, "_win");
+    if (!game_) return;
+    EndGameDialogManager::showMapTutorialAfterFirstWin(game_->level);
+    PellStatistics::trackFirstLevels(game_->level, 1, "_win");
 }
 
 } // namespace hollyfen

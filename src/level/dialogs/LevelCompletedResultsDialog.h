@@ -21,25 +21,25 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "LevelCompletedResultsDialogMobile"; }
-    void fill() override;
+    void fillLayout() override;
     void beforeShow() override;
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;
     void onResize() override;
-    Ranked ranked() const override;
+    TopPanelData topPanelData() const override;
 
 private:
     void onShare();
     rt::DisplayObject* star(int number) const { return child("star" + std::to_string(number)); }
-    void startStars();
-    void nextStar();
+    void startRevealingStars();
+    void revealNextStar();
     void revealStar();
     void showEarnedStars();
 
-    std::shared_ptr<Game> record_;
+    std::shared_ptr<Game> game_;
     int score_ = 0;
-    int starCount_ = 0;   // number of stars that the player has earned
-    int currentStar_ = 1; // number of the star that appears next
+    int starCount_ = 0; // stars that the player has earned
+    int nextStar_ = 1;
 };
 
 } // namespace hollyfen

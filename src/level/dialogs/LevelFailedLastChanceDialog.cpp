@@ -26,7 +26,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int dailyGifts[] = {ShopListItems::BOOST_CAT, ShopListItems::BOOST_PICK, ShopListItems::BOOST_PLUS_1};
-constexpr int requestTexts = 13;
+constexpr int requestTextCount = 13;
 // The "ask" button ignores further taps for this many milliseconds. It cannot wait for a response, because the social network
 // "OK" does not report failures.
 constexpr double askPause = 2000;
@@ -46,10 +46,10 @@ void LevelFailedLastChanceDialog::showResults(int endCode, const std::shared_ptr
     open(endCode, record, ShopListItems::getInstance().getBoosterById(item));
 }
 
-void LevelFailedLastChanceDialog::fill() {
-    setTextOf("header", LangManager::get(lostByCherry() ? "header_level_failed_cherrybomb"
-                                         : isTimed()    ? "header_level_failed_time"
-                                                        : "header_level_failed_last_chance"));
+void LevelFailedLastChanceDialog::fillLayout() {
+    setTextOf("header", LangManager::get(wasLostToCherryBomb() ? "header_level_failed_cherrybomb"
+                                         : isTimed()           ? "header_level_failed_time"
+                                                               : "header_level_failed_last_chance"));
     setTextOf("add_time_count", isTimed() ? "+" + std::to_string(item_ ? item_->getCount() : 0) + " " + LangManager::get("sec")
                                           : LangManager::get("booster_description_1"));
     if (hasChild("prolong_cherrybombs")) {
@@ -57,8 +57,8 @@ void LevelFailedLastChanceDialog::fill() {
         getChild("prolong_cherrybombs").setVisible(hasCherryBomb());
     }
     if (item_) showItemPicture(*this, item_->iconTexture());
-    followGold(*this);
-    const bool owned = fillOffer(LangManager::get("button_buy"));
+    keepGoldUpdated(*this);
+    const bool owned = showUseOrBuyButton(LangManager::get("button_buy"));
     getChild("coinsBalance").setVisible(!owned);
 
     getChild("twitterPanel").setVisible(false);
@@ -69,7 +69,7 @@ void LevelFailedLastChanceDialog::fill() {
     showSidePanel(PellSocApi::isFb() && !(isGranted(Permissions::USER_FRIENDS) && isGranted(Permissions::PUBLISH_ACTIONS)));
 }
 
-void LevelFailedLastChanceDialog::onBusy(bool on) { setUsable(getChild("buy_button"), !on); }
+void LevelFailedLastChanceDialog::onBusyChanged(bool on) { setUsable(getChild("buy_button"), !on); }
 
 // -- side panel
 
@@ -79,8 +79,9 @@ void LevelFailedLastChanceDialog::fillFriendPanel() {
     panel.setTextOf("ask_text_1", LangManager::get("ask_friends"));
     panel.setTextOf("have_moves", LangManager::get(isTimed() ? "have_time" : "have_moves"));
     panel.setTextOf("ask_text_2", LangManager::get("free_text"));
-    panel.getChild("ask_friends").setVisible(lostByCherry());
-    for (const char* const name : {"ask_text_1", "have_moves", "ask_text_2"}) panel.getChild(name).setVisible(!lostByCherry());
+    panel.getChild("ask_friends").setVisible(wasLostToCherryBomb());
+    for (const char* const name : {"ask_text_1", "have_moves", "ask_text_2"})
+        panel.getChild(name).setVisible(!wasLostToCherryBomb());
     panel.onPress("ask_button", LangManager::get("ask_button"), [this] { onAsk(); });
 }
 
@@ -91,9 +92,9 @@ void LevelFailedLastChanceDialog::showSidePanel(bool asksPermission) {
     panel.setVisible(friend_ && !asksPermission);
     getChild("permissionPanel").setVisible(asksPermission);
     if (friend_) Portrait{friend_->photo, friend_->vip}.showIn(panel, "avatar", "vip_sticker");
-    enableAsk(friend_ != nullptr);
+    enableAskButton(friend_ != nullptr);
     if (currentState() != SHOWED) return;
-    const rt::Point place = centredPlace(dialogBounds());
+    const rt::Point place = centredPosition(dialogBounds());
     setPosition(place.x, place.y);
 }
 
@@ -108,14 +109,14 @@ rt::Rect LevelFailedLastChanceDialog::dialogBounds() const {
 SocApiUserPtr LevelFailedLastChanceDialog::chooseFriend() const {
     // The player gets the extra moves when the social network reports that the request was sent. The network "VK" never reports
     // this.
-    if (PellSocApi::isNO() || PellSocApi::isVK() || !AskFriendsManager::canAskFriendOnLevel(record_->level)) return nullptr;
+    if (PellSocApi::isNO() || PellSocApi::isVK() || !AskFriendsManager::canAskFriendOnLevel(game_->level)) return nullptr;
     const SocApiUsers friends = FriendsHelper::getListFor3MovesRequests();
-    for (std::size_t i = cursor_; i < friends.size(); ++i)
+    for (std::size_t i = nextFriendIndex_; i < friends.size(); ++i)
         if (!FriendsLock::instance().isLocked(friends[i]->network_id, Connection::FRIEND_ASK_3_MOVES)) return friends[i];
     return nullptr;
 }
 
-void LevelFailedLastChanceDialog::enableAsk(bool on) {
+void LevelFailedLastChanceDialog::enableAskButton(bool on) {
     Button& ask = getChild<Container>("rightPanel").getChild<Button>("ask_button");
     setUsable(ask, on);
     const bool hasFriends = !FriendsManager::instance().allFriends().empty();
@@ -127,48 +128,49 @@ void LevelFailedLastChanceDialog::enableAsk(bool on) {
 // -- asking a friend
 
 void LevelFailedLastChanceDialog::onAsk() {
-    if (!friend_ || closed() || rt::milliseconds() < nextAsk_ || !NetworkChecker::getInstance().networkAvailable()) return;
-    nextAsk_ = rt::milliseconds() + askPause;
+    if (!friend_ || closed() || rt::gameMilliseconds() < nextAskTime_ || !NetworkChecker::getInstance().networkAvailable())
+        return;
+    nextAskTime_ = rt::gameMilliseconds() + askPause;
     using Ids = SocApiNetwork::Ids;
-    const std::string text = LangManager::get("post_invite_" + std::to_string(GameUtils::getRandom(requestTexts - 1, 1)));
-    const auto sent = [this, id = friend_->network_id](const Ids&) { onAsked(id); };
+    const std::string text = LangManager::get("post_invite_" + std::to_string(GameUtils::getRandom(requestTextCount - 1, 1)));
+    const auto sent = [this, id = friend_->network_id](const Ids&) { onRequestSent(id); };
     const auto failed = [this](const Ids&) {
-        ++cursor_;
+        ++nextFriendIndex_;
         if (!busy_) hide();
     };
     const auto cancelled = [this](const Ids&) {
-        ++cursor_;
-        nextAsk_ = 0;
+        ++nextFriendIndex_;
+        nextAskTime_ = 0;
         showSidePanel(false);
     };
     PellSocApi::api->sendRequest(text, {friend_->invitable ? friend_->token : friend_->network_id}, {this, sent}, {this, failed},
                                  {this, cancelled});
 }
 
-void LevelFailedLastChanceDialog::onAsked(const std::string& friendId) {
-    const int level = record_->level;
+void LevelFailedLastChanceDialog::onRequestSent(const std::string& friendId) {
+    const int level = game_->level;
     PellStatistics::trackCustom("friends_help", 0, std::to_string(level));
     PellStatistics::trackRequest(Main::player.user_id, friendId);
     Connection::friendRequestDailyBonus(friendId, Connection::FRIEND_REQUEST_DAILY,
                                         dailyGifts[rt::visualRandom().below(int(std::size(dailyGifts)))]);
-    Connection::useViralHelp(level, {this, [this](bool) { onHelped(); }});
+    Connection::useViralHelp(level, {this, [this](bool) { onHelpGranted(); }});
     Connection::ask3Moves(friendId);
-    enableAsk(false);
+    enableAskButton(false);
     AskFriendsManager::askedFriendOnLevel(level);
 }
 
 // Gives the player extra moves or seconds as a reward for asking a friend. If a purchase is in progress, onItemTaken() or
-// onNotBought() gives the reward when the purchase ends.
-void LevelFailedLastChanceDialog::onHelped() {
-    help_ = isTimed() ? TIME_ON_ASK : MOVES_ON_ASK;
-    if (!busy_) resume(help_);
+// onPurchaseFailed() gives the reward when the purchase ends.
+void LevelFailedLastChanceDialog::onHelpGranted() {
+    helpAmount_ = isTimed() ? TIME_ON_ASK : MOVES_ON_ASK;
+    if (!busy_) resumeLevel(helpAmount_);
 }
 
-void LevelFailedLastChanceDialog::onItemTaken() { resume(item_->getCount() + help_); }
+void LevelFailedLastChanceDialog::onItemTaken() { resumeLevel(item_->getCount() + helpAmount_); }
 
-void LevelFailedLastChanceDialog::onNotBought() {
-    ++cursor_;
-    if (help_ > 0) resume(help_);
+void LevelFailedLastChanceDialog::onPurchaseFailed() {
+    ++nextFriendIndex_;
+    if (helpAmount_ > 0) resumeLevel(helpAmount_);
 }
 
 // -- Facebook's permissions

@@ -18,27 +18,27 @@ protected:
     std::string parseUIClass() const override {
         return byOrientation("NoMoreMoviesDialogMobilePort", "NoMoreMoviesDialogMobile");
     }
-    void fill() override;
-    void onBusy(bool on) override;
+    void fillLayout() override;
+    void onBusyChanged(bool on) override;
     void onItemTaken() override;
-    void onNotBought() override;
+    void onPurchaseFailed() override;
 
 private:
     void fillFriendPanel();
     void showSidePanel(bool asksPermission);
     SocApiUserPtr chooseFriend() const;
-    void enableAsk(bool on);
+    void enableAskButton(bool on);
     void onAsk();
-    void onAsked(const std::string& friendId);
-    void onHelped();
+    void onRequestSent(const std::string& friendId);
+    void onHelpGranted();
     void onAllow();
     void onPublishGranted();
     void onPermissionsChanged();
 
-    SocApiUserPtr friend_;   // the friend whom the player can ask for help; null: none
-    std::size_t cursor_ = 0; // chooseFriend() starts its search at this index in the list of friends
-    double nextAsk_ = 0;     // time from which the player can ask a friend again, in milliseconds
-    int help_ = 0;           // extra moves or seconds that the player gets after asking a friend for help
+    SocApiUserPtr friend_;            // the friend whom the player can ask for help; null: none
+    std::size_t nextFriendIndex_ = 0; // chooseFriend() starts its search at this index in the list of friends
+    double nextAskTime_ = 0;          // time from which the player can ask again, in milliseconds
+    int helpAmount_ = 0;              // extra moves or seconds that the player gets after asking a friend for help
 };
 
 } // namespace hollyfen

@@ -23,12 +23,12 @@
 namespace hollyfen {
 namespace {
 
-constexpr double firstShowing = 30; // milliseconds between the creation of the dialog and the call of show()
-constexpr double connectShift = 40; // horizontal distance by which the connect button is moved away from the "Start" button
+constexpr double showDelay = 30;          // milliseconds between the creation of the dialog and the call of show()
+constexpr double connectButtonShift = 40; // horizontal distance by which the connect button is moved away from the "Start" button
 
 // The level that restartLevel() starts. The initial value is level 1, because a new player plays this level without seeing this
 // dialog.
-rt::Value kept = rt::Value::record({{"id", 1}});
+rt::Value storedLevel = rt::Value::record({{"id", 1}});
 
 void hideLoadingScreen() {
     if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hide();
@@ -36,23 +36,23 @@ void hideLoadingScreen() {
 
 } // namespace
 
-void LevelInfoDialog::setLevelData(const rt::Value& level) { kept = level; }
+void LevelInfoDialog::setLevelData(const rt::Value& level) { storedLevel = level; }
 
 void LevelInfoDialog::createAndShow() {
     if (hasInstance()) return getInstance().showLevelInfo();
     LevelInfoDialog& window = getInstance();
-    rt::timers().after(firstShowing, &window, [&window] { window.showLevelInfo(); });
+    rt::timers().after(showDelay, &window, [&window] { window.showLevelInfo(); });
 }
 
-void LevelInfoDialog::created() {
-    SingleDialog::created();
+void LevelInfoDialog::onCreated() {
+    SingleDialog::onCreated();
     hideLoadingScreen();
 }
 
 void LevelInfoDialog::showLevelInfo(const rt::Value& level) {
     if (closed()) return;
-    if (level.exists()) kept = level;
-    level_ = kept;
+    if (level.exists()) storedLevel = level;
+    level_ = storedLevel;
     if (currentState() == CREATED) return show();
     hideLoadingScreen();
     recreate();
@@ -67,16 +67,16 @@ void LevelInfoDialog::show() {
 
 // -- content
 
-void LevelInfoDialog::fill() {
-    const rt::Value record = Game::getLevelById(number());
-    setTextOf("header", levelTitle(number()));
+void LevelInfoDialog::fillLayout() {
+    const rt::Value record = Game::getLevelById(levelNumber());
+    setTextOf("header", levelTitle(levelNumber()));
     setTextOf("goals_text", LangManager::get("mission_text"));
     fillGoals(record["type"].text());
     if (const auto targets = QuestConditionsStat::getConditionsDataList(record); !targets.empty())
         QuestConditions::makeTargetConditions(targets, getChild<rt::Sprite>("conditions_holder"));
     fillStars();
     onPress("btnPlay", LangManager::get("button_start"), [this] { onPlay(); });
-    SocialButtons::wireInvite(*this, "btnPlay", [this] { onInvite(); });
+    SocialButtons::setUpInviteButton(*this, "btnPlay", [this] { onInvite(); });
 }
 
 void LevelInfoDialog::fillGoals(const std::string& type) {
@@ -89,7 +89,7 @@ void LevelInfoDialog::fillGoals(const std::string& type) {
 }
 
 void LevelInfoDialog::fillStars() {
-    const int stars = Main::player.level() > number() ? Userlevels::starsOn(number()) : 0;
+    const int stars = Main::player.level() > levelNumber() ? Userlevels::starsOfLevel(levelNumber()) : 0;
     for (int star = 1; star <= 3; ++star) getChild("star" + std::to_string(star)).setVisible(star <= stars);
 }
 
@@ -97,14 +97,14 @@ void LevelInfoDialog::fillStars() {
 
 void LevelInfoDialog::onPlay() {
     if (closed()) return;
-    starts_ = true;
+    wasStartPressed_ = true;
     hide();
     if (HelperHF::onScreen) HelperHF::animateHide();
 }
 
 void LevelInfoDialog::onInvite() {
-    if (rt::DisplayObject* const connect = SocialButtons::offerConnect(*this, "btnInvite"))
-        return connect->setX(connect->x() - connectShift);
+    if (rt::DisplayObject* const connect = SocialButtons::offerConnectButton(*this, "btnInvite"))
+        return connect->setX(connect->x() - connectButtonShift);
     if (PellSocApi::isNO() || !NetworkChecker::getInstance().networkAvailable()) return;
     hide();
     InviteRequestDialogMobile::getInstance().show();
@@ -114,21 +114,21 @@ void LevelInfoDialog::onInvite() {
 
 void LevelInfoDialog::hide() {
     if (closed()) return;
-    if (starts_) Display::getInstance().startLoadingLevel();
+    if (wasStartPressed_) Display::getInstance().startLoadingLevel();
     TopPanelDialog::hide();
     Map::IS_LEVEL_INFO_SHOWN = false;
 }
 
 void LevelInfoDialog::onHideCompleteHandler() {
-    if (starts_) startLevel();
-    LevelNavigation::passScoresToPanel(level_);
+    if (wasStartPressed_) startLevel();
+    LevelNavigation::passFriendScoresToPanel(level_);
     Dialog::onHideCompleteHandler();
     StuckManager::instance().updateStuckList();
 }
 
 // Enables the buttons on the map again. This is also necessary if the dialog was destroyed before it appeared.
 void LevelInfoDialog::destruct() {
-    if (!disposed() && existing() == this) {
+    if (!disposed() && existingInstance() == this) {
         if (!closed()) Map::IS_LEVEL_INFO_SHOWN = false;
         if (MainPanel::instance) MainPanel::instance->activateButtons();
     }
@@ -136,19 +136,19 @@ void LevelInfoDialog::destruct() {
 }
 
 void LevelInfoDialog::startLevel() {
-    kept = level_;
+    storedLevel = level_;
     LevelNavigation::openLevel(level_);
     // A timed level begins with the dialog StartLevelOnTime. Create this dialog in advance.
-    if (Game::getLevelById(number())["type"].text() == Game::ON_TIME) StartLevelOnTime::getInstance();
-    LevelNavigation::payForLevel();
+    if (Game::getLevelById(levelNumber())["type"].text() == Game::ON_TIME) StartLevelOnTime::getInstance();
+    LevelNavigation::spendLifeForLevel();
     LevelLoadingPanel::getInstance().show();
     Display::getInstance().startLoadingLevel();
 }
 
 void LevelInfoDialog::restartLevel() {
-    if (LevelNavigation::hasLife()) return LevelNavigation::payForLevel([] { LevelNavigation::openLevel(kept); });
+    if (LevelNavigation::hasLife()) return LevelNavigation::spendLifeForLevel([] { LevelNavigation::openLevel(storedLevel); });
     Display::isMap() ? hideLoadingScreen() : Display::switchScreen(Display::MAP_SCREEN);
-    NoMoreLivesDialog::getInstance().showAndStart(std::to_string(kept["id"].integer()), NoMoreLivesDialog::GAME);
+    NoMoreLivesDialog::getInstance().showAndStart(std::to_string(storedLevel["id"].integer()), NoMoreLivesDialog::GAME);
 }
 
 } // namespace hollyfen

@@ -21,22 +21,22 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "LevelInfoDialogMobileINT"; }
-    void created() override;
-    void fill() override;
+    void onCreated() override;
+    void fillLayout() override;
     void onHideCompleteHandler() override;
-    Ranked ranked() const override { return {number()}; }
+    TopPanelData topPanelData() const override { return {levelNumber()}; }
     void onConnected() override { hide(); }
 
 private:
-    int number() const { return level_["id"].integer(); }
+    int levelNumber() const { return level_["id"].integer(); }
     void fillGoals(const std::string& type);
     void fillStars();
     void onPlay();
     void onInvite();
     void startLevel();
 
-    rt::Value level_;     // the level that this dialog shows
-    bool starts_ = false; // true if the player has pressed "Start"
+    rt::Value level_; // the level that this dialog shows
+    bool wasStartPressed_ = false;
 };
 
 } // namespace hollyfen

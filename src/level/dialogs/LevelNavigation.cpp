@@ -11,15 +11,15 @@
 namespace hollyfen {
 
 namespace {
-constexpr int levelPause = 60, mapPause = 30; // delay before the level or the map is built, in frames of 1/30 s
+constexpr int levelOpenDelay = 60, mapOpenDelay = 30; // in frames of 1/30 s
 }
 
 bool LevelNavigation::hasLife() {
-    Map::creditLives();
+    Map::updateLivesFromSave();
     return Main::player.life > 0;
 }
 
-void LevelNavigation::payForLevel(OwnedCall<> then) {
+void LevelNavigation::spendLifeForLevel(OwnedCall<> then) {
     // If the end of the previous level was not reported, this flag is still true, and startLevel() would do nothing.
     Connection::startLevelBeenCalled = false;
     Connection::startLevel(rt::Value::record(), std::move(then));
@@ -29,21 +29,21 @@ void LevelNavigation::openLevel(const rt::Value& level) {
     const int number = level["id"].integer();
     rt::Value record = Game::getLevelById(number);
     record.set("id", number);
-    Display::switchScreen(Display::GAME_SCREEN, {.timeout = levelPause, .level = record, .amulets = rt::Value::record()});
-    passScoresToPanel(level);
+    Display::switchScreen(Display::GAME_SCREEN, {.delay = levelOpenDelay, .level = record, .amulets = rt::Value::record()});
+    passFriendScoresToPanel(level);
 }
 
-void LevelNavigation::passScoresToPanel(const rt::Value& level) {
+void LevelNavigation::passFriendScoresToPanel(const rt::Value& level) {
     GamePanel::top = level["top"].isList() ? level["top"] : rt::Value();
 }
 
-void LevelNavigation::toMap(std::function<void()> then) {
+void LevelNavigation::openMap(std::function<void()> then) {
     LevelLoadingPanel::getInstance().show(
         [then = std::move(then)] {
-            Display::switchScreen(Display::MAP_SCREEN, {.timeout = mapPause});
+            Display::switchScreen(Display::MAP_SCREEN, {.delay = mapOpenDelay});
             if (then) then();
         },
-        mapPause);
+        mapOpenDelay);
 }
 
 } // namespace hollyfen

@@ -26,35 +26,35 @@
 namespace hollyfen {
 namespace {
 
-constexpr int hearts = 5;
+constexpr int heartCount = 5;
 constexpr const char* amuletIcon = "icon_amuletOfLife";
 
-ShopListItems::Item item(int id) { return ShopListItems::getInstance().getBoosterById(id); }
+ShopListItems::Item shopItem(int id) { return ShopListItems::getInstance().getBoosterById(id); }
 bool hasAmuletOfLife() { return UserBoosters::hasAmulet(std::to_string(ShopListItems::AMULET_OF_LIFE)); }
-bool lacksLives() { return Main::player.life < Main::player.max_life; }
+bool hasFewerThanMaxLives() { return Main::player.life < Main::player.max_life; }
 
 } // namespace
 
 // -- content
 
 // Updates the hearts every second, because a life can regenerate while the dialog is open.
-void NoMoreLivesDialog::created() {
-    SingleDialog::created();
+void NoMoreLivesDialog::onCreated() {
+    SingleDialog::onCreated();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &NoMoreLivesDialog::showLives);
     rt::clock().every(1, this, [this] {
-        if (Display::isGame()) Map::creditLives(); // on the map, the life counter calls creditLives()
+        if (Display::isGame()) Map::updateLivesFromSave(); // on the map, the life counter calls updateLivesFromSave()
         showLives();
     });
 }
 
-void NoMoreLivesDialog::fill() {
+void NoMoreLivesDialog::fillLayout() {
     setTextOf("header", LangManager::get("no_lives"));
     setTextOf("desc_text", std::to_string(Main::player.max_life) + " " + LangManager::get("five_lives"));
     onPress("buy_button", LangManager::get("proof_purchase_lives"), [this] { onBuy(); });
-    followPrice(*this, "buy_button", item(ShopListItems::LIFE));
+    keepPriceUpdated(*this, "buy_button", shopItem(ShopListItems::LIFE));
 
-    // fill() is called again when the screen is rotated. Tell the player only once that there is no internet connection.
-    const bool firstTime = !std::exchange(filled_, true);
+    // fillLayout() is called again when the screen is rotated. Tell the player only once that there is no internet connection.
+    const bool firstTime = !std::exchange(wasFilledBefore_, true);
     const bool online = Login::isPossible() && NetworkChecker::getInstance().networkAvailable(firstTime);
     setTextOf("desc_text_2", LangManager::get(online ? "why_buy_lives" : "why_buy_lives_alone"));
     onPress("ask_button", LangManager::get("button_ask_friends"), [this] { onAsk(); }).setVisible(online);
@@ -67,9 +67,9 @@ void NoMoreLivesDialog::fill() {
 // lives.
 void NoMoreLivesDialog::showLives() {
     const int life = Main::player.life, most = Main::player.max_life;
-    for (int heart = 1; heart <= hearts; ++heart)
-        getChild("life" + std::to_string(heart)).setVisible((life - 1) * (hearts - 1) >= (heart - 1) * (most - 1));
-    if (const bool full = !lacksLives(); std::exchange(livesAreFull_, full) != full)
+    for (int heart = 1; heart <= heartCount; ++heart)
+        getChild("life" + std::to_string(heart)).setVisible((life - 1) * (heartCount - 1) >= (heart - 1) * (most - 1));
+    if (const bool full = !hasFewerThanMaxLives(); std::exchange(livesAreFull_, full) != full)
         for (const char* const name : {"buy_button", "ask_button"}) getChild<Button>(name).setDisabled(full);
 }
 
@@ -84,12 +84,12 @@ void NoMoreLivesDialog::fillOffer() {
     }
     offer.setTextOf("best_offer_text3", LangManager::get("best_offer_text3"));
     offer.onPress("best_offer_buy_button", LangManager::get("button_buy"), [this] { onBuyAmulet(); });
-    followPrice(offer, "best_offer_buy_button", item(ShopListItems::AMULET_OF_LIFE));
+    keepPriceUpdated(offer, "best_offer_buy_button", shopItem(ShopListItems::AMULET_OF_LIFE));
     showItemPicture(offer, textureOf(Root3dAsset::ATLAS_ICONS, amuletIcon), "amulet");
-    placeOffer();
+    updateOfferVisibility();
 }
 
-void NoMoreLivesDialog::placeOffer() {
+void NoMoreLivesDialog::updateOfferVisibility() {
     const bool unlocked = ShopListItems::getInstance().isBoosterUnlocked(std::to_string(ShopListItems::AMULET_OF_LIFE));
     getChild("bestOffer").setVisible(unlocked && !hasAmuletOfLife());
 }
@@ -109,33 +109,33 @@ void NoMoreLivesDialog::showAndStart(const std::string& level, int origin) {
 
 void NoMoreLivesDialog::beforeShow() {
     rt::DisplayObject &buy = getChild("buy_button"), &ask = getChild("ask_button");
-    // A guest cannot ask friends for lives. For a guest, offerConnect() replaces the "ask friends" button with a connect button.
-    const bool connects = SocialButtons::offerConnect(*this, "ask_button");
+    // A guest cannot ask friends for lives. So offerConnectButton() replaces the "ask friends" button with a connect button.
+    const bool connects = SocialButtons::offerConnectButton(*this, "ask_button");
     if (!connects && !ask.visible()) buy.setY((buy.y() + ask.y()) / 2);
-    placeOffer();
+    updateOfferVisibility();
 }
 
 // -- buttons
 
 void NoMoreLivesDialog::onBuy() {
-    if (lacksLives()) Connection::buyBoosterForSeeds(item(ShopListItems::LIFE), {this, [this] { onPurchased(); }});
+    if (hasFewerThanMaxLives()) Connection::buyBoosterForSeeds(shopItem(ShopListItems::LIFE), {this, [this] { onPurchased(); }});
 }
 
 void NoMoreLivesDialog::onBuyAmulet() {
     if (!hasAmuletOfLife())
-        PurchaseProofPopUp::getInstance().proof(*item(ShopListItems::AMULET_OF_LIFE), {this, [this] { onPurchased(); }});
+        PurchaseProofPopUp::getInstance().proof(*shopItem(ShopListItems::AMULET_OF_LIFE), {this, [this] { onPurchased(); }});
 }
 
 void NoMoreLivesDialog::onAsk() {
-    if (closed() || !NetworkChecker::getInstance().networkAvailable() || !lacksLives()) return;
-    asks_ = true;
+    if (closed() || !NetworkChecker::getInstance().networkAvailable() || !hasFewerThanMaxLives()) return;
+    wasAskPressed_ = true;
     hide();
 }
 
 void NoMoreLivesDialog::onPurchased() {
     purchased_ = true;
     if (MainPanel::instance) MainPanel::instance->updatePanels();
-    placeOffer();
+    updateOfferVisibility();
     const std::string level = level_;
     if (onScreen()) hide();
     if (level == RESTART_BOSS)
@@ -149,7 +149,7 @@ void NoMoreLivesDialog::onPurchased() {
 void NoMoreLivesDialog::onHideCompleteHandler() {
     // The level behind this dialog has ended. Open the map, unless the player has bought something and can start the level again.
     if (origin_ == GAME && !purchased_ && !Display::isMap()) Display::switchScreen(Display::MAP_SCREEN);
-    if (asks_) SendAskLifeRequestDialog::getInstance().show();
+    if (wasAskPressed_) SendAskLifeRequestDialog::getInstance().show();
     if (origin_ == MAP_LEVEL && Main::player.life < 1 && MinerManager::enabled()) Connection::getTopMinerGame(&MinerDialog::open);
     Dialog::onHideCompleteHandler();
 }

@@ -22,16 +22,16 @@ public:
     rt::Rect dialogBounds() const override;
 
 protected:
-    void created() override;
+    void onCreated() override;
     std::string parseUIClass() const override { return byOrientation("ExtraLivesDialogMobilePort", "ExtraLivesDialogMobile"); }
-    void fill() override;
+    void fillLayout() override;
     void beforeShow() override;
     void onHideCompleteHandler() override;
 
 private:
     void showLives();
     void fillOffer();
-    void placeOffer();
+    void updateOfferVisibility();
     void onBuy();
     void onBuyAmulet();
     void onAsk();
@@ -39,9 +39,9 @@ private:
 
     std::string level_; // the level that the player wants to play; empty: none
     int origin_ = LIFE_PANEL;
-    bool filled_ = false, purchased_ = false;
-    bool livesAreFull_ = false; // true if the buttons are disabled because the player has all lives
-    bool asks_ = false;         // true if the player has pressed "ask friends"; the next dialog then lists the friends
+    bool wasFilledBefore_ = false, purchased_ = false;
+    bool livesAreFull_ = false;  // true if the buttons are disabled because the player has all lives
+    bool wasAskPressed_ = false; // if true, the next dialog lists the friends
 };
 
 } // namespace hollyfen

@@ -15,7 +15,7 @@ Booster::PackData contentsOf(const ShopListItems::Item& pack) {
     return pack && pack->pack_data() ? *pack->pack_data() : Booster::PackData();
 }
 
-std::string plus(int amount, const char* unitKey) { return "+" + std::to_string(amount) + " " + LangManager::get(unitKey); }
+std::string bonusText(int amount, const char* unitKey) { return "+" + std::to_string(amount) + " " + LangManager::get(unitKey); }
 
 } // namespace
 
@@ -24,30 +24,32 @@ void PackLevelFailedLastChanceDialog::showResults(int endCode, const std::shared
     open(endCode, record, ShopListItems::getInstance().getBoosterById(discount));
 }
 
-void PackLevelFailedLastChanceDialog::fill() {
+void PackLevelFailedLastChanceDialog::fillLayout() {
     const Booster::PackData pack = contentsOf(item_);
     setTextOf("header", LangManager::get("pack_header"));
     setTextOf("desc_text", LangManager::get("pack_desc"));
     setTextOf("desc_text_2", LangManager::get(isTimed() ? "pack_desc_time" : "pack_desc_moves"));
-    setTextOf("counter", isTimed() ? plus(pack.time, "sec"_text) : plus(pack.move, "label_moves_left_2"_text));
+    setTextOf("counter",
+              isTimed() ? bonusText(pack.extraSeconds, "sec"_text) : bonusText(pack.extraMoves, "label_moves_left_2"_text));
     getChild(isTimed() ? "moves_icon" : "time_icon").setVisible(false);
-    setTextOf("prolong_cherrybombs", plus(pack.cherry, "booster_bonus_cherrybombs_text"_text));
+    setTextOf("prolong_cherrybombs", bonusText(pack.extraCherryBombMoves, "booster_bonus_cherrybombs_text"_text));
     getChild("prolong_cherrybombs").setVisible(hasCherryBomb());
     getChild<Container>("discount_text").setTextOf("percent", "-" + std::to_string(discount_) + "%");
-    onPress("buy_button", LangManager::get("button_continue"), [this] { buy(); }).setVisible(item_ != nullptr);
-    followPrice(*this, "buy_button", item_);
+    onPress("buy_button", LangManager::get("button_continue"), [this] { buyItem(); }).setVisible(item_ != nullptr);
+    keepPriceUpdated(*this, "buy_button", item_);
 }
 
 void PackLevelFailedLastChanceDialog::onItemTaken() {
     if (!PackManager::isBuyPack40) PackManager::saveUserActions("pack_40");
     if (discount_ == 50 && !PackManager::isBuyPack50) PackManager::saveUserActions("pack_50");
-    PackManager::instance().update_pack_status("FailsCount", record_->level, 0);
+    PackManager::instance().update_pack_status("FailsCount", game_->level, 0);
     const Booster::PackData pack = contentsOf(item_);
-    resume(rt::Value::record({{isTimed() ? "Time" : "Moves", isTimed() ? pack.time : pack.move}, {"CherryBombs", pack.cherry}}));
+    resumeLevel(rt::Value::record({{isTimed() ? "Time" : "Moves", isTimed() ? pack.extraSeconds : pack.extraMoves},
+                                   {"CherryBombs", pack.extraCherryBombMoves}}));
 }
 
 void PackLevelFailedLastChanceDialog::onCloseTriggeredHandler() {
-    if (!busy_ && !closed()) PackManager::instance().update_pack_status("FailsCount", record_->level, 1);
+    if (!busy_ && !closed()) PackManager::instance().update_pack_status("FailsCount", game_->level, 1);
     LastChanceDialog::onCloseTriggeredHandler();
 }
 

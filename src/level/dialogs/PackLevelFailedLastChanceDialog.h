@@ -13,7 +13,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "EndLevelPacks"; }
-    void fill() override;
+    void fillLayout() override;
     void onItemTaken() override;
     void onCloseTriggeredHandler() override;
 

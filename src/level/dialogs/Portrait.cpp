@@ -15,7 +15,7 @@ Portrait Portrait::ofPlayer() {
 }
 
 void Portrait::showIn(const Container& window, const char* holder, const char* sticker) const {
-    if (!photo.empty()) ImageLoaderA::loadAva(photo, window.getChild<rt::Sprite>(holder));
+    if (!photoUrl.empty()) ImageLoaderA::loadAva(photoUrl, window.getChild<rt::Sprite>(holder));
     window.getChild(sticker).setVisible(vip);
 }
 

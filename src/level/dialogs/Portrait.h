@@ -7,7 +7,7 @@ namespace hollyfen {
 // Shows the photo of the player or of a friend in a dialog. If this person has the VIP subscription, a badge is shown on the
 // photo.
 struct Portrait {
-    std::string photo;
+    std::string photoUrl;
     bool vip = false;
 
     static Portrait ofPlayer();

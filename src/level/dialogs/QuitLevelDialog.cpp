@@ -7,9 +7,9 @@
 
 namespace hollyfen {
 
-void QuitLevelDialog::fill() {
-    setTextOf("bottomText", LangManager::get(isWon() ? "won_already" : "loss_of_life"));
-    LeaveLevelDialog::fill();
+void QuitLevelDialog::fillLayout() {
+    setTextOf("bottomText", LangManager::get(isLevelWon() ? "won_already" : "loss_of_life"));
+    LeaveLevelDialog::fillLayout();
 }
 
 void QuitLevelDialog::reportLeaving() {

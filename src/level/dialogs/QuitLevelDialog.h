@@ -9,8 +9,8 @@ namespace hollyfen {
 class QuitLevelDialog : public SingleDialog<QuitLevelDialog, LeaveLevelDialog> {
 protected:
     std::string parseUIClass() const override { return "QuitLevelDialogMobile"; }
-    void fill() override;
-    Names names() const override { return {"header_text", "btnContinue", "btnCancel"}; }
+    void fillLayout() override;
+    Names childNames() const override { return {"header_text", "btnContinue", "btnCancel"}; }
     void reportLeaving() override;
 };
 

@@ -9,7 +9,7 @@ namespace hollyfen {
 class QuitLevelWithAmuletDialog : public SingleDialog<QuitLevelWithAmuletDialog, LeaveLevelDialog> {
 protected:
     std::string parseUIClass() const override { return "RetryDialogMobile"; }
-    Names names() const override { return {"title_text", "retry_button", "exit_button"}; }
+    Names childNames() const override { return {"title_text", "retry_button", "exit_button"}; }
 };
 
 } // namespace hollyfen

@@ -29,24 +29,24 @@ void RetryLevelDialog::show() {
     Dialog::show();
 }
 
-void RetryLevelDialog::fill() {
+void RetryLevelDialog::fillLayout() {
     setTextOf("failed_text", LangManager::get("level_failed"));
     setTextOf("desc_text", LangManager::get(noPossibleMoves ? "no_combo_hint" : "retry_desk"));
     onPress("ok_button", LangManager::get("button_retry"), [this] { okHandler(); });
-    SocialButtons::wireInvite(*this, "ok_button", [this] { onInvite(); });
+    SocialButtons::setUpInviteButton(*this, "ok_button", [this] { onInvite(); });
 }
 
 // -- buttons
 
 void RetryLevelDialog::okHandler() {
     if (closed()) return;
-    retries_ = true;
+    wasRetryPressed_ = true;
     hide();
 }
 
 void RetryLevelDialog::onInvite() {
     if (closed() || !SocialButtons::checkFriendsReachable(*this, "btnInvite")) return;
-    invites_ = true;
+    wasInvitePressed_ = true;
     hide();
 }
 
@@ -56,12 +56,12 @@ void RetryLevelDialog::onHideCompleteHandler() {
     // If the player has given up the level, `onClose` reports this to the server. The report must be sent before the level starts
     // again.
     if (const auto call = std::exchange(onClose, {})) call();
-    if (retries_) {
-        LevelLoadingPanel::getInstance().show([self = shared<RetryLevelDialog>()] { self->showNext(); });
-        rt::guarded("failed levels", [this] { WheelOfFortuneManager::instance().checkFailLevel(level, true); });
+    if (wasRetryPressed_) {
+        LevelLoadingPanel::getInstance().show([self = sharedPointer<RetryLevelDialog>()] { self->showNext(); });
+        rt::runGuarded("failed levels", [this] { WheelOfFortuneManager::instance().checkFailLevel(level, true); });
     } else {
-        LevelNavigation::toMap(
-            [level = level, invites = invites_] { // the following calls may open dialogs, which must appear on the map
+        LevelNavigation::openMap(
+            [level = level, invites = wasInvitePressed_] { // the following calls may open dialogs, which must appear on the map
                 WheelOfFortuneManager::instance().checkFailLevel(level);
                 if (invites) InviteRequestDialogMobile::getInstance().show();
                 offerMiniGame();

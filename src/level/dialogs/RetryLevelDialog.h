@@ -18,16 +18,15 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "RetryLevelDialogMobileINT"; }
-    void fill() override;
+    void fillLayout() override;
     void onHideCompleteHandler() override;
-    Ranked ranked() const override { return {level}; }
+    TopPanelData topPanelData() const override { return {level}; }
     int framesUntilTopPanel() const override { return 5; }
 
 private:
     void onInvite();
 
-    // `retries_`: true if the player has pressed "Try again". `invites_`: true if the player has pressed "Invite".
-    bool retries_ = false, invites_ = false;
+    bool wasRetryPressed_ = false, wasInvitePressed_ = false;
 };
 
 } // namespace hollyfen

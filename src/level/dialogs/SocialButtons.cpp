@@ -14,7 +14,7 @@
 
 namespace hollyfen {
 
-SocNetworkButtonMobile* SocialButtons::offerConnect(Dialog& window, const char* button) {
+SocNetworkButtonMobile* SocialButtons::offerConnectButton(Dialog& window, const char* button) {
     if (!PellSocApi::isNO() || !Login::isPossible()) return nullptr;
     const auto connect = rt::make<SocNetworkButtonMobile>();
     connect->init(window, &window.getChild(button));
@@ -23,12 +23,12 @@ SocNetworkButtonMobile* SocialButtons::offerConnect(Dialog& window, const char* 
 
 bool SocialButtons::checkFriendsReachable(Dialog& window, const char* button) {
     if (!PellSocApi::isNO()) return NetworkChecker::getInstance().networkAvailable();
-    offerConnect(window, button);
+    offerConnectButton(window, button);
     return false;
 }
 
-void SocialButtons::shareOrContinue(Dialog& window, const char* button, bool worthIt, const char* labelKey,
-                                    std::function<void()> boast) {
+void SocialButtons::setUpShareButton(Dialog& window, const char* button, bool worthIt, const char* labelKey,
+                                     std::function<void()> boast) {
     if (worthIt && Login::isPossible())
         window.onPress(button, LangManager::get(labelKey), std::move(boast));
     else
@@ -36,9 +36,9 @@ void SocialButtons::shareOrContinue(Dialog& window, const char* button, bool wor
 }
 
 void SocialButtons::post(Dialog& window, const Post& post) {
-    rt::Value record = rt::Value::record({{"message", post.message}, {"wallPost", post.picture->member}});
+    rt::Value record = rt::Value::record({{"message", post.message}, {"wallPost", post.picture->constantName}});
     if (post.level) record.set("level", std::to_string(post.level));
-    if (!post.link.empty()) record.set("img", post.link);
+    if (!post.linksJson.empty()) record.set("img", post.linksJson);
     PostingManager::preparePost(record, post.tag);
     window.hide();
     if (FacebookPermissionManager::getInstance().checkPermission(FacebookPermissionManager::PUBLISH_ACTIONS))
@@ -47,7 +47,7 @@ void SocialButtons::post(Dialog& window, const Post& post) {
         FacebookPublishActionsPermissionDialog::getInstance().show();
 }
 
-void SocialButtons::wireInvite(Dialog& window, const char* mainButton, std::function<void()> invite) {
+void SocialButtons::setUpInviteButton(Dialog& window, const char* mainButton, std::function<void()> invite) {
     if (!window.hasChild("btnInvite")) return;
     Button& button = window.onPress("btnInvite", LangManager::get("invite"), std::move(invite));
     if (Login::isPossible()) return;

@@ -16,28 +16,28 @@ public:
         std::string message;
         const WallPostImageType* picture;
         const char* tag;
-        int level = 0;      // number of the level that the message is about; 0: none
-        std::string link{}; // links below the message, as a JSON list of records {text, href}
+        int level = 0;           // number of the level that the message is about; 0: none
+        std::string linksJson{}; // links below the message, as a list of records {text, href}
     };
 
     // If the player is a guest who can log in, replaces `button` with a connect button and returns the connect button, which the
     // window owns. Otherwise, returns null.
-    static SocNetworkButtonMobile* offerConnect(Dialog& window, const char* button);
+    static SocNetworkButtonMobile* offerConnectButton(Dialog& window, const char* button);
     // Returns true if the player is logged in to a social network and online. Otherwise, offers a connect button or shows a
     // message.
     static bool checkFriendsReachable(Dialog& window, const char* button);
 
     // Sets up a button that tells friends about a success. If `worthIt` is false or no social network is available, the button
     // only closes the window.
-    static void shareOrContinue(Dialog& window, const char* button, bool worthIt, const char* labelKey,
-                                std::function<void()> boast);
+    static void setUpShareButton(Dialog& window, const char* button, bool worthIt, const char* labelKey,
+                                 std::function<void()> boast);
     // Closes the window and posts the message to the social network. If the player has not allowed the game to post messages,
     // asks for this permission first.
     static void post(Dialog& window, const Post& post);
 
     // Sets up the button "btnInvite". If the player cannot use a social network, hides this button and moves `mainButton` to the
     // middle.
-    static void wireInvite(Dialog& window, const char* mainButton, std::function<void()> invite);
+    static void setUpInviteButton(Dialog& window, const char* mainButton, std::function<void()> invite);
 };
 
 } // namespace hollyfen

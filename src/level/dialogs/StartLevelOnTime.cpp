@@ -16,7 +16,7 @@ void StartLevelOnTime::showDialog() {
     show();
 }
 
-void StartLevelOnTime::fill() {
+void StartLevelOnTime::fillLayout() {
     setTextOf("header", LangManager::get("level_on_time"));
     setTextOf("time", std::to_string(seconds_) + " " + LangManager::get("seconds"));
     onPress("btnStart", LangManager::get("button_start"), [this] { hide(); });
@@ -35,7 +35,7 @@ void StartLevelOnTime::onHideCompleteHandler() {
 }
 
 void StartLevelOnTime::destruct() {
-    if (existing() == this) onScreenLvOnTime = false;
+    if (existingInstance() == this) onScreenLvOnTime = false;
     SingleDialog::destruct();
 }
 

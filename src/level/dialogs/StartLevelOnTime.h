@@ -16,7 +16,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "StartLevelTimeMobile"; }
-    void fill() override;
+    void fillLayout() override;
     void onHideCompleteHandler() override;
 
 private:

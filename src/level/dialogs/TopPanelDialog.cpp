@@ -10,29 +10,30 @@
 namespace hollyfen {
 
 namespace {
-constexpr double roomBelow = 455;  // height of the list of the friends' scores, which is below the dialog on a portrait screen
-constexpr double roomBeside = 546; // width of the same list, which is beside the dialog on a landscape screen
+// The list of the friends' scores is below the dialog on a portrait screen, and beside the dialog on a landscape screen.
+constexpr double scoreListHeight = 455;
+constexpr double scoreListWidth = 546;
 } // namespace
 
 rt::Rect TopPanelDialog::dialogBounds() const {
     rt::Rect bounds = dialogBounds_;
     if (!hasTopPanel_) return bounds;
     if (Dim::isPortrait())
-        bounds.height += roomBelow;
+        bounds.height += scoreListHeight;
     else
-        bounds.width += roomBeside;
+        bounds.width += scoreListWidth;
     return bounds;
 }
 
 // Decides whether this dialog lists the friends' scores. Do not call this function when the screen is rotated, because the list
 // could suddenly appear or disappear.
-void TopPanelDialog::askForTopPanel() {
+void TopPanelDialog::updateHasTopPanel() {
     hasTopPanel_ =
         TopFriendsPanel::hasAnythingToShow() && (hasTopPanel_ || NetworkChecker::getInstance().networkAvailable(false));
 }
 
 void TopPanelDialog::setStartDefaultPosAndTween() {
-    askForTopPanel();
+    updateHasTopPanel();
     Dialog::setStartDefaultPosAndTween();
 }
 
@@ -45,8 +46,8 @@ void TopPanelDialog::onShowCompleteHandler() {
 }
 
 void TopPanelDialog::refreshTopPanel() {
-    askForTopPanel();
-    const rt::Point place = centredPlace(dialogBounds());
+    updateHasTopPanel();
+    const rt::Point place = centredPosition(dialogBounds());
     setPosition(place.x, place.y);
     addTopPanel(true);
 }
@@ -55,7 +56,7 @@ void TopPanelDialog::addTopPanel(bool slides) {
     removeTopPanel();
     if (closed() || !hasTopPanel_) return;
     try {
-        const auto [level, score] = ranked();
+        const auto [level, score] = topPanelData();
         const auto panel =
             TopFriendsPanel::factory(rt::Value::record({{"id", level}, {"score", score.value_or(0)}}), score.has_value());
         topPanel_ = getChild<rt::Sprite>("top_holder").add(panel).get();

@@ -16,11 +16,11 @@ public:
     rt::Rect dialogBounds() const override;
 
 protected:
-    struct Ranked {
+    struct TopPanelData {
         int level;                // number of the level whose scores are listed
         std::optional<int> score; // the player's new score, if the player has just won this level
     };
-    virtual Ranked ranked() const = 0;
+    virtual TopPanelData topPanelData() const = 0;
     // Returns the delay between the opening of the dialog and the appearance of the list of scores, in frames of 1/30 s.
     virtual int framesUntilTopPanel() const { return 0; }
     virtual void onConnected() {} // called when a guest has logged in with the connect button in the list of scores
@@ -30,7 +30,7 @@ protected:
     void onResize() override;
 
 private:
-    void askForTopPanel();
+    void updateHasTopPanel();
     void addTopPanel(bool slides);
     void removeTopPanel();
 

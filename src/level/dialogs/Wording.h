@@ -15,6 +15,6 @@ const char* byGender(const char* man, const char* woman);
 std::string playersFirstName(); // Russian names are returned in Latin letters
 
 // Returns the score as the dialogs show it: multiplied by 1000.
-inline std::string pointsOf(int score) { return std::to_string(std::int64_t(score) * 1000); }
+inline std::string pointsText(int score) { return std::to_string(std::int64_t(score) * 1000); }
 
 } // namespace hollyfen

@@ -40,9 +40,8 @@ struct BubbleActionVO {
     bool falldown = false;  // true if the piece is an ingredient that leaves the field
     double speedFactor = 1; // speed of a MOVE or ADD: 2 is twice as fast as normal
     BubbleActionReason reason = BubbleActionReason::NONE;
-    // Only for a TRANSFORM caused by a match: true if the neighbouring cells also take a hit.
-    bool breakCell = false;
-    int comboType = -1; // shape of the match that causes the action, see BubbleCombinationPattern; -1: no match
+    bool breakCell = false; // only for a TRANSFORM caused by a match: true if the neighbouring cells also take a hit
+    int comboType = -1;     // shape of the match that causes the action, see BubbleCombinationPattern; -1: no match
 };
 using BubbleActionPtr = std::shared_ptr<BubbleActionVO>;
 using BubbleActionsPack = std::vector<BubbleActionPtr>; // all actions of a pack start together

@@ -17,29 +17,29 @@ using Transform = BubbleActionTransformVO;
 bool isFlask(int kind) { return BallType::isFlaskType(kind); }
 bool isBox(int kind) { return BallType::isBoxType(kind); }
 
-std::shared_ptr<Transform> toSubtype(int subtype) {
+std::shared_ptr<Transform> subtypeChange(int subtype) {
     auto action = std::make_shared<Transform>();
     action->subtype = subtype;
     return action;
 }
-std::shared_ptr<Transform> toType(int type) {
+std::shared_ptr<Transform> typeChange(int type) {
     auto action = std::make_shared<Transform>();
     action->type = type;
     return action;
 }
-std::shared_ptr<Transform> toCover(int overlay) {
+std::shared_ptr<Transform> overlayChange(int overlay) {
     auto action = std::make_shared<Transform>();
     action->celltype = overlay;
     return action;
 }
 
 // Returns the random effect of a bad box on this cell: a cherry bomb, a web, leaves or, if the cell has no glass, swamp.
-BubbleActionPtr curse(const BubbleCell& cell) {
+BubbleActionPtr randomHarmfulAction(const BubbleCell& cell) {
     switch (rt::gameplayRandom().below(cell.isGlass() ? 3 : 4)) {
-    case 0: return toSubtype(BaseBall::CHERRY_BOMB);
-    case 1: return toCover(CellType::SPIDER_WEB);
-    case 2: return toCover(CellType::LEAVES_1);
-    default: return toCover(CellType::SWAMP);
+    case 0: return subtypeChange(BaseBall::CHERRY_BOMB);
+    case 1: return overlayChange(CellType::SPIDER_WEB);
+    case 2: return overlayChange(CellType::LEAVES_1);
+    default: return overlayChange(CellType::SWAMP);
     }
 }
 
@@ -48,16 +48,17 @@ BubbleActionPtr curse(const BubbleCell& cell) {
 BubbleActionPtr effectOf(int kind, const BubbleCell& cell) {
     switch (kind) {
     case BaseBall::SUPERBOMB_PUMPKIN: return nullptr; // SuperPumpkinAnimation applies the effect
-    case BaseBall::SUPERBOMB_PEPPER: return toSubtype(rt::gameplayRandom().chance(0.5) ? BaseBall::L_BOMB : BaseBall::T_BOMB);
+    case BaseBall::SUPERBOMB_PEPPER: return subtypeChange(rt::gameplayRandom().chance(0.5) ? BaseBall::L_BOMB : BaseBall::T_BOMB);
     case BallType::FLASK_RED:
-        return rt::gameplayRandom().chance(0.5) && !cell.isGlass() ? toCover(CellType::SWAMP) : toSubtype(BaseBall::CHERRY_BOMB);
+        return rt::gameplayRandom().chance(0.5) && !cell.isGlass() ? overlayChange(CellType::SWAMP)
+                                                                   : subtypeChange(BaseBall::CHERRY_BOMB);
     case BallType::FLASK_GREEN:
-    case BallType::BOX_GOOD: return toType(levelTargets().getRandomTransformColorForGreenFlask());
-    case BallType::BOX_SUPER: return toSubtype(BaseBall::SUPERBOMB);
-    case BallType::BOX_BAD: return curse(cell);
+    case BallType::BOX_GOOD: return typeChange(levelTargets().getRandomTransformColorForGreenFlask());
+    case BallType::BOX_SUPER: return subtypeChange(BaseBall::SUPERBOMB);
+    case BallType::BOX_BAD: return randomHarmfulAction(cell);
     default: break;
     }
-    if (isBox(kind)) return toType(BallType::getPrimitiveTypeBox(kind));
+    if (isBox(kind)) return typeChange(BallType::getPrimitiveTypeBox(kind));
     return std::make_shared<BubbleActionCollectVO>();
 }
 
@@ -67,7 +68,7 @@ std::string textOf(const std::vector<BubblePosition>& area) {
     return text;
 }
 
-void address(BubbleActionVO& action, const BubbleCell& cell, int chainLevel) {
+void initSuperPowerAction(BubbleActionVO& action, const BubbleCell& cell, int chainLevel) {
     action.from = cell.pos();
     action.reason = BubbleActionReason::AFFECTED_BY_SUPERPOWER;
     action.timeout = chainLevel;
@@ -79,28 +80,29 @@ public:
     Power(const CellGrid& cells, ActionMatrix& matrix, int kind, int chainLevel)
         : cells_(cells), matrix_(matrix), kind_(kind), chainLevel_(chainLevel) {}
 
-    void reach(const BubblePosition& position) {
+    void applyToCell(const BubblePosition& position) {
         BubbleCell& cell = *cells_[position.y][position.x];
         BubbleActionPtr& claim = matrix_[position.y][position.x];
         if (claim && !isFlask(kind_) && !isBox(kind_)) return;
-        if (!isPumpkin()) claim = claimed();
+        if (!isPumpkin()) claim = claimedCellMark();
         if (cell.isImmuneToSuperEffects()) return;
         if (cell.isLeaves() || cell.isSwamp() || cell.isSpiderWeb() || cell.isFlower() || cell.isCloud()) {
             if (isPumpkin()) return;
-            if (!isBox(kind_) && !isFlask(kind_) && kind_ != BaseBall::SUPERBOMB_PEPPER) push<BubbleActionUpgradeCellVO>(cell);
+            if (!isBox(kind_) && !isFlask(kind_) && kind_ != BaseBall::SUPERBOMB_PEPPER)
+                addAction<BubbleActionUpgradeCellVO>(cell);
             if (cell.isLeaves() || cell.isSwamp()) return; // leaves and swamp protect the piece that they cover
         }
         const BallPtr piece = cell.ball();
         if (piece &&
             (piece->isOfBaseType() || piece->isFlask() || piece->isBox() || (piece->wearsAway() && piece->hitPoints() == 1))) {
-            hit(cell, *piece);
-        } else if (piece && piece->isMiniBasket() && reachesIn(cell)) {
+            hitPiece(cell, *piece);
+        } else if (piece && piece->isMiniBasket() && canHitPieceIn(cell)) {
             static_cast<MiniBasketBall&>(*piece).overturn();
-        } else if (piece && piece->wearsAway() && reachesIn(cell)) {
+        } else if (piece && piece->wearsAway() && canHitPieceIn(cell)) {
             piece->upgradeFast();
-            if (piece->hitPoints() == 0) push<BubbleActionCollectVO>(cell);
+            if (piece->hitPoints() == 0) addAction<BubbleActionCollectVO>(cell);
         } else if (cell.isBlocked() && !cell.isClosed()) {
-            push<BubbleActionCollectVO>(cell);
+            addAction<BubbleActionCollectVO>(cell);
         }
     }
 
@@ -108,22 +110,22 @@ public:
 
 private:
     bool isPumpkin() const { return kind_ == BaseBall::SUPERBOMB_PUMPKIN; }
-    bool reachesIn(const BubbleCell& cell) const { return !cell.isFrozen() && !isPumpkin(); }
+    bool canHitPieceIn(const BubbleCell& cell) const { return !cell.isFrozen() && !isPumpkin(); }
 
     template <class Action>
-    void push(const BubbleCell& cell) {
+    void addAction(const BubbleCell& cell) {
         actions.push_back(std::make_shared<Action>());
-        address(*actions.back(), cell, chainLevel_);
+        initSuperPowerAction(*actions.back(), cell, chainLevel_);
     }
 
-    void hit(BubbleCell& cell, const BaseBall& piece) {
+    void hitPiece(BubbleCell& cell, const BaseBall& piece) {
         if (cell.isSnowCovered()) {
             if (kind_ == BaseBall::SUPERBOMB_AUBERGINE) return;
             if (piece.isFlask() || piece.isBox()) return cell.setSnow(0);
         }
         BubbleActionPtr action = effectOf(kind_, cell);
         if (!action) return;
-        address(*action, cell, chainLevel_);
+        initSuperPowerAction(*action, cell, chainLevel_);
         action->breakCell = true;
         action = checkCreateTimerBomb(action, cell);
         actions.push_back(action);
@@ -140,7 +142,7 @@ private:
 
 } // namespace
 
-const BubbleActionPtr& claimed() {
+const BubbleActionPtr& claimedCellMark() {
     static const BubbleActionPtr check = std::make_shared<BubbleActionCheckVO>();
     return check;
 }
@@ -148,7 +150,7 @@ const BubbleActionPtr& claimed() {
 BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const BubbleCell& cell) {
     if (!cell.ball() || cell.ball()->getSubType() != BaseBall::SUPERBOMB_WATERMELON || action->actionType == BubbleAction::CHECK)
         return action;
-    auto bomb = toSubtype(BaseBall::TIMER_BOMB_WATERMELON);
+    auto bomb = subtypeChange(BaseBall::TIMER_BOMB_WATERMELON);
     bomb->from = action->from;
     bomb->reason = action->reason;
     bomb->breakCell = action->breakCell;
@@ -168,7 +170,7 @@ BubbleActionsPack activateSpecialItem(const CellGrid& cells, BubblePosition posi
     const std::vector<BubblePosition> area = BubbleMatch::getCellsAffectedBySuperPower(cells, kind, position);
     if (BubbleLog::watcher) BubbleLog::write("fire {} area{}", cell.toString(), textOf(area));
     Power power(cells, matrix, kind, chainLevel);
-    for (const BubblePosition& reached : area) power.reach(reached);
+    for (const BubblePosition& reached : area) power.applyToCell(reached);
     if (!area.empty()) BubbleMatch::startSuperPowerAnimation(cell, kind, area);
     levelTargets().addCollectedSuperItem(*activator);
     return std::move(power.actions);

@@ -14,7 +14,7 @@ using ActionMatrix = std::array<std::array<BubbleActionPtr, FieldMeasures::FIELD
 
 // Returns a placeholder action, which changes nothing on the field. In an ActionMatrix, the placeholder marks a cell as taken, so
 // that other matches and special pieces skip this cell.
-const BubbleActionPtr& claimed();
+const BubbleActionPtr& claimedCellMark();
 
 // Returns `action`. But if the cell contains a super watermelon, returns an action that turns it into a timer bomb.
 BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const BubbleCell& cell);

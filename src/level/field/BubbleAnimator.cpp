@@ -38,13 +38,13 @@ struct State : LevelPart {
     bool active = false; // false while the animator is stopped or paused
     rt::OwnerRef field;
     std::deque<BubbleActionsPack> queue;
-    std::map<ActionKey, BubbleActionPtr> inProcess;
+    std::map<ActionKey, BubbleActionPtr> runningActions;
     // The next three variables describe only the current pack, which is the group of actions that is playing now.
-    // `blocked`: cells (row * 8 + column) that can be damaged because a piece beside them was matched. Each cell is damaged at
-    // most once, even if several pieces beside it were matched.
-    std::set<int> blocked;
+    // `cellsToDamage`: cells (row * 8 + column) that can be damaged because a piece beside them was matched. Each cell is damaged
+    // at most once, even if several pieces beside it were matched.
+    std::set<int> cellsToDamage;
     bool anyCollected = false, anyMoved = false;
-    int registrations = 0; // number of actions that registerAction() has added to inProcess so far
+    int registeredActionCount = 0; // also counts the actions that have already ended
 
     void onComplete(BubbleActionComplete& report);
 };
@@ -54,18 +54,18 @@ BubbleField& field() { return *BubbleField::getInstance(); }
 
 void registerAction(const BubbleActionPtr& action, BubblePosition at) {
     const ActionKey key{action->actionType, at.y, at.x};
-    const auto [entry, added] = state().inProcess.try_emplace(key, action);
+    const auto [entry, added] = state().runningActions.try_emplace(key, action);
     if (!added)
         return Log::w("Attempt to override registered action: " + key.toString(), ":", entry->second->toString(), ">",
                       action->toString());
-    ++state().registrations;
+    ++state().registeredActionCount;
 }
 
 void startNextPack();
 
 // -- Effects of a match on the neighbouring cells
 
-void recordBlockedAround(const BubbleCell& cell) {
+void addCellsToDamageAround(const BubbleCell& cell) {
     constexpr int below[] = {0, 1}, above[] = {0, -1}, right[] = {1, 0}, left[] = {-1, 0};
     for (const int* step : {below, above, right, left}) {
         const BubblePosition at{cell.x + step[0], cell.y + step[1]};
@@ -73,31 +73,31 @@ void recordBlockedAround(const BubbleCell& cell) {
         const BubbleCell& neighbour = field().getCellByPosition(at);
         const bool wearsAway = neighbour.ball() && neighbour.ball()->wearsAway();
         if (neighbour.isBlocked() || neighbour.isFrozen() || neighbour.isCloud() || wearsAway)
-            state().blocked.insert(at.y * FieldMeasures::FIELD_SIZE + at.x);
+            state().cellsToDamage.insert(at.y * FieldMeasures::FIELD_SIZE + at.x);
     }
 }
 
-void infectAround(BubbleCell& mushroom) {
+void infectCellsAround(BubbleCell& mushroom) {
     auto targets =
         BubbleMatch::getCellsAffectedBySuperPower(field().getFieldCells(), BubbleCell::MUSHROOM_INFECTION_PHASE, mushroom.pos());
     makeAnimation<MushroomInfectionAnimation>(mushroom, std::move(targets))->start();
     if (!MegaHarvest::isActive()) BubbleMain::getInstance()->mushroomsInfected = true;
 }
 
-void hitCover(BubbleCell& cell) {
+void hitOverlay(BubbleCell& cell) {
     const int before = cell.getCellType();
     cell.upgradeCellType();
     BubbleLog::write("hit {} {} > {}", cell.pos().toString(), before, cell.getCellType());
-    if (cell.getCellType() != before && cell.getCellType() == BubbleCell::MUSHROOM_INFECTION_PHASE) infectAround(cell);
+    if (cell.getCellType() != before && cell.getCellType() == BubbleCell::MUSHROOM_INFECTION_PHASE) infectCellsAround(cell);
 }
 
-void damageBlocked() {
-    const std::set<int> hit = std::exchange(state().blocked, {});
+void damageCells() {
+    const std::set<int> hit = std::exchange(state().cellsToDamage, {});
     for (const int index : hit) {
         BubbleCell& cell = field().cellAt(index % FieldMeasures::FIELD_SIZE, index / FieldMeasures::FIELD_SIZE);
         if (cell.isSnowCovered() || cell.isSwampGenerator()) continue;
         if (cell.isBlocked() || cell.isFrozen() || cell.isCloud())
-            hitCover(cell);
+            hitOverlay(cell);
         else if (cell.ball() && cell.ball()->wearsAway())
             cell.upgradeElement();
     }
@@ -140,7 +140,7 @@ void startCollect(const BubbleActionPtr& action, const BallPtr& piece) {
     BubbleCell& cell = field().getCellByPosition(*action->from);
     registerAction(action, *action->from);
     if (action->reason == BubbleActionReason::MATCH)
-        recordBlockedAround(cell);
+        addCellsToDamageAround(cell);
     else
         field().affectElementsAdjacentToCell(cell);
     cell.collectElement(action->timeout);
@@ -190,7 +190,7 @@ void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
     if (piece->isWorm() && !piece->isWormChrysalis()) updateGlass(cell, *piece);
     if (action.breakCell && action.reason == BubbleActionReason::MATCH) {
         Log::i("Add to stack blocked around :", action.toString());
-        recordBlockedAround(cell);
+        addCellsToDamageAround(cell);
     }
     const bool changesPiece = action.type != BallType::INHERIT || action.subtype != BallType::INHERIT;
     if (!action.transformParts.empty())
@@ -222,7 +222,7 @@ void startAction(const BubbleActionPtr& action) {
     }
 }
 
-std::string describe(const BubbleActionVO& action) {
+std::string descriptionOf(const BubbleActionVO& action) {
     std::string line = textOf(action.actionType);
     if (action.from) line += " " + action.from->toString();
     if (action.to && action.to != action.from) line += " > " + action.to->toString();
@@ -245,8 +245,8 @@ void playCollectionSounds() {
 }
 
 void startNextPack() {
-    if (!state().inProcess.empty()) return;
-    state().blocked.clear();
+    if (!state().runningActions.empty()) return;
+    state().cellsToDamage.clear();
     state().anyCollected = state().anyMoved = false;
     if (state().queue.empty()) return BubbleAnimator::checkAndProcessNextAction();
     const BubbleActionsPack pack = std::move(state().queue.front());
@@ -258,14 +258,14 @@ void startNextPack() {
     // flags in State.
     bool anyRegistered = false;
     for (const BubbleActionPtr& action : pack) {
-        if (BubbleLog::watcher) BubbleLog::write("{}", describe(*action));
-        const int before = state().registrations;
+        if (BubbleLog::watcher) BubbleLog::write("{}", descriptionOf(*action));
+        const int before = state().registeredActionCount;
         startAction(action);
-        anyRegistered |= state().registrations != before;
+        anyRegistered |= state().registeredActionCount != before;
     }
     playCollectionSounds();
     field().collectCompleteStorages();
-    damageBlocked();
+    damageCells();
     // Normally, the next group of actions starts when all actions in `pack` have ended. If there is no action to wait for, start
     // the next group now.
     if (!anyRegistered) BubbleAnimator::checkAndProcessNextAction();
@@ -273,11 +273,11 @@ void startNextPack() {
 
 void State::onComplete(BubbleActionComplete& report) {
     if (report.field != field) return; // the report comes from a level that has ended
-    const ActionKey key{report.actionType, report.at.y, report.at.x};
-    if (!inProcess.erase(key)) Log::w("Attempt to delete unregistered action: " + key.toString());
+    const ActionKey key{report.actionType, report.pos.y, report.pos.x};
+    if (!runningActions.erase(key)) Log::w("Attempt to delete unregistered action: " + key.toString());
     const bool changesCell = report.actionType != BubbleAction::COLLECT && report.actionType != BubbleAction::TRANSFORM;
-    if (changesCell && report.obj && !report.obj->disposed())
-        BubbleField::getInstance()->bindBallToCell(report.at.x, report.at.y, report.obj);
+    if (changesCell && report.piece && !report.piece->disposed())
+        BubbleField::getInstance()->bindBallToCell(report.pos.x, report.pos.y, report.piece);
     BubbleAnimator::checkAndProcessNextAction();
 }
 
@@ -296,7 +296,7 @@ void BubbleAnimator::start(rt::OwnerRef field) {
 
 void BubbleAnimator::stop() {
     state().started = state().active = false;
-    state().leave();
+    state().endPart();
 }
 
 void BubbleAnimator::pause(bool paused) {
@@ -312,30 +312,30 @@ void BubbleAnimator::addActionsPack(BubbleActionsPack pack) {
 }
 
 void BubbleAnimator::checkAndProcessNextAction() {
-    if (!state().started || !state().inProcess.empty()) return;
+    if (!state().started || !state().runningActions.empty()) return;
     if (!state().queue.empty())
         startNextPack();
     else
         dispatchBubbleEvent(BubbleEvent::NEXT_STEP);
 }
 
-bool BubbleAnimator::isIdle() { return state().active && state().queue.empty() && state().inProcess.empty(); }
-int BubbleAnimator::actionsInProcessTotal() { return int(state().inProcess.size()); }
+bool BubbleAnimator::isIdle() { return state().active && state().queue.empty() && state().runningActions.empty(); }
+int BubbleAnimator::actionsInProcessTotal() { return int(state().runningActions.size()); }
 
 std::string BubbleAnimator::getDump() {
     std::string queued, flying, blocked;
     for (const BubbleActionsPack& pack : state().queue)
         for (const BubbleActionPtr& action : pack) queued += (queued.empty() ? "" : ",") + action->toString();
-    for (const auto& [key, action] : state().inProcess)
+    for (const auto& [key, action] : state().runningActions)
         flying += (flying.empty() ? "" : ",") + key.toString() + ":" + action->toString();
-    for (const int index : state().blocked)
+    for (const int index : state().cellsToDamage)
         blocked += (blocked.empty() ? "" : ",") + BubblePosition{index % 8, index / 8}.toString();
     return "* BubbleAnimator: \n- _actionsQueue : " +
            (state().started ? fmt::format("{} : {}", state().queue.size(), queued) : std::string()) +
            fmt::format("\n- _active : {}\n- _blockedItemsStack : {}\n- _hasAnyBallMoved : {}\n- _hasAnyMatchCollected : {}\n"
                        "- _actionsInProcessTotal : {}\n- actionsInProcess : Actions in process : {} : {}",
-                       state().active, blocked, state().anyMoved, state().anyCollected, state().inProcess.size(),
-                       state().inProcess.size(), flying);
+                       state().active, blocked, state().anyMoved, state().anyCollected, state().runningActions.size(),
+                       state().runningActions.size(), flying);
 }
 
 } // namespace hollyfen

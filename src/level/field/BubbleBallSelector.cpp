@@ -12,9 +12,9 @@ namespace hollyfen {
 namespace {
 
 constexpr double restingScale = 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN;
-constexpr double pulse = 1.2, pulseSeconds = 1;
+constexpr double pulseScale = 1.2, pulseSeconds = 1;
 
-std::shared_ptr<BubbleBallSelector>& present() {
+std::shared_ptr<BubbleBallSelector>& currentSelector() {
     static std::shared_ptr<BubbleBallSelector> ring;
     return ring;
 }
@@ -22,15 +22,15 @@ std::shared_ptr<BubbleBallSelector>& present() {
 } // namespace
 
 BubbleBallSelector& BubbleBallSelector::instance() {
-    if (!present()) present() = rt::make<BubbleBallSelector>();
-    return *present();
+    if (!currentSelector()) currentSelector() = rt::make<BubbleBallSelector>();
+    return *currentSelector();
 }
 
 void BubbleBallSelector::setInstance(std::shared_ptr<BubbleBallSelector> ring) {
-    if (const auto old = std::exchange(present(), std::move(ring)); old && old != present()) old->destroy();
+    if (const auto old = std::exchange(currentSelector(), std::move(ring)); old && old != currentSelector()) old->destroy();
 }
 
-void BubbleBallSelector::created() {
+void BubbleBallSelector::onCreated() {
     selectionIcon_ = add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "cellSelection")));
     const rt::Point centre = selectionIcon_->localBounds().centre();
     selectionIcon_->setPivot(centre.x, centre.y);
@@ -54,7 +54,7 @@ void BubbleBallSelector::selectOnCell(const BubbleCell* cell) {
 void BubbleBallSelector::selectOnMinesweeperCell(rt::Sprite* cellView) {
     if (!cellView) return;
     // Add the ring to the parent of all cells. If the ring were a child of the cell, the neighbouring cells would cover it.
-    cellView->parent()->add(shared());
+    cellView->parent()->add(sharedPointer());
     setPosition(cellView->x(), cellView->y());
     start();
 }
@@ -64,7 +64,7 @@ void BubbleBallSelector::start() {
     setVisible(true);
     selectionIcon_->setAlpha(1);
     stopPulse();
-    rt::clock().tween(selectionIcon_.get(), pulseSeconds).scale(pulse * restingScale).repeat(0).reverse();
+    rt::clock().tween(selectionIcon_.get(), pulseSeconds).scaleTo(pulseScale * restingScale).repeat(0).alternateDirection();
 }
 
 void BubbleBallSelector::stopPulse() {

@@ -22,7 +22,7 @@ public:
     void destroy();
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     void start();

@@ -15,17 +15,17 @@
 namespace hollyfen {
 
 namespace {
-rt::Weak<BubbleField> present;
+rt::Weak<BubbleField> currentField;
 }
 
-BubbleField* BubbleField::getInstance() { return present.get(); }
+BubbleField* BubbleField::getInstance() { return currentField.get(); }
 
 BubbleField::BubbleField(Game& gameData) : gameData(gameData) {}
 BubbleField::~BubbleField() = default;
 
-void BubbleField::created() {
+void BubbleField::onCreated() {
     Log::i("######### Created BubbleField intance initialize method, game data level:", gameData.level);
-    present = this;
+    currentField = this;
     createLayers();
     suggest = std::make_unique<BubbleSuggest>(*this);
     BubbleAnimator::start(ref());
@@ -40,7 +40,7 @@ void BubbleField::created() {
 void BubbleField::enter(Phase phase) {
     if (isGameFinished()) return;
     const Phase last = std::exchange(phase_, phase);
-    if (last == Phase::LastPotion || phase == Phase::LastPotion) pointAtLastPotions(phase == Phase::LastPotion);
+    if (last == Phase::LastPotion || phase == Phase::LastPotion) highlightLastPotions(phase == Phase::LastPotion);
     if (phase != Phase::Open) resetSelectBeforeUseBooster();
 }
 
@@ -52,7 +52,7 @@ void BubbleField::stopGame() {
 // If the level had already ended, lets it continue. After this function, BubbleMain handles the same event (ADD_MOVES or
 // ADD_TIME) and unlocks the field.
 void BubbleField::onAddMovesOrTime() {
-    if (isGameFinished()) phase_ = Phase::Settling;
+    if (isGameFinished()) phase_ = Phase::Locked;
 }
 
 bool BubbleField::hasPendingWork() const {
@@ -64,12 +64,12 @@ void BubbleField::waitFor(const rt::Owner& work) {
     pendingWork_.push_back(work.ref());
 }
 
-void BubbleField::done(const rt::Owner& work) { std::erase(pendingWork_, work.ref()); }
+void BubbleField::stopWaitingFor(const rt::Owner& work) { std::erase(pendingWork_, work.ref()); }
 
 void BubbleField::destructor() {
     BubbleBallSelector::setInstance(nullptr);
     SoundManager::stopAllAmbientSounds();
-    dispatcher.offAll();
+    dispatcher.removeAllListeners();
     if (SandWorm* worm = gameData.getSandWorm()) worm->destroy();
     suggest->destructor();
     BubbleAnimator::stop();
@@ -78,7 +78,7 @@ void BubbleField::destructor() {
     triggerBalls_.clear();
     savedRemixedBalls_.clear();
     selectedBall = nullptr;
-    if (present.get() == this) present = nullptr;
+    if (currentField.get() == this) currentField = nullptr;
 }
 
 void BubbleField::dispose() {

@@ -41,12 +41,12 @@ public:
         // The level would be lost now, but the player can still win by pouring a potion. Only cauldrons with a full jug can be
         // pressed.
         LastPotion,
-        Refusing,  // a swap made no match: the two pieces change places and then return
-        Move,      // after an accepted swap, pieces move, match and fall; AfterMove is the next phase
-        AfterMove, // the spiders, the snails and other mechanics act one after another, see BubbleField_afterMove.cpp
-        Refill,    // pieces fall again because of changes in AfterMove; then the boss acts, if the level has one
-        Settling,  // the field is locked for any other reason, for example by a booster, the boss or a shuffle
-        Finished,  // the level has ended; it only continues if the player gets more moves or time
+        UndoingSwap, // a swap made no match: the two pieces change places and then return
+        Move,        // after an accepted swap, pieces move, match and fall; AfterMove is the next phase
+        AfterMove,   // the spiders, the snails and other mechanics act one after another, see BubbleField_afterMove.cpp
+        Refill,      // pieces fall again because of changes in AfterMove; then the boss acts, if the level has one
+        Locked,      // the field is locked for any other reason, for example by a booster, the boss or a shuffle
+        Finished,    // the level has ended; it only continues if the player gets more moves or time
     };
 
     // -- BubbleField.cpp: creating and disposing the field, and the current phase of the turn
@@ -63,8 +63,9 @@ public:
     // Returns true while an item flies to a counter, or while an object passed to waitFor() is at work. During this time, the
     // level does not end.
     bool hasPendingWork() const;
-    void waitFor(const rt::Owner& work); // keeps the level from ending until done(work) is called or `work` is destroyed
-    void done(const rt::Owner& work);
+    // Keeps the level from ending until stopWaitingFor(work) is called or `work` is destroyed.
+    void waitFor(const rt::Owner& work);
+    void stopWaitingFor(const rt::Owner& work);
 
     // -- BubbleField_fill.cpp: creating pieces, and raising the value of a piece, so that it counts as several pieces
     BallPtr createBall(int type, int subtype = -1);
@@ -74,9 +75,9 @@ public:
     BallPtr addBall(int column, int row, int type, int subtype = -1, bool display = true);
     void displayBall(BubbleCell& cell);
     int getRandBallType(const BubbleCell& cell); // code of a random new piece for this cell; 0: the level defines no pieces
-    bool hasAnyDropKey() const { return keys_.contains(2) || hasAnyDropIngredientKey(); }
+    bool hasAnyDropKey() const { return keyTypes_.contains(2) || hasAnyDropIngredientKey(); }
     bool hasAnyDropIngredientKey() const;
-    bool hasKeyCollectIngredients() const { return keys_.contains(3); }
+    bool hasKeyCollectIngredients() const { return keyTypes_.contains(3); }
     const Cells& topCells() const { return topCells_; } // the top cell of each column, where bugs start their attack
     void addExtraValueHerbalField();
     // An extra value makes a piece count as several pieces. This function sets BaseBall::extraValue() to 0 for all pieces that
@@ -91,8 +92,9 @@ public:
     // -- BubbleField_layers.cpp: display layers and the pictures of the cells
     BubbleField& layerBalls() { return *this; }
     rt::Sprite& layerGround() { return *layerGround_; }
-    rt::Sprite& layerTop() { return *layerTop_; }         // a layer in front of the pieces, at the same position as the field
-    rt::Sprite* cells() { return layerCellsBack_.get(); } // a layer behind the pieces; null until the cells have been drawn
+    rt::Sprite& layerTop() { return *layerTop_; } // a layer in front of the pieces, at the same position as the field
+    // Returns a layer behind the pieces; null until the cells have been drawn.
+    rt::Sprite* cells() { return layerCellsBack_.get(); }
     rt::DisplayPtr addChildOnTop(rt::DisplayPtr object);
     // Moves the object to another layer without changing its position on the screen.
     void putChildToLayer(rt::DisplayObject& object, rt::Sprite& layer, int index = -1);
@@ -111,7 +113,8 @@ public:
     BallPtr selectedBall;
     int currentBoosterId = 0;         // id of the booster that the player has selected; 0: none
     bool isCauldronJugActive = false; // true while the player carries the full jug of a cauldron
-    void click(BaseBall& ball, bool swiped = false, int dirX = 0, int dirY = 0); // called when a piece is pressed or swiped
+    // Called when a piece is pressed or swiped.
+    void click(BaseBall& ball, bool swiped = false, int dirX = 0, int dirY = 0);
     void bindBallToCell(int column, int row, BallPtr ball); // stores the piece in the cell; does not change the display
     bool isManualToolActive() const { return currentBoosterId != 0 || isCauldronJugActive; }
     void lockField(); // blocks the player's input; does not interrupt a running turn
@@ -194,7 +197,7 @@ public:
     bool hasCherryBomb() const { return hasAnyBallOfType(-1, BallSubtype::CHERRY_BOMB); }
 
 protected:
-    void created() override; // creates the cells and the first pieces
+    void onCreated() override; // creates the cells and the first pieces
 
 private:
     // -- BubbleField.cpp
@@ -213,7 +216,7 @@ private:
     void randomFillEmptyCells();
     void displayBallsOnField();
     void finalizeStart();
-    void playSounds();
+    void playQueuedSounds();
     bool hasAdjacentOfSameColor(int column, int row, int kind, int depth = 2) const;
     int getRandomChanceFromElementsEnabled();
 
@@ -234,14 +237,14 @@ private:
     void swap(BubblePosition from, BubblePosition to, bool valid = true);
     void resetSelect();
     void open();
-    std::vector<CauldronBall*> lastPotions() const;
-    void pointAtLastPotions(bool on);
+    std::vector<CauldronBall*> cauldronsWithLastPotion() const;
+    void highlightLastPotions(bool on);
 
     // -- BubbleField_turn.cpp
     void execNextFunc();
-    void pushStep(std::string name, void (BubbleField::*step)());
+    void queueStep(std::string name, void (BubbleField::*step)());
     void fullDownStepAnimation();
-    bool giveToNeighbours(const BubbleCombination& combination);
+    bool applyMatchToNeighbours(const BubbleCombination& combination);
 
     // -- BubbleField_idle.cpp
     void onFrame();
@@ -259,7 +262,7 @@ private:
     void onBoosterChoose(rt::Event& event);
     bool mayUseAnyBooster(const BubbleCell& cell) const;
     void startBooster(const std::shared_ptr<ManualBooster>& actor, BubbleCell& cell, void (BubbleField::*effect)(BubbleCell&));
-    void pickPiece(BubbleCell& cell, BallPtr ball);
+    void hitPieceWithPick(BubbleCell& cell, BallPtr ball);
     void useBoosterPick(BubbleCell& cell);
     void useBoosterLocust(BubbleCell& cell);
     void useBoosterCat(BubbleCell& cell);
@@ -274,7 +277,7 @@ private:
     void subscribeForAfterMoveEvents();
     void onAfterMoveMechanicsProgressHandler(rt::Event& event);
     void startNextAfterMoveStep(const char* event);
-    std::function<void()> onPhaseComplete(const char* event); // returns a callback that sends `event`
+    std::function<void()> makeNextStepCallback(const char* event); // returns a callback that sends `event`
     void startSpidersPhase();
     void startSnowballPhase();
     void startSandWormPhase();
@@ -299,9 +302,9 @@ private:
     std::vector<std::unique_ptr<BubbleCell>> cells_; // all cells in row order; fieldCells_ points to the same cells
     CellGrid fieldCells_{};
     Cells topCells_, spawnBugCells_;
-    std::set<int> keys_; // the KeyCellType codes that occur in this level
+    std::set<int> keyTypes_; // the KeyCellType codes that occur in this level
     std::unique_ptr<BubbleSuggest> suggest;
-    Phase phase_ = Phase::Settling;
+    Phase phase_ = Phase::Locked;
     std::vector<rt::OwnerRef> pendingWork_;
     bool swampExpansionAllowed_ = false;
     int lastRandomType_ = 0;

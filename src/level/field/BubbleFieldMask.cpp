@@ -20,20 +20,20 @@ namespace hollyfen {
 
 namespace {
 
-rt::Weak<BubbleFieldMask> present;
+rt::Weak<BubbleFieldMask> currentMask;
 
-constexpr int size = FieldMeasures::FIELD_SIZE;
-constexpr double cell = FieldMeasures::CELL_SIZE;
+constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
+constexpr double cellSize = FieldMeasures::CELL_SIZE;
 // The top left cell lies this many pixels to the right of the origin of `fieldBG`, and this many pixels below it.
 constexpr double margin = 10;
 constexpr double tileSize = 69;
-constexpr double bedScale = 0.5;
+constexpr double woodenFrameScale = 0.5;
 
-constexpr double mapShrunk = 1.46484375; // the blurred picture of a location is smaller than the map by this factor
-constexpr int firstExtraLevel = 10000;   // for example, the extra level of location 7 has the number 10007
+constexpr double mapShrinkFactor = 1.46484375; // the blurred picture of a location is smaller than the map by this factor
+constexpr int extraLevelOffset = 10000;        // for example, the extra level of location 7 has the number 10007
 
 int locationOf(int level) {
-    return level > firstExtraLevel ? level - firstExtraLevel : LocationList::getInstance().levelOfLocation(level);
+    return level > extraLevelOffset ? level - extraLevelOffset : LocationList::getInstance().levelOfLocation(level);
 }
 
 // Renders a layout into a texture. Returns null if the layout is missing.
@@ -57,49 +57,49 @@ double rootScale() { return Root3d::instance ? Root3d::instance->scaleX() : 1; }
 
 } // namespace
 
-BubbleFieldMask* BubbleFieldMask::instanse() { return present.get(); }
-rt::SpritePtr BubbleFieldMask::returnFieldImage() { return present ? present->fieldBG : nullptr; }
+BubbleFieldMask* BubbleFieldMask::instanse() { return currentMask.get(); }
+rt::SpritePtr BubbleFieldMask::returnFieldImage() { return currentMask ? currentMask->fieldBG : nullptr; }
 
-void BubbleFieldMask::created() {
-    present = this;
+void BubbleFieldMask::onCreated() {
+    currentMask = this;
     drawLocation();
     drawTiles();
     fieldMH_img = add(rt::make<rt::Sprite>());
     fieldMH_img->setTouchable(false);
     fieldMH_img->setVisible(false);
     on(REMOVED_FROM_STAGE, this, &BubbleFieldMask::destructor);
-    LevelState::present().on(LevelState::END, this, &BubbleFieldMask::destructor);
-    drawnFor_ = Dim::screen;
+    LevelState::current().on(LevelState::END, this, &BubbleFieldMask::destructor);
+    drawnForScreen_ = Dim::screen;
 }
 
-std::string BubbleFieldMask::backdropOf(int level) { return "map_loc" + std::to_string(locationOf(level)) + "_blur"; }
+std::string BubbleFieldMask::backdropNameOf(int level) { return "map_loc" + std::to_string(locationOf(level)) + "_blur"; }
 
 // Shows the blurred picture of the level's location, scaled to cover the whole screen.
 void BubbleFieldMask::drawLocation() {
-    if (picture_) picture_->dispose();
-    picture_ = nullptr;
-    const std::string name = backdropOf(BubbleMain::getInstance()->gdata->level);
+    if (locationPicture_) locationPicture_->dispose();
+    locationPicture_ = nullptr;
+    const std::string name = backdropNameOf(BubbleMain::getInstance()->gdata->level);
     const rt::TexturePtr texture = textureOf(name, name);
     if (!texture) return;
     const auto picture = rt::make<rt::Picture>(texture);
-    const double width = Map::mapSize.width / mapShrunk, height = Map::mapSize.height / mapShrunk;
+    const double width = Map::mapSize.width / mapShrinkFactor, height = Map::mapSize.height / mapShrinkFactor;
     const double scale = std::max(Dim::screen.width / width, Dim::screen.height / height);
     picture->setBlend(rt::Blend::None);
     picture->setScale(scale);
     if (Dim::H > Dim::W) picture->setPivot(std::abs((Dim::screen.width - width * scale) / 2) / scale, 0);
-    picture_ = picture;
+    locationPicture_ = picture;
     addAt(picture, 0);
 }
 
 bool BubbleFieldMask::isOpen(int row, int column) const {
-    return std::min(row, column) >= 0 && std::max(row, column) < size &&
+    return std::min(row, column) >= 0 && std::max(row, column) < fieldSize &&
            groundMap_[std::size_t(row)][std::size_t(column)] != CellGroundType::CLOSE;
 }
 
 void BubbleFieldMask::drawTiles() {
     fieldBG = rt::make<rt::Sprite>();
     fieldBG->setPosition(BubbleMain::FIELD_X - margin, BubbleMain::FIELD_Y - margin);
-    const double whole = size * cell + 4 * margin;
+    const double whole = fieldSize * cellSize + 4 * margin;
     // An invisible square gives `fieldBG` the same size in every level.
     const auto extent = fieldBG->add(rt::make<rt::Quad>(whole, whole));
     extent->setPosition(-margin, -margin);
@@ -107,14 +107,15 @@ void BubbleFieldMask::drawTiles() {
     rt::TexturePtr tile = textureOf(Root3dAsset::ATLAS_ICONS, "fieldCellLight");
     if (!tile) tile = textureOfLayout("FieldCellLight", 2, 1);
     if (!tile) return;
-    fieldBG->add(makeBed());
-    for (int row = 0; row < size; ++row) {
-        for (int column = 0; column < size; ++column) {
+    fieldBG->add(makeWoodenFrame());
+    for (int row = 0; row < fieldSize; ++row) {
+        for (int column = 0; column < fieldSize; ++column) {
             if (!isOpen(row, column)) continue;
             const auto picture = fieldBG->add(rt::make<rt::Picture>(tile));
             picture->setWidth(tileSize);
             picture->setHeight(tileSize);
-            picture->setPosition(margin + cell * column + (cell - tileSize) / 2, margin + cell * row + (cell - tileSize) / 2);
+            picture->setPosition(margin + cellSize * column + (cellSize - tileSize) / 2,
+                                 margin + cellSize * row + (cellSize - tileSize) / 2);
         }
     }
     fieldBG->freeze(); // draws all tiles into one texture, to save draw calls
@@ -122,24 +123,25 @@ void BubbleFieldMask::drawTiles() {
 
 // Returns the wooden frame around all open cells. Under each open cell lies a picture that is larger than the cell. The visible
 // edges form the frame.
-std::shared_ptr<rt::Batch> BubbleFieldMask::makeBed() const {
+std::shared_ptr<rt::Batch> BubbleFieldMask::makeWoodenFrame() const {
     auto bed = rt::make<rt::Batch>();
     for (const rt::TexturePtr& layer : framesOf(Root3dAsset::ATLAS_ICONS, "fieldBed/")) {
         const rt::Rect& frame = layer->frame();
-        const double overhang = (frame.width - cell / bedScale) / 2;
+        const double overhang = (frame.width - cellSize / woodenFrameScale) / 2;
         // If the neighbouring cell is also open, cut off the edge between the two cells. Otherwise, two soft edges would overlap
         // and be visible as a line.
         const auto cut = [&](int row, int column) { return isOpen(row, column) ? overhang : 0; };
-        for (int row = 0; row < size; ++row)
-            for (int column = 0; column < size; ++column) {
+        for (int row = 0; row < fieldSize; ++row)
+            for (int column = 0; column < fieldSize; ++column) {
                 if (!isOpen(row, column)) continue;
                 const double left = cut(row, column - 1), top = cut(row - 1, column);
                 const rt::Rect part{frame.x + left, frame.y + top, frame.width - left - cut(row, column + 1),
                                     frame.height - top - cut(row + 1, column)};
                 const rt::Rect whole{std::min(0.0, part.x), std::min(0.0, part.y), part.width, part.height};
-                bed->items.push_back({rt::Texture::region(layer, part, whole),
-                                      {bedScale, 0, 0, bedScale, margin + cell * column + (left - overhang) * bedScale,
-                                       margin + cell * row + (top - overhang) * bedScale}});
+                bed->items.push_back(
+                    {rt::Texture::region(layer, part, whole),
+                     {woodenFrameScale, 0, 0, woodenFrameScale, margin + cellSize * column + (left - overhang) * woodenFrameScale,
+                      margin + cellSize * row + (top - overhang) * woodenFrameScale}});
             }
     }
     return bed;
@@ -165,8 +167,8 @@ void BubbleFieldMask::createMegaHarvestField() {
 }
 
 void BubbleFieldMask::redrawBubbleFieldMask() {
-    if (Dim::screen == drawnFor_) return;
-    drawnFor_ = Dim::screen;
+    if (Dim::screen == drawnForScreen_) return;
+    drawnForScreen_ = Dim::screen;
     drawLocation();
     createMegaHarvestField();
 }

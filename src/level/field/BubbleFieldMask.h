@@ -12,7 +12,7 @@ public:
     static BubbleFieldMask* instanse();      // null between levels
     static rt::SpritePtr returnFieldImage(); // the tiles behind the cells of the current level; null between levels
     // Returns the name of the blurred picture of the level's location. The atlas that contains the picture has the same name.
-    static std::string backdropOf(int level);
+    static std::string backdropNameOf(int level);
     rt::SpritePtr fieldBG;     // the tiles behind the cells; Display scales the level so that the tiles fit the screen
     rt::SpritePtr fieldMH_img; // the frame for the bonus round (MegaHarvest); hidden until GamePanel shows it
     void createMegaHarvestField();
@@ -20,17 +20,17 @@ public:
     void destructor();
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     void drawLocation();
     void drawTiles();
     bool isOpen(int row, int column) const; // true if the field has a cell at this place
-    std::shared_ptr<rt::Batch> makeBed() const;
+    std::shared_ptr<rt::Batch> makeWoodenFrame() const;
 
     LevelData::TileMap groundMap_;
-    rt::DisplayPtr picture_;
-    rt::Rect drawnFor_; // the screen size for which the picture and the frame were created
+    rt::DisplayPtr locationPicture_;
+    rt::Rect drawnForScreen_; // the screen size for which the picture and the frame were created
 };
 
 } // namespace hollyfen

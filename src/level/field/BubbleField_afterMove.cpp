@@ -21,14 +21,14 @@ namespace {
 
 // explodeBombsOnField() waits this many milliseconds before the special pieces explode, so that the player can see the last
 // match.
-constexpr int bombSweepDelay = 100;
+constexpr int explosionDelay = 100;
 
 bool isBossTurn() { return BossHitManager::isBossMode() && !HelperHF::hasInstance(); }
 
 // Lets a mechanic of the level act, for example the spiders or the snails. Calls `complete` at once if `mechanic` is null,
 // because the level then does not have this mechanic.
 template <class Mechanic>
-void actOrPass(Mechanic* mechanic, const std::function<void()>& complete) {
+void actOrComplete(Mechanic* mechanic, const std::function<void()>& complete) {
     if (mechanic)
         mechanic->act(complete);
     else
@@ -69,7 +69,7 @@ void BubbleField::executeAftermoveMechanics() {
 }
 
 void BubbleField::endTurn(bool bossMayAct) {
-    enter(Phase::Settling);
+    enter(Phase::Locked);
     // After the boss has acted and all pieces have come to rest, endTurn(false) is called. The boss then does not act again in
     // this turn.
     if (bossMayAct && isBossTurn())
@@ -95,18 +95,18 @@ void BubbleField::startNextAfterMoveStep(const char* event) {
     BubbleMain::getInstance()->dispatcher.dispatch(AfterMoveMechanicEvent(event));
 }
 
-std::function<void()> BubbleField::onPhaseComplete(const char* event) {
+std::function<void()> BubbleField::makeNextStepCallback(const char* event) {
     return [field = rt::Weak<BubbleField>(this), event] {
         if (field) field->startNextAfterMoveStep(event);
     };
 }
 
 void BubbleField::startSpidersPhase() {
-    actOrPass(gameData.getSpidersManager(), onPhaseComplete(AfterMoveMechanicEvent::SPIDERS_COMPLETE));
+    actOrComplete(gameData.getSpidersManager(), makeNextStepCallback(AfterMoveMechanicEvent::SPIDERS_COMPLETE));
 }
 
 void BubbleField::startSnowballPhase() {
-    actOrPass(gameData.getSnowballMachine(), onPhaseComplete(AfterMoveMechanicEvent::SNOWBALL_COMPLETE));
+    actOrComplete(gameData.getSnowballMachine(), makeNextStepCallback(AfterMoveMechanicEvent::SNOWBALL_COMPLETE));
 }
 
 void BubbleField::startSandWormPhase() {
@@ -117,7 +117,7 @@ void BubbleField::startSandWormPhase() {
 }
 
 void BubbleField::startSnailsPhase() {
-    actOrPass(gameData.getSnailsManager(), onPhaseComplete(AfterMoveMechanicEvent::SNAILS_COMPLETE));
+    actOrComplete(gameData.getSnailsManager(), makeNextStepCallback(AfterMoveMechanicEvent::SNAILS_COMPLETE));
 }
 
 void BubbleField::startExtraHerbalPhase() {
@@ -178,7 +178,7 @@ bool BubbleField::explodeBombsOnField(int count) {
     // If the time has just run out, the field may still be unlocked. The player must not swap pieces before the explosions.
     lockField();
     BubbleLog::write("event explodeBombs {}", bombs.size());
-    rt::timers().after(bombSweepDelay, this, [this, bombs = std::move(bombs)] { useBoosterOnBalls(bombs); });
+    rt::timers().after(explosionDelay, this, [this, bombs = std::move(bombs)] { useBoosterOnBalls(bombs); });
     return true;
 }
 

@@ -34,51 +34,50 @@ constexpr int locustScanSteps = 63;
 constexpr double scanStep = BubbleCell::CELL_SIZE / 2.0;
 
 bool isStorage(const BallPtr& ball) { return ball && ball->isStorage(); }
-bool heldByPlants(const BubbleCell& cell) { return cell.isLeaves() || cell.isSwamp(); }
+bool isCoveredByPlants(const BubbleCell& cell) { return cell.isLeaves() || cell.isSwamp(); }
 
 // Returns true if the cell contains the last frog or spider, and the level could not be won without this animal: the player must
 // still remove more swamp or webs than the field contains, so the animal must create more.
-bool isLastSource(const BubbleCell& cell) {
+bool isLastNeededSource(const BubbleCell& cell) {
     const BubbleField& field = *BubbleField::getInstance();
-    const int covers = OverlayCode::find(cell.getCellType())->spawns;
+    const int covers = OverlayCode::find(cell.getCellType())->spawnedCode;
     return covers != 0 && field.getCountByType(cell.getCellType()) == 1 &&
-           levelTargets().missing(LevelTargets::getQuestCellKey(covers)) > field.getCountByType(covers);
+           levelTargets().missingCount(LevelTargets::getQuestCellKey(covers)) > field.getCountByType(covers);
 }
 
-// Each of the next four functions returns true if the booster in the function's name cannot be used on the cell.
-bool refusesPick(const BubbleCell& cell) {
-    if (isLastSource(cell)) return true;
+bool isPickForbidden(const BubbleCell& cell) {
+    if (isLastNeededSource(cell)) return true;
     return (isStorage(cell.ball()) || (cell.ball() && cell.ball()->isPepperbox())) && !cell.isFrozen();
 }
-bool refusesLocust(const BubbleCell& cell) {
+bool isLocustForbidden(const BubbleCell& cell) {
     const BallPtr& ball = cell.ball();
     if (cell.isEmpty() || (!ball && !cell.isFlower() && !cell.isCloud())) return true;
-    if (ball && (ball->isWorm() || ball->isIngredient()) && !heldByPlants(cell)) return true;
+    if (ball && (ball->isWorm() || ball->isIngredient()) && !isCoveredByPlants(cell)) return true;
     return isStorage(ball) || cell.isSnowCovered() || cell.isMushroom() || cell.isSwampGenerator() || cell.isSpider();
 }
-bool refusesCat(const BubbleCell& cell) {
+bool isCatForbidden(const BubbleCell& cell) {
     const BallPtr& ball = cell.ball();
     return !ball || cell.isFrozen() || ball->isSnail() || (!ball->isOfBaseType() && !ball->wearsAway());
 }
-bool refusesHand(const BubbleCell& cell) {
+bool isHandForbidden(const BubbleCell& cell) {
     const BallPtr& ball = cell.ball();
     if (!ball && !cell.isEmpty()) return true;
     if (ball && !ball->isOfBaseType() && !ball->isWorm() && !ball->isIngredient() && !ball->isSnail()) return true;
     return cell.isBlocked() || cell.isFrozen() || cell.isCloud() || cell.isSpiderWeb();
 }
 
-bool refuses(int booster, const BubbleCell& cell) {
+bool isBoosterForbidden(int booster, const BubbleCell& cell) {
     switch (booster) {
-    case ShopListItems::BOOST_PICK: return refusesPick(cell);
-    case ShopListItems::BOOST_LOCUST: return refusesLocust(cell);
-    case ShopListItems::BOOST_CAT: return refusesCat(cell);
-    case ShopListItems::BOOST_HAND: return refusesHand(cell);
+    case ShopListItems::BOOST_PICK: return isPickForbidden(cell);
+    case ShopListItems::BOOST_LOCUST: return isLocustForbidden(cell);
+    case ShopListItems::BOOST_CAT: return isCatForbidden(cell);
+    case ShopListItems::BOOST_HAND: return isHandForbidden(cell);
     default: return false;
     }
 }
 
 // While the tutorial is on the screen, a booster can be used only on the pieces that the tutorial points at.
-bool refusedByTutorial(const BubbleCell& cell) {
+bool isForbiddenByTutorial(const BubbleCell& cell) {
     return HelperHF::onScreen && (!cell.ball() || !HelperHF::inHotItems(cell.ball()->currentImage.get()));
 }
 
@@ -97,23 +96,23 @@ void clearCloud(BubbleCell& cell) {
 void BubbleField::onBoosterChoose(rt::Event& event) { currentBoosterId = event.data.integer(); }
 
 bool BubbleField::mayUseAnyBooster(const BubbleCell& cell) const {
-    return !isGameFinished() && currentBoosterId != 0 && !refusedByTutorial(cell);
+    return !isGameFinished() && currentBoosterId != 0 && !isForbiddenByTutorial(cell);
 }
 
 bool BubbleField::checkUseBooster(BubbleCell& cell) const {
     if (!mayUseAnyBooster(cell)) return false;
     if (currentBoosterId == ShopListItems::BOOST_PICK && cell.isEmpty()) return false;
-    return !refuses(currentBoosterId, cell);
+    return !isBoosterForbidden(currentBoosterId, cell);
 }
 
 bool BubbleField::tryUseBooster(BubbleCell& cell) {
     if (!mayUseAnyBooster(cell)) return false;
     suggest->finishAnimation();
-    if (refuses(currentBoosterId, cell)) return false;
+    if (isBoosterForbidden(currentBoosterId, cell)) return false;
     switch (currentBoosterId) {
-    case ShopListItems::BOOST_PICK: startBooster(makePart<BoosterWand>(), cell, &BubbleField::useBoosterPick); break;
-    case ShopListItems::BOOST_LOCUST: startBooster(makePart<BoosterLocust>(), cell, &BubbleField::useBoosterLocust); break;
-    case ShopListItems::BOOST_CAT: startBooster(makePart<BoosterCat>(), cell, &BubbleField::useBoosterCat); break;
+    case ShopListItems::BOOST_PICK: startBooster(makeLevelPart<BoosterWand>(), cell, &BubbleField::useBoosterPick); break;
+    case ShopListItems::BOOST_LOCUST: startBooster(makeLevelPart<BoosterLocust>(), cell, &BubbleField::useBoosterLocust); break;
+    case ShopListItems::BOOST_CAT: startBooster(makeLevelPart<BoosterCat>(), cell, &BubbleField::useBoosterCat); break;
     case ShopListItems::BOOST_HAND: {
         BoosterHand* const hand = std::exchange(BoosterHand::readyBooster(), nullptr).get();
         if (!hand) return false;
@@ -162,14 +161,14 @@ void BubbleField::useBoosterPick(BubbleCell& cell) {
         clearCloud(cell);
         fullDown();
     } else if (cell.ball()) {
-        pickPiece(cell, cell.ball());
+        hitPieceWithPick(cell, cell.ball());
     } else {
         fullDown(); // the piece has disappeared during the booster's animation; fullDown() unlocks the field again
     }
     SoundManager::playSound(MSound::BOOSTER_PICK);
 }
 
-void BubbleField::pickPiece(BubbleCell& cell, const BallPtr ball) {
+void BubbleField::hitPieceWithPick(BubbleCell& cell, const BallPtr ball) {
     if (ball->type == BaseBall::WORM_TRANFORM_1) {
         ball->doTransform(BallType::INHERIT, BaseBall::WORM_TRANFORM_2, false);
         if (cell.isSpiderWeb()) cell.destroySpiderWeb();
@@ -243,7 +242,7 @@ void BubbleField::useBoosterOnBalls(const Balls& balls) {
         fullDown();
     } else {
         BubbleMatch::search(fieldCells_, true, balls, true);
-        pushStep("fullDown", &BubbleField::fullDown);
+        queueStep("fullDown", &BubbleField::fullDown);
         lockField();
     }
     cleanLastCombination();

@@ -25,16 +25,16 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int startAttempts = 50;
+constexpr int maxPermutationTries = 50;
 // If a random piece would complete a line at the start of the level, another random piece is chosen. This is repeated at most
-// `redraws` times, because in some cells every vegetable would complete a line.
-constexpr int redraws = 100;
+// `maxTypeTries` times, because in some cells every vegetable would complete a line.
+constexpr int maxTypeTries = 100;
 
 // Returns true if the piece can be matched with pieces of this kind. A bomb or bug can be matched with plain vegetables of its
 // type.
-bool looksLike(const BallPtr& ball, int kind) { return ball && ball->type == BallPrimeType::fromPrime(kind).type; }
+bool matchesKind(const BallPtr& ball, int kind) { return ball && ball->type == BallPrimeType::fromPrime(kind).type; }
 
-int nearest(double value) { return int(std::floor(value + 0.5)); }
+int roundHalfUp(double value) { return int(std::floor(value + 0.5)); }
 
 bool countsForTargets(const BallPtr& ball) { return ball && levelTargets().checkElementForExtraValue(*ball); }
 
@@ -49,7 +49,7 @@ void BubbleField::generatePermutation() {
     Log::i("Generate permutation :", generatePermutationTry_);
     generatePermutationTry_ = 0;
     bool possible = false;
-    while (!possible && generatePermutationTry_ < startAttempts) {
+    while (!possible && generatePermutationTry_ < maxPermutationTries) {
         ++generatePermutationTry_;
         possible = generateNewPermutation();
     }
@@ -79,7 +79,7 @@ void BubbleField::createFieldCells() {
     cells_.clear();
     topCells_.clear();
     spawnBugCells_.clear();
-    keys_.clear();
+    keyTypes_.clear();
     std::array<bool, FIELD_SIZE> hasTop{};
     for (std::size_t row = 0; row < FIELD_SIZE; ++row) {
         for (std::size_t column = 0; column < FIELD_SIZE; ++column) {
@@ -107,7 +107,9 @@ void BubbleField::setPredefinedBallsOnField() {
     }
 }
 
-bool BubbleField::hasAnyDropIngredientKey() const { return std::ranges::any_of(keys_, KeyCellType::isAnyDropIngredientKeyType); }
+bool BubbleField::hasAnyDropIngredientKey() const {
+    return std::ranges::any_of(keyTypes_, KeyCellType::isAnyDropIngredientKeyType);
+}
 
 void BubbleField::initKeyCells() {
     Log::i("initKeyCells");
@@ -118,7 +120,7 @@ void BubbleField::initKeyCells() {
                 if (key == 0) continue;
                 BubbleCell& cell = cellAt(column, row);
                 cell.keyType = key;
-                keys_.insert(key);
+                keyTypes_.insert(key);
                 if (key == KeyCellType::COLLECT_INGREDIENTS) addKeyCellIcon(column, row);
                 if (key == KeyCellType::SPAWN_BUG) spawnBugCells_.push_back(&cell);
             }
@@ -143,7 +145,7 @@ void BubbleField::randomFillEmptyCells() {
             const BubbleCell& cell = cellAt(column, row);
             if (cell.isClosed() || cell.isBlocked() || cell.isCloud() || cell.ball()) continue;
             int kind = getRandBallType(cell);
-            for (int i = 0; i < redraws && hasAdjacentOfSameColor(column, row, kind); ++i) kind = getRandBallType(cell);
+            for (int i = 0; i < maxTypeTries && hasAdjacentOfSameColor(column, row, kind); ++i) kind = getRandBallType(cell);
             if (kind != 0) addBall(column, row, kind, -1, false);
         }
     }
@@ -155,7 +157,7 @@ bool BubbleField::hasAdjacentOfSameColor(int column, int row, int kind, int dept
     if (PieceCode::is(kind, PieceCode::INGREDIENT)) return false;
     const auto same = [&](int dx, int dy) {
         const BubblePosition at{column + dx, row + dy};
-        return at.isValid() && looksLike(getCellByPosition(at).ball(), kind);
+        return at.isValid() && matchesKind(getCellByPosition(at).ball(), kind);
     };
     const auto run = [&](int dx, int dy) {
         for (int i = 1; i <= depth; ++i)
@@ -181,7 +183,7 @@ int BubbleField::getRandomChanceFromElementsEnabled() {
     double total = 0;
     for (const LevelData::Chance& chance : gameData.elementsChances)
         if (enabled(chance)) total += chance.weight;
-    const double drawn = rt::gameplayRandom().unit() * total;
+    const double drawn = rt::gameplayRandom().fraction() * total;
     double sum = 0;
     for (const LevelData::Chance& chance : gameData.elementsChances) {
         if (!enabled(chance)) continue;
@@ -247,12 +249,12 @@ void BubbleField::finalizeStart() {
     add(ring);
     BubbleMain::getInstance()->dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleField::onAddMovesOrTime);
     BubbleMain::getInstance()->dispatcher.on(BubbleEvent::ADD_TIME, this, &BubbleField::onAddMovesOrTime);
-    on(FRAME, this, &BubbleField::playSounds);
+    on(FRAME, this, &BubbleField::playQueuedSounds);
 }
 
 // Plays the queued sounds, but not before the field is visible. At the start of the level, the field moves into the screen from
 // above.
-void BubbleField::playSounds() {
+void BubbleField::playQueuedSounds() {
     if (toGlobal(cellAt(FIELD_SIZE / 2, FIELD_SIZE / 2).getZeroPoint()).y > 0) SoundManager::playPostSounds();
 }
 
@@ -263,7 +265,7 @@ void BubbleField::addExtraValueHerbalField() {
             if (!cell->isRich() || !countsForTargets(cell->ball())) continue;
             BaseBall& ball = *cell->ball();
             const int bonus =
-                1 + nearest(2 * rt::gameplayRandom().unit()); // 1, 2 or 3, with a probability of 25, 50 and 25 percent
+                1 + roundHalfUp(2 * rt::gameplayRandom().fraction()); // 1, 2 or 3, with a probability of 25, 50 and 25 percent
             if (cell->isSnowCovered())
                 ball.setExtraValuePermanent(ball.extraValuePermanent() + bonus);
             else

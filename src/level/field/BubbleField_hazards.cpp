@@ -85,7 +85,7 @@ BubbleCell* BubbleField::growSwampBeside(const Cells& sources) {
 
 void BubbleField::initCherryBombsOnField() {
     for (const auto& [cell, bomb] : cherryBombsOf(*this)) {
-        const auto own = std::ranges::find(gameData.cherryBombs, cell->pos(), &LevelData::CherryBomb::at);
+        const auto own = std::ranges::find(gameData.cherryBombs, cell->pos(), &LevelData::CherryBomb::cell);
         bomb->setCountdownTime(own != gameData.cherryBombs.end() ? own->countdown : gameData.cherryBombTime);
     }
 }
@@ -120,7 +120,7 @@ void BubbleField::spawnBug() {
     SpawnBugManager* spawner = gameData.getSpawnManager();
     const bool any = spawner && !spawnBugCells_.empty() &&
                      spawner->spawnBug(spawnBugCells_, getCellsWithBallsOfType(-1, BallSubtype::BUG_BALL));
-    const auto complete = onPhaseComplete(AfterMoveMechanicEvent::MOVE_BUG);
+    const auto complete = makeNextStepCallback(AfterMoveMechanicEvent::MOVE_BUG);
     if (any)
         rt::timers().after(bugSpawnDelay, this, complete);
     else
@@ -137,7 +137,7 @@ void BubbleField::moveBug() {
             });
         bug->levelUp();
     }
-    const auto complete = onPhaseComplete(AfterMoveMechanicEvent::PIZZA_ROTATE);
+    const auto complete = makeNextStepCallback(AfterMoveMechanicEvent::PIZZA_ROTATE);
     if (bugs.anyBugInProcessMove())
         bugs.afterMoveCallback = complete;
     else

@@ -8,13 +8,13 @@
 namespace hollyfen {
 
 namespace {
-constexpr double fidgetsPerFrame = 0.05;
+constexpr double boringChancePerFrame = 0.05;
 }
 
 void BubbleField::startBoringMode() { on(FRAME, this, &BubbleField::onFrame); }
 
 void BubbleField::onFrame() {
-    if (rt::visualRandom().chance(fidgetsPerFrame)) makeRandomItemBoring();
+    if (rt::visualRandom().chance(boringChancePerFrame)) makeRandomItemBoring();
 }
 
 void BubbleField::makeRandomItemBoring() {

@@ -80,13 +80,13 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     if (target == selectedBall.get()) return;
     if (!selectedBall || !areNeighbours(*selectedBall->pos(), *target->pos())) return select(*target);
     BubbleBallSelector::instance().unselect();
-    triggerBalls_ = {target->shared<BaseBall>(), selectedBall};
+    triggerBalls_ = {target->sharedPointer<BaseBall>(), selectedBall};
     if (!isManualToolActive()) trySwap(*target);
 }
 
 void BubbleField::select(BaseBall& ball) {
     triggerBalls_.clear();
-    selectedBall = ball.shared<BaseBall>();
+    selectedBall = ball.sharedPointer<BaseBall>();
     BubbleBallSelector::instance().select(ball);
 }
 
@@ -99,21 +99,22 @@ void BubbleField::trySwap(BaseBall& target) {
         dispatcher.dispatch(BubbleEvent(BubbleEvent::DO_MOVE)); // BubbleMain counts the move before the pieces change places
         swap(from, to);
     } else {
-        const int voice = int(1.5 + 3 * rt::visualRandom().unit()); // 1 to 4; the sounds 1 and 4 are half as likely as 2 and 3
+        const int voice =
+            int(1.5 + 3 * rt::visualRandom().fraction()); // 1 to 4; the sounds 1 and 4 are half as likely as 2 and 3
         SoundManager::playSound(MSound::FALSE_PASSAGE + std::to_string(voice));
         swap(from, to, false);
     }
 }
 
 void BubbleField::swap(BubblePosition from, BubblePosition to, bool valid) {
-    enter(valid ? Phase::Move : Phase::Refusing);
+    enter(valid ? Phase::Move : Phase::UndoingSwap);
     BubbleAnimator::addActionsPack({moveAction(from, to), moveAction(to, from)});
     if (valid) {
         setSwampExpansionAllowed(true);
-        pushStep("searchForMatches", &BubbleField::searchForMatches);
+        queueStep("searchForMatches", &BubbleField::searchForMatches);
     } else {
         BubbleAnimator::addActionsPack({moveAction(to, from), moveAction(from, to)});
-        pushStep("resetSelect", &BubbleField::resetSelect);
+        queueStep("resetSelect", &BubbleField::resetSelect);
     }
     SoundManager::playSound(MSound::SWAP);
 }
@@ -133,7 +134,7 @@ void BubbleField::resetSelectBeforeUseBooster() {
 void BubbleField::bindBallToCell(int column, int row, BallPtr ball) { cellAt(column, row).setBall(std::move(ball)); }
 
 void BubbleField::lockField() {
-    if (acceptsInput()) enter(Phase::Settling);
+    if (acceptsInput()) enter(Phase::Locked);
     suggest->stopTimer();
 }
 
@@ -148,7 +149,7 @@ void BubbleField::unlockField() {
 
 // Each cauldron brews a limited number of potions. Returns the cauldrons whose last potion is ready. When the player pours this
 // potion, the cauldron is collected and counts towards the level's targets.
-std::vector<CauldronBall*> BubbleField::lastPotions() const {
+std::vector<CauldronBall*> BubbleField::cauldronsWithLastPotion() const {
     std::vector<CauldronBall*> found;
     for (const BubbleCell* const cell : getCellsWithBallsOfType(BallType::CAULDRON)) {
         auto& cauldron = static_cast<CauldronBall&>(*cell->ball());
@@ -158,18 +159,18 @@ std::vector<CauldronBall*> BubbleField::lastPotions() const {
 }
 
 bool BubbleField::openForLastPotion() {
-    const bool isWanted = levelTargets().missing(LevelTargets::getQuestBallKey(BallType::CAULDRON)) > 0;
-    if (!isWanted || gameData.type == Game::ON_TIME || hasExpiredCherryBomb() || lastPotions().empty()) return false;
+    const bool isWanted = levelTargets().missingCount(LevelTargets::getQuestBallKey(BallType::CAULDRON)) > 0;
+    if (!isWanted || gameData.type == Game::ON_TIME || hasExpiredCherryBomb() || cauldronsWithLastPotion().empty()) return false;
     enter(Phase::LastPotion);
     return true;
 }
 
 // Each cauldron brews a limited number of potions. If `on` is true, dims all pieces except cauldrons, and calls showHint() for
 // the cauldrons whose last potion is ready. If `on` is false, ends both effects.
-void BubbleField::pointAtLastPotions(bool on) {
+void BubbleField::highlightLastPotions(bool on) {
     for (const auto& cell : cells_)
         if (const BallPtr& ball = cell->ball(); ball && !ball->isCauldron()) ball->setAlpha(on ? untouchableAlpha : 1);
-    for (CauldronBall* const cauldron : lastPotions()) on ? cauldron->showHint() : cauldron->hideHint();
+    for (CauldronBall* const cauldron : cauldronsWithLastPotion()) on ? cauldron->showHint() : cauldron->hideHint();
     if (GamePanel::instance) GamePanel::instance->updateBoosters();
 }
 
@@ -189,7 +190,7 @@ void BubbleField::forceSuggest(const std::vector<std::pair<int, int>>& rowsAndCo
     if (!rowsAndColumns.empty()) {
         Cells cells;
         for (const auto& [row, column] : rowsAndColumns) cells.push_back(&cellAt(column, row));
-        suggest->setCache(std::move(cells));
+        suggest->setHintCells(std::move(cells));
     }
     suggest->showSoon();
 }

@@ -24,17 +24,17 @@ constexpr double glassSeconds = 0.5, glassAlpha = 0.4;
 constexpr double meltSeconds = 0.7;
 
 // A tray marks each cell where ingredients leave the field. Position of the tray, relative to the cell's top left corner:
-constexpr rt::Point trayAt{-17, -27};
+constexpr rt::Point trayPosition{-17, -27};
 constexpr double trayScale = 1.5 * atlasScale;
 
 std::string nameOf(const BubbleCell& cell) { return fmt::format("cell_{}_{}", cell.x, cell.y); }
 
 void melt(rt::DisplayObject& snow) {
     snow.setName("");
-    rt::clock().tween(&snow, meltSeconds).alpha(0).onComplete([&snow] { snow.dispose(); });
+    rt::clock().tween(&snow, meltSeconds).alphaTo(0).onComplete([&snow] { snow.dispose(); });
 }
 
-void toTop(rt::DisplayObject& object) { object.parent()->setIndexOf(object, object.parent()->childCount() - 1); }
+void moveToTop(rt::DisplayObject& object) { object.parent()->setIndexOf(object, object.parent()->childCount() - 1); }
 
 void drawSnow(rt::Sprite& layer, const BubbleCell& cell, const char* side) {
     const std::string name = nameOf(cell) + "_snow";
@@ -47,7 +47,7 @@ void drawSnow(rt::Sprite& layer, const BubbleCell& cell, const char* side) {
     drift->setPivot(drift->localBounds().width / 2, 0);
     drift->setScale(atlasScale);
     drift->setPosition(cell.getCenterPoint().x, cell.getZeroPoint().y);
-    if (old) toTop(*old); // the old snow melts in front of the new snow
+    if (old) moveToTop(*old); // the old snow melts in front of the new snow
 }
 
 } // namespace
@@ -71,15 +71,15 @@ rt::DisplayPtr BubbleField::addChildOnTop(rt::DisplayPtr object) { return layerT
 
 void BubbleField::putChildToLayer(rt::DisplayObject& object, rt::Sprite& layer, int index) {
     if (object.parent()) {
-        const rt::Point place = object.parent()->convert(object.position(), layer);
+        const rt::Point place = object.parent()->convertPoint(object.position(), layer);
         object.setPosition(place.x, place.y);
     }
-    layer.addAt(object.shared(), index >= 0 ? index : layer.childCount());
+    layer.addAt(object.sharedPointer(), index >= 0 ? index : layer.childCount());
 }
 
 rt::Sprite& BubbleField::getForegroundCellsLayer(bool top) {
     if (rt::DisplayObject* layer = childNamed(foregroundName)) {
-        if (top) toTop(*layer);
+        if (top) moveToTop(*layer);
         return static_cast<rt::Sprite&>(*layer);
     }
     const auto layer = add(rt::make<rt::Sprite>());
@@ -128,11 +128,11 @@ void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
     BubbleAnimator::pause(true);
     view.changeType(cell.getGroundType());
     view.setAlpha(glassAlpha);
-    toTop(view);
+    moveToTop(view);
     if (cell.isGlassFull()) waitFor(view); // the level must not end before the glass breaks, because the glass may be a target
-    rt::clock().tween(&view, glassSeconds).alpha(1).onComplete(this, [this, &view, &cell] {
+    rt::clock().tween(&view, glassSeconds).alphaTo(1).onComplete(this, [this, &view, &cell] {
         if (cell.isGlassFull()) cell.updateGroundType();
-        done(view);
+        stopWaitingFor(view);
         BubbleAnimator::pause(false);
     });
 }
@@ -144,7 +144,7 @@ void BubbleField::drawCellContentView(BubbleCell& cell, bool animate) {
     if (old ? old->cellType == code : code == CellType::BLANK) return;
     if (old) {
         old->setName(""); // so that childNamed() no longer finds the old picture
-        toTop(*old);
+        moveToTop(*old);
         old->animateDestroy();
     }
     if (code == CellType::BLANK) return;
@@ -168,7 +168,7 @@ void BubbleField::addKeyCellIcon(int column, int row) {
     const auto tray =
         layerKeyCells_->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "keyCollectIngredients")));
     tray->setScale(trayScale);
-    tray->setPosition(BaseBall::SIZE * column + trayAt.x, BaseBall::SIZE * row + trayAt.y);
+    tray->setPosition(BaseBall::SIZE * column + trayPosition.x, BaseBall::SIZE * row + trayPosition.y);
 }
 
 // -- Pieces

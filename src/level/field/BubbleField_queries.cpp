@@ -22,7 +22,7 @@ struct Direction {
 constexpr Direction DIRECTION_DELTAS[] = {{0, 0, -1},  {45, 1, -1},  {90, 1, 0},   {135, 1, 1},
                                           {180, 0, 1}, {225, -1, 1}, {270, -1, 0}, {315, -1, -1}};
 
-bool isOf(const BallPtr& ball, int type, int subtype) {
+bool isOfType(const BallPtr& ball, int type, int subtype) {
     return ball && (type == -1 || ball->type == type) && (subtype == -1 || ball->getSubType() == subtype);
 }
 
@@ -62,14 +62,14 @@ BubbleCell* BubbleField::getCellByCoords(rt::Point& stagePoint) const {
 }
 
 bool BubbleField::hasAnyBallOfType(int type, int subtype) const {
-    return std::ranges::any_of(cells_, [&](const auto& cell) { return isOf(cell->ball(), type, subtype); });
+    return std::ranges::any_of(cells_, [&](const auto& cell) { return isOfType(cell->ball(), type, subtype); });
 }
 
 BubbleField::Cells BubbleField::getCellsWithBallsOfType(int type, int subtype) const {
     Cells found;
     for (int column = 0; column < FIELD_SIZE; ++column)
         for (int row = 0; row < FIELD_SIZE; ++row)
-            if (isOf(getBallByPosition(column, row), type, subtype)) found.push_back(&cellAt(column, row));
+            if (isOfType(getBallByPosition(column, row), type, subtype)) found.push_back(&cellAt(column, row));
     return found;
 }
 

@@ -13,10 +13,10 @@ namespace hollyfen {
 
 namespace {
 // After a shuffle, the field must not contain a match, but the player must be able to make a move. tryToRemix() repeats the
-// shuffle until both conditions are met. It gives up after `tries` shuffles, or after `triesWithoutMove` shuffles that met only
-// the first condition.
-constexpr int triesWithoutMove = 21;
-constexpr int tries = 1000;
+// shuffle until both conditions are met. It gives up after `maxTries` shuffles, or after `maxTriesWithoutMove` shuffles that met
+// only the first condition.
+constexpr int maxTriesWithoutMove = 21;
+constexpr int maxTries = 1000;
 } // namespace
 
 BubbleField::Cells BubbleField::getRemixableCells() const {
@@ -44,7 +44,7 @@ BubbleField::Balls BubbleField::tryToRemix(bool keep) {
     Balls former;
     for (const BubbleCell* cell : cells) former.push_back(cell->ball());
     Balls balls = former;
-    for (int i = 0, failed = 0; i < tries && failed < triesWithoutMove; ++i) {
+    for (int i = 0, failed = 0; i < maxTries && failed < maxTriesWithoutMove; ++i) {
         rt::gameplayRandom().shuffle(balls);
         placeBallsToCells(balls, cells);
         if (BubbleSuggest::hasCombinations(fieldCells_)) continue;
@@ -61,7 +61,7 @@ BubbleField::Balls BubbleField::tryToRemix(bool keep) {
 void BubbleField::remix() {
     Log::i("remix");
     BubbleLog::write("event remix");
-    enter(Phase::Settling);
+    enter(Phase::Locked);
     Balls balls = std::exchange(savedRemixedBalls_, {});
     const Cells cells = getRemixableCells();
     const auto isHere = [&](const BallPtr& ball) { return std::ranges::find(cells, ball, &BubbleCell::ball) != cells.end(); };
@@ -73,7 +73,7 @@ void BubbleField::remix() {
         Log::i("No Possible Moves -> game over");
         return BubbleMain::getInstance()->checkEndGame(BubbleMain::END_GAME_NO_POSSIBLES);
     }
-    const auto animation = makePart<RemixGroundAnimation>(std::move(balls));
+    const auto animation = makeLevelPart<RemixGroundAnimation>(std::move(balls));
     animation->on(RemixGroundAnimation::COMPLETE, this, [this] { unlockField(); });
     animation->start();
 }

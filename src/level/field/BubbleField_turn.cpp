@@ -22,14 +22,14 @@ namespace {
 
 constexpr double speedGain = 0.1; // increase of the pieces' speed factor in each step of a fall
 
-struct Step {
+struct Offset {
     int dx, dy;
 };
-constexpr Step aroundCell[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}};
+constexpr Offset neighbourOffsets[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}};
 
 } // namespace
 
-void BubbleField::pushStep(std::string name, void (BubbleField::*step)()) {
+void BubbleField::queueStep(std::string name, void (BubbleField::*step)()) {
     actionStack_.push_back({[this, step] { (this->*step)(); }, std::move(name)});
     if (!BubbleAnimator::isIdle()) return;
     // The animator is already idle, so it has sent NEXT_STEP before this step was in the queue. Make the animator send NEXT_STEP
@@ -57,7 +57,7 @@ void BubbleField::searchForMatches() {
     if (BubbleMatch::search(fieldCells_, true, triggerBalls_)) {
         Log::i("BubbleMatch.search true, next - FullDown");
         triggerBalls_.clear();
-        pushStep("fullDown", &BubbleField::fullDown);
+        queueStep("fullDown", &BubbleField::fullDown);
         lockField();
         cleanLastCombination();
     } else {
@@ -83,9 +83,9 @@ void BubbleField::fullDownStepAnimation() {
     speedBonus_ += speedGain;
     BubbleAnimator::addActionsPack(std::move(frame));
     if (!animData_.empty())
-        pushStep("fullDownStepAnimation", &BubbleField::fullDownStepAnimation);
+        queueStep("fullDownStepAnimation", &BubbleField::fullDownStepAnimation);
     else
-        pushStep("searchForMatches", &BubbleField::searchForMatches);
+        queueStep("searchForMatches", &BubbleField::searchForMatches);
 }
 
 bool BubbleField::checkInCombination(const BubbleCombination& combination, int column, int row) const {
@@ -96,17 +96,17 @@ bool BubbleField::checkInCombination(const BubbleCombination& combination, int c
 void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& combination) {
     const bool seen = lastCombination_ &&
                       std::ranges::find_first_of(lastCombination_->balls, combination.balls) != lastCombination_->balls.end();
-    if (!seen && giveToNeighbours(combination)) SoundManager::addPostSound(MSound::EXTRA_BONUS);
+    if (!seen && applyMatchToNeighbours(combination)) SoundManager::addPostSound(MSound::EXTRA_BONUS);
     lastCombination_ = combination;
 }
 
 // Lets a match affect the baskets, boxes and other pieces beside it. Returns true if any piece has gained extra value.
-bool BubbleField::giveToNeighbours(const BubbleCombination& combination) {
+bool BubbleField::applyMatchToNeighbours(const BubbleCombination& combination) {
     const int bonus = combination.type == BubbleCombinationPattern::SHAPE_4LINE ? 2 : 1;
     std::set<std::string> fed;
     bool gained = false;
     for (const BubblePosition& position : combination.cellCoordinates) {
-        for (const Step& step : aroundCell) {
+        for (const Offset& step : neighbourOffsets) {
             const BubblePosition at{position.x + step.dx, position.y + step.dy};
             if (!at.isValid()) continue;
             const BubbleCell& cell = getCellByPosition(at);
@@ -137,7 +137,7 @@ bool BubbleField::giveToNeighbours(const BubbleCombination& combination) {
 
 void BubbleField::affectElementsAdjacentToCell(BubbleCell& cell) {
     if (!cell.ball()) return;
-    for (const Step& step : aroundCell) {
+    for (const Offset& step : neighbourOffsets) {
         const BubblePosition at{cell.x + step.dx, cell.y + step.dy};
         if (!at.isValid()) continue;
         const auto part = std::dynamic_pointer_cast<StorageBallPart>(getCellByPosition(at).ball());

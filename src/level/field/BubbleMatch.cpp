@@ -18,9 +18,9 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int size = FieldMeasures::FIELD_SIZE;
-constexpr int activationDelay = 10; // milliseconds before a matched special piece is collected
-constexpr int delayInSpecial = 50;  // milliseconds between two collected pieces if the match creates a special piece
+constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
+constexpr int activationDelay = 10;   // milliseconds before a matched special piece is collected
+constexpr int specialMatchDelay = 50; // milliseconds between two collected pieces if the match creates a special piece
 
 struct Cascade : LevelPart {
     int step = 1;
@@ -29,7 +29,7 @@ struct Cascade : LevelPart {
 using Combinations = std::vector<BubbleCombination>;
 using Balls = BubbleMatch::Balls;
 
-BubbleCell& cellOf(const CellGrid& cells, BubblePosition position) { return *cells[position.y][position.x]; }
+BubbleCell& cellAt(const CellGrid& cells, BubblePosition position) { return *cells[position.y][position.x]; }
 
 BubbleActionPtr collectAction(BubblePosition from) {
     auto action = std::make_shared<BubbleActionCollectVO>();
@@ -57,12 +57,12 @@ std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls,
     return combination;
 }
 
-// Finds the timer bombs that the previous step has created, and plays their explosions. If any are found, BubbleMatch::search()
-// does not look for matches in this step.
+// Finds the timer bombs that the previous step has created, and plays their explosions. If any are found,
+// BubbleMatch::search() does not look for matches in this step.
 Combinations searchForTimerBombs(const CellGrid& cells) {
     Combinations found;
-    for (int column = 0; column < size; ++column) {
-        for (int row = 0; row < size; ++row) {
+    for (int column = 0; column < fieldSize; ++column) {
+        for (int row = 0; row < fieldSize; ++row) {
             auto bomb = BubbleCombination::checkTimerBomb(cells, column, row);
             if (!bomb) continue;
             found.push_back(std::move(*bomb));
@@ -76,13 +76,13 @@ Combinations searchForTimerBombs(const CellGrid& cells) {
 // Calls `visit` for each cell where the pattern can start without leaving the field. Stops when `visit` returns true.
 template <class Visit>
 bool forEachPlace(const BubbleCombinationPattern& pattern, Visit visit) {
-    for (int y = 0; y <= size - pattern.height; ++y)
-        for (int x = 0; x <= size - pattern.width; ++x)
+    for (int y = 0; y <= fieldSize - pattern.height; ++y)
+        for (int x = 0; x <= fieldSize - pattern.width; ++x)
             if (visit(x, y)) return true;
     return false;
 }
 
-bool anyMatch(const CellGrid& cells) {
+bool hasAnyMatch(const CellGrid& cells) {
     return std::ranges::any_of(BubbleCombinationAlt::PATTERNS, [&](const BubbleCombinationPattern& pattern) {
         return forEachPlace(pattern, [&](int x, int y) { return BubbleCombinationAlt::matches(pattern, cells, x, y); });
     });
@@ -92,7 +92,7 @@ bool anyMatch(const CellGrid& cells) {
 // BubbleCombinationAlt.
 Combinations searchForMatchCombinations(const CellGrid& cells) {
     Combinations found;
-    std::array<std::array<bool, size>, size> matched{};
+    std::array<std::array<bool, fieldSize>, fieldSize> matched{};
     for (auto pattern = BubbleCombinationAlt::PATTERNS.rbegin(); pattern != BubbleCombinationAlt::PATTERNS.rend(); ++pattern) {
         forEachPlace(*pattern, [&](int x, int y) {
             auto combination = BubbleCombinationAlt::searchForCombination(*pattern, cells, x, y);
@@ -107,7 +107,7 @@ Combinations searchForMatchCombinations(const CellGrid& cells) {
     return found;
 }
 
-void announce(const BubbleCombination& combination) {
+void applyMatch(const BubbleCombination& combination) {
     BubbleField& field = *BubbleField::getInstance();
     const bool startsMove = field.phase() == BubbleField::Phase::Move && BubbleMatch::cascadeStep() == 1;
     if (startsMove && !field.somethingGoingOn) field.resetExtraValues(combination);
@@ -124,7 +124,7 @@ public:
     Step(CellGrid& cells, const Balls& triggerBalls) : cells_(cells), triggerBalls_(triggerBalls) {}
 
     // Returns false if the combination was dropped because an earlier combination has claimed one of its cells.
-    bool take(const BubbleCombination& combination) {
+    bool claimCells(const BubbleCombination& combination) {
         const auto isClaimed = [this](const BubblePosition& position) { return bool(matrix_[position.y][position.x]); };
         const bool taken = combination.ignoreIntersect || std::ranges::none_of(combination.cellCoordinates, isClaimed);
         if (taken) {
@@ -134,9 +134,9 @@ public:
                 if (isClaimed(position)) continue;
                 const BubbleActionPtr action = actionFor(combination, i, transformCell);
                 matrix_[position.y][position.x] = action;
-                const BallPtr& ball = cellOf(cells_, position).ball();
+                const BallPtr& ball = cellAt(cells_, position).ball();
                 if (!ball || !ball->canBeActivated()) continue;
-                toActivate_.push_back(position);
+                cellsToActivate_.push_back(position);
                 action->timeout = activationDelay;
             }
         }
@@ -144,12 +144,12 @@ public:
         return taken;
     }
 
-    void activate() {
-        for (const BubblePosition& position : toActivate_) {
-            BubbleCell& cell = cellOf(cells_, position);
+    void activateSpecialPieces() {
+        for (const BubblePosition& position : cellsToActivate_) {
+            BubbleCell& cell = cellAt(cells_, position);
             const BubbleActionPtr action = checkCreateTimerBomb(matrix_[position.y][position.x], cell);
             if (action->actionType != BubbleAction::CHECK) actions_.push_back(action);
-            matrix_[position.y][position.x] = claimed();
+            matrix_[position.y][position.x] = claimedCellMark();
             BubbleActionsPack more = activateSpecialItem(cells_, position, matrix_, 1);
             actions_.insert(actions_.end(), more.begin(), more.end());
         }
@@ -157,7 +157,7 @@ public:
 
     // Passes all actions to BubbleAnimator, the TRANSFORM actions first. Returns true if at least one action is not a TRANSFORM
     // action.
-    bool queue() {
+    bool queueActions() {
         for (const auto& row : matrix_) {
             for (const BubbleActionPtr& action : row) {
                 if (!action || action->actionType == BubbleAction::CHECK) continue;
@@ -186,7 +186,7 @@ private:
     std::optional<BubblePosition> transformCellOf(const BubbleCombination& combination) const {
         if (combination.generate == -1) return std::nullopt;
         for (const BubblePosition& position : combination.cellCoordinates)
-            if (std::ranges::find(triggerBalls_, cellOf(cells_, position).ball()) != triggerBalls_.end()) return position;
+            if (std::ranges::find(triggerBalls_, cellAt(cells_, position).ball()) != triggerBalls_.end()) return position;
         return combination.generatePosition;
     }
 
@@ -200,26 +200,26 @@ private:
             transform->subtype = combination.generate;
             transform->breakCell = true;
             for (const BubblePosition& other : combination.cellCoordinates)
-                if (other != position) transform->transformParts.push_back(cellOf(cells_, other).ball());
+                if (other != position) transform->transformParts.push_back(cellAt(cells_, other).ball());
             action = std::move(transform);
         } else {
             action = collectAction(position);
-            if (transformCell) action->timeout = int(index) * delayInSpecial;
+            if (transformCell) action->timeout = int(index) * specialMatchDelay;
         }
         action->reason = combination.isStrongTriggered ? BubbleActionReason::AFFECTED_BY_SUPERPOWER : BubbleActionReason::MATCH;
         action->comboType = combination.type;
-        if (const BallPtr& ball = cellOf(cells_, position).ball()) ball->affectedBySuperPower = true;
+        if (const BallPtr& ball = cellAt(cells_, position).ball()) ball->affectedBySuperPower = true;
         return action;
     }
 
     void findAndActivateBox() {
-        for (std::size_t column = 0; column < size; ++column) {
-            for (std::size_t row = 0; row < size; ++row) {
+        for (std::size_t column = 0; column < fieldSize; ++column) {
+            for (std::size_t row = 0; row < fieldSize; ++row) {
                 const BubbleCell& cell = *cells_[row][column];
                 const auto box = std::dynamic_pointer_cast<BoxBall>(cell.ball());
                 if (!box || !box->needActivate()) continue;
                 // This line can add the same cell twice. The second entry has no effect, because a box opens only once.
-                toActivate_.push_back(cell.pos());
+                cellsToActivate_.push_back(cell.pos());
                 matrix_[row][column] = collectAction(cell.pos());
                 matrix_[row][column]->reason = BubbleActionReason::AFFECTED_BY_SUPERPOWER;
             }
@@ -229,7 +229,7 @@ private:
     CellGrid& cells_;
     const Balls& triggerBalls_;
     ActionMatrix matrix_{};
-    std::vector<BubblePosition> toActivate_;
+    std::vector<BubblePosition> cellsToActivate_;
     BubbleActionsPack actions_;
 };
 
@@ -241,14 +241,14 @@ bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& trigger
     Log::i(
         fmt::format("Search : {}, triggerBalls : {}, triggerCombination : {}", collectMode, textOf(triggerBalls), strongTrigger));
     std::optional<BubbleCombination> triggered = triggeredCombination(triggerBalls, strongTrigger);
-    if (!collectMode) return triggered || anyMatch(cells);
+    if (!collectMode) return triggered || hasAnyMatch(cells);
 
     Combinations combinations;
     if (triggered) combinations.push_back(std::move(*triggered));
     Combinations found = searchForTimerBombs(cells);
     if (found.empty()) {
         found = searchForMatchCombinations(cells);
-        std::ranges::for_each(found, announce);
+        std::ranges::for_each(found, applyMatch);
     }
     std::ranges::move(found, std::back_inserter(combinations));
 
@@ -258,10 +258,10 @@ bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& trigger
         BubbleLog::write("match {}", combinations[i].toString());
         // If one swap makes several matches, each match counts as one cascade step.
         if (i > 0 && !triggerBalls.empty()) ++steps;
-        if (!step.take(combinations[i])) --steps;
+        if (!step.claimCells(combinations[i])) --steps;
     }
-    step.activate();
-    if (step.queue()) {
+    step.activateSpecialPieces();
+    if (step.queueActions()) {
         PraiseManager::getInstance().praiseUpline(cascadeStep());
         FloatingWordsLayer::combo(cascadeStep());
     }

@@ -28,9 +28,9 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int size = FieldMeasures::FIELD_SIZE;
-constexpr int randomTargets = 3; // number of cells that a super pepper or a ripe mushroom affects
-constexpr int aubergineDraws = 7;
+constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
+constexpr int randomTargetCount = 3; // number of cells that a super pepper or a ripe mushroom affects
+constexpr int maxAubergineTries = 7;
 
 struct RunningPowers : LevelPart {
     int count = 0; // number of effect animations that are playing; BubbleAnimator is paused until all have ended
@@ -39,7 +39,7 @@ struct RunningPowers : LevelPart {
 using Area = std::vector<BubblePosition>;
 
 template <class Test>
-Area where(const CellGrid& cells, Test test) {
+Area positionsWhere(const CellGrid& cells, Test test) {
     Area area;
     for (const auto& row : cells)
         for (const BubbleCell* cell : row)
@@ -50,37 +50,38 @@ Area where(const CellGrid& cells, Test test) {
 // Returns the cells that are not empty and pass the test, without `position` itself. The test gets the distance from `position`
 // in columns and rows.
 template <class Test>
-Area occupiedWhere(const CellGrid& cells, BubblePosition position, Test test) {
-    return where(cells, [&](const BubbleCell& cell) {
+Area occupiedPositionsWhere(const CellGrid& cells, BubblePosition position, Test test) {
+    return positionsWhere(cells, [&](const BubbleCell& cell) {
         return cell.isNonEmpty() && cell.pos() != position && test(cell.x - position.x, cell.y - position.y);
     });
 }
 
-Area square(const CellGrid& cells, BubblePosition position, int reach) {
-    return occupiedWhere(cells, position, [reach](int dx, int dy) { return std::abs(dx) <= reach && std::abs(dy) <= reach; });
+Area squareAround(const CellGrid& cells, BubblePosition position, int reach) {
+    return occupiedPositionsWhere(cells, position,
+                                  [reach](int dx, int dy) { return std::abs(dx) <= reach && std::abs(dy) <= reach; });
 }
 
 // Returns the cells in the row or column of `position`, without `position` itself. In both directions, the nearest cell comes
 // first.
-Area line(BubblePosition position, bool alongRow) {
+Area lineThrough(BubblePosition position, bool alongRow) {
     Area area;
     const int start = alongRow ? position.x : position.y;
     const auto push = [&](int i) { area.push_back(alongRow ? BubblePosition{i, position.y} : BubblePosition{position.x, i}); };
     for (int i = start - 1; i >= 0; --i) push(i);
-    for (int i = start + 1; i < size; ++i) push(i);
+    for (int i = start + 1; i < fieldSize; ++i) push(i);
     return area;
 }
 
-Area cross(BubblePosition position) {
-    Area area = line(position, true);
-    std::ranges::copy(line(position, false), std::back_inserter(area));
+Area crossThrough(BubblePosition position) {
+    Area area = lineThrough(position, true);
+    std::ranges::copy(lineThrough(position, false), std::back_inserter(area));
     return area;
 }
 
-Area oneKind(const CellGrid& cells, BubblePosition position) {
-    for (int draw = 0; draw < aubergineDraws; ++draw) {
+Area positionsOfRandomKind(const CellGrid& cells, BubblePosition position) {
+    for (int draw = 0; draw < maxAubergineTries; ++draw) {
         const int type = 1 + rt::gameplayRandom().below(BallType::BASE_TYPES_TOTAL);
-        const Area area = where(cells, [&](const BubbleCell& cell) {
+        const Area area = positionsWhere(cells, [&](const BubbleCell& cell) {
             return cell.ball() && cell.ball()->type == type && !cell.ball()->affectedByCatBooster && cell.pos() != position;
         });
         if (!area.empty()) return area;
@@ -94,20 +95,20 @@ Area positionsOf(const BubbleField::Cells& cells, int count) {
     return area;
 }
 
-Area randomOf(BubbleField::Cells cells, BubblePosition position) {
+Area randomPositionsOf(BubbleField::Cells cells, BubblePosition position) {
     std::erase_if(cells, [&](const BubbleCell* cell) { return cell->pos() == position; });
     rt::gameplayRandom().shuffle(cells);
-    return positionsOf(cells, randomTargets);
+    return positionsOf(cells, randomTargetCount);
 }
 
 // Returns the number of cells that this kind of flask or box affects. Returns 0 if the level does not supply this kind.
-int cargoOf(int kind) {
+int changedCellCountOf(int kind) {
     const IngredientsManager* supply = BubbleField::getInstance()->gameData.getIngredientsManager();
     return supply ? supply->getIngredientCargo(kind) : 0;
 }
 
 template <class Animation, class... Args>
-std::shared_ptr<SuperPowerAnimation> play(BubbleCell& cell, Area area, Args... phase) {
+std::shared_ptr<SuperPowerAnimation> playAnimation(BubbleCell& cell, Area area, Args... phase) {
     const auto animation = makeAnimation<Animation>(cell, std::move(area));
     RunningPowers& running = levelPart<RunningPowers>();
     ++running.count;
@@ -126,20 +127,20 @@ struct BadBoxExplosionAnimation : BoxExplosionAnimation {
 bool playPower(BubbleCell& cell, int kind, Area area) {
     switch (kind) {
     case BaseBall::SUPERBOMB_WATERMELON:
-        return bool(play<SuperWaterwelonAnimation>(cell, area, SuperWaterwelonAnimation::ABSORB));
+        return bool(playAnimation<SuperWaterwelonAnimation>(cell, area, SuperWaterwelonAnimation::ABSORB));
     case BaseBall::TIMER_BOMB_WATERMELON:
-        return bool(play<SuperWaterwelonAnimation>(cell, area, SuperWaterwelonAnimation::EXPLODE));
-    case BaseBall::SUPERBOMB_AUBERGINE: return bool(play<SuperAubergineAnimation>(cell, area));
-    case BaseBall::SUPERBOMB_MELON: return bool(play<SuperMelonAnimation>(cell, area));
-    case BaseBall::SUPERBOMB_PUMPKIN: return bool(play<SuperPumpkinAnimation>(cell, area));
-    case BaseBall::SUPERBOMB_PEPPER: return bool(play<SuperPepperAnimation>(cell, area));
-    case BaseBall::SUPERBOMB_TOMATO: return bool(play<SuperTomatoAnimation>(cell, area));
-    case BaseBall::L_BOMB: return bool(play<LBombAnimation>(cell, area));
-    case BaseBall::T_BOMB: return bool(play<TBombAnimation>(cell, area));
-    case BallType::FLASK_RED: return bool(play<RedFlaskExplosionAnimation>(cell, area));
-    case BallType::FLASK_GREEN: return bool(play<GreenFlaskExplosionAnimation>(cell, area));
-    case BallType::BOX_BAD: return bool(play<BadBoxExplosionAnimation>(cell, area));
-    default: return BallType::isBoxType(kind) && play<BoxExplosionAnimation>(cell, area);
+        return bool(playAnimation<SuperWaterwelonAnimation>(cell, area, SuperWaterwelonAnimation::EXPLODE));
+    case BaseBall::SUPERBOMB_AUBERGINE: return bool(playAnimation<SuperAubergineAnimation>(cell, area));
+    case BaseBall::SUPERBOMB_MELON: return bool(playAnimation<SuperMelonAnimation>(cell, area));
+    case BaseBall::SUPERBOMB_PUMPKIN: return bool(playAnimation<SuperPumpkinAnimation>(cell, area));
+    case BaseBall::SUPERBOMB_PEPPER: return bool(playAnimation<SuperPepperAnimation>(cell, area));
+    case BaseBall::SUPERBOMB_TOMATO: return bool(playAnimation<SuperTomatoAnimation>(cell, area));
+    case BaseBall::L_BOMB: return bool(playAnimation<LBombAnimation>(cell, area));
+    case BaseBall::T_BOMB: return bool(playAnimation<TBombAnimation>(cell, area));
+    case BallType::FLASK_RED: return bool(playAnimation<RedFlaskExplosionAnimation>(cell, area));
+    case BallType::FLASK_GREEN: return bool(playAnimation<GreenFlaskExplosionAnimation>(cell, area));
+    case BallType::BOX_BAD: return bool(playAnimation<BadBoxExplosionAnimation>(cell, area));
+    default: return BallType::isBoxType(kind) && playAnimation<BoxExplosionAnimation>(cell, area);
     }
 }
 
@@ -148,24 +149,24 @@ bool playPower(BubbleCell& cell, int kind, Area area) {
 std::vector<BubblePosition> BubbleMatch::getCellsAffectedBySuperPower(const CellGrid& cells, int kind, BubblePosition position) {
     const BubbleField& field = *BubbleField::getInstance();
     switch (kind) {
-    case BaseBall::STRIPE_HORIZONTAL: return line(position, true);
-    case BaseBall::STRIPE_VERTICAL: return line(position, false);
-    case BaseBall::L_BOMB: return cross(position);
-    case BaseBall::T_BOMB: return square(cells, position, 1);
+    case BaseBall::STRIPE_HORIZONTAL: return lineThrough(position, true);
+    case BaseBall::STRIPE_VERTICAL: return lineThrough(position, false);
+    case BaseBall::L_BOMB: return crossThrough(position);
+    case BaseBall::T_BOMB: return squareAround(cells, position, 1);
     case BaseBall::SUPERBOMB_WATERMELON:
-    case BaseBall::TIMER_BOMB_WATERMELON: return square(cells, position, 2);
+    case BaseBall::TIMER_BOMB_WATERMELON: return squareAround(cells, position, 2);
     case BaseBall::SUPERBOMB_TOMATO:
-        return occupiedWhere(cells, position, [](int dx, int dy) { return std::abs(dx) <= 1 || std::abs(dy) <= 1; });
+        return occupiedPositionsWhere(cells, position, [](int dx, int dy) { return std::abs(dx) <= 1 || std::abs(dy) <= 1; });
     case BaseBall::SUPERBOMB:
-    case BaseBall::SUPERBOMB_AUBERGINE: return oneKind(cells, position);
+    case BaseBall::SUPERBOMB_AUBERGINE: return positionsOfRandomKind(cells, position);
     case BaseBall::SUPERBOMB_MELON:
-    case BaseBall::SUPERBOMB_PUMPKIN: return occupiedWhere(cells, position, [](int, int) { return true; });
-    case BaseBall::SUPERBOMB_PEPPER: return randomOf(field.getSuperPepperTargetCandidates(), position);
-    case BubbleCell::MUSHROOM_INFECTION_PHASE: return randomOf(field.getMushroomCandidates(), position);
+    case BaseBall::SUPERBOMB_PUMPKIN: return occupiedPositionsWhere(cells, position, [](int, int) { return true; });
+    case BaseBall::SUPERBOMB_PEPPER: return randomPositionsOf(field.getSuperPepperTargetCandidates(), position);
+    case BubbleCell::MUSHROOM_INFECTION_PHASE: return randomPositionsOf(field.getMushroomCandidates(), position);
     default: break;
     }
-    if (BallType::isFlaskType(kind)) return positionsOf(field.getFlaskTargetCandidates(kind), cargoOf(kind));
-    if (BallType::isBoxType(kind)) return positionsOf(field.getBoxTargetCandidates(kind), cargoOf(kind));
+    if (BallType::isFlaskType(kind)) return positionsOf(field.getFlaskTargetCandidates(kind), changedCellCountOf(kind));
+    if (BallType::isBoxType(kind)) return positionsOf(field.getBoxTargetCandidates(kind), changedCellCountOf(kind));
     return {};
 }
 

@@ -13,8 +13,8 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int size = FieldMeasures::FIELD_SIZE;
-constexpr int soon = 10; // milliseconds
+constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
+constexpr int showSoonDelay = 10; // milliseconds
 
 struct Delta {
     int dx, dy;
@@ -24,15 +24,15 @@ struct SwapDirection {
     Delta partner; // distance from the first swapped cell to the second
     // Possible first cells (leftmost or topmost) of a line of three that the swap can complete. Their positions are relative to
     // the second swapped cell.
-    Delta origins[7];
+    Delta lineStarts[7];
 };
-constexpr SwapDirection directions[] = {
+constexpr SwapDirection swapDirections[] = {
     {{1, 0}, {{0, 0}, {-1, 0}, {-3, 0}, {0, -1}, {0, -2}, {-1, -1}, {-1, -2}}},
     {{0, 1}, {{0, 0}, {0, -1}, {0, -3}, {-1, 0}, {-2, 0}, {-1, -1}, {-2, -1}}},
 };
 
-std::array<int, size> getShuffledInt() {
-    std::array<int, size> order;
+std::array<int, fieldSize> getShuffledInt() {
+    std::array<int, fieldSize> order;
     std::iota(order.begin(), order.end(), 0);
     rt::gameplayRandom().shuffle(order);
     return order;
@@ -45,9 +45,9 @@ bool mayChangePlaces(const BubbleCell& a, const BubbleCell& b) {
 BubbleSuggest::Cells searchComboFromPoint(const CellGrid& cells, int column, int row, const SwapDirection& direction) {
     for (int priority = BubbleCombinationAlt::FAST_SEARCH_START_PRIORITY; priority >= 0; --priority) {
         const BubbleCombinationPattern& pattern = BubbleCombinationAlt::PATTERNS[std::size_t(priority)];
-        for (const auto [dx, dy] : direction.origins) {
+        for (const auto [dx, dy] : direction.lineStarts) {
             const int x = column + dx, y = row + dy;
-            if (x < 0 || y < 0 || x > size - pattern.width || y > size - pattern.height) continue;
+            if (x < 0 || y < 0 || x > fieldSize - pattern.width || y > fieldSize - pattern.height) continue;
             if (!BubbleCombinationAlt::matches(pattern, cells, x, y)) continue;
             BubbleSuggest::Cells line;
             for (const auto offset : pattern.coordinates())
@@ -60,7 +60,7 @@ BubbleSuggest::Cells searchComboFromPoint(const CellGrid& cells, int column, int
 
 // Returns true if the tutorial allows the player to swap the piece in this cell with a neighbour. Always true if no tutorial is
 // running.
-bool mayMove(const BubbleCell* cell) {
+bool isMoveAllowedByTutorial(const BubbleCell* cell) {
     const auto allows = [cell](int dx, int dy) { return HelperHF::canMoveTo(cell->x + dx, cell->y + dy); };
     return allows(0, 0) && (allows(1, 0) || allows(-1, 0) || allows(0, 1) || allows(0, -1));
 }
@@ -69,8 +69,8 @@ bool mayMove(const BubbleCell* cell) {
 
 void BubbleSuggest::destructor() {
     stopTimer();
-    cache_.clear();
-    end();
+    hintCells_.clear();
+    stopCallbacks();
 }
 
 void BubbleSuggest::startTimer(int delay) {
@@ -80,12 +80,12 @@ void BubbleSuggest::startTimer(int delay) {
 }
 
 void BubbleSuggest::showSoon() {
-    isDue_ = true;
+    isHintDue_ = true;
     if (field_.weCanMove()) showIfDue();
 }
 
 void BubbleSuggest::showIfDue() {
-    if (std::exchange(isDue_, false)) startTimer(soon);
+    if (std::exchange(isHintDue_, false)) startTimer(showSoonDelay);
 }
 
 void BubbleSuggest::stopTimer() {
@@ -94,15 +94,16 @@ void BubbleSuggest::stopTimer() {
 }
 
 void BubbleSuggest::finishAnimation() {
-    for (const BubbleCell* cell : cache_)
+    for (const BubbleCell* cell : hintCells_)
         if (cell->ball()) cell->ball()->hideHint();
 }
 
 void BubbleSuggest::startAnimation() {
-    if (field_.phase() == BubbleField::Phase::Refusing) return showSoon(); // two pieces are moving, so show the hint later
+    if (field_.phase() == BubbleField::Phase::UndoingSwap) return showSoon(); // two pieces are moving, so show the hint later
     stopTimer();
     const Cells cells = getSuggestedComboCells();
-    if (std::ranges::none_of(cells, mayMove)) return startTimer(); // the tutorial does not allow this move, so try again later
+    if (std::ranges::none_of(cells, isMoveAllowedByTutorial))
+        return startTimer(); // the tutorial does not allow this move, so try again later
     for (const BubbleCell* cell : cells)
         if (cell->ball()) cell->ball()->showHint();
 }
@@ -110,8 +111,8 @@ void BubbleSuggest::startAnimation() {
 bool BubbleSuggest::hasCombinations(const CellGrid& cells) {
     for (int priority = BubbleCombinationAlt::FAST_SEARCH_START_PRIORITY; priority >= 0; --priority) {
         const BubbleCombinationPattern& pattern = BubbleCombinationAlt::PATTERNS[std::size_t(priority)];
-        for (int y = 0; y <= size - pattern.height; ++y)
-            for (int x = 0; x <= size - pattern.width; ++x)
+        for (int y = 0; y <= fieldSize - pattern.height; ++y)
+            for (int x = 0; x <= fieldSize - pattern.width; ++x)
                 if (BubbleCombinationAlt::matches(pattern, cells, x, y)) return true;
     }
     return false;
@@ -119,9 +120,9 @@ bool BubbleSuggest::hasCombinations(const CellGrid& cells) {
 
 BubbleSuggest::Cells BubbleSuggest::getSuggestedComboCells() {
     std::string hash = getCurrentFieldHash();
-    if (!cache_.empty() && hash == cachedHash_) return cache_;
+    if (!hintCells_.empty() && hash == cachedHash_) return hintCells_;
     cachedHash_ = std::move(hash);
-    return cache_ = search();
+    return hintCells_ = search();
 }
 
 // Tries all swaps in random order until a swap would create a line of three. Returns the cells in which these three pieces are
@@ -131,9 +132,9 @@ BubbleSuggest::Cells BubbleSuggest::search() const {
     CellGrid cells = field_.cloneFieldCells(); // only pointers in this copy are swapped; no piece moves
     for (const int row : rows) {
         for (const int column : columns) {
-            for (const SwapDirection& direction : directions) {
+            for (const SwapDirection& direction : swapDirections) {
                 const int otherColumn = column + direction.partner.dx, otherRow = row + direction.partner.dy;
-                if (otherColumn >= size || otherRow >= size) continue;
+                if (otherColumn >= fieldSize || otherRow >= fieldSize) continue;
                 BubbleCell*& first = cells[std::size_t(row)][std::size_t(column)];
                 BubbleCell*& second = cells[std::size_t(otherRow)][std::size_t(otherColumn)];
                 if (!mayChangePlaces(*first, *second)) continue;
@@ -147,15 +148,15 @@ BubbleSuggest::Cells BubbleSuggest::search() const {
     return {};
 }
 
-void BubbleSuggest::setCache(Cells cells) {
+void BubbleSuggest::setHintCells(Cells cells) {
     finishAnimation(); // hides the previous hint
-    cache_ = std::move(cells);
+    hintCells_ = std::move(cells);
     cachedHash_ = getCurrentFieldHash();
 }
 
 std::string BubbleSuggest::getCurrentFieldHash() const {
     std::string hash;
-    hash.reserve(size * size * 8);
+    hash.reserve(fieldSize * fieldSize * 8);
     for (const auto& row : field_.cloneFieldCells()) {
         for (const BubbleCell* cell : row) {
             hash += std::to_string(cell->getCellType()) + (cell->isSnowCovered() ? "*," : ",");

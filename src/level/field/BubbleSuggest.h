@@ -27,7 +27,7 @@ public:
     static bool hasCombinations(const CellGrid& cells); // true if `cells` contains a match
     // Returns the cells of three pieces that one swap would bring into a line. Returns an empty list if no move is possible.
     Cells getSuggestedComboCells();
-    void setCache(Cells cells); // uses these cells for the hint until the field changes
+    void setHintCells(Cells cells); // uses these cells for the hint until the field changes
 
 private:
     void startAnimation();
@@ -35,10 +35,10 @@ private:
     std::string getCurrentFieldHash() const;
 
     BubbleField& field_;
-    Cells cache_;
+    Cells hintCells_;
     std::string cachedHash_;
     rt::TimerId timer_ = 0;
-    bool isDue_ = false; // true if the hint must be shown as soon as the player can move
+    bool isHintDue_ = false; // true if the hint must be shown as soon as the player can move
 };
 
 } // namespace hollyfen

@@ -15,11 +15,11 @@ struct Highlight : LevelPart {
     // pieces.
     std::shared_ptr<rt::Sprite> layer;
     rt::DisplayPtr square;
-    std::vector<rt::DisplayPtr> group;
+    std::vector<rt::DisplayPtr> groupSquares;
     BubbleCell* cell = nullptr;
 };
 
-rt::DisplayPtr pulseOn(const BubbleCell* cell) {
+rt::DisplayPtr addPulsingSquare(const BubbleCell* cell) {
     const auto& layer = levelPart<Highlight>().layer;
     if (!cell || cell->isClosed() || !layer) return nullptr;
     const auto square = layer->add(rt::make<rt::Quad>(BubbleCell::CELL_SIZE, BubbleCell::CELL_SIZE, 0xffffff));
@@ -27,9 +27,9 @@ rt::DisplayPtr pulseOn(const BubbleCell* cell) {
     square->setAlpha(0);
     BubbleMain::levelClock()
         .tween(square.get(), SelectionCells::SELECT_ANIM_DURATION / 2)
-        .alpha(SelectionCells::SELECTION_MAX_ALPHA)
+        .alphaTo(SelectionCells::SELECTION_MAX_ALPHA)
         .repeat(0)
-        .reverse();
+        .alternateDirection();
     return square;
 }
 
@@ -50,18 +50,18 @@ void SelectionCells::updateSingleSelection(BubbleCell* cell) {
     Highlight& highlight = levelPart<Highlight>();
     if (const auto old = std::exchange(highlight.square, nullptr)) old->dispose();
     highlight.cell = cell;
-    highlight.square = pulseOn(cell);
+    highlight.square = addPulsingSquare(cell);
 }
 
 void SelectionCells::selectRow(int row) {
     stopGroupSelection();
     for (const BubbleCell* const cell : BubbleField::getInstance()->getFieldCells()[std::size_t(row)])
-        if (const rt::DisplayPtr square = cell == currentCell() ? nullptr : pulseOn(cell))
-            levelPart<Highlight>().group.push_back(square);
+        if (const rt::DisplayPtr square = cell == currentCell() ? nullptr : addPulsingSquare(cell))
+            levelPart<Highlight>().groupSquares.push_back(square);
 }
 
 void SelectionCells::stopGroupSelection() {
-    for (const rt::DisplayPtr& square : std::exchange(levelPart<Highlight>().group, {})) square->dispose();
+    for (const rt::DisplayPtr& square : std::exchange(levelPart<Highlight>().groupSquares, {})) square->dispose();
 }
 
 } // namespace hollyfen

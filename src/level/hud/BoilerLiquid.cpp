@@ -11,27 +11,27 @@ namespace hollyfen {
 namespace {
 constexpr const char* maskLayout = "BoilerMask";
 constexpr double framesPerSecond = 12, glideSeconds = 1;
-constexpr int surface = 5; // height of the waves on the surface of the juice
+constexpr int waveHeight = 5;
 } // namespace
 
-void BoilerLiquid::created() {
+void BoilerLiquid::onCreated() {
     mask_ = UIParser::parse(maskLayout);
     width_ = mask_->texture->width(), height_ = mask_->texture->height();
     setFilter(rt::Filter::masked(mask_->texture));
     // Hide the juice outside the bounds of the mask, because the edge pixels of the mask are repeated there.
     setClip(localBounds());
     juice_ = add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "boiler"), framesPerSecond));
-    juice_->setPosition(-1, height_ - surface);
+    juice_->setPosition(-1, height_ - waveHeight);
     rt::clock().add(*juice_);
 }
 
 BoilerLiquid::~BoilerLiquid() { UIParser::del(maskLayout); }
 
-void BoilerLiquid::fill(double share) {
+void BoilerLiquid::fillTo(double share) {
     rt::clock().removeTweens(juice_.get());
-    rt::clock().tween(juice_.get(), glideSeconds, rt::Ease::OutQuad).y(std::trunc(height_ - share * height_ - surface));
+    rt::clock().tween(juice_.get(), glideSeconds, rt::Ease::OutQuad).moveYTo(std::trunc(height_ - share * height_ - waveHeight));
 }
 
-double BoilerLiquid::level() const { return juice_->y(); }
+double BoilerLiquid::surfaceY() const { return juice_->y(); }
 
 } // namespace hollyfen

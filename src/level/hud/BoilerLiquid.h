@@ -13,15 +13,16 @@ namespace hollyfen {
 class BoilerLiquid : public rt::Sprite {
 public:
     ~BoilerLiquid() override;
-    void fill(double share); // changes how full the jar is, with an animation; 0: empty, 1: full
-    double level() const;    // distance between the top of the jar and the surface of the juice
-    rt::Rect localBounds() const override { return {0, 0, width_, height_}; } // always the size of the whole jar
+    void fillTo(double share); // with an animation; 0: empty, 1: full
+    double surfaceY() const;   // relative to the top of the jar
+    // Always returns the size of the whole jar.
+    rt::Rect localBounds() const override { return {0, 0, width_, height_}; }
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
-    ParseRecordPtr mask_;
+    LayoutRecordPtr mask_;
     double width_ = 0, height_ = 0;
     std::shared_ptr<rt::FrameClip> juice_;
 };

@@ -11,12 +11,12 @@
 namespace hollyfen {
 
 namespace {
-constexpr const char *noneFrame = "1", *ownedFrame = "2", *armedFrame = "4";
+constexpr const char *notOwnedFrame = "1", *ownedFrame = "2", *selectedFrame = "4";
 constexpr double selectedAlpha = 0.5;
 } // namespace
 
-void BoosterButton::created() {
-    Container::created();
+void BoosterButton::onCreated() {
+    Container::onCreated();
     setName(booster_->name());
     for (const char* unused : {"placeholder", "iconAdd", "buy_me"}) getChild(unused).setVisible(false);
     const rt::TexturePtr texture = textureOf(Root3dAsset::ATLAS_ICONS, "icon2_" + booster_->name());
@@ -30,7 +30,7 @@ void BoosterButton::created() {
     selected->setAlpha(selectedAlpha);
     selected->setBlend(rt::Blend::Add);
     selected->setVisible(false);
-    selected_ = selected.get();
+    selectionGlow_ = selected.get();
 }
 
 void BoosterButton::update() {
@@ -41,13 +41,13 @@ void BoosterButton::update() {
     Container& badge = getChild<Container>("count");
     badge.setVisible(owned);
     if (owned) badge.setTextOf("txt", std::to_string(count));
-    getChild<Container>("bg").setFrame(armed_ ? armedFrame : owned ? ownedFrame : noneFrame);
+    getChild<Container>("bg").setFrame(isSelected_ ? selectedFrame : owned ? ownedFrame : notOwnedFrame);
     setFilter(locked ? rt::Filter::saturation(-1) : nullptr);
 }
 
-void BoosterButton::setArmed(bool on) {
-    armed_ = on;
-    if (selected_) selected_->setVisible(on);
+void BoosterButton::setSelected(bool on) {
+    isSelected_ = on;
+    if (selectionGlow_) selectionGlow_->setVisible(on);
     update();
 }
 

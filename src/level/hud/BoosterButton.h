@@ -12,18 +12,18 @@ class BoosterButton : public Container {
 public:
     explicit BoosterButton(std::shared_ptr<Booster> booster) : booster_(std::move(booster)) {}
     const std::shared_ptr<Booster>& booster() const { return booster_; }
-    bool hasPicture() const { return bool(selected_); } // if this is false, the button ignores taps
+    bool hasPicture() const { return bool(selectionGlow_); }
     void update();
-    void setArmed(bool on); // true: the player has selected this booster and is now choosing a cell for it
+    void setSelected(bool on); // true while the player chooses a cell for this booster
 
 protected:
     std::string parseUIClass() const override { return "BoosterItemHFMobile"; }
-    void created() override;
+    void onCreated() override;
 
 private:
     std::shared_ptr<Booster> booster_;
-    rt::Weak<rt::DisplayObject> selected_; // a layer that makes the picture brighter while the booster is selected
-    bool armed_ = false;
+    rt::Weak<rt::DisplayObject> selectionGlow_; // a layer that makes the picture brighter while the booster is selected
+    bool isSelected_ = false;
 };
 
 } // namespace hollyfen

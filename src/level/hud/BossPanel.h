@@ -20,29 +20,29 @@ public:
     // is shaking.
     rt::Point getTargetPoint() const;    // the point at which collected items hit the boss
     rt::Point getShotStartPoint() const; // the point from which the boss's shots fly
-    std::string shownClip() const;       // name of the visible animation
+    std::string shownClipName() const;
 
 private:
     using Clip = std::shared_ptr<rt::FrameClip>;
 
     Clip makeClip(const char* frames);
-    void replaceFigure(const char* frames);
-    void showFigureIfFree();
+    void replaceMoodClip(const char* frames);
+    void updateMoodClipVisibility();
     void playDamage();
     void finishDamage();
     void playTransition();
     void setBossMood();
-    void stepShoot();
+    void showNextShootFrame();
 
     rt::Sprite& stand_; // must outlive this object
     rt::Point bossPoint_;
-    // `shootClip_` shows the boss while he shoots, and `damageClip_` while he is hit. At other times, `figure_` shows his present
-    // mood.
-    Clip shootClip_, damageClip_, figure_;
+    // `shootClip_` shows the boss while he shoots, and `damageClip_` while he is hit. At other times, `moodClip_` shows his
+    // present mood.
+    Clip shootClip_, damageClip_, moodClip_;
     std::size_t mood_ = 0, shownMood_ = 0;
-    bool transformationPending_ = false;    // true if the change to a new mood must be shown after the "damage" animation
-    std::shared_ptr<rt::DelayedCall> rest_; // the timer for the delay after the "damage" animation; null: not running
-    int shootStep_ = 0;                     // number of frames since the boss has begun to swing his arm
+    bool transformationPending_ = false;           // true if the change to a new mood must be shown after the "damage" animation
+    std::shared_ptr<rt::DelayedCall> damagePause_; // null: not running
+    int shootFrame_ = 0;                           // number of frames since the boss has begun to swing his arm
 };
 
 } // namespace hollyfen

@@ -11,7 +11,7 @@ constexpr double END_SCALE = 0.12;
 constexpr double glowScale = 0.3;
 } // namespace
 
-void CheckmarkCounter::created() {
+void CheckmarkCounter::onCreated() {
     glow_ = addPicture("check_vg_bg");
     glow_->setScale(glowScale);
     shadow_ = addPicture("check_vg_glow");
@@ -28,14 +28,14 @@ rt::PicturePtr CheckmarkCounter::addPicture(const char* name) {
 
 void CheckmarkCounter::startAnim() {
     rt::Clock& clock = rt::clock();
-    clock.tween(check_.get(), 0.8, rt::Ease::OutInQuad).scale(END_SCALE);
-    clock.tween(shadow_.get(), 0.8, rt::Ease::OutInQuad).scale(1.2).alpha(0).onComplete(this, [this] { settle(); });
-    clock.tween(glow_.get(), 0.4, rt::Ease::OutInQuad).scale(2).rotation(0.2).onComplete([this] {
-        rt::clock().tween(glow_.get(), 0.5, rt::Ease::OutInQuad).scale(glowScale).rotation(0);
+    clock.tween(check_.get(), 0.8, rt::Ease::OutInQuad).scaleTo(END_SCALE);
+    clock.tween(shadow_.get(), 0.8, rt::Ease::OutInQuad).scaleTo(1.2).alphaTo(0).onComplete(this, [this] { showFinalPicture(); });
+    clock.tween(glow_.get(), 0.4, rt::Ease::OutInQuad).scaleTo(2).rotateTo(0.2).onComplete([this] {
+        rt::clock().tween(glow_.get(), 0.5, rt::Ease::OutInQuad).scaleTo(glowScale).rotateTo(0);
     });
 }
 
-void CheckmarkCounter::settle() {
+void CheckmarkCounter::showFinalPicture() {
     removeChildren(true);
     addPicture("check_vg_min");
 }

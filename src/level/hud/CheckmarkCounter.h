@@ -11,11 +11,11 @@ public:
     void startAnim();
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     rt::PicturePtr addPicture(const char* name);
-    void settle();
+    void showFinalPicture();
 
     rt::PicturePtr glow_, shadow_, check_;
 };

@@ -9,7 +9,7 @@
 namespace hollyfen {
 
 namespace {
-constexpr double holderScale = 0.4, largest = 2.5;
+constexpr double holderScale = 0.4, maxSplashScale = 2.5;
 }
 
 CollectHitAnimation::CollectHitAnimation(rt::Sprite& icon)
@@ -30,14 +30,14 @@ void CollectHitAnimation::start() {
     rt::Sprite& place = *icon_->parent();
     place.add(holder_);
     holder_->add(splash_);
-    place.add(icon_->shared<rt::Sprite>()); // moves the icon in front of the splash
+    place.add(icon_->sharedPointer<rt::Sprite>()); // moves the icon in front of the splash
     splash_->setScale(1);
-    rt::clock().tween(splash_.get(), ANIMATION_TIME / 2).scale(largest).onComplete(this, [this] { burst(); });
+    rt::clock().tween(splash_.get(), ANIMATION_TIME / 2).scaleTo(maxSplashScale).onComplete(this, [this] { burst(); });
 }
 
 void CollectHitAnimation::burst() {
     ParticleManager::createParticles(*holder_, ParticlesPreset::COLLECT_HIT_SPARKLES, splash_->x(), splash_->y());
-    rt::clock().tween(splash_.get(), ANIMATION_TIME / 2).scale(1).onComplete(this, [this] {
+    rt::clock().tween(splash_.get(), ANIMATION_TIME / 2).scaleTo(1).onComplete(this, [this] {
         splash_->removeFromParent(); // the sparkles are still visible, because they are separate children of `holder_`
         playing_ = false;
     });

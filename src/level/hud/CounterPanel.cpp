@@ -16,15 +16,15 @@ namespace hollyfen {
 namespace {
 
 constexpr double pulseGrowth = 0.1, pulseSeconds = 0.3;
-constexpr int pulses = 4;
-constexpr double checkCorner = 43; // x and y of the check mark, relative to the counter of the completed target
+constexpr int pulseRunCount = 4;
+constexpr double checkmarkOffset = 43; // x and y, relative to the counter of the completed target
 
 // Moves the label with the number in front of the icon. Otherwise, the icon's aura or splash would cover the label.
-void raiseLabel(const CounterPanel::Counter& counter) {
-    if (counter.label) counter.label->parent()->add(counter.label->shared());
+void moveLabelToFront(const CounterPanel::Counter& counter) {
+    if (counter.label) counter.label->parent()->add(counter.label->sharedPointer());
 }
 
-std::string labelOf(const RequiredItemVO& item) { return std::to_string(item.count) + "/" + std::to_string(item.target); }
+std::string countTextOf(const RequiredItemVO& item) { return std::to_string(item.count) + "/" + std::to_string(item.target); }
 
 } // namespace
 
@@ -40,9 +40,9 @@ void CounterPanel::createCounterPanel(const std::vector<rt::Sprite*>& places, rt
         checkmarksContainer->setTouchable(false);
     }
     for (rt::Sprite* place : places_) place->setVisible(false);
-    for (std::size_t i = 0; i < std::min(targets.elements().size(), places_.size()); ++i)
-        showTarget(targets.elements()[i], *places_[i]);
-    targets.showIn(*this);
+    for (std::size_t i = 0; i < std::min(targets.requiredItems().size(), places_.size()); ++i)
+        showTarget(targets.requiredItems()[i], *places_[i]);
+    targets.setView(*this);
     instance = this;
 }
 
@@ -54,13 +54,13 @@ void CounterPanel::showTarget(const RequiredItemVO& item, rt::Sprite& place) {
     place.setVisible(true);
     if (rt::DisplayObject* const check = place.childNamed("check")) check->setVisible(false);
     if (bossPanel) return;
-    counter.check = place.add(rt::make<CheckmarkCounter>()).get();
-    counter.check->setPosition(checkCorner, checkCorner);
-    counter.check->setTouchable(false);
-    counter.check->setVisible(false);
+    counter.checkmark = place.add(rt::make<CheckmarkCounter>()).get();
+    counter.checkmark->setPosition(checkmarkOffset, checkmarkOffset);
+    counter.checkmark->setTouchable(false);
+    counter.checkmark->setVisible(false);
     counter.label = dynamic_cast<rt::BitmapText*>(place.childNamed("count_text"));
-    if (counter.label) counter.label->setText(labelOf(item));
-    raiseLabel(counter);
+    if (counter.label) counter.label->setText(countTextOf(item));
+    moveLabelToFront(counter);
 }
 
 void CounterPanel::destructor() {
@@ -88,31 +88,35 @@ void CounterPanel::showCount(const RequiredItemVO& item) {
     if (bossPanel) return bossPanel->updateBossImage();
     if (!counters_.contains(item.key)) return;
     Counter& counter = counters_[item.key];
-    if (counter.label) counter.label->setText(labelOf(item));
+    if (counter.label) counter.label->setText(countTextOf(item));
     if (!rt::clock().hasTweens(counter.image))
-        rt::clock().tween(counter.image, pulseSeconds).scale(counter.image->scaleX() + pulseGrowth).repeat(pulses).reverse();
+        rt::clock()
+            .tween(counter.image, pulseSeconds)
+            .scaleTo(counter.image->scaleX() + pulseGrowth)
+            .repeat(pulseRunCount)
+            .alternateDirection();
     if (!counter.splash) counter.splash = std::make_shared<CollectHitAnimation>(*counter.image);
     counter.splash->start();
-    raiseLabel(counter);
-    if (item.isMet() && !counter.check->visible()) finish(counter);
+    moveLabelToFront(counter);
+    if (item.isMet() && !counter.checkmark->visible()) showCheckmark(counter);
 }
 
-void CounterPanel::finish(const Counter& counter) {
-    checkmarksContainer->add(counter.check->shared<CheckmarkCounter>());
+void CounterPanel::showCheckmark(const Counter& counter) {
+    checkmarksContainer->add(counter.checkmark->sharedPointer<CheckmarkCounter>());
     placeCheckmark(counter);
-    counter.check->setVisible(true);
-    counter.check->startAnim();
+    counter.checkmark->setVisible(true);
+    counter.checkmark->startAnim();
     SoundManager::playSound(MSound::ADD_COLLECTED_ITEM);
 }
 
 void CounterPanel::placeCheckmark(const Counter& counter) {
-    const rt::Point place = counter.image->parent()->convert({checkCorner, checkCorner}, *checkmarksContainer);
-    counter.check->setPosition(place.x, place.y);
+    const rt::Point place = counter.image->parent()->convertPoint({checkmarkOffset, checkmarkOffset}, *checkmarksContainer);
+    counter.checkmark->setPosition(place.x, place.y);
 }
 
 void CounterPanel::placeCheckmarks() {
     for (const auto& [key, counter] : counters_)
-        if (counter.check && counter.check->parent() == checkmarksContainer.get()) placeCheckmark(counter);
+        if (counter.checkmark && counter.checkmark->parent() == checkmarksContainer.get()) placeCheckmark(counter);
 }
 
 } // namespace hollyfen

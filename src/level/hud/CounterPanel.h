@@ -27,9 +27,9 @@ public:
     static inline CounterPanel* instance = nullptr; // the panel of the running level
 
     struct Counter {
-        rt::Sprite* image = nullptr;       // the icon of the target
-        rt::BitmapText* label = nullptr;   // the text with the numbers, for example "3/10"; null on boss levels
-        CheckmarkCounter* check = nullptr; // visible when the target is met; null on boss levels
+        rt::Sprite* image = nullptr;           // the icon of the target
+        rt::BitmapText* label = nullptr;       // the text with the numbers, for example "3/10"; null on boss levels
+        CheckmarkCounter* checkmark = nullptr; // visible when the target is met; null on boss levels
         std::shared_ptr<CollectHitAnimation> splash;
     };
 
@@ -50,7 +50,7 @@ public:
 
 private:
     void showTarget(const RequiredItemVO& item, rt::Sprite& place);
-    void finish(const Counter& counter);
+    void showCheckmark(const Counter& counter);
     void placeCheckmark(const Counter& counter);
 
     // Each sprite can show one target of the level, such as ten tomatoes to collect. Unused sprites are hidden.

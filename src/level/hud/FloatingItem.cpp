@@ -5,12 +5,12 @@
 namespace hollyfen {
 
 namespace {
-constexpr double smallest = 0.2, growth = 0.5; // scale at the start, and how much the scale increases
-constexpr double grownAt = 0.5;                // the item reaches its full size after this fraction of the animation
+constexpr double startScale = 0.2, scaleIncrease = 0.5;
+constexpr double fullSizeShare = 0.5; // the item reaches its full size after this fraction of the animation
 constexpr double pulseScale = 1.08, pulseSeconds = 0.3;
 } // namespace
 
-void FloatingItem::created() {
+void FloatingItem::onCreated() {
     add(content_);
     content_->setPosition(-content_->width() / 2, -content_->height() / 2);
 }
@@ -19,22 +19,22 @@ void FloatingItem::animate(double duration, int rise, bool autoDelete) {
     rise_ = rise != 0 ? rise : int(height());
     autoDelete_ = autoDelete;
     startY_ = y();
-    setAnimating(0);
+    setProgress(0);
     rt::clock()
         .tween(this, duration > 0 ? duration : 1, rt::Ease::OutQuad)
-        .to([this] { return animating_; }, [this](double share) { setAnimating(share); }, 1)
+        .to([this] { return progress_; }, [this](double share) { setProgress(share); }, 1)
         .onComplete([this] { finish(); });
 }
 
-void FloatingItem::setAnimating(double share) {
-    animating_ = share;
-    setScale(smallest + std::min(1.0, share / grownAt) * growth);
+void FloatingItem::setProgress(double share) {
+    progress_ = share;
+    setScale(startScale + std::min(1.0, share / fullSizeShare) * scaleIncrease);
     setY(startY_ - rise_ * share);
 }
 
 void FloatingItem::finish() {
     if (autoDelete_) return removeFromParent(true);
-    rt::clock().tween(this, pulseSeconds, rt::Ease::InOutQuad).scale(scaleX() * pulseScale).repeat(0).reverse();
+    rt::clock().tween(this, pulseSeconds, rt::Ease::InOutQuad).scaleTo(scaleX() * pulseScale).repeat(0).alternateDirection();
 }
 
 ScoreFloatingItem::ScoreFloatingItem(rt::DisplayPtr displayObject, double x, double y) : displayObj(std::move(displayObject)) {
@@ -47,8 +47,8 @@ void ScoreFloatingItem::animate() {
     rt::DisplayObject* const number = displayObj.get();
     number->setScale(0.5 * COMBO_SCORE_SCALE);
     number->setAlpha(1);
-    rt::clock().tween(number, 0.5, rt::Ease::OutQuad).scale(COMBO_SCORE_SCALE).onComplete([number] {
-        rt::clock().tween(number, 0.2, rt::Ease::InQuad).alpha(0).onComplete([number] { number->removeFromParent(true); });
+    rt::clock().tween(number, 0.5, rt::Ease::OutQuad).scaleTo(COMBO_SCORE_SCALE).onComplete([number] {
+        rt::clock().tween(number, 0.2, rt::Ease::InQuad).alphaTo(0).onComplete([number] { number->removeFromParent(true); });
     });
 }
 

@@ -14,17 +14,17 @@ public:
     // `rise`: pixels by which the item rises; 0: the height of the item.
     // `autoDelete`: true if the item disappears at the end.
     void animate(double duration = 0, int rise = 0, bool autoDelete = true);
-    double animating() const { return animating_; }
-    void setAnimating(double share); // progress of the animation, from 0 to 1
+    double animating() const { return progress_; }
+    void setProgress(double share); // from 0 to 1
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     void finish();
 
     rt::DisplayPtr content_;
-    double animating_ = 0, startY_ = 0;
+    double progress_ = 0, startY_ = 0;
     int rise_ = 0;
     bool autoDelete_ = true;
 };

@@ -18,8 +18,8 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int lastUpline = 7;
-constexpr int voices = 3; // number of voice sounds; they are played for the second, third and fourth match of a move
+constexpr int lastComboSound = 7;
+constexpr int voiceSoundCount = 3; // the sounds are played for the second, third and fourth match of a move
 constexpr double fieldWidth = FieldMeasures::FIELD_SIZE * FieldMeasures::CELL_SIZE;
 // Start position of a word, relative to the field. The word rises from this point towards the middle of the field.
 constexpr rt::Point wordStart{0.5 * fieldWidth, 0.6 * fieldWidth};
@@ -29,12 +29,12 @@ struct Look {
     rt::Color color;
     double rimBlur, rimStrength;
 };
-constexpr Look boosterWord{80, 0xF5CD22, 8, 10}, comboScore{50, 0xFBEC31, 5, 15};
+constexpr Look boosterWordLook{80, 0xF5CD22, 8, 10}, comboScoreLook{50, 0xFBEC31, 5, 15};
 
 std::shared_ptr<TextFieldUni> makeText(const std::string& text, double width, double height, const Look& look) {
     const auto made = rt::make<TextFieldUni>(width, height, text, "Verdana", look.size, look.color);
     rt::TextFormat format = made->format();
-    format.align = format.vertical = rt::Align::Center;
+    format.align = format.verticalAlign = rt::Align::Center;
     made->setFormat(format);
     made->setFit(rt::TextFit::Shrink);
     made->setEffects({{.kind = rt::TextEffect::Kind::Shadow,
@@ -56,18 +56,18 @@ std::shared_ptr<TextFieldUni> makeText(const std::string& text, double width, do
 
 } // namespace
 
-void FloatingWordsLayer::created() {
+void FloatingWordsLayer::onCreated() {
     Log::i("FloatingWordsLayer  init");
     instance = this;
     setTouchable(false);
-    LevelState::present().on(LevelState::END, this, &FloatingWordsLayer::dispose);
+    LevelState::current().on(LevelState::END, this, &FloatingWordsLayer::dispose);
 }
 
 void FloatingWordsLayer::combo(int step) {
     if (!instance) return;
-    if (step >= 2 && step < 2 + voices)
+    if (step >= 2 && step < 2 + voiceSoundCount)
         SoundManager::playSound(MSound::VEGETABLE_YAHOO_COMBINATION + ("_" + std::to_string(step - 1)));
-    SoundManager::playSound(MSound::UPLINE + std::to_string(std::min(step, lastUpline)));
+    SoundManager::playSound(MSound::UPLINE + std::to_string(std::min(step, lastComboSound)));
 }
 
 void FloatingWordsLayer::superwords(const std::string& key) {
@@ -75,8 +75,8 @@ void FloatingWordsLayer::superwords(const std::string& key) {
     if (!instance || !field) return;
     Log::add("BOOSTER word", key);
     moveOnTop(); // changes the parent of this layer, so it must be called before the word's position is calculated
-    const auto word = rt::make<FloatingItem>(makeText(LangManager::get(key), 600, 300, boosterWord));
-    const rt::Point place = field->convert(wordStart, *instance.get());
+    const auto word = rt::make<FloatingItem>(makeText(LangManager::get(key), 600, 300, boosterWordLook));
+    const rt::Point place = field->convertPoint(wordStart, *instance.get());
     word->setPosition(int(place.x), int(place.y));
     instance->add(word);
     word->animate(1.2, 100);
@@ -84,17 +84,18 @@ void FloatingWordsLayer::superwords(const std::string& key) {
 
 void FloatingWordsLayer::showComboScore(int value, double x, double y) {
     if (!instance) return;
-    ScoreFloatingItem number(
-        makeText(std::to_string(value), ScoreFloatingItem::COMBO_SCORE_WIDTH, ScoreFloatingItem::COMBO_SCORE_HEIGHT, comboScore),
-        x, y);
+    ScoreFloatingItem number(makeText(std::to_string(value), ScoreFloatingItem::COMBO_SCORE_WIDTH,
+                                      ScoreFloatingItem::COMBO_SCORE_HEIGHT, comboScoreLook),
+                             x, y);
     moveOnTop();
     instance->add(number.displayObj);
     number.animate();
 }
 
 void FloatingWordsLayer::moveOnTop() {
-    if (!instance || !Root3d::instance || QuitLevelDialog::existing() || QuitLevelWithAmuletDialog::existing()) return;
-    Root3d::instance->add(instance->shared<FloatingWordsLayer>());
+    if (!instance || !Root3d::instance || QuitLevelDialog::existingInstance() || QuitLevelWithAmuletDialog::existingInstance())
+        return;
+    Root3d::instance->add(instance->sharedPointer<FloatingWordsLayer>());
 }
 
 } // namespace hollyfen

@@ -18,7 +18,7 @@ public:
     static void moveOnTop(); // moves this layer in front of everything else, unless the quit dialog is open
 
 protected:
-    void created() override;
+    void onCreated() override;
 };
 
 } // namespace hollyfen

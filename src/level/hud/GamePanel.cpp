@@ -20,7 +20,7 @@ namespace hollyfen {
 
 namespace {
 constexpr const char* targetPlaces[] = {"count1", "count2", "count3", "count4"};
-constexpr const char* windowsOverLevel[] = {"HeroModePopupMobile", "LevelCompletedPopupMobile"};
+constexpr const char* preloadedLayouts[] = {"HeroModePopupMobile", "LevelCompletedPopupMobile"};
 } // namespace
 
 GamePanel::GamePanel() = default;
@@ -36,12 +36,12 @@ std::string GamePanel::parseUIClass() const {
 }
 const Game& GamePanel::level() const { return *BubbleMain::getInstance()->gdata; }
 
-void GamePanel::created() {
-    Container::created();
+void GamePanel::onCreated() {
+    Container::onCreated();
     isBossMode_ = level().type == Game::ON_BOSS;
     scoreTargets_ = level().scoreTargets;
     topLayer = rt::make<rt::Sprite>();
-    panelPoints = getChild<Container>("panelPoints").shared<rt::Sprite>();
+    panelPoints = getChild<Container>("panelPoints").sharedPointer<rt::Sprite>();
     createCounters();
     createSettings();
     createScore();
@@ -51,7 +51,7 @@ void GamePanel::created() {
     subscribe();
     onResize();
     acceptBoosterBtnAvailable = true;
-    for (const char* layout : windowsOverLevel) prepared_.push_back(rt::make<Container>(UIParser::parse(layout)));
+    for (const char* layout : preloadedLayouts) preloadedWindows_.push_back(rt::make<Container>(UIParser::parse(layout)));
 }
 
 void GamePanel::createCounters() {
@@ -59,8 +59,8 @@ void GamePanel::createCounters() {
     for (const char* name : targetPlaces) places.push_back(&getChild<rt::Sprite>(name));
     counters_ = std::make_unique<CounterPanel>();
     counters_->createCounterPanel(places, isBossMode_ ? child<rt::Sprite>("boss_stand") : nullptr);
-    plate_ = &getChild<VegetablesPanel>("bg_veg");
-    choosePlate();
+    vegetablesPanel_ = &getChild<VegetablesPanel>("bg_veg");
+    updateVegetablesPanel();
     if (isBossMode_) return;
     for (const char* name : targetPlaces) getChild<Container>(name).getChild("placeholder").setVisible(false);
 }
@@ -81,17 +81,17 @@ void GamePanel::onSettings() {
 
 void GamePanel::subscribe() {
     rt::Dispatcher& events = Display::GLOBAL_DISPATCHER();
-    events.on(GuiEvent::UPDATE_MOVES, this, &GamePanel::onMoves);
-    events.on(GuiEvent::UPDATE_TIME, this, &GamePanel::onTime);
-    events.on(GuiEvent::UPDATE_SCORE, this, &GamePanel::onScore);
+    events.on(GuiEvent::UPDATE_MOVES, this, &GamePanel::onMovesChanged);
+    events.on(GuiEvent::UPDATE_TIME, this, &GamePanel::onTimeChanged);
+    events.on(GuiEvent::UPDATE_SCORE, this, &GamePanel::onScoreChanged);
     Dispatchers::network().on(NetworkEvent::UPDATE_USER_BOOSTERS, this, &GamePanel::updateBoosters);
     on(FRAME, this, &GamePanel::onFrame);
     on(REMOVED_FROM_STAGE, this, &GamePanel::destruct);
 }
 
 void GamePanel::reorgonizeSettings() {
-    if (Main::settingsPanelInstance) topLayer->add(Main::settingsPanelInstance->shared<rt::Sprite>());
-    topLayer->add(settingsButton_->shared<Button>());
+    if (Main::settingsPanelInstance) topLayer->add(Main::settingsPanelInstance->sharedPointer<rt::Sprite>());
+    topLayer->add(settingsButton_->sharedPointer<Button>());
 }
 
 void GamePanel::destroySettingsUI() {
@@ -101,12 +101,12 @@ void GamePanel::destroySettingsUI() {
 
 void GamePanel::destruct() {
     if (!isParsed_) return;
-    dropBooster();
+    deselectBooster();
     boosterButtons_.clear();
     counters_.reset(); // uses the children of this panel, so it must be destroyed before them
-    if (plate_) plate_->destroy();
+    if (vegetablesPanel_) vegetablesPanel_->destroy();
     if (instance == this) instance = nullptr;
-    prepared_.clear();
+    preloadedWindows_.clear();
     Container::destruct();
 }
 
@@ -115,7 +115,7 @@ void GamePanel::destruct() {
 rt::DisplayObject* GamePanel::returnMovePanel() {
     return instance ? instance->getChild<Container>("panelMoves").child("placeholder") : nullptr;
 }
-rt::DisplayObject* GamePanel::returnVegetablesBg() { return instance ? instance->plate_->currBGImage.get() : nullptr; }
+rt::DisplayObject* GamePanel::returnVegetablesBg() { return instance ? instance->vegetablesPanel_->currBGImage.get() : nullptr; }
 
 rt::DisplayObject* GamePanel::targetPlace(std::string_view name) {
     if (!instance) return nullptr;
@@ -135,6 +135,6 @@ rt::Point GamePanel::getClockPosition() const {
     return toGlobal({moves.x() + moves.width() / 2, moves.y() + moves.height() / 2});
 }
 
-rt::Point GamePanel::returnGlobalPointMoves() const { return moves_->parent()->toGlobal(moves_->position()); }
+rt::Point GamePanel::returnGlobalPointMoves() const { return movesOrTimeText_->parent()->toGlobal(movesOrTimeText_->position()); }
 
 } // namespace hollyfen

@@ -42,7 +42,7 @@ public:
     void destruct() override;
 
     // Returns how full the jar that shows the score is, from 0 to 1. `targets`: the scores for the first, second and third star.
-    static double progress(int score, const std::vector<int>& targets);
+    static double scoreProgress(int score, const std::vector<int>& targets);
 
     rt::SpritePtr panelPoints; // the part of the panel that shows the score; the field is placed next to this part
     rt::SpritePtr topLayer;    // contains the settings button and the settings panel; lies in front of the field
@@ -66,8 +66,8 @@ public:
     // button.
     bool boosterIslelected = false;         // true if the player has tapped a booster's button and can now choose a cell
     bool acceptBoosterBtnAvailable = false; // has no effect; its value is only written to the log
-    BubbleCell* cell() const { return target_; }
-    bool boosterTargetWasChosen() const { return target_ != nullptr; }
+    BubbleCell* cell() const { return boosterTarget_; }
+    bool boosterTargetWasChosen() const { return boosterTarget_ != nullptr; }
     BoosterCursor* getCursor() const;
     BoosterButton* getBoosterButton(std::string_view name) const;
     void updateBoosters();
@@ -85,7 +85,7 @@ public:
 
 protected:
     std::string parseUIClass() const override;
-    void created() override;
+    void onCreated() override;
 
 private:
     static rt::DisplayObject* targetPlace(std::string_view name);
@@ -100,7 +100,7 @@ private:
 
     // -- GamePanel_layout.cpp
     int countTargets() const;
-    void choosePlate();
+    void updateVegetablesPanel();
     void placeSettings();
     void placeBoosters();
     void placeBoosterButtons();
@@ -111,54 +111,54 @@ private:
     void createBoosters();
     bool isSecondClick() const;
     void proceedTouch(const std::shared_ptr<Booster>& booster);
-    void parkTap(const std::shared_ptr<Booster>& booster);
+    void postponeTouch(const std::shared_ptr<Booster>& booster);
     void buyBooster(const std::shared_ptr<Booster>& booster);
     bool tryUseInstantBooster(const Booster& booster);
-    void armBooster(const std::shared_ptr<Booster>& booster);
+    void selectBooster(const std::shared_ptr<Booster>& booster);
     void onAimingTouch(rt::TouchEvent& event);
     void acceptBooster();
     void spendBooster(const Booster& booster);
-    void dropBooster();
+    void deselectBooster();
 
     // -- GamePanel_score.cpp
     void createScore();
     void createAvatars();
-    void addFriends();
+    void addFriendAvatars();
     void addFriend(const SocApiUser& user, int score);
     static void showPicture(rt::TexturePtr texture, Container& avatar);
-    void onMoves();
-    void onTime();
-    void onScore() { scoreIsStale_ = true; }
+    void onMovesChanged();
+    void onTimeChanged();
+    void onScoreChanged() { scoreIsStale_ = true; }
     void onFrame();
     void showMoves();
     void showTime();
     void showHarvestFrame();
     void showScore();
-    void popStar(int number);
+    void revealStar(int number);
     void moveAvatar(double share);
 
     bool isBossMode_ = false;
     std::vector<int> scoreTargets_;
     std::unique_ptr<CounterPanel> counters_;
-    VegetablesPanel* plate_ = nullptr;
+    VegetablesPanel* vegetablesPanel_ = nullptr;
     Button* settingsButton_ = nullptr;
-    rt::Text* percent_ = nullptr;
-    rt::Text* moves_ = nullptr;
+    rt::Text* percentText_ = nullptr;
+    rt::Text* movesOrTimeText_ = nullptr;
     Container* avatar_ = nullptr; // the player's picture
     BoilerLiquid* liquid_ = nullptr;
     std::shared_ptr<rt::Tween> avatarGlide_;
     // These objects are never shown. They keep the textures of some dialogs loaded, so that the dialogs open without a delay.
-    std::vector<std::shared_ptr<Container>> prepared_;
+    std::vector<std::shared_ptr<Container>> preloadedWindows_;
     std::vector<BoosterButton*> boosterButtons_;
-    std::shared_ptr<Booster> armed_;  // the booster that the player has selected; null: none
-    std::shared_ptr<Booster> bought_; // a booster that the player has just bought in this level and not used yet; null: none
+    std::shared_ptr<Booster> selectedBooster_; // null: none
+    std::shared_ptr<Booster> boughtBooster_;   // bought in this level and not used yet; null: none
     std::shared_ptr<BoosterCursor> cursor_;
-    BubbleCell* target_ = nullptr;      // the cell that the player has chosen for the selected booster; null: none
-    std::unique_ptr<rt::Owner> aiming_; // owner of all timers and listeners that are needed while a booster is selected
-    bool aimingTouchBegan_ = false;     // true from the beginning to the end of a touch, while a booster is selected
-    double rearrangedAt_ = -1e9;        // time at which the booster buttons moved last, in milliseconds
-    bool scoreIsStale_ = false;         // true if the score has changed and must be displayed in the next frame
-    bool harvestIsShown_ = false;       // true if the field already has its border for the bonus round
+    BubbleCell* boosterTarget_ = nullptr;    // the cell that the player has chosen; null: none
+    std::unique_ptr<rt::Owner> aimingOwner_; // owner of all timers and listeners that are needed while a booster is selected
+    bool aimingTouchBegan_ = false;          // true from the beginning to the end of a touch, while a booster is selected
+    double buttonsMovedTime_ = -1e9;         // time at which the booster buttons moved last, in milliseconds
+    bool scoreIsStale_ = false;              // true if the score has changed and must be displayed in the next frame
+    bool isHarvestFrameShown_ = false;       // the field's frame for the bonus round
 };
 
 } // namespace hollyfen

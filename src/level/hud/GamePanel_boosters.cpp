@@ -44,7 +44,7 @@ constexpr double buttonScale = 0.5, alphaWithoutTarget = 0.5;
 constexpr int aimingDelay = 50;
 constexpr int wordDelay = 200; // milliseconds until the name of the selected booster appears over the field
 constexpr double secondsAfterPurchase = 0.5;
-constexpr double doubleClick = 500; // longest time between the two taps of a double click, in milliseconds
+constexpr double doubleClickMilliseconds = 500; // longest time between the two taps
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
@@ -72,14 +72,14 @@ void GamePanel::createBoosters() {
     for (const char* name : acceptButtons) onPress(name, [this] { acceptBooster(); });
     for (const char* name : declineButtons)
         onPress(name, [this] {
-            if (!isSecondClick()) deactivateManualBooster(bought_ != nullptr);
+            if (!isSecondClick()) deactivateManualBooster(boughtBooster_ != nullptr);
         });
     updateBoosters();
 }
 
 // Returns true for the second tap of a double click. The first tap has moved the buttons, so the second tap would hit the wrong
 // button.
-bool GamePanel::isSecondClick() const { return rt::milliseconds() < rearrangedAt_ + doubleClick; }
+bool GamePanel::isSecondClick() const { return rt::gameMilliseconds() < buttonsMovedTime_ + doubleClickMilliseconds; }
 
 BoosterCursor* GamePanel::getCursor() const { return cursor_.get(); }
 
@@ -101,20 +101,21 @@ void GamePanel::updateBoosters() {
 // -- Tapping a booster
 
 void GamePanel::proceedTouch(const std::shared_ptr<Booster>& booster) {
-    if (!BoosterUse::mayTake(*booster)) return;
-    if (Connection::updBoosterIsProcessing_) return parkTap(booster);
-    const bool wasArmed = armed_ == booster;
+    if (!BoosterUse::canUse(*booster)) return;
+    if (Connection::updBoosterIsProcessing_) return postponeTouch(booster);
+    const bool wasArmed = selectedBooster_ == booster;
     deactivateManualBooster();
-    if (wasArmed || armed_) return;
-    if (booster->number() == ShopListItems::BOOST_PLUS_1 && !BoosterUse::plusOneHasPieces()) return;
+    if (wasArmed || selectedBooster_) return;
+    if (booster->number() == ShopListItems::BOOST_PLUS_1 && !BoosterUse::checkPiecesForPlusOne()) return;
     if (UserBoosters::getCountById(booster->number()) < 1) return buyBooster(booster);
-    if (!tryUseInstantBooster(*booster)) armBooster(booster);
+    if (!tryUseInstantBooster(*booster)) selectBooster(booster);
 }
 
 // Shows a spinner until the server has confirmed the use of the previous booster. Then handles the tap on this booster.
-void GamePanel::parkTap(const std::shared_ptr<Booster>& booster) {
-    // The callback must hide the spinner even if this panel no longer exists. So the owner of the callback is rt::forever().
-    Connection::updBoosterAfterBuy_ = {rt::forever(), [panel = rt::Weak<GamePanel>(this), booster] {
+void GamePanel::postponeTouch(const std::shared_ptr<Booster>& booster) {
+    // The callback must hide the spinner even if this panel no longer exists. So the owner of the callback is
+    // rt::permanentOwner().
+    Connection::updBoosterAfterBuy_ = {rt::permanentOwner(), [panel = rt::Weak<GamePanel>(this), booster] {
                                            LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
                                            if (panel) panel->proceedTouch(booster);
                                        }};
@@ -127,7 +128,7 @@ void GamePanel::buyBooster(const std::shared_ptr<Booster>& booster) {
     booster->isLevelBooster = true;
     KontagentApiWrapperMobile::instance().trackEvent("shop/ingame_booster_popup");
     const OwnedCall<> bought{this, [this, booster] {
-                                 if (UserBoosters::getCountById(booster->number()) > 0) bought_ = booster;
+                                 if (UserBoosters::getCountById(booster->number()) > 0) boughtBooster_ = booster;
                                  updateBoosters();
                                  rt::clock().after(secondsAfterPurchase, this, [this, booster] { proceedTouch(booster); });
                              }};
@@ -147,7 +148,7 @@ bool GamePanel::tryUseInstantBooster(const Booster& booster) {
     } else {
         return false;
     }
-    bought_ = nullptr;
+    boughtBooster_ = nullptr;
     spendBooster(booster);
     return true;
 }
@@ -158,8 +159,8 @@ void GamePanel::spendBooster(const Booster& booster) {
 
 // -- Selecting a booster and choosing its cell
 
-void GamePanel::armBooster(const std::shared_ptr<Booster>& booster) {
-    armed_ = booster;
+void GamePanel::selectBooster(const std::shared_ptr<Booster>& booster) {
+    selectedBooster_ = booster;
     SoundManager::playSound(MSound::SELECT_BOOSTER);
     if (std::exchange(booster->isLevelBooster, false)) updateBoosters();
     if (LevelLoadingPanel::shownWithoutCook) LevelLoadingPanel::getInstance().hideWithoutCook();
@@ -168,20 +169,22 @@ void GamePanel::armBooster(const std::shared_ptr<Booster>& booster) {
     cursor_ = boosterLayer().add(rt::make<BoosterCursor>(*booster));
     cursor_->show();
     BubbleMain::getInstance()->fieldBackground->doLightAnim2();
-    aiming_ = std::make_unique<rt::Owner>();
+    aimingOwner_ = std::make_unique<rt::Owner>();
     aimingTouchBegan_ = false;
-    rt::timers().after(aimingDelay, aiming_.get(), [this] {
-        boosterLayer().on(TOUCH, aiming_.get(), [this](rt::Event& event) { onAimingTouch(static_cast<rt::TouchEvent&>(event)); });
+    rt::timers().after(aimingDelay, aimingOwner_.get(), [this] {
+        boosterLayer().on(TOUCH, aimingOwner_.get(),
+                          [this](rt::Event& event) { onAimingTouch(static_cast<rt::TouchEvent&>(event)); });
     });
     BoosterUse::hideTutorialGuide();
-    rt::timers().after(wordDelay, aiming_.get(), [booster] { FloatingWordsLayer::superwords("booster_name_" + booster->id); });
+    rt::timers().after(wordDelay, aimingOwner_.get(),
+                       [booster] { FloatingWordsLayer::superwords("booster_name_" + booster->id); });
 }
 
 void GamePanel::setBoosterButtonSelected(std::string_view name, bool on) {
     boosterIslelected = on;
-    rearrangedAt_ = rt::milliseconds();
+    buttonsMovedTime_ = rt::gameMilliseconds();
     for (BoosterButton* const button : boosterButtons_) {
-        button->setArmed(on && button->name() == name);
+        button->setSelected(on && button->name() == name);
         button->setVisible(!on || button->name() == name);
     }
     unselectBoosterTarget();
@@ -197,7 +200,7 @@ void GamePanel::onAimingTouch(rt::TouchEvent& event) {
     // During the tutorial, the player must not drag the booster's cursor away from the right cell.
     if (event.moved() && HelperHF::onScreen && lesson && lesson->isInRightPosition) return;
     if (event.ended()) aimingTouchBegan_ = false;
-    if (!pointOverButtons(event.touch.global)) selectBoosterTarget(event.touch.global);
+    if (!pointOverButtons(event.touch.globalPosition)) selectBoosterTarget(event.touch.globalPosition);
 }
 
 bool GamePanel::pointOverButtons(rt::Point stagePoint) const {
@@ -206,24 +209,24 @@ bool GamePanel::pointOverButtons(rt::Point stagePoint) const {
 }
 
 void GamePanel::selectBoosterTarget(rt::Point stagePoint) {
-    if (!armed_) return;
+    if (!selectedBooster_) return;
     BubbleCell* const cell = field().getCellByCoords(stagePoint);
     if (!cell || !cell->isNonEmpty() || !field().checkUseBooster(*cell)) return;
     const BoosterLesson* const lesson = HelperHF::onScreen ? BoosterLesson::ofLevel(level().level) : nullptr;
-    if (lesson && lesson->booster == armed_->number() && !lesson->allows(*cell)) return;
-    if (cell == target_) return;
+    if (lesson && lesson->booster == selectedBooster_->number() && !lesson->allows(*cell)) return;
+    if (cell == boosterTarget_) return;
     markBoosterTarget(*cell);
     cursor_->pointAt(cell);
 }
 
 void GamePanel::markBoosterTarget(BubbleCell& cell) {
-    target_ = &cell;
+    boosterTarget_ = &cell;
     BubbleBallSelector::instance().selectOnCell(&cell);
     for (const char* accept : acceptButtons) getChild(accept).setAlpha(1);
 }
 
 void GamePanel::unselectBoosterTarget() {
-    target_ = nullptr;
+    boosterTarget_ = nullptr;
     BubbleBallSelector::instance().unselect();
     for (const char* accept : acceptButtons) getChild(accept).setAlpha(alphaWithoutTarget);
 }
@@ -233,9 +236,9 @@ void GamePanel::unselectBoosterTarget() {
 void GamePanel::acceptBooster() {
     Log::add("acceptBoosterBtnAvailable", acceptBoosterBtnAvailable);
     Log::add("boosterTargetWasChosen", boosterTargetWasChosen());
-    if (!armed_ || !target_ || !BoosterUse::isFieldReady()) return;
-    const std::string name = armed_->name();
-    if (!field().tryUseBooster(*target_)) return SelectionCells::stopGroupSelection();
+    if (!selectedBooster_ || !boosterTarget_ || !BoosterUse::isFieldReady()) return;
+    const std::string name = selectedBooster_->name();
+    if (!field().tryUseBooster(*boosterTarget_)) return SelectionCells::stopGroupSelection();
     Userlevels::saveLevelStats(level().level, rt::Value::record({{"boostersUsed", 1}}));
     setBoosterButtonSelected(name, false);
     forgetSelection();
@@ -244,24 +247,24 @@ void GamePanel::acceptBooster() {
 void GamePanel::useBoosterComplete() {
     Log::add("BOOSTER use complete");
     BubbleMain::getInstance()->startCountdown();
-    if (!instance || !instance->armed_) return;
-    instance->spendBooster(*instance->armed_);
-    instance->dropBooster();
+    if (!instance || !instance->selectedBooster_) return;
+    instance->spendBooster(*instance->selectedBooster_);
+    instance->deselectBooster();
 }
 
 void GamePanel::deactivateManualBooster(bool clearLevelMark) {
     Log::add("deactivateManualBooster", clearLevelMark);
-    if (!armed_ || HelperHF::onScreen) return;
-    setBoosterButtonSelected(armed_->name(), false);
-    if (clearLevelMark) armed_->isLevelBooster = false;
-    dropBooster();
+    if (!selectedBooster_ || HelperHF::onScreen) return;
+    setBoosterButtonSelected(selectedBooster_->name(), false);
+    if (clearLevelMark) selectedBooster_->isLevelBooster = false;
+    deselectBooster();
     forgetSelection();
 }
 
-void GamePanel::dropBooster() {
-    bought_ = nullptr;
-    if (!std::exchange(armed_, nullptr)) return;
-    aiming_ = nullptr;
+void GamePanel::deselectBooster() {
+    boughtBooster_ = nullptr;
+    if (!std::exchange(selectedBooster_, nullptr)) return;
+    aimingOwner_ = nullptr;
     std::exchange(cursor_, nullptr)->hide();
     Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0);
 }

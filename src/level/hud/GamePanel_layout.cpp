@@ -15,18 +15,19 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int counters = 4;
+constexpr int counterCount = 4;
 constexpr double counterStep = 43;
-// The booster buttons lie in a row on portrait screens ("upright") and in a column on landscape screens ("wide").
-constexpr double stepUpright = 120, stepWide = 98;    // distance between two booster buttons
-constexpr double armedUpright = 242, armedWide = 238; // position of the selected booster, when all other boosters are hidden
+// The booster buttons lie in a row on portrait screens and in a column on landscape screens.
+constexpr double buttonStepPortrait = 120, buttonStepLandscape = 98; // distance between two booster buttons
+constexpr double selectedOffsetPortrait = 242,
+                 selectedOffsetLandscape = 238; // position of the selected booster, when all other boosters are hidden
 
 // Positions of the plate with the target counters. If a level has fewer targets, the plate is smaller and lies lower.
-struct Drop {
-    int plate;        // distance by which the plate is moved down
-    int firstCounter; // distance between the upper edge of the plate and the first counter
+struct CounterLayout {
+    int panelShift;         // how far the plate is moved down
+    int firstCounterOffset; // distance between the upper edge of the plate and the first counter
 };
-constexpr Drop drops[] = {{0, 15}, {55, 35}, {30, 28}, {10, 15}, {0, 15}}; // the index is the number of targets
+constexpr CounterLayout counterLayouts[] = {{0, 15}, {55, 35}, {30, 28}, {10, 15}, {0, 15}}; // the index is the number of targets
 
 std::string counterName(int index) { return "count" + std::to_string(index + 1); }
 
@@ -36,11 +37,11 @@ void GamePanel::place(std::string_view name, double x, double y) { getChild(name
 
 int GamePanel::countTargets() const {
     int shown = 0;
-    for (int i = 0; i < counters; ++i) shown += getChild(counterName(i)).visible();
+    for (int i = 0; i < counterCount; ++i) shown += getChild(counterName(i)).visible();
     return shown;
 }
 
-void GamePanel::choosePlate() { plate_->showPanel(countTargets(), isBossMode_); }
+void GamePanel::updateVegetablesPanel() { vegetablesPanel_->showPanel(countTargets(), isBossMode_); }
 
 void GamePanel::onResize() {
     const double fit = Dim::fitScale;
@@ -97,36 +98,37 @@ void GamePanel::placeBoosters() {
 // If a booster is selected, only its button is visible, between the buttons "decline" and "accept".
 void GamePanel::placeBoosterButtons() {
     const bool upright = Dim::isPortrait();
-    const double armed = (upright ? armedUpright : armedWide) / std::min(Dim::fitScale, 1.0);
+    const double armed = (upright ? selectedOffsetPortrait : selectedOffsetLandscape) / std::min(Dim::fitScale, 1.0);
     for (std::size_t i = 0; i < boosterButtons_.size(); ++i) {
-        const double along = boosterIslelected ? armed : double(i) * (upright ? stepUpright : stepWide);
+        const double along = boosterIslelected ? armed : double(i) * (upright ? buttonStepPortrait : buttonStepLandscape);
         boosterButtons_[i]->setPosition(upright ? along : 0, upright ? 0 : along);
     }
 }
 
 void GamePanel::placeCounters() {
-    const Drop drop = drops[plate_->countVeg];
+    const CounterLayout drop = counterLayouts[vegetablesPanel_->countVeg];
     if (Dim::isPortrait())
-        plate_->setPosition(260, 13 * Dim::fitScale + drop.plate);
+        vegetablesPanel_->setPosition(260, 13 * Dim::fitScale + drop.panelShift);
     else
-        plate_->setPosition(18, 420 + drop.plate);
-    for (int i = 0; i < counters; ++i) place(counterName(i), plate_->x() + 14, plate_->y() + drop.firstCounter + i * counterStep);
-    counters_->checkmarksContainer->setPosition(plate_->x(), plate_->y());
+        vegetablesPanel_->setPosition(18, 420 + drop.panelShift);
+    for (int i = 0; i < counterCount; ++i)
+        place(counterName(i), vegetablesPanel_->x() + 14, vegetablesPanel_->y() + drop.firstCounterOffset + i * counterStep);
+    counters_->checkmarksContainer->setPosition(vegetablesPanel_->x(), vegetablesPanel_->y());
     counters_->placeCheckmarks();
 }
 
 void GamePanel::placeBossCounters() {
-    choosePlate();
-    const int targets = plate_->countVeg;
+    updateVegetablesPanel();
+    const int targets = vegetablesPanel_->countVeg;
     if (Dim::isPortrait()) { // all counters in one row, in the middle of the screen
-        plate_->setPosition(185, 142);
-        for (int i = 0; i < counters; ++i) place(counterName(i), 296.5 + (i - (targets - 1) / 2.0) * 65, 150);
+        vegetablesPanel_->setPosition(185, 142);
+        for (int i = 0; i < counterCount; ++i) place(counterName(i), 296.5 + (i - (targets - 1) / 2.0) * 65, 150);
         place("boss_stand", 325, 154);
     } else { // two counters per row
         const double apart = 22 * Dim::fitScale - 34;
-        plate_->setPosition(22 * Dim::fitScale - 8, 487);
+        vegetablesPanel_->setPosition(22 * Dim::fitScale - 8, 487);
         const int first = targets > 2 ? 506 : 522; // y of the first row, which lies lower if it is the only row
-        for (int i = 0; i < counters; ++i) {
+        for (int i = 0; i < counterCount; ++i) {
             const bool alone = i % 2 == 0 && i + 1 == targets;
             place(counterName(i), 51 + apart + (alone ? 30.5 : i % 2 * 61), first + i / 2 * 57);
         }

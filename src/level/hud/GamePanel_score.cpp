@@ -29,14 +29,14 @@ namespace hollyfen {
 namespace {
 
 constexpr int fewMoves = 6, fewSeconds = 16;
-constexpr double glideSeconds = 1, starSeconds = 1, starStart = 0.1;
+constexpr double glideSeconds = 1, starSeconds = 1, starStartScale = 0.1;
 constexpr double harvestFrameSeconds = 1, pictureSeconds = 0.2;
 
-// The player's picture moves up while the score jar fills. The picture starts at y = `climbStart`. A full jar would lift the
-// picture by `climbHeight` pixels, but the picture stops at y = `highest`.
-constexpr double climbStart = 95, climbHeight = 130, highest = -20;
-constexpr int mostFriends = 3;
-constexpr double highestFriend = 0.9, friendScale = 0.5, friendIndent = 3;
+// The player's picture moves up while the score jar fills. The picture starts at y = `avatarStartY`. A full jar would lift the
+// picture by `avatarClimbHeight` pixels, but the picture stops at y = `avatarMinY`.
+constexpr double avatarStartY = 95, avatarClimbHeight = 130, avatarMinY = -20;
+constexpr int maxFriends = 3;
+constexpr double maxFriendProgress = 0.9, friendScale = 0.5, friendIndent = 3;
 constexpr double stickerX = 30, stickerScale = 0.25;
 
 // The picture of a friend beside the jar that shows the score. The higher the friend's score, the higher the picture.
@@ -46,7 +46,7 @@ protected:
 };
 
 // Returns how far `score` has come on the way from `from` to `to`, as a number from 0 to 1.
-double share(int score, double from, double to) { return to > from ? (score - from) / (to - from) : 1; }
+double shareBetween(int score, double from, double to) { return to > from ? (score - from) / (to - from) : 1; }
 
 std::string percentOf(int score) { return std::to_string(score) + " %"; }
 
@@ -58,13 +58,13 @@ rt::TexturePtr textureOf(const rt::Bitmap& photo) {
 
 } // namespace
 
-double GamePanel::progress(int score, const std::vector<int>& targets) {
+double GamePanel::scoreProgress(int score, const std::vector<int>& targets) {
     if (targets.size() < 3) return 0;
     const int first = targets[0], second = targets[1], third = targets[2];
-    if (score < first) return 0.01 + 0.18 * share(score, 0, first);
-    if (score < second) return 0.25 + 0.27 * share(score, first, second);
-    if (score < third) return 0.52 + 0.33 * share(score, second, third);
-    return std::min(1.0, 0.85 + 0.15 * share(score, third, 1.2 * third));
+    if (score < first) return 0.01 + 0.18 * shareBetween(score, 0, first);
+    if (score < second) return 0.25 + 0.27 * shareBetween(score, first, second);
+    if (score < third) return 0.52 + 0.33 * shareBetween(score, second, third);
+    return std::min(1.0, 0.85 + 0.15 * shareBetween(score, third, 1.2 * third));
 }
 
 void GamePanel::createScore() {
@@ -79,9 +79,9 @@ void GamePanel::createScore() {
 
     const bool isTimed = level().type == Game::ON_TIME;
     moves.getChild<rt::Text>("tfTitle").setText(LangManager::get(isTimed ? "label_time_left" : "label_moves_left"));
-    moves_ = &moves.getChild<rt::Text>("tfMoves");
-    percent_ = &score.getChild<rt::Text>("tfPointsPercent");
-    percent_->setText(percentOf(level().score));
+    movesOrTimeText_ = &moves.getChild<rt::Text>("tfMoves");
+    percentText_ = &score.getChild<rt::Text>("tfPointsPercent");
+    percentText_->setText(percentOf(level().score));
     if (isTimed)
         showTime();
     else
@@ -100,7 +100,7 @@ void GamePanel::createAvatars() {
     Container& score = getChild<Container>("panelPoints");
     avatar_ = &score.getChild<Container>("ava");
     // Call the base class's setY() here, because Container::setY() would truncate the position to whole units.
-    avatar_->DisplayObject::setY(climbStart - progress(0, scoreTargets_) * climbHeight);
+    avatar_->DisplayObject::setY(avatarStartY - scoreProgress(0, scoreTargets_) * avatarClimbHeight);
     MobileAvaLoader::loadAva(this, [panel = rt::Weak<GamePanel>(this)](const MobileAvaLoader::Picture& picture) {
         if (!panel) return;
         const auto* const photo = std::get_if<rt::Bitmap>(&picture);
@@ -110,11 +110,11 @@ void GamePanel::createAvatars() {
     sticker->setPosition(stickerX, 0);
     sticker->setScale(stickerScale); // the VIP badge is designed for the larger pictures in the dialogs
     sticker->setVisible(UserBoosters::hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)));
-    addFriends();
-    score.add(avatar_->shared<Container>()); // moves the player's picture in front of the friends' pictures
+    addFriendAvatars();
+    score.add(avatar_->sharedPointer<Container>()); // moves the player's picture in front of the friends' pictures
 }
 
-void GamePanel::addFriends() {
+void GamePanel::addFriendAvatars() {
     int added = 0;
     for (const rt::Value& result : top.items()) {
         const std::string id = result["user_id"].text();
@@ -123,7 +123,7 @@ void GamePanel::addFriends() {
         const auto found = friends.find(id);
         if (found == friends.end()) return Log::e("ошибка создания авок друзей в гейм панели");
         addFriend(*found->second, result["score"].integer());
-        if (++added == mostFriends) return;
+        if (++added == maxFriends) return;
     }
 }
 
@@ -131,7 +131,7 @@ void GamePanel::addFriend(const SocApiUser& user, int score) {
     const auto avatar = panelPoints->add(rt::make<ProgressAva>());
     avatar->setScale(friendScale);
     avatar->setPosition(avatar_->x() + friendIndent,
-                        climbStart - std::min(progress(score, scoreTargets_), highestFriend) * climbHeight);
+                        avatarStartY - std::min(scoreProgress(score, scoreTargets_), maxFriendProgress) * avatarClimbHeight);
     avatar->getChild("vip_sticker").setVisible(user.vip);
     const rt::Weak<Container> holder(avatar.get());
     ImageLoaderA::addLoading(
@@ -146,26 +146,26 @@ void GamePanel::showPicture(rt::TexturePtr texture, Container& avatar) {
     const auto picture = rt::make<rt::Picture>(std::move(texture));
     UIParser::fitIn(picture, icon);
     picture->setAlpha(0);
-    rt::clock().tween(picture.get(), pictureSeconds).alpha(1);
+    rt::clock().tween(picture.get(), pictureSeconds).alphaTo(1);
     avatar.setIndexOf(icon, 0); // moves the photo behind its frame
 }
 
 void GamePanel::moveAvatar(double share) {
     rt::clock().remove(avatarGlide_);
-    const double y = std::max(highest, std::trunc(climbStart - share * climbHeight));
-    avatarGlide_ = rt::clock().tween(avatar_, glideSeconds, rt::Ease::OutQuad).y(y).shared_from_this();
+    const double y = std::max(avatarMinY, std::trunc(avatarStartY - share * avatarClimbHeight));
+    avatarGlide_ = rt::clock().tween(avatar_, glideSeconds, rt::Ease::OutQuad).moveYTo(y).shared_from_this();
 }
 
 // -- Updates
 
-void GamePanel::onMoves() {
+void GamePanel::onMovesChanged() {
     const bool isTimed = level().type == Game::ON_TIME;
     if (level().movesLeft() < fewMoves && !MegaHarvest::isActive() && !isTimed) RateDialogManager::isNeedCheckMoveOrTime = true;
     showScore();
     if (!isTimed) showMoves();
 }
 
-void GamePanel::onTime() {
+void GamePanel::onTimeChanged() {
     const bool isTimed = level().type == Game::ON_TIME;
     if (level().timeLeft() < fewSeconds && isTimed && !levelTargets().checkTargets())
         RateDialogManager::isNeedCheckMoveOrTime = true;
@@ -176,45 +176,45 @@ void GamePanel::onTime() {
 // before.
 void GamePanel::onFrame() {
     if (!std::exchange(scoreIsStale_, false)) return;
-    UIParser::scaleTextField(*percent_);
+    UIParser::scaleTextField(*percentText_);
     showScore();
 }
 
-void GamePanel::showMoves() { moves_->setText(std::to_string(level().movesLeft())); }
-void GamePanel::showTime() { moves_->setText(std::to_string(level().timeLeft()) + " " + LangManager::get("seconds")); }
+void GamePanel::showMoves() { movesOrTimeText_->setText(std::to_string(level().movesLeft())); }
+void GamePanel::showTime() { movesOrTimeText_->setText(std::to_string(level().timeLeft()) + " " + LangManager::get("seconds")); }
 
 void GamePanel::showScore() {
     showHarvestFrame();
-    if (const std::string text = percentOf(level().score); percent_->text() != text) {
-        percent_->setText(text);
-        UIParser::scaleTextField(*percent_);
+    if (const std::string text = percentOf(level().score); percentText_->text() != text) {
+        percentText_->setText(text);
+        UIParser::scaleTextField(*percentText_);
     }
-    const double share = progress(level().score, scoreTargets_);
-    liquid_->fill(share);
+    const double share = scoreProgress(level().score, scoreTargets_);
+    liquid_->fillTo(share);
     for (std::size_t i = 0; i < scoreTargets_.size(); ++i)
-        if (level().score >= scoreTargets_[i]) popStar(int(i) + 1);
+        if (level().score >= scoreTargets_[i]) revealStar(int(i) + 1);
     moveAvatar(share);
 }
 
-void GamePanel::popStar(int number) {
+void GamePanel::revealStar(int number) {
     rt::DisplayObject* const star = getChild<Container>("panelPoints").child("star" + std::to_string(number));
     if (!star || star->alpha() > 0) return;
     const double size = star->scaleX();
     star->setAlpha(1);
-    star->setScale(starStart);
-    rt::clock().tween(star, starSeconds, rt::Ease::OutElastic).scale(size);
+    star->setScale(starStartScale);
+    rt::clock().tween(star, starSeconds, rt::Ease::OutElastic).scaleTo(size);
     SoundManager::playSound(MSound::GET_STAR);
 }
 
 // Shows a special frame around the field when the bonus round (MegaHarvest) has started. Later calls have no effect.
 void GamePanel::showHarvestFrame() {
-    if (!MegaHarvest::isActive() || !BubbleFieldMask::instanse() || std::exchange(harvestIsShown_, true)) return;
+    if (!MegaHarvest::isActive() || !BubbleFieldMask::instanse() || std::exchange(isHarvestFrameShown_, true)) return;
     BubbleFieldMask& backdrop = *BubbleFieldMask::instanse();
     const rt::SpritePtr frame = backdrop.fieldMH_img;
     backdrop.createMegaHarvestField();
     frame->setVisible(true);
     frame->setAlpha(0);
-    rt::clock().tween(frame.get(), harvestFrameSeconds, rt::Ease::InOutElastic).alpha(1);
+    rt::clock().tween(frame.get(), harvestFrameSeconds, rt::Ease::InOutElastic).alphaTo(1);
 }
 
 } // namespace hollyfen

@@ -19,18 +19,19 @@ namespace hollyfen {
 
 namespace {
 constexpr double riseSeconds = 0.4, growSeconds = 0.5, fallSeconds = 0.4;
-constexpr double shownTime = 1500; // milliseconds
-constexpr double below = 100, fallDepth = 700;
+constexpr double shownMilliseconds = 1500;
+constexpr double startDistanceBelow = 100, fallDepth = 700;
 } // namespace
 
-void MegaHarvesterPanel::fill() { setTextOf("tfHeroMode", LangManager::get("hero_mode")); }
+void MegaHarvesterPanel::fillLayout() { setTextOf("tfHeroMode", LangManager::get("hero_mode")); }
 
 void MegaHarvesterPanel::show() {
-    if (Display::isMap() || onScreen() || !beginWaiting()) return;
+    if (Display::isMap() || onScreen() || !prepareToShow()) return;
     Log::add("Show", className());
-    LevelState::present().on(LevelState::END, this, &MegaHarvesterPanel::destruct);
-    const bool waits = std::ranges::find(queue(), shared<Dialog>()) != queue().end() && queue().front().get() != this;
-    if (waits || !enterQueue(Place::Last)) return; // another dialog is open; show() is called again when that dialog has closed
+    LevelState::current().on(LevelState::END, this, &MegaHarvesterPanel::destruct);
+    const bool waits = std::ranges::find(queue(), sharedPointer<Dialog>()) != queue().end() && queue().front().get() != this;
+    if (waits || !enterQueue(QueuePlace::Last))
+        return; // another dialog is open; show() is called again when that dialog has closed
     PanelOnScreen = true;
     appear();
     setTouchable(true);
@@ -39,16 +40,16 @@ void MegaHarvesterPanel::show() {
 
 void MegaHarvesterPanel::setStartDefaultPosAndTween() {
     const double height = dialogBounds().height;
-    setPosition(centredPlace(dialogBounds()).x, Dim::guiRect.height + height + below);
+    setPosition(centredPosition(dialogBounds()).x, Dim::guiRect.height + height + startDistanceBelow);
     slide(std::trunc((Dim::guiRect.height - height) / 2), riseSeconds, rt::Ease::OutQuad, [this] { onShowCompleteHandler(); });
     setScale(0.9);
     setAlpha(0);
-    rt::clock().tween(this, growSeconds, rt::Ease::OutBack).scale(1).alpha(1);
+    rt::clock().tween(this, growSeconds, rt::Ease::OutBack).scaleTo(1).alphaTo(1);
 }
 
 void MegaHarvesterPanel::onShowCompleteHandler() {
     Dialog::onShowCompleteHandler();
-    rt::timers().after(shownTime, this, [this] { hide(); });
+    rt::timers().after(shownMilliseconds, this, [this] { hide(); });
     const auto tinsel = rt::make<rt::Sprite>();
     addAt(tinsel, 0);
     const rt::Point middle{dialogBounds().width / 2.4, dialogBounds().height / 1.7};
@@ -63,7 +64,7 @@ void MegaHarvesterPanel::hide() {
     addTweedShadowHide();
     Log::add("Hide", className());
     slideOut(std::trunc((Dim::H_S - dialogBounds().height) / 2 + fallDepth), fallSeconds, rt::Ease::InQuad);
-    rt::clock().tween(this, fallSeconds, rt::Ease::InQuad).alpha(0);
+    rt::clock().tween(this, fallSeconds, rt::Ease::InQuad).alphaTo(0);
 }
 
 void MegaHarvesterPanel::onHideCompleteHandler() {

@@ -16,7 +16,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "HeroModePopupMobile"; }
-    void fill() override;
+    void fillLayout() override;
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;
     void setStartDefaultPosAndTween() override;

@@ -7,16 +7,16 @@
 namespace hollyfen {
 
 namespace {
-enum Plate { ForFour, ForThree, ForTwo, ForOne, Wide };
+enum Plate { FourTargets, ThreeTargets, TwoTargets, OneTarget, Wide };
 constexpr const char* pictures[] = {"veg_bg_4", "veg_bg_3", "veg_bg_2", "veg_bg_1", "bg_hor"};
 } // namespace
 
-void VegetablesPanel::created() {
+void VegetablesPanel::onCreated() {
     for (const char* name : pictures) {
         bgImagesArr.push_back(add(rt::make<rt::Picture>(textureOf(Root3dAsset::POPUP_BACK, name))));
         bgImagesArr.back()->setVisible(false);
     }
-    currBGImage = bgImagesArr[ForFour];
+    currBGImage = bgImagesArr[FourTargets];
     currBGImage->setVisible(true);
 }
 
@@ -24,9 +24,9 @@ void VegetablesPanel::showPanel(int count, bool bossLevel) {
     countVeg = count;
     if (bgImagesArr.empty()) return;
     const Plate plate = bossLevel && Dim::isPortrait() ? Wide
-                        : bossLevel                    ? (count > 2 ? ForTwo : ForOne)
-                        : count >= 1 && count <= 3     ? Plate(ForFour + 4 - count)
-                                                       : ForFour;
+                        : bossLevel                    ? (count > 2 ? TwoTargets : OneTarget)
+                        : count >= 1 && count <= 3     ? Plate(FourTargets + 4 - count)
+                                                       : FourTargets;
     currBGImage->setVisible(false);
     currBGImage = bgImagesArr[plate];
     currBGImage->setVisible(true);

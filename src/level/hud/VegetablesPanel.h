@@ -18,7 +18,7 @@ public:
     void destroy();
 
 protected:
-    void created() override;
+    void onCreated() override;
 };
 
 } // namespace hollyfen

@@ -24,7 +24,7 @@ struct Action {
     int firstLevel;
     Kind kind;
     int overlay;
-    bool lastsOnGlass; // true if the boss can also throw this obstacle onto glass
+    bool canBeOnGlass;
 };
 constexpr Action actions[] = {
     // sorted by firstLevel
@@ -42,7 +42,7 @@ BubbleField& field() { return *BubbleField::getInstance(); }
 BossPanel* panel() { return CounterPanel::instance ? CounterPanel::instance->bossPanel.get() : nullptr; }
 
 // Returns the code of a cherry bomb made from a random vegetable that is a target of the level; 0: no vegetable is a target.
-int drawCherryBomb() {
+int randomCherryBomb() {
     std::vector<int> bombs = BallType::getCherryBombs();
     std::erase_if(
         bombs, [](int bomb) { return !levelTargets().checkPrimitiveTypeRequiredForQuest(BallPrimeType::fromPrime(bomb).type); });
@@ -52,23 +52,23 @@ int drawCherryBomb() {
 } // namespace
 
 bool BossHitManager::isBossMode() { return levelTargets().isBossMode(); }
-void BossHitManager::hitOnBoss(bool hit) { boss().hit_ = hit; }
+void BossHitManager::hitOnBoss(bool hit) { boss().wasBossHit_ = hit; }
 void BossHitManager::doBossActions() { boss().takeTurn(); }
 
 void BossHitManager::reset() {
     BossHitManager& self = boss();
-    self.misses_ = self.shoots_ = 0;
-    self.hit_ = false;
-    for (const auto& shot : std::exchange(self.shots_, {})) shot->leave();
+    self.misses_ = self.movesSinceAction_ = 0;
+    self.wasBossHit_ = false;
+    for (const auto& shot : std::exchange(self.shots_, {})) shot->endPart();
 }
 
 void BossHitManager::takeTurn() {
-    rt::timers().cancel(retry_);
+    rt::timers().cancel(retryTimer_);
     const BubbleMain* const level = BubbleMain::getInstance();
     if (!level || !level->field()) return reset();
     // Pieces that are still flying to the boss count as hits in this turn. Wait until they have arrived.
     if (field().hasPendingWork()) {
-        retry_ = rt::timers().after(retryDelay, this, [this] { takeTurn(); });
+        retryTimer_ = rt::timers().after(retryDelay, this, [this] { takeTurn(); });
         return;
     }
     if (level->paused() || field().isGameFinished()) return reset();
@@ -77,22 +77,22 @@ void BossHitManager::takeTurn() {
 }
 
 void BossHitManager::queueShots() {
-    const bool missed = !std::exchange(hit_, false);
+    const bool missed = !std::exchange(wasBossHit_, false);
     misses_ = missed ? misses_ + 1 : 0;
-    shoots_ = misses_ < COUNT_MISSES_FOR_ACTION ? shoots_ + 1 : 1;
+    movesSinceAction_ = misses_ < COUNT_MISSES_FOR_ACTION ? movesSinceAction_ + 1 : 1;
     candidates_ = field().getBossTargetCandidateCells();
     if (misses_ == COUNT_MISSES_FOR_ACTION) {
-        doRandomAction(takeCandidate());
+        doRandomAction(takeRandomCandidate());
         misses_ = 0;
     }
-    if (missed) animateShootToCell(takeCandidate(), Kind::Removal);
-    if (shoots_ == COUNT_SHOOTS_FOR_ACTION) {
-        doRandomAction(takeCandidate());
-        shoots_ = 0;
+    if (missed) animateShootToCell(takeRandomCandidate(), Kind::Removal);
+    if (movesSinceAction_ == COUNT_SHOOTS_FOR_ACTION) {
+        doRandomAction(takeRandomCandidate());
+        movesSinceAction_ = 0;
     }
 }
 
-BubbleCell* BossHitManager::takeCandidate() {
+BubbleCell* BossHitManager::takeRandomCandidate() {
     if (candidates_.empty()) return nullptr;
     const auto chosen = candidates_.begin() + rt::gameplayRandom().below(int(candidates_.size()));
     BubbleCell* const cell = *chosen;
@@ -107,15 +107,15 @@ void BossHitManager::doRandomAction(BubbleCell* cell) {
     const int drawn = rt::gameplayRandom().below(int(known));
     Log::i("Boss shoot", drawn + 1);
     const Action& action = actions[drawn];
-    if (cell->isGlass() && !action.lastsOnGlass) return doRandomAction(takeCandidate());
-    if (const int code = action.kind == Kind::CherryBomb ? drawCherryBomb() : action.overlay)
+    if (cell->isGlass() && !action.canBeOnGlass) return doRandomAction(takeRandomCandidate());
+    if (const int code = action.kind == Kind::CherryBomb ? randomCherryBomb() : action.overlay)
         animateShootToCell(cell, action.kind, code);
 }
 
 void BossHitManager::animateShootToCell(BubbleCell* cell, Kind kind, int code) {
     if (!cell) return;
     BubbleLog::write("boss {} {}", kind == Kind::Removal ? "removes" : "lays " + std::to_string(code), cell->pos().toString());
-    shots_.push_back(makePart<BossShot>(field(), *cell, kind, code));
+    shots_.push_back(makeLevelPart<BossShot>(field(), *cell, kind, code));
     shots_.back()->on(BossShot::COMPLETE, this, &BossHitManager::doNextAction);
 }
 

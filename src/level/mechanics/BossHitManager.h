@@ -24,17 +24,17 @@ public:
 private:
     void takeTurn();
     void queueShots();
-    BubbleCell* takeCandidate();
+    BubbleCell* takeRandomCandidate();
     void doRandomAction(BubbleCell* cell);
     void animateShootToCell(BubbleCell* cell, BossShot::Kind kind, int code = 0);
     void doNextAction();
 
-    int misses_ = 0; // moves in a row that did not hit the boss
-    int shoots_ = 0; // increases with each move; at COUNT_SHOOTS_FOR_ACTION, the boss throws an obstacle
-    bool hit_ = false;
+    int misses_ = 0;           // moves in a row that did not hit the boss
+    int movesSinceAction_ = 0; // increases with each move; at COUNT_SHOOTS_FOR_ACTION, the boss throws an obstacle
+    bool wasBossHit_ = false;
     std::vector<BubbleCell*> candidates_;
     std::deque<std::shared_ptr<BossShot>> shots_;
-    rt::TimerId retry_ = 0;
+    rt::TimerId retryTimer_ = 0;
 };
 
 } // namespace hollyfen

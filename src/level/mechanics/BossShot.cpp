@@ -21,24 +21,24 @@ namespace hollyfen {
 namespace {
 
 constexpr double startScale = 0.2, cloudScale = 0.7, startRotation = -std::numbers::pi / 4;
-constexpr double longestFlight = 0.8; // seconds for a flight over DISTANCE_TO_LAST_CELL; shorter flights take less time
-constexpr double curveTop = -50;      // y of the flight curve's control point, above the field
+constexpr double maxFlightSeconds = 0.8; // for a flight over DISTANCE_TO_LAST_CELL; shorter flights take less time
+constexpr double curveControlY = -50;    // y of the flight curve's control point, above the field
 constexpr double trailAlpha = 0.6, trailSeconds = 2;
 constexpr double blastScale = 0.4, blastAlpha = 0.8;
-constexpr rt::Point sporesAt{40, 30}; // position of the spores in the cell
+constexpr rt::Point sporesPosition{40, 30}; // relative to the cell
 constexpr double removalSeconds = 0.2;
 
-rt::DisplayPtr still(const char* atlas, const char* name) { return rt::make<rt::Picture>(textureOf(atlas, name)); }
+rt::DisplayPtr makeAtlasPicture(const char* atlas, const char* name) { return rt::make<rt::Picture>(textureOf(atlas, name)); }
 
 } // namespace
 
 rt::DisplayPtr BossShot::makePicture() const {
     switch (kind_) {
-    case Kind::RedFlower: return still(Root3dAsset::ATLAS_CRYSTALS_MAIN, "flowerRed_1_idle");
-    case Kind::StoneFlower: return still(Root3dAsset::ATLAS_CRYSTALS_MAIN, "flower_1_idle");
-    case Kind::Leaves: return still(Root3dAsset::ATLAS_CRYSTALS_MAIN, "leaves_1");
-    case Kind::Web: return still(Root3dAsset::ATLAS_CRYSTALS_MAIN, "web/web");
-    case Kind::Removal: return still(Root3dAsset::ATLAS_PARTICLES, "mushroom/cloudOfMushroom");
+    case Kind::RedFlower: return makeAtlasPicture(Root3dAsset::ATLAS_CRYSTALS_MAIN, "flowerRed_1_idle");
+    case Kind::StoneFlower: return makeAtlasPicture(Root3dAsset::ATLAS_CRYSTALS_MAIN, "flower_1_idle");
+    case Kind::Leaves: return makeAtlasPicture(Root3dAsset::ATLAS_CRYSTALS_MAIN, "leaves_1");
+    case Kind::Web: return makeAtlasPicture(Root3dAsset::ATLAS_CRYSTALS_MAIN, "web/web");
+    case Kind::Removal: return makeAtlasPicture(Root3dAsset::ATLAS_PARTICLES, "mushroom/cloudOfMushroom");
     case Kind::Swamp: return rt::make<SwampCell>();
     case Kind::Cloud: return rt::make<CloudCell>(1);
     case Kind::CherryBomb: break;
@@ -81,12 +81,12 @@ void BossShot::launch(rt::Point stagePoint) {
 
 void BossShot::fly(rt::Point start) {
     picture_ = addPicture(start, startRotation);
-    const rt::Point end = cell_.getZeroPoint(), control{end.x / 2, curveTop};
-    const double seconds = longestFlight * std::floor((end - start).length()) / DISTANCE_TO_LAST_CELL;
-    rt::Tween& flight = rt::clock().tween(picture_.get(), seconds, rt::Ease::InOutQuad).scale(endScale()).rotation(0);
-    flight.onUpdate(owned([=, this, &flight] {
+    const rt::Point end = cell_.getZeroPoint(), control{end.x / 2, curveControlY};
+    const double seconds = maxFlightSeconds * std::floor((end - start).length()) / DISTANCE_TO_LAST_CELL;
+    rt::Tween& flight = rt::clock().tween(picture_.get(), seconds, rt::Ease::InOutQuad).scaleTo(endScale()).rotateTo(0);
+    flight.onUpdate(unlessEnded([=, this, &flight] {
         leaveTrail();
-        const double t = flight.share(), rest = 1 - t;
+        const double t = flight.progress(), rest = 1 - t;
         const rt::Point at = start * (rest * rest) + control * (2 * rest * t) + end * (t * t);
         picture_->setPosition(at.x, at.y);
     }));
@@ -96,8 +96,10 @@ void BossShot::fly(rt::Point start) {
 void BossShot::leaveTrail() {
     rt::DisplayObject* const copy = addPicture(picture_->position(), picture_->rotation()).get();
     copy->setAlpha(trailAlpha);
-    field_.layerTop().swap(*copy, *picture_); // keeps the flying image in front of its trail
-    rt::clock().tween(copy, trailSeconds, rt::Ease::OutQuad).alpha(0).scale(endScale()).onComplete([copy] { copy->dispose(); });
+    field_.layerTop().swapChildren(*copy, *picture_); // keeps the flying image in front of its trail
+    rt::clock().tween(copy, trailSeconds, rt::Ease::OutQuad).alphaTo(0).scaleTo(endScale()).onComplete([copy] {
+        copy->dispose();
+    });
 }
 
 void BossShot::onShootTraectoryComplete() {
@@ -108,21 +110,21 @@ void BossShot::onShootTraectoryComplete() {
         static_cast<CherryBombBall&>(*field_.addBall(cell_.x, cell_.y, code_)).setCountdownTime(CHERRY_BOMB_TIMER_MIN);
     else
         cell_.changeCellType(code_);
-    completeAndLeave();
+    completeAndEnd();
 }
 
 void BossShot::removePiece() {
-    if (!cell_.ball()) return completeAndLeave();
+    if (!cell_.ball()) return completeAndEnd();
     const auto spores = field_.layerBalls().add(rt::make<MushroomBlastSpores>());
-    const rt::Point at = cell_.getZeroPoint() + sporesAt;
+    const rt::Point at = cell_.getZeroPoint() + sporesPosition;
     spores->setPosition(at.x, at.y);
     spores->start();
-    rt::clock().tween(cell_.ball().get(), removalSeconds, rt::Ease::OutQuad).alpha(0);
+    rt::clock().tween(cell_.ball().get(), removalSeconds, rt::Ease::OutQuad).alphaTo(0);
     // Do not use the tween's onComplete callback here: if the piece is disposed during the tween, the callback is not called, and
     // the turn would wait forever.
     rt::clock().after(removalSeconds, this, [this] {
         cell_.clearFromBall();
-        completeAndLeave();
+        completeAndEnd();
     });
 }
 

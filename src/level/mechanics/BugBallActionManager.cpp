@@ -8,20 +8,20 @@
 namespace hollyfen {
 
 void BugBallActionManager::cleanMemoryAboutMove() {
-    acting_.reset();
+    actingBugs_.reset();
     afterMoveCallback = nullptr;
 }
 
 void BugBallActionManager::startActionBug(const rt::OwnerRef& bug) {
-    if (!acting_) acting_.emplace();
-    if (std::ranges::find(*acting_, bug) != acting_->end()) return Log::e("startActionBug ERROR");
-    acting_->push_back(bug);
+    if (!actingBugs_) actingBugs_.emplace();
+    if (std::ranges::find(*actingBugs_, bug) != actingBugs_->end()) return Log::e("startActionBug ERROR");
+    actingBugs_->push_back(bug);
 }
 
 void BugBallActionManager::endActionBug(const rt::OwnerRef& bug) {
-    if (!acting_) return Log::e("endActionBug ERROR");
-    std::erase(*acting_, bug);
-    if (acting_->empty() && afterMoveCallback) std::exchange(afterMoveCallback, nullptr)();
+    if (!actingBugs_) return Log::e("endActionBug ERROR");
+    std::erase(*actingBugs_, bug);
+    if (actingBugs_->empty() && afterMoveCallback) std::exchange(afterMoveCallback, nullptr)();
 }
 
 } // namespace hollyfen

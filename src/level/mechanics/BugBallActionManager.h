@@ -16,13 +16,13 @@ public:
     void cleanMemoryAboutMove(); // forgets the previous turn; must be called before the bugs begin to act
     void startActionBug(const rt::OwnerRef& bug);
     void endActionBug(const rt::OwnerRef& bug);
-    bool anyBugInProcessMove() const { return acting_ && !acting_->empty(); }
-    bool anyBugWasMoved() const { return acting_.has_value(); }
+    bool anyBugInProcessMove() const { return actingBugs_ && !actingBugs_->empty(); }
+    bool anyBugWasMoved() const { return actingBugs_.has_value(); }
 
     std::function<void()> afterMoveCallback; // called once, when no bug is climbing or attacking any more
 
 private:
-    std::optional<std::vector<rt::OwnerRef>> acting_; // the bugs that are acting now; no value: no bug has acted in this turn
+    std::optional<std::vector<rt::OwnerRef>> actingBugs_; // no value: no bug has acted in this turn
 };
 
 } // namespace hollyfen

@@ -24,17 +24,17 @@ public:
 
     // Returns how many pieces the level should create now. The result is negative if the level has already created too many
     // pieces. This can happen when the player buys moves, because `turn` then decreases.
-    int due(int onField, int turn) const { return std::max(0, onFieldMin - onField) + owedByPeriod(turn); }
+    int dueCount(int onField, int turn) const { return std::max(0, onFieldMin - onField) + dueCountByPeriod(turn); }
 
     // Must be called for each new piece of this type. If `createPeriod` requires another piece now, the new piece fulfils this
     // requirement.
-    void countCreated(int turn) {
+    void countNewPiece(int turn) {
         ++created;
-        if (owedByPeriod(turn) > 0) ++createdByPeriod;
+        if (dueCountByPeriod(turn) > 0) ++createdByPeriod;
     }
 
 private:
-    int owedByPeriod(int turn) const { return createPeriod != 0 && turn != 0 ? turn / createPeriod - createdByPeriod : 0; }
+    int dueCountByPeriod(int turn) const { return createPeriod != 0 && turn != 0 ? turn / createPeriod - createdByPeriod : 0; }
 };
 
 } // namespace hollyfen

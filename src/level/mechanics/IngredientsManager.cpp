@@ -8,7 +8,7 @@ namespace hollyfen {
 
 namespace {
 
-bool entersAt(int type, int keyType) {
+bool canEnterAt(int type, int keyType) {
     switch (keyType) {
     case KeyCellType::DROP_PEPPERBOXES: return type == BallType::PEPPERBOX;
     case KeyCellType::DROP_FLASKS: return BallType::isFlaskType(type);
@@ -38,7 +38,7 @@ void IngredientsManager::updateTurn(int moves) {
 void IngredientsManager::addIngredientCreated(int type) {
     const auto kind = std::ranges::find(kinds_, type, &IngredientConfiguration::type);
     if (kind == kinds_.end()) return;
-    kind->countCreated(turn_);
+    kind->countNewPiece(turn_);
     updateQueue();
 }
 
@@ -49,20 +49,20 @@ void IngredientsManager::addIngredientCollected(int type) {
     updateQueue();
 }
 
-int IngredientsManager::dueOf(const IngredientConfiguration& kind) const {
-    const int due = kind.due(kind.created - kind.collected, turn_);
+int IngredientsManager::dueCountOf(const IngredientConfiguration& kind) const {
+    const int due = kind.dueCount(kind.created - kind.collected, turn_);
     return kind.type == BallType::PEPPERBOX ? std::min(due, kind.required - kind.created) : due;
 }
 
 void IngredientsManager::updateQueue() {
     queue_.clear();
     for (const IngredientConfiguration& kind : kinds_)
-        queue_.insert(queue_.end(), std::size_t(std::max(0, dueOf(kind))), kind.type);
+        queue_.insert(queue_.end(), std::size_t(std::max(0, dueCountOf(kind))), kind.type);
     rt::gameplayRandom().shuffle(queue_);
 }
 
 int IngredientsManager::getCertainTypeOfIngredientToAdd(int keyType) {
-    const auto next = std::ranges::find_if(queue_, [keyType](int type) { return entersAt(type, keyType); });
+    const auto next = std::ranges::find_if(queue_, [keyType](int type) { return canEnterAt(type, keyType); });
     if (next == queue_.end()) return 0;
     const int type = *next;
     queue_.erase(next);

@@ -22,8 +22,8 @@ namespace hollyfen {
 namespace {
 
 constexpr int BOMBS_PER_CASCADE[] = {48, 24, 12, 6};
-constexpr double bombPeriod = 0.2; // seconds between two steps of the bonus round, for example between two new bombs
-constexpr std::size_t mostRaised = 4;
+constexpr double stepSeconds = 0.2; // seconds between two steps of the bonus round, for example between two new bombs
+constexpr std::size_t maxRaisedPieces = 4;
 
 BubbleMain& level() { return *BubbleMain::getInstance(); }
 
@@ -33,12 +33,12 @@ int unitsLeft() {
     return (game.timeLeft() + MegaHarvest::SECONDS_FOR_BOMB - 1) / MegaHarvest::SECONDS_FOR_BOMB;
 }
 
-int batchOf(int left) {
+int batchSize(int left) {
     const int* size = std::ranges::find_if(BOMBS_PER_CASCADE, [left](int bombs) { return left >= bombs; });
     return size == std::end(BOMBS_PER_CASCADE) ? left : *size;
 }
 
-void turnUnitToScore() {
+void convertUnitToScore() {
     if (level().gdata->type == Game::ON_TIME)
         level().convertTimeToScore();
     else
@@ -57,19 +57,20 @@ bool MegaHarvest::isAllowed() const {
 
 void MegaHarvest::act() {
     Log::i("Megaharvest : act");
-    LeaveLevelDialog::hideAny();
+    LeaveLevelDialog::hideAnyOpen();
     BubbleField* field = level().field();
     if (!field || !isAllowed()) return;
     if (!isActive()) return announce();
-    if (planting_) return;
+    if (isBatchRunning_) return;
     field->lockField();
-    if (field->getBombsCount() > 0) { // act() is called again when these bombs have exploded and all pieces have come to rest
+    if (field->getBombsCount() > 0) {
+        // act() is called again when these bombs have exploded and all pieces have come to rest.
         field->explodeBombsOnField();
         return;
     }
     if (harvestMode == MODE_ADD_EXTRABONUSES) return addExtraValues();
     if (level().gdata->type == Game::ON_TIME) level().stopCountdown();
-    addBombs(batchOf(unitsLeft()));
+    addBombs(batchSize(unitsLeft()));
 }
 
 void MegaHarvest::announce() {
@@ -88,15 +89,15 @@ void MegaHarvest::addBombs(int count) {
     rt::gameplayRandom().shuffle(targets_);
     if (int(targets_.size()) > count) targets_.resize(std::size_t(count));
 
-    planting_ = true;
+    isBatchRunning_ = true;
     if (!targets_.empty()) {
         rt::clock().every(
-            bombPeriod, this, [this] { plantBomb(); }, int(targets_.size()));
-    } else if (unitsToBurn_ = unitsLeft(); unitsToBurn_ > 0) {
+            stepSeconds, this, [this] { plantBomb(); }, int(targets_.size()));
+    } else if (unitsToConvert_ = unitsLeft(); unitsToConvert_ > 0) {
         rt::clock().every(
-            bombPeriod, this, [this] { burnUnit(); }, unitsToBurn_);
+            stepSeconds, this, [this] { convertNextUnit(); }, unitsToConvert_);
     } else {
-        planting_ = false;
+        isBatchRunning_ = false;
         level().checkEndGame();
     }
 }
@@ -105,17 +106,17 @@ void MegaHarvest::plantBomb() {
     const BallPtr piece = std::move(targets_.back());
     targets_.pop_back();
     piece->doTransform(BallType::INHERIT, rt::gameplayRandom().chance(0.5) ? BaseBall::T_BOMB : BaseBall::L_BOMB);
-    turnUnitToScore();
+    convertUnitToScore();
     if (!targets_.empty()) return;
-    planting_ = false;
+    isBatchRunning_ = false;
     level().field()->explodeBombsOnField();
 }
 
 // Turns one remaining move, or up to SECONDS_FOR_BOMB remaining seconds, into points. Used if no piece can become a bomb.
-void MegaHarvest::burnUnit() {
-    turnUnitToScore();
-    if (--unitsToBurn_ > 0) return;
-    planting_ = false;
+void MegaHarvest::convertNextUnit() {
+    convertUnitToScore();
+    if (--unitsToConvert_ > 0) return;
+    isBatchRunning_ = false;
     Log::i("MegaHarvest.onCompleteBurnBombTimer");
     level().checkEndGame();
 }
@@ -123,14 +124,14 @@ void MegaHarvest::burnUnit() {
 void MegaHarvest::addExtraValues() {
     targets_ = level().field()->getExtraQuestElements();
     rt::gameplayRandom().shuffle(targets_);
-    targets_.resize(std::min(targets_.size(), mostRaised));
+    targets_.resize(std::min(targets_.size(), maxRaisedPieces));
     if (targets_.empty()) return endExtraValues();
-    planting_ = true;
+    isBatchRunning_ = true;
     rt::clock().every(
-        bombPeriod, this, [this] { raiseValue(); }, int(targets_.size()));
+        stepSeconds, this, [this] { raisePieceValue(); }, int(targets_.size()));
 }
 
-void MegaHarvest::raiseValue() {
+void MegaHarvest::raisePieceValue() {
     const BallPtr piece = std::move(targets_.back());
     targets_.pop_back();
     piece->setExtraValuePermanent(piece->extraValuePermanent() + 1);
@@ -140,7 +141,7 @@ void MegaHarvest::raiseValue() {
 
 void MegaHarvest::endExtraValues() {
     constexpr const char* step = AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE;
-    planting_ = false;
+    isBatchRunning_ = false;
     if (level().dispatcher.hasListener(step)) // a turn is running and waits for this event
         level().dispatcher.dispatch(AfterMoveMechanicEvent(step));
     else

@@ -19,24 +19,24 @@ public:
     void act(); // starts the bonus round or the next batch of bombs; does nothing while a batch is being created
 
     bool megaHarvester = false; // true if the bonus round has been announced and the announcement has disappeared
-    // With MODE_ADD_EXTRABONUSES, act() only raises the value of some pieces. The player keeps all moves and goes on playing. No
-    // level uses this mode.
+    // With MODE_ADD_EXTRABONUSES, act() only raises the value of some pieces. The player keeps all moves and goes on
+    // playing. No level uses this mode.
     Mode harvestMode = MODE_ADD_BOMBS;
 
 private:
     void announce();
     void addBombs(int count);
     void plantBomb();
-    void burnUnit();
+    void convertNextUnit();
     void addExtraValues();
-    void raiseValue();
+    void raisePieceValue();
     void endExtraValues();
 
-    bool announced_ = false, planting_ = false;
+    bool announced_ = false, isBatchRunning_ = false;
     // The pieces that will become bombs. With MODE_ADD_EXTRABONUSES, the pieces that will count as one more piece when they are
     // collected. The last piece in this list is changed first.
     std::vector<BallPtr> targets_;
-    int unitsToBurn_ = 0;
+    int unitsToConvert_ = 0;
 };
 
 } // namespace hollyfen

@@ -17,12 +17,12 @@ struct Praise {
     int occasion;
     const char* word;
 };
-constexpr Praise ofPowers[] = {
+constexpr Praise powerPraises[] = {
     {BallSubtype::SUPERBOMB_MELON, Word::FABULOUS},
     {BallSubtype::SUPERBOMB_WATERMELON, Word::BRILLIANT},
     {BallSubtype::SUPERBOMB_TOMATO, Word::FANTASTIC},
 };
-constexpr Praise ofCascades[] = {
+constexpr Praise cascadePraises[] = {
     {3, Word::MARVELOUS}, {5, Word::EXCELLENT},  {7, Word::PERFECT},    {10, Word::MARVELOUS}, {12, Word::EXCELLENT},
     {15, Word::PERFECT},  {20, Word::MARVELOUS}, {25, Word::EXCELLENT}, {30, Word::PERFECT},
 };
@@ -32,23 +32,24 @@ const char* wordFor(std::span<const Praise> praises, int occasion) {
     return praise == praises.end() ? nullptr : praise->word;
 }
 
-constexpr double middle = BubbleField::FIELD_SIZE * BubbleCell::CELL_SIZE / 2.0;
-constexpr rt::Point centre{middle, middle - BubbleCell::CELL_SIZE / 2.0};
+constexpr double fieldMiddle = BubbleField::FIELD_SIZE * BubbleCell::CELL_SIZE / 2.0;
+constexpr rt::Point wordPosition{fieldMiddle, fieldMiddle - BubbleCell::CELL_SIZE / 2.0};
 
 } // namespace
 
-void PraiseManager::praiseUpline(int cascadeStep) { displayPraiseWord(wordFor(ofCascades, cascadeStep)); }
-void PraiseManager::praiseSuperElement(int kind) { displayPraiseWord(wordFor(ofPowers, kind)); }
+void PraiseManager::praiseUpline(int cascadeStep) { displayPraiseWord(wordFor(cascadePraises, cascadeStep)); }
+void PraiseManager::praiseSuperElement(int kind) { displayPraiseWord(wordFor(powerPraises, kind)); }
 
 void PraiseManager::displayPraiseWord(const char* word) {
-    if (!word || showing_) return;
+    if (!word || shownWord_) return;
     FloatingWordsLayer* const layer = FloatingWordsLayer::instance.get();
     if (!layer) return Log::e("displayPraiseWord error create");
-    FloatingWordsLayer::moveOnTop(); // must be called before convert(), because moveOnTop() can change the layer's coordinates
+    // Must be called before convertPoint(), because moveOnTop() can change the layer's coordinates.
+    FloatingWordsLayer::moveOnTop();
     const auto animation = layer->add(rt::make<PraiseWordAnimation>(word));
-    const rt::Point place = BubbleField::getInstance()->convert(centre, *layer);
+    const rt::Point place = BubbleField::getInstance()->convertPoint(wordPosition, *layer);
     animation->setPosition(place.x, place.y);
-    showing_ = animation->ref();
+    shownWord_ = animation->ref();
     animation->start();
 }
 

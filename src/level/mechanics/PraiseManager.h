@@ -25,7 +25,7 @@ public:
 private:
     void displayPraiseWord(const char* word);
 
-    rt::OwnerRef showing_;
+    rt::OwnerRef shownWord_;
 };
 
 } // namespace hollyfen

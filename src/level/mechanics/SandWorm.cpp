@@ -40,7 +40,7 @@ bool holdsFood(const BubbleCell& cell) {
 }
 
 // Returns true if the worm can choose this cell as its next target.
-bool isEatable(const BubbleCell& cell) {
+bool canBecomeVictim(const BubbleCell& cell) {
     return holdsFood(cell) && !cell.ball()->isBug() && (cell.isClean() || cell.isSwamp() || cell.isLeaves());
 }
 
@@ -52,18 +52,18 @@ void swallow(BaseBall& piece) {
     PivotPoint::center(piece);
     piece.setTouchable(false);
     const double y = piece.y(), scale = piece.scaleX();
-    rt::clock().tween(&piece, tossSeconds, rt::Ease::OutQuad).y(y - cellSize).scale(scale * tossScale).delay(tossDelay);
+    rt::clock().tween(&piece, tossSeconds, rt::Ease::OutQuad).moveYTo(y - cellSize).scaleTo(scale * tossScale).delay(tossDelay);
     rt::clock()
         .tween(&piece, dropSeconds, rt::Ease::OutBounce)
-        .y(y - lift)
-        .scale(scale * dropScale)
+        .moveYTo(y - lift)
+        .scaleTo(scale * dropScale)
         .delay(tossDelay + tossSeconds)
         .onComplete([&piece] { piece.dispose(); });
 }
 
 } // namespace
 
-bool SandWorm::Square::holds(const BubbleCell& cell) const {
+bool SandWorm::Square::contains(const BubbleCell& cell) const {
     return cell.x >= left && cell.x < left + size && cell.y >= top && cell.y < top + size;
 }
 
@@ -89,7 +89,7 @@ void SandWorm::kill() {
 }
 
 void SandWorm::destroy() {
-    leave();
+    endPart();
     victim_ = nullptr;
     if (creeper_) creeper_->dispose();
     Root3dAsset::unloadAsset(Root3dAsset::ATLAS_SAND_WORM);
@@ -99,7 +99,7 @@ void SandWorm::destroy() {
 
 void SandWorm::act() {
     ++phase_;
-    ageHoles();
+    shrinkHoles();
     if (dead_ && anyHoleClosed_) {
         rt::timers().after(closingDelay, this, [this] { finishStep(); });
     } else if (dead_) {
@@ -131,7 +131,7 @@ void SandWorm::finishAfterClipOf(const BaseBall& piece) {
     rt::clock().after(clipOf(piece).totalSeconds(), this, [this] { finishStep(); });
 }
 
-void SandWorm::ageHoles() {
+void SandWorm::shrinkHoles() {
     anyHoleClosed_ = false;
     for (BubbleCell* cell : field().getCellsWithBallsOfType(BallType::SAND_WORM_HOLE)) {
         auto& hole = static_cast<SandWormHoleBall&>(*cell->ball());
@@ -144,7 +144,7 @@ void SandWorm::ageHoles() {
 
 void SandWorm::creep() {
     creeper_->start();
-    showPresentSquare();
+    moveToCurrentSquare();
 }
 
 void SandWorm::eat() {
@@ -171,8 +171,8 @@ void SandWorm::retreat() {
 // -- Choosing a victim
 
 bool SandWorm::chooseVictimIn(const Square& square) {
-    BubbleField::Cells food = field().getEffectTargetCandidates(isEatable);
-    std::erase_if(food, [&](const BubbleCell* cell) { return !square.holds(*cell); });
+    BubbleField::Cells food = field().getEffectTargetCandidates(canBecomeVictim);
+    std::erase_if(food, [&](const BubbleCell* cell) { return !square.contains(*cell); });
     if (food.empty()) return false;
     victim_ = food[std::size_t(rt::gameplayRandom().below(int(food.size())))];
     return true;
@@ -180,14 +180,14 @@ bool SandWorm::chooseVictimIn(const Square& square) {
 
 void SandWorm::chooseVictimAnywhere() {
     victim_ = nullptr;
-    if (chooseVictimIn({0, 0, BubbleField::FIELD_SIZE})) planFrom(0);
+    if (chooseVictimIn({0, 0, BubbleField::FIELD_SIZE})) planSquaresFrom(0);
 }
 
-// Called if the worm attacks, but the piece that it wanted to eat is gone. If there is food in a neighbouring
-// cell, the worm eats this food. Otherwise, the worm chooses a new target in a larger area and closes in on it again.
+// Called if the worm attacks, but the piece that it wanted to eat is gone. If there is food in a neighbouring cell, the
+// worm eats this food. Otherwise, the worm chooses a new target in a larger area and closes in on it again.
 void SandWorm::chooseAnotherVictim() {
     --phase_;
-    const Square* const last = presentSquare();
+    const Square* const last = currentSquare();
     if (last && chooseVictimIn(*last)) {
         phase_ = attackPhase;
         return eat();
@@ -196,38 +196,38 @@ void SandWorm::chooseAnotherVictim() {
     if (!alive()) return;
     while (last && phase_ > 0) {
         --phase_;
-        if (chooseVictimIn(*presentSquare())) return planFrom(phase_);
+        if (chooseVictimIn(*currentSquare())) return planSquaresFrom(phase_);
     }
     chooseVictimAnywhere();
 }
 
-// Before the attack, the worm closes in on its target cell. `plan_` contains a square for each phase of this approach. Each
-// square is smaller than the previous square and contains the target cell. This function keeps the first `kept` squares and
+// Before the attack, the worm closes in on its target cell. `phaseSquares_` contains a square for each phase of this approach.
+// Each square is smaller than the previous square and contains the target cell. This function keeps the first `kept` squares and
 // chooses new squares for the remaining phases.
-void SandWorm::planFrom(int kept) {
-    plan_.resize(std::size_t(kept));
+void SandWorm::planSquaresFrom(int kept) {
+    phaseSquares_.resize(std::size_t(kept));
     for (int phase = phase_; phase < attackPhase; ++phase) {
-        const Square parent = plan_.empty() ? Square{0, 0, BubbleField::FIELD_SIZE} : plan_.back();
+        const Square parent = phaseSquares_.empty() ? Square{0, 0, BubbleField::FIELD_SIZE} : phaseSquares_.back();
         Square square{0, 0, squareSizes[phase]};
         do {
             square.left = parent.left + rt::gameplayRandom().below(parent.size - square.size + 1);
             square.top = parent.top + rt::gameplayRandom().below(parent.size - square.size + 1);
-        } while (!square.holds(*victim_));
-        plan_.push_back(square);
+        } while (!square.contains(*victim_));
+        phaseSquares_.push_back(square);
     }
-    showPresentSquare();
+    moveToCurrentSquare();
 }
 
-// Returns the area in which the worm moves now; null: `plan_` contains no area for the current phase.
-const SandWorm::Square* SandWorm::presentSquare() const {
-    return phase_ < int(plan_.size()) ? &plan_[std::size_t(phase_)] : nullptr;
+// Returns the area in which the worm moves now; null: `phaseSquares_` contains no area for the current phase.
+const SandWorm::Square* SandWorm::currentSquare() const {
+    return phase_ < int(phaseSquares_.size()) ? &phaseSquares_[std::size_t(phase_)] : nullptr;
 }
 
-void SandWorm::showPresentSquare() {
-    const Square* const square = presentSquare();
+void SandWorm::moveToCurrentSquare() {
+    const Square* const square = currentSquare();
     if (!square) return;
     const double half = square->size / 2.0;
-    creeper_->circle(rt::Point{square->left + half, square->top + half} * cellSize, (half - 0.5) * cellSize);
+    creeper_->setCircle(rt::Point{square->left + half, square->top + half} * cellSize, (half - 0.5) * cellSize);
 }
 
 } // namespace hollyfen

@@ -29,17 +29,17 @@ public:
 private:
     struct Square { // a square area of the field, measured in cells
         int left, top, size;
-        bool holds(const BubbleCell& cell) const;
+        bool contains(const BubbleCell& cell) const;
     };
 
     bool chooseVictimIn(const Square& square);
     void chooseVictimAnywhere();
     void chooseAnotherVictim();
-    void planFrom(int kept);
-    const Square* presentSquare() const;
-    void showPresentSquare();
+    void planSquaresFrom(int kept);
+    const Square* currentSquare() const;
+    void moveToCurrentSquare();
     void creep();
-    void ageHoles();
+    void shrinkHoles();
     void eat();
     void retreat();
     void finishAfterClipOf(const BaseBall& piece);
@@ -47,7 +47,7 @@ private:
 
     int phase_ = 0; // 0 to 2: the worm moves in circles around its target; 3: it eats; 4: it leaves a hole
     BubbleCell* victim_ = nullptr;
-    std::vector<Square> plan_; // for each phase, the area of the field in which the worm circles
+    std::vector<Square> phaseSquares_; // for each phase, the area of the field in which the worm circles
     bool dead_ = false, anyHoleClosed_ = false;
     std::shared_ptr<SandWormCreeper> creeper_;
 };

@@ -28,11 +28,11 @@ void SandWormCreeper::stop() {
     rt::clock().remove(std::exchange(dustTimer_, nullptr));
 }
 
-void SandWormCreeper::circle(rt::Point centre, double radius) {
+void SandWormCreeper::setCircle(rt::Point centre, double radius) {
     rt::clock().tween(this, moveSeconds, rt::Ease::OutQuad).to(centre_.x, centre.x).to(centre_.y, centre.y).to(radius_, radius);
 }
 
-rt::Point SandWormCreeper::head() const { return centre_ + rt::Point{std::cos(angle_), std::sin(angle_)} * radius_; }
+rt::Point SandWormCreeper::headPosition() const { return centre_ + rt::Point{std::cos(angle_), std::sin(angle_)} * radius_; }
 
 void SandWormCreeper::creep() {
     rt::clock().tween(this, jerkSeconds, rt::Ease::OutQuad).to(angle_, angle_ + jerkAngle);
@@ -44,7 +44,7 @@ void SandWormCreeper::creep() {
 
 void SandWormCreeper::raiseDust() {
     const BubbleField& field = *BubbleField::getInstance();
-    const rt::Point at = head();
+    const rt::Point at = headPosition();
     rt::Point onStage = field.toGlobal(at);
     const BubbleCell* cell = field.getCellByCoords(onStage);
     if (!cell || cell->isClosed() || cell->isCloud() || cell->isGlass()) return;

@@ -12,11 +12,11 @@ public:
     void stop();
     // Changes the circle along which the worm creeps. The worm reaches the new circle after one second. `centre` and `radius` are
     // in field pixels.
-    void circle(rt::Point centre, double radius);
-    rt::Point head() const; // the position at which the worm throws up soil
+    void setCircle(rt::Point centre, double radius);
+    rt::Point headPosition() const; // the position at which the worm throws up soil
 
 protected:
-    void created() override { setTouchable(false); }
+    void onCreated() override { setTouchable(false); }
 
 private:
     void creep();

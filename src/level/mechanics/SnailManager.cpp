@@ -20,7 +20,7 @@ bool holdsFood(const BubbleCell& cell) {
     return piece && piece->isOfBaseType() && !piece->isBug() && !cell.isFrozen() && !cell.isSpiderWeb() && !cell.isReserved;
 }
 
-auto crawlBetween(const BubbleCell& from, const BubbleCell& to) {
+auto crawlFunctionBetween(const BubbleCell& from, const BubbleCell& to) {
     if (to.x != from.x) return to.x < from.x ? &SnailBall::moveLeft : &SnailBall::moveRight;
     return to.y < from.y ? &SnailBall::moveUp : &SnailBall::moveDown;
 }
@@ -49,14 +49,14 @@ void SnailManager::act(std::function<void()> complete) {
 
 void SnailManager::crawl(BubbleCell& from, BubbleCell& to) {
     BubbleLog::write("snail {} > {}", from.pos().toString(), to.pos().toString());
-    ++crawling_;
+    ++crawlingCount_;
     to.ball()->playEliminate();
     to.ball()->addEffectPreciousCollect();
     const auto snail = std::static_pointer_cast<SnailBall>(from.ball());
     const auto arrive = [self = rt::Weak(this)](SnailBall& arrived, BubbleCell& cell) {
         if (self) self->onArrival(arrived, cell);
     };
-    std::invoke(crawlBetween(from, to), snail, arrive, to);
+    std::invoke(crawlFunctionBetween(from, to), snail, arrive, to);
     from.setBall(nullptr);
     const BallPtr goo = field().addBall(from.x, from.y, BallType::GOO);
     field().setIndexOf(*goo, field().indexOf(*snail)); // the goo is drawn behind the snail
@@ -64,18 +64,18 @@ void SnailManager::crawl(BubbleCell& from, BubbleCell& to) {
 }
 
 void SnailManager::onArrival(SnailBall& snail, BubbleCell& cell) {
-    const BallPtr piece = snail.disposed() ? nullptr : snail.shared<BaseBall>();
+    const BallPtr piece = snail.disposed() ? nullptr : snail.sharedPointer<BaseBall>();
     if (piece) {
         PivotPoint::reset(snail);
         field().setBallToField(piece, cell.x, cell.y, false); // false: do not add the snail to the stage again
     }
     field().bindBallToCell(cell.x, cell.y, piece);
-    --crawling_;
+    --crawlingCount_;
     finishWhenAllHaveArrived();
 }
 
 void SnailManager::finishWhenAllHaveArrived() {
-    if (crawling_ == 0) std::exchange(actCallback_, nullptr)();
+    if (crawlingCount_ == 0) std::exchange(actCallback_, nullptr)();
 }
 
 } // namespace hollyfen

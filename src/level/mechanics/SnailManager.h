@@ -24,7 +24,7 @@ private:
     void onArrival(SnailBall& snail, BubbleCell& cell);
     void finishWhenAllHaveArrived();
 
-    int crawling_ = 0;
+    int crawlingCount_ = 0;
     std::function<void()> actCallback_;
 };
 

@@ -11,7 +11,7 @@
 namespace hollyfen {
 
 namespace {
-constexpr int size = BubbleField::FIELD_SIZE;
+constexpr int fieldSize = BubbleField::FIELD_SIZE;
 }
 
 void SnowballMachine::act(std::function<void()> complete) {
@@ -19,8 +19,8 @@ void SnowballMachine::act(std::function<void()> complete) {
     ++turn_;
     anySnowdriftMeltdown_ = false;
     BubbleCell* last = nullptr;
-    for (int column = 0; column < size; ++column) {
-        for (int row = 0; row < size; ++row) {
+    for (int column = 0; column < fieldSize; ++column) {
+        for (int row = 0; row < fieldSize; ++row) {
             BubbleCell& cell = BubbleField::getInstance()->cellAt(column, row);
             if (!cell.isSnowCovered()) continue;
             cell.meltSnow();
@@ -37,7 +37,7 @@ void SnowballMachine::act(std::function<void()> complete) {
 void SnowballMachine::startThrow() {
     ballsToThrow_ = 0;
     if (turn_ % throwPeriod_ == 0) {
-        const double count = std::min(throwCount_, double(size * size)), whole = std::floor(count);
+        const double count = std::min(throwCount_, double(fieldSize * fieldSize)), whole = std::floor(count);
         ballsToThrow_ = int(whole) + (count > whole && rt::gameplayRandom().chance(count - whole));
     }
     throwNext();

@@ -10,7 +10,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int step = 45, fullTurn = 360; // degrees
+constexpr int directionStep = 45, fullTurn = 360; // degrees
 
 SpiderCell* spiderIn(const BubbleCell& cell) {
     const BubbleCellBackground* view = cell.cellView();
@@ -28,7 +28,7 @@ BubbleField::Cells targetsOf(const BubbleCell& place, int direction) {
 
 SpiderManager::SpiderManager(const std::vector<LevelData::Spider>& spiders) {
     for (const LevelData::Spider& entry : spiders) {
-        const BubbleCell& cell = BubbleField::getInstance()->getCellByPosition(entry.at);
+        const BubbleCell& cell = BubbleField::getInstance()->getCellByPosition(entry.cell);
         SpiderCell* const spider = spiderIn(cell);
         if (!spider) continue;
         spider->rotationEnabled = entry.rotates;
@@ -53,7 +53,7 @@ void SpiderManager::act(std::function<void()> complete) {
 // Lets the spider throw webs in one direction. A spider that can rotate chooses the next direction in which a web can cover a
 // cell.
 void SpiderManager::letThrow(const BubbleCell& place, SpiderCell& spider) {
-    for (int turn = spider.rotationEnabled ? step : fullTurn; turn <= fullTurn; turn += step) {
+    for (int turn = spider.rotationEnabled ? directionStep : fullTurn; turn <= fullTurn; turn += directionStep) {
         const int direction = (spider.direction() + turn) % fullTurn;
         BubbleField::Cells targets = targetsOf(place, direction);
         if (targets.empty()) continue;

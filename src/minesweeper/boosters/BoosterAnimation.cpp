@@ -20,20 +20,20 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double locustScale = 0.7, shake = 1.01;
+constexpr double locustScale = 0.7, shakeScale = 1.01;
 
 rt::Sprite& scene() { return Root3d::instance->gameContainer(); }
 
 void shakeGround(rt::Point point) {
     PivotPoint::setToPoint(scene(), point);
-    rt::clock().tween(&scene(), 0.1).scale(shake).onComplete([] {
-        rt::clock().tween(&scene(), 0.3, rt::Ease::OutBounce).scale(1);
+    rt::clock().tween(&scene(), 0.1).scaleTo(shakeScale).onComplete([] {
+        rt::clock().tween(&scene(), 0.3, rt::Ease::OutBounce).scaleTo(1);
     });
 }
 
 // Shows stars and a flare where the magic wand hits a cell. They stay visible longer than the BoosterAnimation, so they must not
 // be its children.
-void throwStarsAndFlare(rt::Point point) {
+void showStarsAndFlare(rt::Point point) {
     for (int burst = 0; burst < 2; ++burst)
         ParticleManager::createParticles(scene(), ParticlesPreset::WAND_STARS, point.x, point.y);
     rt::Picture* const flare =
@@ -43,8 +43,8 @@ void throwStarsAndFlare(rt::Point point) {
     flare->setTouchable(false);
     flare->setAlpha(0.1);
     flare->setScale(0.2);
-    rt::clock().tween(flare, 0.8).alpha(1).scale(1.4).onComplete([flare] {
-        rt::clock().tween(flare, 0.4).alpha(0).onComplete([flare] {
+    rt::clock().tween(flare, 0.8).alphaTo(1).scaleTo(1.4).onComplete([flare] {
+        rt::clock().tween(flare, 0.4).alphaTo(0).onComplete([flare] {
             Log::add("completeMagickEffect");
             flare->dispose();
         });
@@ -53,8 +53,8 @@ void throwStarsAndFlare(rt::Point point) {
 
 } // namespace
 
-void BoosterAnimation::startAnimation(int booster, Apply apply, BaseCell::List cells) {
-    apply_ = std::move(apply);
+void BoosterAnimation::startAnimation(int booster, ApplyEffect apply, BaseCell::List cells) {
+    applyEffect_ = std::move(apply);
     cells_ = std::move(cells);
     if (cells_.empty()) return finish();
     switch (booster) {
@@ -68,32 +68,33 @@ void BoosterAnimation::startAnimation(int booster, Apply apply, BaseCell::List c
 void BoosterAnimation::startHit() {
     const auto wand = rt::make<SkelWand>();
     wand->setScale(Dim::scale());
-    play(wand, aim().centreIn(*this), SkelObject::ACTION, [this] {
-        const rt::Point point = aim().centreIn(scene());
+    playFigure(wand, targetCell().centreIn(*this), SkelObject::ACTION, [this] {
+        const rt::Point point = targetCell().centreIn(scene());
         shakeGround(point);
-        throwStarsAndFlare(point);
+        showStarsAndFlare(point);
     });
 }
 
 void BoosterAnimation::startJump() {
     const auto locust = rt::make<SkelLocust>();
     locust->setScale(locust->scaleX() * locustScale);
-    const rt::Sprite& cells = *aim().parent();
-    play(locust, cells.convert({MinesweeperManager::FIELD_X, aim().centreIn(cells).y}, *this), SkelObject::ACTION);
+    const rt::Sprite& cells = *targetCell().parent();
+    playFigure(locust, cells.convertPoint({MinesweeperManager::FIELD_X, targetCell().centreIn(cells).y}, *this),
+               SkelObject::ACTION);
 }
 
 void BoosterAnimation::playCatJump() {
-    play(rt::make<SkelCat>(), aim().centreIn(*this), SkelCat::CAT_JUMPIN);
+    playFigure(rt::make<SkelCat>(), targetCell().centreIn(*this), SkelCat::CAT_JUMPIN);
     SoundManager::playSound(MSound::BOOSTER_CAT);
 }
 
-void BoosterAnimation::play(const std::shared_ptr<SkelObject>& figure, rt::Point place, const char* state,
-                            std::function<void()> atEnd) {
+void BoosterAnimation::playFigure(const std::shared_ptr<SkelObject>& figure, rt::Point place, const char* state,
+                                  std::function<void()> atEnd) {
     // Do not rotate the screen during the animation. If the player leaves the mini-game early, LevelLoadingPanel allows rotations
     // again.
     Dim::autoOrient = false;
     add(figure)->setPosition(place.x, place.y);
-    BoosterCursorView::morphInto(*figure);
+    BoosterCursorView::startFromCursor(*figure);
     figure->playState(state, [this, atEnd = std::move(atEnd)] {
         Dim::autoOrient = true;
         if (atEnd) atEnd();
@@ -103,7 +104,7 @@ void BoosterAnimation::play(const std::shared_ptr<SkelObject>& figure, rt::Point
 
 void BoosterAnimation::finish() {
     dispose();
-    apply_(cells_);
+    applyEffect_(cells_);
 }
 
 } // namespace hollyfen

@@ -25,7 +25,7 @@ namespace {
 // Milliseconds until a touch can select a cell for the booster. Otherwise, the touch on the booster's button would also select a
 // cell.
 constexpr int listenDelay = 50;
-constexpr double cursorSeconds = 0.1;
+constexpr double cursorMoveSeconds = 0.1;
 // After the purchase of a booster, the game waits this long before it uses the booster. Without this delay, the purchase window
 // would cover the start of the booster's animation.
 constexpr double secondsAfterPurchase = 0.5;
@@ -47,17 +47,17 @@ bool isInstant(const Booster& booster) {
 
 bool aimsAtRow() { return aim.booster->number() == ShopListItems::BOOST_LOCUST; }
 
-bool canAct(const Booster& booster, rt::Point point = {}) {
+bool canUseBooster(const Booster& booster, rt::Point point = {}) {
     return !MinesweeperManager::engineisLockField() && MinesweeperManager::engine()->tryUseBoosters(point, booster.number());
 }
 
-void use(const Booster& booster, rt::Point point = {}) {
+void useBooster(const Booster& booster, rt::Point point = {}) {
     MinesweeperManager::applyBooster(booster.number(), point);
     Connection::updateBooster(booster.number(), {&panel(), [](bool) { panel().updateBoosters(); }});
     panel().updateBoosters();
 }
 
-void buy(const std::shared_ptr<Booster>& booster) {
+void buyBooster(const std::shared_ptr<Booster>& booster) {
     SoundManager::playSound(MSound::SELECT_BOOSTER);
     booster->isLevelBooster = true;
     const auto bought = [booster] {
@@ -92,7 +92,7 @@ void activateManualBooster(const std::shared_ptr<Booster>& booster) {
 
 } // namespace
 
-bool MinesweeperBoosterManager::hasEffect(const Booster& booster) {
+bool MinesweeperBoosterManager::isSupported(const Booster& booster) {
     return isInstant(booster) || booster.number() == ShopListItems::BOOST_PICK || booster.number() == ShopListItems::BOOST_LOCUST;
 }
 
@@ -108,14 +108,14 @@ void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& boo
         BoosterManager::refreshLastUseBooster();
         return panel().enableButtons();
     }
-    if (isInstant(*booster) && !canAct(*booster)) return panel().enableButtons();
+    if (isInstant(*booster) && !canUseBooster(*booster)) return panel().enableButtons();
     // Disable the hint button and the rules button again after a purchase, because the purchase window enables them when it
     // closes.
     panel().disableButtons();
-    if (UserBoosters::getCountById(booster->number()) < 1) return buy(booster);
+    if (UserBoosters::getCountById(booster->number()) < 1) return buyBooster(booster);
     if (!isInstant(*booster)) return activateManualBooster(booster);
     if (booster->number() == ShopListItems::BOOST_PLUS_1) SoundManager::playSound(MSound::BOOSTER_EXTRA);
-    use(*booster);
+    useBooster(*booster);
 }
 
 void MinesweeperBoosterManager::updateBoosterCursorPosition() {
@@ -131,13 +131,13 @@ void MinesweeperBoosterManager::updateBoosterCursorPosition() {
     BubbleBallSelector::instance().selectOnMinesweeperCell(aim.target.get());
     panel().selectBoosterTarget(aim.target->posOnField());
     const rt::Point point = aim.target->centreIn(panel());
-    rt::clock().tween(aim.cursor.get(), cursorSeconds).moveTo(aimsAtRow() ? rowStart : point.x, point.y);
+    rt::clock().tween(aim.cursor.get(), cursorMoveSeconds).moveTo(aimsAtRow() ? rowStart : point.x, point.y);
 }
 
 // Uses the booster only if it still has an effect. A cascade may have opened the selected cell after the player selected it.
 void MinesweeperBoosterManager::tryUseBooster(rt::Point posOnField) {
     Log::add("MinesBM.tryUseBooster");
-    if (aim.booster && canAct(*aim.booster, posOnField)) use(*aim.booster, posOnField);
+    if (aim.booster && canUseBooster(*aim.booster, posOnField)) useBooster(*aim.booster, posOnField);
     deactivateManualBooster();
 }
 

@@ -13,7 +13,7 @@ class MinesweeperBoosterManager {
 public:
     static inline bool lockBoosters = false; // true: ignore touches on boosters, because the game is won
 
-    static bool hasEffect(const Booster& booster); // true if the booster can be used in the mini-game
+    static bool isSupported(const Booster& booster);
     // True while the player is selecting a cell for a booster. During this time, a touch on a cell does not open the cell.
     static bool activeBooster();
     static void proceedTouch(const std::shared_ptr<Booster>& booster);

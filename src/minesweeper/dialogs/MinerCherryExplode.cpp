@@ -13,9 +13,9 @@ void MinerCherryExplode::showLastChance(OwnedCall<> onContinue, OwnedCall<> onEn
     window.show();
 }
 
-void MinerCherryExplode::fill() {
+void MinerCherryExplode::fillLayout() {
     setTextOf("header", LangManager::get("title_cherry_explosion"));
-    offerPlay("play_btn", "buy_button");
+    connectPlayButtons("play_btn", "buy_button");
     onPress("tomap_button", LangManager::get("on_map_text"), [this] {
         MinerManager::isGoToMap = true;
         onCloseTriggeredHandler();

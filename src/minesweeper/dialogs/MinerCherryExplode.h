@@ -13,7 +13,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return byOrientation("CherryExplosionDialog", "CherryExplosionDialogLand"); }
-    void fill() override;
+    void fillLayout() override;
     void showOffer(bool free) override;
     void play() override;
     void onShow() override;

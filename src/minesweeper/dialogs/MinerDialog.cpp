@@ -59,13 +59,14 @@ void MinerDialog::unlockMap() {
 }
 
 bool MinerDialog::isShowing() {
-    if (existing() && existing()->showing()) return true;
-    return createdDialogs().empty() &&
-           (isWaiting(existing()) || isWaiting(MinerRules::existing()) || isWaiting(MinerWinGame::existing()));
+    if (existingInstance() && existingInstance()->showing()) return true;
+    return createdDialogs().empty() && (isWaiting(existingInstance()) || isWaiting(MinerRules::existingInstance()) ||
+                                        isWaiting(MinerWinGame::existingInstance()));
 }
 
 bool MinerDialog::isOpenOrOpening() {
-    return MinerManager::instance().isStarting || existing() || MinerRules::existing() || MinerWinGame::existing();
+    return MinerManager::instance().isStarting || existingInstance() || MinerRules::existingInstance() ||
+           MinerWinGame::existingInstance();
 }
 
 void MinerDialog::show() {
@@ -83,12 +84,12 @@ void MinerDialog::onShowCompleteHandler() {
 
 // -- content
 
-void MinerDialog::fill() {
+void MinerDialog::fillLayout() {
     setTextOf("header", LangManager::get("title_cherry_boom"));
     setTextOf("timer_title", rt::utf8::upper(LangManager::get("time_end_tur")));
     setTextOf("timer_counter", Timestamp::formatTimeShort(MinerManager::timeLeft));
-    onPress("help_btn", "?", [this] { onRules(); });
-    offerPlay("play_btn", "play_btn_money");
+    onPress("help_btn", "?", [this] { openRules(); });
+    connectPlayButtons("play_btn", "play_btn_money");
     fillPlayer();
     fillDifficulties();
     fillTopList();
@@ -96,9 +97,9 @@ void MinerDialog::fill() {
 
 void MinerDialog::fillPlayer() {
     setTextOf("you_level", std::to_string(MinerManager::place));
-    setTextOf("you_name", MinerPlayerItem::ownName());
+    setTextOf("you_name", MinerPlayerItem::currentPlayerName());
     setTextOf("you_star_counter", std::to_string(MinerManager::totalStars));
-    Portrait{Portrait::ofPlayer().photo, UserBoosters::hasSubscription()}.showIn(*this, "avatar", "vip_sticker");
+    Portrait{Portrait::ofPlayer().photoUrl, UserBoosters::hasSubscription()}.showIn(*this, "avatar", "vip_sticker");
 }
 
 void MinerDialog::fillDifficulties() {
@@ -140,7 +141,7 @@ void MinerDialog::fillTopList() {
 
 // -- closing
 
-void MinerDialog::onRules() {
+void MinerDialog::openRules() {
     if (isBusy()) return;
     MinerRules::showBeforeStart(chosenDifficulty_);
     hide();

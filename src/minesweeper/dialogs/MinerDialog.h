@@ -20,7 +20,7 @@ public:
     // True if this dialog is loading, waiting to open, or open. Also true if the window `MinerRules` or `MinerWinGame` exists,
     // because this dialog opens after these windows.
     static bool isOpenOrOpening();
-    static bool isShown() { return existing() && existing()->currentState() == SHOWED; }
+    static bool isShown() { return existingInstance() && existingInstance()->currentState() == SHOWED; }
 
     void show() override;
     void close() { onCloseTriggeredHandler(); }
@@ -29,9 +29,9 @@ public:
 
 protected:
     std::string parseUIClass() const override { return byOrientation("MinesDialog", "MinesDialogLand"); }
-    void fill() override;
+    void fillLayout() override;
     void showOffer(bool free) override { setTextOf("text_cherry_explosion", freeGamesText(free)); }
-    void play() override { requestStart(chosenDifficulty_); }
+    void play() override { requestGameStart(chosenDifficulty_); }
     void onShowCompleteHandler() override;
     void onCloseTriggeredHandler() override;
 
@@ -40,7 +40,7 @@ private:
     void fillDifficulties();
     void fillTopList();
     void select(int difficulty);
-    void onRules();
+    void openRules();
 
     static inline int chosenDifficulty_ = 0; // the difficulty that the player has selected; kept until the application exits
     std::vector<rt::Weak<MinesweeperDifficult>> tiles_;

@@ -28,7 +28,7 @@ void MinerHelpDialog::pickFriend() {
     friend_ = friends.empty() ? nullptr : friends.front();
 }
 
-void MinerHelpDialog::fill() {
+void MinerHelpDialog::fillLayout() {
     setTextOf("header", LangManager::get("title_cherry_explosion"));
     setTextOf("decr_txt", LangManager::get("text_prefail_cherry_boom"));
     Container& panel = getChild<Container>("rightPanel");
@@ -41,7 +41,7 @@ void MinerHelpDialog::fill() {
 void MinerHelpDialog::showFriend() {
     const Container& panel = getChild<Container>("rightPanel");
     (friend_ ? Portrait{friend_->photo, friend_->vip} : Portrait{}).showIn(panel, "avatar", "vip_sticker");
-    const bool mayAsk = friend_ && !asking_;
+    const bool mayAsk = friend_ && !isAskingFriend_;
     panel.getChild("ask_button").setTouchable(mayAsk);
     panel.getChild("ask_button").setAlpha(mayAsk ? 1 : disabledAlpha);
 }
@@ -53,25 +53,25 @@ void MinerHelpDialog::onShow() {
 
 void MinerHelpDialog::onAsk() {
     if (!MinesweeperManager::isValidToPlay()) return;
-    asking_ = true;
+    isAskingFriend_ = true;
     showFriend();
     using Ids = SocApiNetwork::Ids;
     const auto sent = [window = rt::Weak<MinerHelpDialog>(this), id = friend_->network_id](const Ids&) {
         Connection::addLock({id}, Connection::MINER_REQUEST_HELP);
-        if (window) window->leaveBy(window->onContinue_);
+        if (window) window->hideAndCall(window->onContinue_);
     };
-    const auto failed = [this](const Ids&) { leaveBy(onEnd_); };
+    const auto failed = [this](const Ids&) { hideAndCall(onEnd_); };
     const auto cancelled = [this](const Ids&) {
-        asking_ = false;
+        isAskingFriend_ = false;
         pickFriend();
         showFriend();
     };
     PellSocApi::api->sendRequest(LangManager::get("post_help_cherry_boom"),
-                                 {friend_->invitable ? friend_->token : friend_->network_id}, {rt::forever(), sent},
+                                 {friend_->invitable ? friend_->token : friend_->network_id}, {rt::permanentOwner(), sent},
                                  {this, failed}, {this, cancelled});
 }
 
-void MinerHelpDialog::leaveBy(const OwnedCall<>& way) {
+void MinerHelpDialog::hideAndCall(const OwnedCall<>& way) {
     if (closed()) return;
     hide();
     way();

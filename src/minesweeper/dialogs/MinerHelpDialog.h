@@ -15,19 +15,19 @@ public:
 
 protected:
     std::string parseUIClass() const override { return byOrientation("MinesHelpDialog", "MinesHelpDialogLand"); }
-    void fill() override;
+    void fillLayout() override;
     void onShow() override;
-    void onCloseTriggeredHandler() override { leaveBy(onEnd_); }
+    void onCloseTriggeredHandler() override { hideAndCall(onEnd_); }
 
 private:
     void pickFriend();
     void showFriend();
     void onAsk();
-    void leaveBy(const OwnedCall<>& way);
+    void hideAndCall(const OwnedCall<>& way);
 
     OwnedCall<> onContinue_, onEnd_;
     SocApiUserPtr friend_;
-    bool asking_ = false;
+    bool isAskingFriend_ = false;
 };
 
 } // namespace hollyfen

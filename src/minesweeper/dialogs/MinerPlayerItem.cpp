@@ -17,18 +17,18 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int gold = 0;
+constexpr int goldPrize = 0;
 struct Prize {
     int lastPlace;
     const char* text;
     int booster;
 };
 constexpr Prize prizes[] = {
-    {1, "500", gold},
-    {2, "400", gold},
-    {3, "300", gold},
-    {4, "200", gold},
-    {5, "100", gold},
+    {1, "500", goldPrize},
+    {2, "400", goldPrize},
+    {3, "300", goldPrize},
+    {4, "200", goldPrize},
+    {5, "100", goldPrize},
     {7, "x3", ShopListItems::BOOST_CAT},
     {8, "x3", ShopListItems::BOOST_LOCUST},
     {9, "x3", ShopListItems::BOOST_PLUS_1},
@@ -41,15 +41,15 @@ constexpr Prize prizes[] = {
 
 } // namespace
 
-std::string MinerPlayerItem::ownName() {
+std::string MinerPlayerItem::currentPlayerName() {
     const std::string name = PellSocApi::socApiUser() ? PellSocApi::socApiUser()->first_name : "";
     return name.empty() || PellSocApi::isNO() ? LangManager::get("miner_you") : Translit::convertFromRu(name);
 }
 
-void MinerPlayerItem::created() {
-    Container::created();
+void MinerPlayerItem::onCreated() {
+    Container::onCreated();
     const bool own = entry_["me"].boolean();
-    entry_.set("name", own ? ownName() : Translit::convertFromRu(entry_["name"].text()));
+    entry_.set("name", own ? currentPlayerName() : Translit::convertFromRu(entry_["name"].text()));
     setTextOf("top_star_counter", std::to_string(entry_["stars"].integer()));
     getChild("top_item_bg").setVisible(!own);
     getChild("top_item_bg_second").setVisible(own);
@@ -76,15 +76,15 @@ void MinerPlayerItem::showAvatar() {
 void MinerPlayerItem::showPrize() {
     const Prize& prize = *std::ranges::lower_bound(prizes, entry_["place"].integer(), {}, &Prize::lastPlace);
     setTextOf("prize_counter", prize.text);
-    showItemPicture(*this, MinerTopListWinner::pictureOfPrize(prize.booster), "prize_img");
+    showItemPicture(*this, MinerTopListWinner::prizeTexture(prize.booster), "prize_img");
 }
 
 void MinerPlayerItem::loadProfile() {
     Dispatchers::network().off(TopEventMinesweeper::FIRST_TOP_LOADING_COMPLETE, this);
-    UserLoaderTop::load(entry_["id"].text(), {this, [this](const SocApiUser& user) { onProfile(user); }});
+    UserLoaderTop::load(entry_["id"].text(), {this, [this](const SocApiUser& user) { onProfileLoaded(user); }});
 }
 
-void MinerPlayerItem::onProfile(const SocApiUser& user) {
+void MinerPlayerItem::onProfileLoaded(const SocApiUser& user) {
     if (user.network_id != entry_["id"].text()) return;
     entry_.set("name", user.first_name);
     entry_.set("photo", user.photo);

@@ -10,18 +10,18 @@ class SocApiUser;
 class MinerPlayerItem : public Container {
 public:
     explicit MinerPlayerItem(rt::Value entry) : entry_(std::move(entry)) {}
-    static std::string ownName();
+    static std::string currentPlayerName();
 
 protected:
     std::string parseUIClass() const override { return byOrientation("TopElement", "TopElementLand"); }
-    void created() override;
+    void onCreated() override;
 
 private:
     void showName(const std::string& name);
     void showAvatar();
     void showPrize();
     void loadProfile();
-    void onProfile(const SocApiUser& user);
+    void onProfileLoaded(const SocApiUser& user);
 
     rt::Value entry_;
 };

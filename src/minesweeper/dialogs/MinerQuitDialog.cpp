@@ -5,7 +5,7 @@
 
 namespace hollyfen {
 
-void MinerQuitDialog::fill() {
+void MinerQuitDialog::fillLayout() {
     setTextOf("header_text", LangManager::get("want_to_go"));
     setTextOf("bottomText", LangManager::get("lose_of_try"));
     onPress("btnContinue", LangManager::get("button_continue"), [this] { hide(); });

@@ -8,7 +8,7 @@ namespace hollyfen {
 class MinerQuitDialog : public SingleDialog<MinerQuitDialog> {
 protected:
     std::string parseUIClass() const override { return "QuitCherryDialog"; }
-    void fill() override;
+    void fillLayout() override;
 };
 
 } // namespace hollyfen

@@ -29,16 +29,16 @@ constexpr MinesweeperRule::Data listOfRules[] = {
 void MinerRules::showBeforeStart(int difficulty) {
     if (isOpen()) return;
     MinerRules& rules = instance();
-    rules.openedWith_ = difficulty;
+    rules.difficultyToStart_ = difficulty;
     rules.disableUnfreeze();
     rules.show();
 }
 
-void MinerRules::fill() {
+void MinerRules::fillLayout() {
     setTextOf("header", LangManager::get("title_rool_game"));
     setTextOf("title", LangManager::get("text_rool_game_1"));
-    offerPlay("play_button", "buy_button");
-    if (openedWith_ == IN_GAME) {
+    connectPlayButtons("play_button", "buy_button");
+    if (difficultyToStart_ == IN_GAME) {
         setTextOf("play_button", LangManager::get("button_continue"));
         buttonClose_->setVisible(false);
     }
@@ -49,12 +49,12 @@ void MinerRules::fill() {
     scroll.scrollTo(0);
 }
 
-void MinerRules::closeWithRound() {
-    if (isOpen() && existing()->openedWith_ != IN_GAME) existing()->onCloseTriggeredHandler();
+void MinerRules::closeAtTournamentEnd() {
+    if (isOpen() && existingInstance()->difficultyToStart_ != IN_GAME) existingInstance()->onCloseTriggeredHandler();
 }
 
 void MinerRules::onHideCompleteHandler() {
-    const bool givesWay = openedWith_ != IN_GAME && !startsGame(), roundIsOver = MinerManager::timeLeft == 0;
+    const bool givesWay = difficultyToStart_ != IN_GAME && !startsGame(), roundIsOver = MinerManager::timeLeft == 0;
     if (givesWay && roundIsOver) enableUnfreeze();
     PlayOfferDialog::onHideCompleteHandler();
     if (givesWay) roundIsOver ? MinerDialog::unlockMap() : MinerDialog::instance().show();

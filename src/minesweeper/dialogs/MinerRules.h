@@ -13,19 +13,19 @@ public:
     static void showBeforeStart(int difficulty);
     static void showInGame() { showBeforeStart(IN_GAME); }
     // Must be called when the tournament has ended. Closes the window, unless it was opened during a game.
-    static void closeWithRound();
+    static void closeAtTournamentEnd();
 
 protected:
     std::string parseUIClass() const override { return byOrientation("MinesRulesDialog", "MinesRulesDialogLand"); }
-    void fill() override;
-    bool isFree() const override { return openedWith_ == IN_GAME || PlayOfferDialog::isFree(); }
-    bool needsNetwork() const override { return openedWith_ >= 0; }
-    void play() override { openedWith_ >= 0 ? requestStart(openedWith_) : hide(); }
+    void fillLayout() override;
+    bool isFree() const override { return difficultyToStart_ == IN_GAME || PlayOfferDialog::isFree(); }
+    bool needsNetwork() const override { return difficultyToStart_ >= 0; }
+    void play() override { difficultyToStart_ >= 0 ? requestGameStart(difficultyToStart_) : hide(); }
     void onHideCompleteHandler() override;
 
 private:
     static constexpr int IN_GAME = -2;
-    int openedWith_ = BEFORE_LOBBY;
+    int difficultyToStart_ = BEFORE_LOBBY;
 };
 
 } // namespace hollyfen

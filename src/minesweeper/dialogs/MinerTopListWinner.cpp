@@ -24,19 +24,19 @@ void MinerTopListWinner::setPrize(const rt::Value& reward) {
 void MinerTopListWinner::show() { PellSocApi::isNO() ? destruct() : SingleDialog::show(); }
 bool MinerTopListWinner::canShowOnScreen() const { return Display::isMap(); }
 
-rt::TexturePtr MinerTopListWinner::pictureOfPrize(int booster) {
+rt::TexturePtr MinerTopListWinner::prizeTexture(int booster) {
     if (!booster) return textureOf(Root3dAsset::ATLAS_ICONS, "gold");
     const ShopListItems::Item item = ShopListItems::getInstance().getBoosterById(booster);
     return item ? item->iconTexture() : nullptr;
 }
 
-void MinerTopListWinner::fill() {
+void MinerTopListWinner::fillLayout() {
     const int count = reward_["count"].integer();
     setTextOf("header", LangManager::get("title_win_tur"));
     setTextOf("scoreCountText", LangManager::get("text_win_tur"));
     setTextOf("win_place_txt", LangManager::getText("text_place_win_tur", reward_["place"]));
     setTextOf("coins_counter", count > 1 ? "x " + std::to_string(count) : "");
-    showItemPicture(*this, pictureOfPrize(reward_["type"].text() == "booster" ? reward_["id"].integer() : 0), "prize_img");
+    showItemPicture(*this, prizeTexture(reward_["type"].text() == "booster" ? reward_["id"].integer() : 0), "prize_img");
     onPress("ok_button", LangManager::get("button_share"), [this] { onShare(); });
 }
 
@@ -49,7 +49,7 @@ void MinerTopListWinner::onShare() {
 void MinerTopListWinner::onHideCompleteHandler() {
     // All windows of this class share the static member `reward_`. Do not clear it if a newer window exists, because that window
     // needs it.
-    if (existing() == this) reward_ = {};
+    if (existingInstance() == this) reward_ = {};
     Dispatchers::network().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER));
     Dialog::onHideCompleteHandler();
 }

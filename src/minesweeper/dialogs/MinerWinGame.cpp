@@ -11,10 +11,10 @@
 
 namespace hollyfen {
 
-void MinerWinGame::fill() {
+void MinerWinGame::fillLayout() {
     setTextOf("header", LangManager::get("cherry_boom_complite"));
     setTextOf("desc_text", LangManager::get("text_win_cherry_boom"));
-    SocialButtons::shareOrContinue(*this, "share_button", true, "button_share"_text, [this] { onShare(); });
+    SocialButtons::setUpShareButton(*this, "share_button", true, "button_share"_text, [this] { onShare(); });
 }
 
 void MinerWinGame::onShow() {

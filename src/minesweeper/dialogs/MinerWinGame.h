@@ -9,7 +9,7 @@ namespace hollyfen {
 class MinerWinGame : public SingleDialog<MinerWinGame> {
 protected:
     std::string parseUIClass() const override { return byOrientation("MinesWinDialog", "MinesWinDialogLand"); }
-    void fill() override;
+    void fillLayout() override;
     void onShow() override;
     void onHideCompleteHandler() override;
 

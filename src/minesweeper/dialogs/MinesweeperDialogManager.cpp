@@ -14,8 +14,8 @@ namespace hollyfen {
 namespace {
 
 template <class Window>
-void drop() {
-    if (Dialog* const window = Window::existing()) window->destruct();
+void destroyIfExists() {
+    if (Dialog* const window = Window::existingInstance()) window->destruct();
 }
 
 } // namespace
@@ -37,11 +37,11 @@ void MinesweeperDialogManager::showWin(const OwnedCall<>& leave) {
     leave();
 }
 
-void MinesweeperDialogManager::dropGameDialogs() {
-    drop<MinerQuitDialog>();
-    drop<MinerRules>();
-    drop<MinerHelpDialog>();
-    drop<MinerCherryExplode>();
+void MinesweeperDialogManager::destroyGameDialogs() {
+    destroyIfExists<MinerQuitDialog>();
+    destroyIfExists<MinerRules>();
+    destroyIfExists<MinerHelpDialog>();
+    destroyIfExists<MinerCherryExplode>();
 }
 
 } // namespace hollyfen

@@ -13,7 +13,7 @@ public:
     static void explosionDialog(OwnedCall<> playAgain, OwnedCall<> leave);
     // Only calls `leave`, which closes the mini-game's screen. The window about the win opens later on the map, in `showMain`.
     static void showWin(const OwnedCall<>& leave);
-    static void dropGameDialogs(); // destroys all windows that belong to a running game
+    static void destroyGameDialogs(); // destroys all windows that belong to a running game
 };
 
 } // namespace hollyfen

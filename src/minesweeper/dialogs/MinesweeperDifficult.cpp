@@ -10,13 +10,13 @@ constexpr const char* frames[] = {"newbee_diff", "amateur_diff", "master_diff"};
 constexpr rt::Color selectedColour = 0x8b4d93, plainColour = 0xffffff;
 } // namespace
 
-void MinesweeperDifficult::created() {
-    Container::created();
-    setName(frames[complexity_]);
-    setTextOf("level_title", LangManager::get(MinesweeperManager::getTitleKey(complexity_)));
-    getChild<Container>("cherry_level").setFrame(frames[complexity_]);
-    setTextOf("cherry_counter", std::to_string(MinesweeperManager::getCountBomb(complexity_)));
-    setTextOf("star_counter", std::to_string(MinesweeperManager::getCountStars(complexity_)));
+void MinesweeperDifficult::onCreated() {
+    Container::onCreated();
+    setName(frames[difficulty_]);
+    setTextOf("level_title", LangManager::get(MinesweeperManager::getTitleKey(difficulty_)));
+    getChild<Container>("cherry_level").setFrame(frames[difficulty_]);
+    setTextOf("cherry_counter", std::to_string(MinesweeperManager::getCountBomb(difficulty_)));
+    setTextOf("star_counter", std::to_string(MinesweeperManager::getCountStars(difficulty_)));
     removeSelect();
 }
 

@@ -10,7 +10,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double side = MinesweeperManager::DEFAULT_SIZE_CELL;
+constexpr double cellSide = MinesweeperManager::DEFAULT_SIZE_CELL;
 
 CellView& addOpenCell(rt::Sprite& picture, int column, int row, int adjacentMines) {
     const auto cell = picture.add(rt::make<CellView>());
@@ -20,17 +20,17 @@ CellView& addOpenCell(rt::Sprite& picture, int column, int row, int adjacentMine
 }
 
 // Returns a picture of two cells side by side. The cells are centred in a square, because the pictures of all rules are square.
-rt::DisplayPtr twoCells() {
-    auto picture = rt::make<rt::Holder>(2 * side, 2 * side);
-    addOpenCell(*picture, 0, 0, 2).setY(side / 2);
+rt::DisplayPtr pictureOfTwoCells() {
+    auto picture = rt::make<rt::MinSizeSprite>(2 * cellSide, 2 * cellSide);
+    addOpenCell(*picture, 0, 0, 2).setY(cellSide / 2);
     const auto closed = picture->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MINESWEEPER, "fieldCellLight")));
-    closed->setWidth(side);
-    closed->setHeight(side);
-    closed->setPosition(side, side / 2);
+    closed->setWidth(cellSide);
+    closed->setHeight(cellSide);
+    closed->setPosition(cellSide, cellSide / 2);
     return picture;
 }
 
-rt::DisplayPtr fourCells() {
+rt::DisplayPtr pictureOfFourCells() {
     auto picture = rt::make<rt::Sprite>();
     for (const int place : {0, 2, 3}) addOpenCell(*picture, place % 2, place / 2, 1);
     addOpenCell(*picture, 1, 0, 1).createBomb();
@@ -39,8 +39,8 @@ rt::DisplayPtr fourCells() {
 
 } // namespace
 
-void MinesweeperRule::created() {
-    Container::created();
+void MinesweeperRule::onCreated() {
+    Container::onCreated();
     setTextOf("rule_txt", LangManager::get(rule_.textKey));
     UIParser::fitIn(makePicture(), getChild<rt::Sprite>("rule_image"));
 }
@@ -49,10 +49,10 @@ rt::DisplayPtr MinesweeperRule::makePicture() const {
     switch (rule_.kind) {
     case Kind::Icon: return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, rule_.icon));
     case Kind::Bomb: return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MINESWEEPER, "bomb_icon"));
-    case Kind::TwoCells: return twoCells();
+    case Kind::TwoCells: return pictureOfTwoCells();
     case Kind::FourCells: break;
     }
-    return fourCells();
+    return pictureOfFourCells();
 }
 
 } // namespace hollyfen

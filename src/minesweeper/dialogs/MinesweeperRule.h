@@ -17,7 +17,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return byOrientation("RuleRow", "RuleRowLand"); }
-    void created() override;
+    void onCreated() override;
 
 private:
     rt::DisplayPtr makePicture() const;

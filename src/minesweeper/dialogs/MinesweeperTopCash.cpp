@@ -21,7 +21,7 @@ void UserLoaderTop::load(const std::string& id, const OwnedCall<const SocApiUser
             callback(*user);
         }
     };
-    PellSocApi::getProfiles({id}, {rt::forever(), answered});
+    PellSocApi::getProfiles({id}, {rt::permanentOwner(), answered});
 }
 
 } // namespace hollyfen

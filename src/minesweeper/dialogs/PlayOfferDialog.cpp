@@ -13,14 +13,14 @@
 
 namespace hollyfen {
 
-void PlayOfferDialog::created() {
-    Dialog::created();
+void PlayOfferDialog::onCreated() {
+    Dialog::onCreated();
     Connection::GLOBAL_DISPATCHER().on(BodyEvent::MINESWEEPER_ACTION_TICK, this, [this] {
         if (freeButton_ && !isBusy()) updateOffer();
     });
 }
 
-void PlayOfferDialog::offerPlay(const char* freeButton, const char* pricedButton) {
+void PlayOfferDialog::connectPlayButtons(const char* freeButton, const char* pricedButton) {
     freeButton_ = &onPress(freeButton, LangManager::get("button_play"), [this] { onPlay(false); });
     pricedButton_ = &onPress(pricedButton, LangManager::get("button_play"), [this] { onPlay(true); });
     getChild<ButtonWithPrice>(pricedButton).setPrice(std::to_string(MinerManager::costGame));
@@ -53,15 +53,15 @@ void PlayOfferDialog::onPlay(bool priced) {
                                              std::to_string(OrvoStatWrapper::PAY_FROM_MINER));
 }
 
-void PlayOfferDialog::requestStart(int difficulty) {
-    start_ = Start::Requested;
+void PlayOfferDialog::requestGameStart(int difficulty) {
+    startState_ = Start::Requested;
     difficulty_ = difficulty;
     const auto granted = [this] {
-        start_ = Start::Granted;
+        startState_ = Start::Granted;
         MinesweeperManager::prepareToGame();
         hide();
     };
-    Connection::startMinerGame(difficulty + 1, {this, granted}, {this, [this] { start_ = Start::None; }});
+    Connection::startMinerGame(difficulty + 1, {this, granted}, {this, [this] { startState_ = Start::None; }});
 }
 
 // The window stays open while the server starts a game, because the player may have already paid.

@@ -7,8 +7,8 @@ namespace hollyfen {
 // Base class of all windows from which the player can start a game of minesweeper.
 class PlayOfferDialog : public Dialog {
 protected:
-    // Connects both Play buttons. Subclasses must call this function in their override of fill().
-    void offerPlay(const char* freeButton, const char* pricedButton);
+    // Connects both Play buttons. Subclasses must call this function in their override of fillLayout().
+    void connectPlayButtons(const char* freeButton, const char* pricedButton);
     virtual bool isFree() const;
     virtual bool needsNetwork() const { return true; }
     // Called every second. Override this function to update the texts that depend on whether the next game is free.
@@ -19,11 +19,11 @@ protected:
     static std::string freeGamesText(bool free);
 
     // Asks the server to start a game. If the server accepts, the window closes, and the game starts.
-    void requestStart(int difficulty);
-    bool isBusy() const { return closed() || start_ != Start::None; }
-    bool startsGame() const { return start_ == Start::Granted; }
+    void requestGameStart(int difficulty);
+    bool isBusy() const { return closed() || startState_ != Start::None; }
+    bool startsGame() const { return startState_ == Start::Granted; }
 
-    void created() override;
+    void onCreated() override;
     void onCloseTriggeredHandler() override;
     void onHideCompleteHandler() override;
 
@@ -34,7 +34,7 @@ private:
     void onPlay(bool priced);
 
     rt::Weak<Button> freeButton_, pricedButton_;
-    Start start_ = Start::None;
+    Start startState_ = Start::None;
     int difficulty_ = 0;
 };
 

@@ -25,13 +25,13 @@ void BaseCell::createView(rt::Sprite& container, int coverType) {
     updateView();
 }
 
-void BaseCell::updateView() { view_->updateView(mine_, !open_, countBomb_); }
+void BaseCell::updateView() { view_->updateView(hasMine_, !open_, countBomb_); }
 
 void BaseCell::open(bool cascade) {
     if (open_) return;
     open_ = true;
-    view_->updateParamView(mine_, false, countBomb_);
-    if (mine_) Log::n("Bomb opened");
+    view_->updateParamView(hasMine_, false, countBomb_);
+    if (hasMine_) Log::n("Bomb opened");
     engine_.update();
     view_->animateOpen([this, cascade] {
         engine_.update();
@@ -41,13 +41,15 @@ void BaseCell::open(bool cascade) {
 }
 
 bool BaseCell::checkOpen() const {
-    if (open_ || (!mine_ && countBomb_ > 0)) return false;
-    const auto settled = [](const BaseCell* cell) { return cell->open_ || (cell->mine_ && cell->checkOnlyClosedBombsAround()); };
+    if (open_ || (!hasMine_ && countBomb_ > 0)) return false;
+    const auto settled = [](const BaseCell* cell) {
+        return cell->open_ || (cell->hasMine_ && cell->checkOnlyClosedBombsAround());
+    };
     return std::ranges::all_of(neighbours_, settled) && std::ranges::any_of(neighbours_, &BaseCell::isOpen);
 }
 
 bool BaseCell::checkOnlyClosedBombsAround() const {
-    const auto harmless = [](const BaseCell* cell) { return cell->open_ || (cell->mine_ && cell->checkClosedCellAround()); };
+    const auto harmless = [](const BaseCell* cell) { return cell->open_ || (cell->hasMine_ && cell->checkClosedCellAround()); };
     return enclosed_ = enclosed_ || std::ranges::all_of(neighbours_, harmless);
 }
 
@@ -55,8 +57,8 @@ bool BaseCell::checkClosedCellAround() const {
     std::vector<const BaseCell*> cluster{this};
     for (std::size_t i = 0; i < cluster.size(); ++i) {
         for (const BaseCell* const neighbour : cluster[i]->neighbours_) {
-            if (!neighbour->mine_ && !neighbour->open_) return false;
-            if (neighbour->mine_ && std::ranges::find(cluster, neighbour) == cluster.end()) cluster.push_back(neighbour);
+            if (!neighbour->hasMine_ && !neighbour->open_) return false;
+            if (neighbour->hasMine_ && std::ranges::find(cluster, neighbour) == cluster.end()) cluster.push_back(neighbour);
         }
     }
     return true;

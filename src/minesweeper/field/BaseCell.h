@@ -21,13 +21,13 @@ public:
 
     const int x, y;
     std::string getUID() const { return std::to_string(x) + std::to_string(y); }
-    bool isBomb() const { return mine_; }
+    bool isBomb() const { return hasMine_; }
     bool isOpen() const { return open_; }
     bool isClose() const { return !open_; }
     int countBomb() const { return countBomb_; } // returns the number of mines next to this cell
     CellView& view() const { return *view_; }
 
-    void resetToState(bool mine) { mine_ = mine, open_ = false; }
+    void resetToState(bool mine) { hasMine_ = mine, open_ = false; }
     int setNeighborhoodCells(List neighbours); // returns the number of mines among the neighbours
     void createView(rt::Sprite& container, int coverType);
     void updateView();
@@ -49,7 +49,7 @@ private:
     List neighbours_;
     std::shared_ptr<CellView> view_;
     int countBomb_ = 0;
-    bool mine_ = false, open_ = false;
+    bool hasMine_ = false, open_ = false;
     // True if `checkOnlyClosedBombsAround` has returned true once. The result can never become false again, because open cells do
     // not close.
     mutable bool enclosed_ = false;

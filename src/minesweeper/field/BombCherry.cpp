@@ -13,8 +13,8 @@ constexpr double pictureScale = 0.75;
 constexpr rt::Point fuse{20, 10};
 } // namespace
 
-void BombCherry::created() {
-    const long colour = colour_ != ANY ? long(colour_) : BLUE + std::lround((YELLOW - BLUE) * rt::visualRandom().unit());
+void BombCherry::onCreated() {
+    const long colour = colour_ != ANY ? long(colour_) : BLUE + std::lround((YELLOW - BLUE) * rt::visualRandom().fraction());
     const auto cherry =
         add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MINESWEEPER, "CherryBomb_" + std::to_string(colour))));
     cherry->setScale(pictureScale);

@@ -11,7 +11,7 @@ public:
     explicit BombCherry(Colour colour = ANY) : colour_(colour) {}
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     const Colour colour_;

@@ -16,12 +16,12 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double side = MinesweeperManager::DEFAULT_SIZE_CELL;
-constexpr rt::Point middle{side / 2, side / 2};
-constexpr rt::Rect touchArea{1, 1, side, side};
-constexpr double openSeconds = 0.2, openGrowth = 1.5, blinkAlpha = 0.2, debugAlpha = 0.3;
+constexpr double cellSide = MinesweeperManager::DEFAULT_SIZE_CELL;
+constexpr rt::Point middle{cellSide / 2, cellSide / 2};
+constexpr rt::Rect touchArea{1, 1, cellSide, cellSide};
+constexpr double openSeconds = 0.2, openGrowth = 1.5, blinkAlpha = 0.2, mineMarkAlpha = 0.3;
 constexpr double leavesScale = 0.75, cherryScale = 0.6;
-constexpr double numberBox = 70, numberSize = 50, numberOutline = 4;
+constexpr double numberBoxSize = 70, numberFontSize = 50, numberOutline = 4;
 constexpr int alarmingCount = 4;
 
 // Size and position of a cell's cover. If the cover is taller than the cell, the cover is moved up by `lift` times the difference
@@ -43,7 +43,7 @@ rt::PicturePtr centredPicture(const char* name) {
     return picture;
 }
 
-void drop(const rt::Weak<rt::DisplayObject>& layer) {
+void disposeLayer(const rt::Weak<rt::DisplayObject>& layer) {
     if (layer) layer->dispose();
 }
 
@@ -51,17 +51,17 @@ void drop(const rt::Weak<rt::DisplayObject>& layer) {
 
 void CellView::updatePos(int column, int row, double scale) {
     posOnField_ = {double(column), double(row)};
-    setPosition(column * side * scale, row * side * scale);
+    setPosition(column * cellSide * scale, row * cellSide * scale);
 }
 
-rt::Point CellView::centreIn(const rt::DisplayObject& space) const { return convert(middle, space); }
+rt::Point CellView::centreIn(const rt::DisplayObject& space) const { return convertPoint(middle, space); }
 
-rt::DisplayObject* CellView::hitTest(rt::Point local) { return hittable() && touchArea.contains(local) ? this : nullptr; }
+rt::DisplayObject* CellView::hitTest(rt::Point local) { return canBeHit() && touchArea.contains(local) ? this : nullptr; }
 
 // -- layers
 
 void CellView::updateParamView(bool isMine, bool isClosed, int adjacentMines) {
-    mine_ = isMine, closed_ = isClosed, adjacentMines_ = adjacentMines;
+    hasMine_ = isMine, closed_ = isClosed, adjacentMines_ = adjacentMines;
 }
 
 void CellView::updateView(bool isMine, bool isClosed, int adjacentMines) {
@@ -70,42 +70,42 @@ void CellView::updateView(bool isMine, bool isClosed, int adjacentMines) {
 }
 
 void CellView::redraw() {
-    for (const Layer& layer : {number_, grass_, bombIcon_, cherry_}) drop(layer);
+    for (const Layer& layer : {number_, grass_, bombIcon_, cherry_}) disposeLayer(layer);
     if (closed_ && !cover_) createCover();
     if (!touchQuad_) createTouchQuad();
     if (closed_) return;
-    drop(cover_);
-    if (mine_) {
+    disposeLayer(cover_);
+    if (hasMine_) {
         bombIcon_ = add(centredPicture("bomb_icon")).get();
-        bombIcon_->setHeight(side);
+        bombIcon_->setHeight(cellSide);
         bombIcon_->setScaleX(bombIcon_->scaleY());
     } else if (adjacentMines_ > 0) {
         createNumber();
         const auto grass = pictureOf("BackGrass");
-        grass->setWidth(side);
-        grass->setHeight(side);
+        grass->setWidth(cellSide);
+        grass->setHeight(cellSide);
         addAt(grass, 0);
         grass_ = grass.get();
     }
 }
 
 void CellView::createCover() {
-    const bool leaves = coverKind_ == TOP_LAYER_TYPE_LEAVES;
+    const bool leaves = coverType_ == TOP_LAYER_TYPE_LEAVES;
     const rt::DisplayPtr cover = add(leaves ? rt::DisplayPtr(centredPicture("leaves_1")) : rt::make<SwampCell>());
     if (leaves) cover->setScale(leavesScale);
     const CoverFit& fit = coverFits[leaves];
-    cover->setScale(fit.scale * std::min(side, cover->width()) / std::max(side, cover->width()));
-    cover->setPosition(middle.x, middle.y - fit.lift * (cover->height() - side));
+    cover->setScale(fit.scale * std::min(cellSide, cover->width()) / std::max(cellSide, cover->width()));
+    cover->setPosition(middle.x, middle.y - fit.lift * (cover->height() - cellSide));
     cover_ = cover.get();
 }
 
 void CellView::createNumber() {
     const bool alarming = adjacentMines_ >= alarmingCount;
-    const auto number = rt::make<TextFieldUni>(numberBox, numberBox, std::to_string(adjacentMines_));
-    number->setFormat({.size = numberSize,
+    const auto number = rt::make<TextFieldUni>(numberBoxSize, numberBoxSize, std::to_string(adjacentMines_));
+    number->setFormat({.size = numberFontSize,
                        .color = alarming ? 0xc70000u : 0xffffffu,
                        .align = rt::Align::Center,
-                       .vertical = rt::Align::Center});
+                       .verticalAlign = rt::Align::Center});
     number->setEffects(
         {{.kind = rt::TextEffect::Kind::Outline, .color = alarming ? 0xffffffu : 0x493e29u, .blurX = numberOutline}});
     addAt(number, 0);
@@ -113,9 +113,9 @@ void CellView::createNumber() {
 }
 
 void CellView::createTouchQuad() {
-    touchQuad_ = add(rt::make<rt::Quad>(touchArea.width, touchArea.height, mine_ ? 0xff0000 : 0x00ff00)).get();
+    touchQuad_ = add(rt::make<rt::Quad>(touchArea.width, touchArea.height, hasMine_ ? 0xff0000 : 0x00ff00)).get();
     touchQuad_->setPosition(touchArea.x, touchArea.y);
-    touchQuad_->setAlpha(MinesweeperManager::debug && mine_ ? debugAlpha : 0);
+    touchQuad_->setAlpha(MinesweeperManager::debug && hasMine_ ? mineMarkAlpha : 0);
 }
 
 void CellView::createBomb() {
@@ -131,32 +131,32 @@ void CellView::animateOpen(std::function<void()> uncovered) {
     rt::clock().removeTweens(cover_.get()); // stops the animation of `showHint`
     rt::clock()
         .tween(cover_.get(), openSeconds)
-        .scale(openGrowth * cover_->scaleX())
-        .alpha(0)
+        .scaleTo(openGrowth * cover_->scaleX())
+        .alphaTo(0)
         .onComplete(this, [this, uncovered = std::move(uncovered)] {
             redraw();
             uncovered();
         });
-    SoundManager::playSound(mine_ ? MSound::MINER_BOMB : MSound::MINER_OPEN);
-    if (!mine_) releaseStars();
+    SoundManager::playSound(hasMine_ ? MSound::MINER_BOMB : MSound::MINER_OPEN);
+    if (!hasMine_) releaseStars();
 }
 
 void CellView::releaseStars() const {
     if (MinesweeperGamePanel* const panel = MinesweeperGamePanel::currentInstanse)
-        panel->addStars(toGlobal(middle), MinesweeperManager::getStarsCell(posOnField_), mine_);
+        panel->addStars(toGlobal(middle), MinesweeperManager::getStarsCell(posOnField_), hasMine_);
 }
 
 void CellView::showHint() {
     if (!closed_ || !cover_) return;
-    mine_ ? createBomb() : createNumber();
-    add(cover_->shared());
-    rt::clock().tween(cover_.get(), HIDE_TIME).alpha(blinkAlpha).repeat(2, DELAY_TIME).reverse();
+    hasMine_ ? createBomb() : createNumber();
+    add(cover_->sharedPointer());
+    rt::clock().tween(cover_.get(), HIDE_TIME).alphaTo(blinkAlpha).repeat(2, DELAY_TIME).alternateDirection();
 }
 
 void CellView::explode() {
-    if (cherry_ || !mine_) return;
+    if (cherry_ || !hasMine_) return;
     closed_ = false;
-    for (const Layer& layer : {cover_, bombIcon_, number_}) drop(layer);
+    for (const Layer& layer : {cover_, bombIcon_, number_}) disposeLayer(layer);
     createBomb();
     if (parent()) ParticleManager::createParticles(*parent(), ParticlesPreset::DESTROY_T_BOMB, x() + middle.x, y() + middle.y);
 }

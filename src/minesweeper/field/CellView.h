@@ -13,7 +13,7 @@ public:
     static constexpr double HIDE_TIME = 0.5, DELAY_TIME = 1.6, SHOW_TIME = 0.5;
     static constexpr double TIME_SHOW_HINT = HIDE_TIME + DELAY_TIME + SHOW_TIME;
 
-    void setTopLayer(int kind) { coverKind_ = kind; } // selects the kind of cover; must be called before `updateView`
+    void setTopLayer(int kind) { coverType_ = kind; } // selects the kind of cover; must be called before `updateView`
     void updatePos(int column, int row, double scale = 1);
     void updateView(bool isMine, bool isClosed, int adjacentMines);
     void updateParamView(bool isMine, bool isClosed, int adjacentMines); // like `updateView`, but does not redraw
@@ -44,8 +44,8 @@ private:
 
     Layer cover_, number_, grass_, bombIcon_, cherry_, touchQuad_;
     rt::Point posOnField_;
-    int coverKind_ = TOP_LAYER_TYPE_SWAMP, adjacentMines_ = 0;
-    bool mine_ = false, closed_ = true;
+    int coverType_ = TOP_LAYER_TYPE_SWAMP, adjacentMines_ = 0;
+    bool hasMine_ = false, closed_ = true;
 };
 
 } // namespace hollyfen

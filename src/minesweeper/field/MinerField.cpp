@@ -20,18 +20,19 @@ struct Step {
 constexpr Step AROUND_COORD[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
 
 // The first ten open cells without a mine bring one star each, the next ten cells two stars each, and so on, up to five stars.
-constexpr int cellsPerStep = 10, mostStarsPerCell = 5, starsPerMine = 3;
-constexpr std::size_t plusOneCells = 10, catCells = 8;
-constexpr int betweenExplosions = 250, afterExplosions = 1200, afterHint = 200; // milliseconds
+constexpr int cellsPerExtraStar = 10, maxStarsPerCell = 5, starsPerMine = 3;
+constexpr std::size_t tambourineCellCount = 10, catCellCount = 8;
+constexpr int explosionInterval = 250, delayAfterExplosions = 1200, delayAfterHint = 200; // milliseconds
 
-int starsOfNth(int safeCell) { return (safeCell + cellsPerStep - 1) / cellsPerStep; }
+int starsOfSafeCell(int safeCell) { return (safeCell + cellsPerExtraStar - 1) / cellsPerExtraStar; }
 
 // Chooses `wanted` different cells at random. Because the random number is rounded, the first and the last candidate are only
 // half as likely as the others.
-MinerField::Cells drawFrom(const MinerField::Cells& candidates, std::size_t wanted) {
+MinerField::Cells chooseRandomCells(const MinerField::Cells& candidates, std::size_t wanted) {
     MinerField::Cells drawn;
     while (drawn.size() < std::min(wanted, candidates.size())) {
-        BaseCell* const cell = candidates[std::size_t(std::lround(rt::gameplayRandom().unit() * double(candidates.size() - 1)))];
+        BaseCell* const cell =
+            candidates[std::size_t(std::lround(rt::gameplayRandom().fraction() * double(candidates.size() - 1)))];
         if (std::ranges::find(drawn, cell) == drawn.end()) drawn.push_back(cell);
     }
     return drawn;
@@ -54,13 +55,13 @@ void MinerField::restart(std::vector<int> mines) {
 }
 
 void MinerField::init(std::vector<int> mines) {
-    game_ = std::make_unique<rt::Owner>();
+    gameTimerOwner_ = std::make_unique<rt::Owner>();
     explosions_ = score_ = openedCell_ = openedBomb_ = 0;
     cells_.clear();
     for (int place = 0; place < size_ * size_; ++place) cells_.emplace_back(*this, place % size_, place / size_);
-    if (mines.empty()) mines = drawMines();
-    while (!layMines(mines)) {
-        mines = drawMines();
+    if (mines.empty()) mines = chooseMinePlaces();
+    while (!placeMines(mines)) {
+        mines = chooseMinePlaces();
         for (int total = 0; const int place : mines)
             Log::i("[MINER FIELD]: " + std::to_string(place % size_) + "," + std::to_string(place / size_),
                    "set to Bomb, total bombs", ++total);
@@ -68,7 +69,7 @@ void MinerField::init(std::vector<int> mines) {
     for (BaseCell& cell : cells_) cell.createView(container_, coverType_);
 }
 
-std::vector<int> MinerField::drawMines() const {
+std::vector<int> MinerField::chooseMinePlaces() const {
     std::vector<int> mines;
     while (int(mines.size()) < countBomb_)
         if (const int place = rt::gameplayRandom().below(size_ * size_); std::ranges::find(mines, place) == mines.end())
@@ -76,7 +77,7 @@ std::vector<int> MinerField::drawMines() const {
     return mines;
 }
 
-bool MinerField::layMines(const std::vector<int>& mines) {
+bool MinerField::placeMines(const std::vector<int>& mines) {
     for (BaseCell& cell : cells_) cell.resetToState(std::ranges::find(mines, cell.y * size_ + cell.x) != mines.end());
     int most = 0;
     for (BaseCell& cell : cells_) most = std::max(most, cell.setNeighborhoodCells(neighboursOf(cell)));
@@ -124,7 +125,7 @@ void MinerField::touchMine(BaseCell& mine) {
 }
 
 void MinerField::continueAfterExplode() {
-    unlockFrom(Phase::Help);
+    resumeFrom(Phase::Help);
     update();
 }
 
@@ -133,17 +134,18 @@ void MinerField::explodeAll() {
     phase_ = Phase::Lost;
     int delay = 0;
     for (BaseCell& cell : cells_)
-        if (cell.isBomb()) rt::timers().after(delay += betweenExplosions, game_.get(), [&cell] { cell.view().explode(); });
-    rt::timers().after(delay + afterExplosions, game_.get(), [this] { dispatch(SapperEvent::EXPLOSION); });
+        if (cell.isBomb())
+            rt::timers().after(delay += explosionInterval, gameTimerOwner_.get(), [&cell] { cell.view().explode(); });
+    rt::timers().after(delay + delayAfterExplosions, gameTimerOwner_.get(), [this] { dispatch(SapperEvent::EXPLOSION); });
 }
 
 void MinerField::showHint() {
     if (phase_ == Phase::Lost) return;
-    for (BaseCell* const mine : drawFrom(closedCells(&BaseCell::isBomb), 1)) mine->open(false);
-    rt::timers().after(afterHint, game_.get(), [this] { dispatch(SapperEvent::UNLOCK_BUTTONS); });
+    for (BaseCell* const mine : chooseRandomCells(closedCells(&BaseCell::isBomb), 1)) mine->open(false);
+    rt::timers().after(delayAfterHint, gameTimerOwner_.get(), [this] { dispatch(SapperEvent::UNLOCK_BUTTONS); });
 }
 
-void MinerField::unlockFrom(Phase phase) {
+void MinerField::resumeFrom(Phase phase) {
     if (phase_ != phase) return; // the game has already ended
     phase_ = Phase::Playing;
     dispatch(SapperEvent::UNLOCK_BUTTONS);
@@ -171,7 +173,7 @@ void MinerField::count() {
     for (const BaseCell& cell : cells_) openedCell_ += cell.isOpen(), openedBomb_ += cell.isOpen() && cell.isBomb();
     score_ = countToOpenBomb() == 0 ? openedBomb_ * MinesweeperManager::getCostBomb() : 0;
     for (int nth = 1; nth <= openedCell_ - openedBomb_; ++nth)
-        score_ += MinesweeperManager::COST_STAR * std::min(starsOfNth(nth), mostStarsPerCell);
+        score_ += MinesweeperManager::COST_STAR * std::min(starsOfSafeCell(nth), maxStarsPerCell);
 }
 
 void MinerField::win() {
@@ -183,7 +185,7 @@ void MinerField::win() {
 }
 
 int MinerField::getCostCell(rt::Point point) const {
-    return isWin() && cells_[indexOf(point)].isBomb() ? starsPerMine : std::max(1, starsOfNth(openedCell_ - openedBomb_));
+    return isWin() && cells_[indexOf(point)].isBomb() ? starsPerMine : std::max(1, starsOfSafeCell(openedCell_ - openedBomb_));
 }
 
 void MinerField::addStats(const char* key) { stats_.set(key, stats_[std::string_view(key)].integer() + 1); }
@@ -208,9 +210,10 @@ MinerField::Cells MinerField::getAffectedBoosterCells(int booster, rt::Point poi
     case ShopListItems::BOOST_PICK: return closedCells([&](Cell cell) { return &cell == &cellAt(point); });
     case ShopListItems::BOOST_LOCUST: return closedCells([&](Cell cell) { return cell.y == int(point.y); });
     case ShopListItems::BOOST_PLUS_1:
-        return drawFrom(closedCells([](Cell cell) { return cell.isBomb() || cell.countBomb() > 0; }), plusOneCells);
+        return chooseRandomCells(closedCells([](Cell cell) { return cell.isBomb() || cell.countBomb() > 0; }),
+                                 tambourineCellCount);
     case ShopListItems::BOOST_CAT:
-        return drawFrom(closedCells([](Cell cell) { return !cell.isBomb() && cell.countBomb() > 0; }), catCells);
+        return chooseRandomCells(closedCells([](Cell cell) { return !cell.isBomb() && cell.countBomb() > 0; }), catCellCount);
     default: return {};
     }
 }
@@ -221,16 +224,16 @@ void MinerField::startApplyBoosterAnimation() {
 
 void MinerField::applyBoosterWand(const Cells& cells) {
     for (BaseCell* const cell : cells) cell->open(!cell->isBomb());
-    unlockFrom(Phase::Booster);
+    resumeFrom(Phase::Booster);
 }
 
 void MinerField::applyBoosterTambourin(const Cells& cells) {
     startApplyBoosterAnimation();
     for (BaseCell* const cell : cells) cell->view().showHint();
-    rt::timers().after(1000 * CellView::TIME_SHOW_HINT, game_.get(), [this, cells] {
+    rt::timers().after(1000 * CellView::TIME_SHOW_HINT, gameTimerOwner_.get(), [this, cells] {
         for (BaseCell* const cell : cells)
             if (cell->isClose()) cell->isBomb() ? cell->open(false) : cell->updateView();
-        unlockFrom(Phase::Booster);
+        resumeFrom(Phase::Booster);
     });
 }
 

@@ -56,21 +56,21 @@ private:
     enum class Phase { Waiting, Playing, Booster, Help, Lost, Won };
 
     void init(std::vector<int> mines);
-    std::vector<int> drawMines() const;
-    bool layMines(const std::vector<int>& mines); // returns false if a cell has more than MAX_NEIGHBORS_BOMB mines next to it
+    std::vector<int> chooseMinePlaces() const;
+    bool placeMines(const std::vector<int>& mines); // returns false if a cell has more than MAX_NEIGHBORS_BOMB mines next to it
     std::size_t indexOf(rt::Point point) const { return std::size_t(int(point.y) * size_ + int(point.x)); }
     Cells neighboursOf(const BaseCell& cell);
     Cells closedCells(const std::function<bool(const BaseCell&)>& wanted);
     void touchMine(BaseCell& mine);
     void count();
     void win();
-    void unlockFrom(Phase phase);
+    void resumeFrom(Phase phase);
 
     rt::Sprite& container_;
     const int countBomb_, size_;
     int coverType_;
-    std::deque<BaseCell> cells_;      // row by row
-    std::unique_ptr<rt::Owner> game_; // owns the timers of the current game
+    std::deque<BaseCell> cells_;                // row by row
+    std::unique_ptr<rt::Owner> gameTimerOwner_; // owns the timers of the current game
     Phase phase_ = Phase::Waiting;
     rt::Value stats_ = rt::Value::record();
     int explosions_ = 0, score_ = 0, openedCell_ = 0, openedBomb_ = 0;

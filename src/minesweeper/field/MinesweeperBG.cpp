@@ -11,7 +11,7 @@ namespace {
 
 constexpr int margin = 10;
 
-rt::Bitmap draw(int cells, int cellSize, int density) {
+rt::Bitmap drawBackground(int cells, int cellSize, int density) {
     const int side = (cells * cellSize + 2 * margin) * density;
     rt::Bitmap bitmap(side, side);
     if (const rt::LayoutPtr bed = rt::loadLayout("MinesFieldBed")) {
@@ -30,8 +30,8 @@ rt::Bitmap draw(int cells, int cellSize, int density) {
 
 rt::PicturePtr MinesweeperBG::create(int cellsPerSide, int cellSize) {
     const int density = Dim::HD ? 2 : 1;
-    const rt::TexturePtr texture = rt::Texture::fromBitmap(draw(cellsPerSide, cellSize, density), density);
-    texture->onRestore([=](const rt::Texture& lost) { lost.upload(draw(cellsPerSide, cellSize, density)); });
+    const rt::TexturePtr texture = rt::Texture::fromBitmap(drawBackground(cellsPerSide, cellSize, density), density);
+    texture->onRestore([=](const rt::Texture& lost) { lost.upload(drawBackground(cellsPerSide, cellSize, density)); });
     auto picture = rt::make<rt::Picture>(texture);
     picture->setName(NAME_BG);
     picture->setTouchable(false);

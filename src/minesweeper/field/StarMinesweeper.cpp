@@ -20,13 +20,13 @@ namespace {
 constexpr double START_SCALE = 0.1, DEFAULT_SCALE = 0.6, arrivalScale = 0.7 * DEFAULT_SCALE;
 constexpr double SHOW_TIME = 0.9, SHOW_TIME_UP = 0.4, COLLECT_TIME = 0.2; // seconds
 constexpr double TAKE_OFF_DISTANCE = 30, FALLING_DISTANCE = 90, DISTANCE_DISPERSAL = 80, lowerMargin = 25;
-constexpr double DELAY_TIME = 200, untilItHitsTheGround = 150, longestRest = 1000; // milliseconds
+constexpr double DELAY_TIME = 200, landingDelay = 150, maxRestTime = 1000; // milliseconds
 
 // Limits the number of sounds and splashes, because dozens of stars can fly at the same time.
-bool effectIsDue() {
+bool isEffectDue() {
     static double last = -DELAY_TIME;
-    if (rt::milliseconds() - last <= DELAY_TIME) return false;
-    last = rt::milliseconds();
+    if (rt::gameMilliseconds() - last <= DELAY_TIME) return false;
+    last = rt::gameMilliseconds();
     return true;
 }
 
@@ -50,15 +50,15 @@ rt::Point StarMinesweeper::landingPoint() const {
 
 void StarMinesweeper::showAnimation() {
     const rt::Point landing = landingPoint();
-    rt::clock().tween(this, SHOW_TIME).x(landing.x);
-    rt::clock().tween(this, SHOW_TIME_UP, rt::Ease::OutQuad).y(y() - TAKE_OFF_DISTANCE).onComplete([this, landing] {
-        rt::clock().tween(this, SHOW_TIME - SHOW_TIME_UP, rt::Ease::OutBounce).y(landing.y);
-        rt::timers().after(untilItHitsTheGround, this, [] {
-            if (effectIsDue()) SoundManager::playSound(MSound::MINER_STAR);
+    rt::clock().tween(this, SHOW_TIME).moveXTo(landing.x);
+    rt::clock().tween(this, SHOW_TIME_UP, rt::Ease::OutQuad).moveYTo(y() - TAKE_OFF_DISTANCE).onComplete([this, landing] {
+        rt::clock().tween(this, SHOW_TIME - SHOW_TIME_UP, rt::Ease::OutBounce).moveYTo(landing.y);
+        rt::timers().after(landingDelay, this, [] {
+            if (isEffectDue()) SoundManager::playSound(MSound::MINER_STAR);
         });
     });
-    rt::clock().tween(this, SHOW_TIME, rt::Ease::InBounce).scale(DEFAULT_SCALE).onComplete([this] {
-        rt::timers().after(longestRest * rt::visualRandom().unit(), this, [this] {
+    rt::clock().tween(this, SHOW_TIME, rt::Ease::InBounce).scaleTo(DEFAULT_SCALE).onComplete([this] {
+        rt::timers().after(maxRestTime * rt::visualRandom().fraction(), this, [this] {
             MinesweeperManager::activeGame() ? collect(MinesweeperGamePanel::getTargetPointStar()) : arrive();
         });
     });
@@ -66,14 +66,14 @@ void StarMinesweeper::showAnimation() {
 
 void StarMinesweeper::collect(rt::Point target) {
     rt::clock().removeTweens(this);
-    rt::clock().tween(this, COLLECT_TIME).moveTo(target.x, target.y).scale(arrivalScale).onComplete([this] { arrive(); });
+    rt::clock().tween(this, COLLECT_TIME).moveTo(target.x, target.y).scaleTo(arrivalScale).onComplete([this] { arrive(); });
 }
 
 void StarMinesweeper::arrive() {
-    if (effectIsDue()) {
+    if (isEffectDue()) {
         ParticleManager::createParticles(*parent(), ParticlesPreset::PRECIOUS_STARS_SPLASH, x(), y());
         SoundManager::playSound(MSound::GET_STAR_IN_MINESWEEPER +
-                                std::to_string(int(std::ceil(2.5 * rt::visualRandom().unit() + 0.4))));
+                                std::to_string(int(std::ceil(2.5 * rt::visualRandom().fraction() + 0.4))));
     }
     dispatch(COMPLETE);
     dispose();

@@ -12,8 +12,8 @@ namespace hollyfen {
 class Amf3Reader {
 public:
     // Reads one value. In AMF3, data can refer to an earlier value instead of repeating it. References to values that an earlier
-    // call has read are not supported. Throws ByteReader::Damaged if the data is damaged or not supported.
-    static rt::Value read(ByteReader& bytes) { return Amf3Reader(bytes).value(0); }
+    // call has read are not supported. Throws ByteReader::DamagedData if the data is damaged or not supported.
+    static rt::Value read(ByteReader& bytes) { return Amf3Reader(bytes).readValue(0); }
 
 private:
     struct Traits {
@@ -22,15 +22,15 @@ private:
     };
 
     explicit Amf3Reader(ByteReader& bytes) : bytes_(bytes) {}
-    rt::Value value(int depth);
-    rt::Value referable(int marker, int depth);
-    rt::Value array(std::uint32_t length, int depth);
-    rt::Value object(std::uint32_t header, int depth);
-    void namedMembers(rt::Value& record, int depth);
-    std::string text();
-    std::uint32_t u29();
-    void spend(std::size_t size, int depth);
-    void spendAgain(const rt::Value& known, int depth);
+    rt::Value readValue(int depth);
+    rt::Value readReferableValue(int marker, int depth);
+    rt::Value readArray(std::uint32_t length, int depth);
+    rt::Value readObject(std::uint32_t header, int depth);
+    void readNamedMembers(rt::Value& record, int depth);
+    std::string readText();
+    std::uint32_t readU29();
+    void addSize(std::size_t size, int depth);
+    void addSizeOf(const rt::Value& known, int depth);
 
     ByteReader& bytes_;
     std::vector<std::string> texts_;
@@ -38,7 +38,7 @@ private:
     // that is still being read.
     std::vector<rt::Value> objects_;
     std::vector<Traits> traits_;
-    std::size_t spent_ = 0;
+    std::size_t totalSize_ = 0;
 };
 
 } // namespace hollyfen

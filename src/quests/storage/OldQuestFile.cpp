@@ -13,7 +13,7 @@ namespace {
 void readTheTrashFromByteArray(ByteReader& bytes) {
     const double shorts = bytes.read<std::int16_t>(), ints = bytes.read<std::int32_t>(), doubles = std::trunc(bytes.readDouble());
     for (const auto& [count, size] : {std::pair<double, std::size_t>{shorts, 2}, {ints, 4}, {doubles, 8}})
-        if (!(count < 0)) bytes.take(bytes.checked(count, size) * size);
+        if (!(count < 0)) bytes.takeBytes(bytes.checkedCount(count, size) * size);
 }
 
 // Skips the version of the file format (a string of digits) and the flag after the version. The oldest files contain neither the
@@ -23,9 +23,9 @@ void skipVersion(ByteReader& bytes) {
     const std::size_t length = ahead.read<std::uint16_t>();
     // In the oldest files, the number of passed quests (4 bytes) is in this place instead of the version. Its first two bytes are
     // 0, so `length` is 0.
-    if (length == 0 || length > ahead.left()) return;
-    if (!std::ranges::all_of(ahead.take(length), [](char letter) { return letter >= '0' && letter <= '9'; })) return;
-    ahead.take(1); // skips the byte after the version; it contains a flag that is not needed
+    if (length == 0 || length > ahead.bytesLeft()) return;
+    if (!std::ranges::all_of(ahead.takeBytes(length), [](char letter) { return letter >= '0' && letter <= '9'; })) return;
+    ahead.takeBytes(1); // skips the byte after the version; it contains a flag that is not needed
     bytes = ahead;
 }
 
@@ -37,11 +37,12 @@ rt::Value OldQuestFile::read(std::string_view file) {
         ByteReader bytes(file);
         readTheTrashFromByteArray(bytes);
         skipVersion(bytes);
-        for (std::size_t left = bytes.checked(bytes.read<std::int32_t>(), 2); left > 0; --left)
+        for (std::size_t left = bytes.checkedCount(bytes.read<std::int32_t>(), 2); left > 0; --left)
             passed.push(bytes.read<std::int16_t>());
         readTheTrashFromByteArray(bytes);
-        for (std::size_t left = bytes.checked(bytes.read<std::int16_t>()); left > 0; --left) active.push(Amf3Reader::read(bytes));
-    } catch (const ByteReader::Damaged& damage) {
+        for (std::size_t left = bytes.checkedCount(bytes.read<std::int16_t>()); left > 0; --left)
+            active.push(Amf3Reader::read(bytes));
+    } catch (const ByteReader::DamagedData& damage) {
         Log::e("Error read byttes data of current state of quests. Error state:", damage);
     }
     return rt::Value::record({{"activeQuests", active}, {"passedQuests", passed}});

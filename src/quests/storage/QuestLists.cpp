@@ -18,7 +18,7 @@ bool isReadable(const rt::Value& record) {
 }
 
 // If a condition has made more progress in `other`, copies this progress to `record`. Both are records of the same quest.
-void raiseCounts(const rt::Value& record, const rt::Value& other) {
+void copyHigherProgress(const rt::Value& record, const rt::Value& other) {
     const rt::Value conditions = record["complete_conditions"], others = other["complete_conditions"];
     for (std::size_t i = 0; i < std::min(conditions.size(), others.size()); ++i) {
         if (others[i]["have"].number() <= conditions[i]["have"].number()) continue;
@@ -30,44 +30,45 @@ void raiseCounts(const rt::Value& record, const rt::Value& other) {
 } // namespace
 
 QuestLists::QuestLists(rt::Value data) : data_(data.isRecord() ? std::move(data) : rt::Value::record()) {
-    const rt::Value records = active(), ids = passed();
+    const rt::Value records = activeQuests(), ids = passedQuests();
     data_.set("activeQuests", rt::Value::list());
     data_.set("passedQuests", rt::Value::list());
     for (const rt::Value& id : ids.items())
-        if (id.integer(-1) >= 0) pass(id.integer());
+        if (id.integer(-1) >= 0) markPassed(id.integer());
     for (const rt::Value& record : records.items()) {
         if (!isReadable(record)) {
             Log::e("Error read byttes data of current state of quests. Error state: unreadable quest", idOf(record));
         } else if (stateOf(record) == QuestItem::STATE_COMPLETE) {
-            pass(idOf(record));
+            markPassed(idOf(record));
         } else if (!isPassed(idOf(record))) {
-            std::erase(active().items(), recordOf(idOf(record))); // if two records have the same id, the later record is kept
-            active().push(record);
+            // If two records have the same id, the later record is kept.
+            std::erase(activeQuests().items(), recordOf(idOf(record)));
+            activeQuests().push(record);
         }
     }
 }
 
 rt::Value QuestLists::recordOf(int id) const {
-    const rt::Value records = active();
+    const rt::Value records = activeQuests();
     const auto found = std::ranges::find(records.items(), id, idOf);
     return found == records.items().end() ? rt::Value() : *found;
 }
 
-void QuestLists::pass(int id) {
-    std::erase_if(active().items(), [id](const rt::Value& record) { return idOf(record) == id; });
-    if (!isPassed(id)) passed().push(id);
+void QuestLists::markPassed(int id) {
+    std::erase_if(activeQuests().items(), [id](const rt::Value& record) { return idOf(record) == id; });
+    if (!isPassed(id)) passedQuests().push(id);
 }
 
 void QuestLists::merge(const QuestLists& other) {
-    for (const rt::Value ids = other.passed(); const rt::Value& id : ids.items()) pass(id.integer());
-    rt::Value list = active();
-    for (const rt::Value records = other.active(); const rt::Value& theirs : records.items()) {
+    for (const rt::Value ids = other.passedQuests(); const rt::Value& id : ids.items()) markPassed(id.integer());
+    rt::Value list = activeQuests();
+    for (const rt::Value records = other.activeQuests(); const rt::Value& theirs : records.items()) {
         if (isPassed(idOf(theirs))) continue;
         const auto own = std::ranges::find(list.items(), idOf(theirs), idOf);
         if (own == list.items().end()) {
             list.push(theirs);
         } else if (stateOf(theirs) >= stateOf(*own)) {
-            if (stateOf(theirs) == stateOf(*own)) raiseCounts(theirs, *own);
+            if (stateOf(theirs) == stateOf(*own)) copyHigherProgress(theirs, *own);
             *own = theirs;
         }
     }

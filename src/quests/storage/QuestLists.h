@@ -11,12 +11,12 @@ public:
     explicit QuestLists(rt::Value data = {});
 
     const rt::Value& data() const { return data_; }
-    rt::Value active() const { return data_["activeQuests"]; }
-    rt::Value passed() const { return data_["passedQuests"]; }
+    rt::Value activeQuests() const { return data_["activeQuests"]; }
+    rt::Value passedQuests() const { return data_["passedQuests"]; }
     rt::Value recordOf(int id) const; // returns the quest's record, or an absent value if the quest is not active
-    bool isPassed(int id) const { return passed().indexOf(id) >= 0; }
+    bool isPassed(int id) const { return passedQuests().indexOf(id) >= 0; }
 
-    void pass(int id); // removes the quest from the active quests, and adds its id to the passed quests
+    void markPassed(int id); // removes the quest from the active quests, and adds its id to the passed quests
     // Adds the quests of `other`. If both objects contain a quest, the higher state is kept. If the states are equal, the higher
     // progress is kept.
     void merge(const QuestLists& other);

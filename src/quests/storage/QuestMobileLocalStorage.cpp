@@ -14,7 +14,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::string_view inSave = "questsData";
+constexpr std::string_view questsSaveKey = "questsData";
 
 rt::Value readConfig(const std::string& given) {
     std::string error;
@@ -37,34 +37,36 @@ std::string QuestMobileLocalStorage::checkUserName() { return PellSocApi::networ
 
 bool QuestMobileLocalStorage::isForCurrentSave() const {
     if (currentUserNameSave_ != checkUserName()) return false;
-    const rt::Value stored = Connection::load(currentUserNameSave_)[inSave];
-    return isInSave_ ? stored.isSameObject(lists_.data()) : !stored.isRecord();
+    const rt::Value stored = Connection::load(currentUserNameSave_)[questsSaveKey];
+    return hasQuestsInSave_ ? stored.isSameObject(lists_.data()) : !stored.isRecord();
 }
 
 // `lists_` contains the quests that were read from a save. If they do not belong to the current save, reads the quests from the
 // current save and returns true.
-bool QuestMobileLocalStorage::followSave() {
+bool QuestMobileLocalStorage::switchToCurrentSave() {
     if (!config_.exists()) config_ = readConfig(LOCAL_CONFIG);
     if (isForCurrentSave()) return false;
     currentUserNameSave_ = checkUserName();
-    const rt::Value stored = Connection::load(currentUserNameSave_)[inSave];
-    isInSave_ = stored.isRecord();
+    const rt::Value stored = Connection::load(currentUserNameSave_)[questsSaveKey];
+    hasQuestsInSave_ = stored.isRecord();
     lists_ = QuestLists(stored);
-    if (!isInSave_) migrateFromBinary();
+    if (!hasQuestsInSave_) migrateFromBinary();
     return true;
 }
 
 void QuestMobileLocalStorage::sync() {
     const Connection::SaveTransaction together;
-    announce(followSave());
+    dispatchChange(switchToCurrentSave());
 }
 
-void QuestMobileLocalStorage::announce(bool anotherSave) { dispatch(CHANGE, rt::Value::record({{ANOTHER_SAVE, anotherSave}})); }
+void QuestMobileLocalStorage::dispatchChange(bool anotherSave) {
+    dispatch(CHANGE, rt::Value::record({{ANOTHER_SAVE, anotherSave}}));
+}
 
 void QuestMobileLocalStorage::save() {
     Log::i("[Quest] saveCurrentUserState (" + currentUserNameSave_ + ")", lists_.data());
-    isInSave_ = true;
-    Connection::save(rt::Value::record({{std::string(inSave), lists_.data()}}), currentUserNameSave_);
+    hasQuestsInSave_ = true;
+    Connection::save(rt::Value::record({{std::string(questsSaveKey), lists_.data()}}), currentUserNameSave_);
 }
 
 // -- handling messages from QuestManager
@@ -72,9 +74,9 @@ void QuestMobileLocalStorage::save() {
 void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
     const Connection::SaveTransaction together;
     if (!message.isRecord() || !isForCurrentSave() || !apply(message)) return;
-    if (!PellSocApi::isNO()) Connection::load().set(UNSENT, true);
+    if (!PellSocApi::isNO()) Connection::load().set(UNSENT_CHANGES_KEY, true);
     save();
-    announce(false);
+    dispatchChange(false);
     upload();
 }
 
@@ -88,7 +90,7 @@ bool QuestMobileLocalStorage::apply(const rt::Value& message) {
     if (action == UPDATE && message.has("st"))
         record.set("state", message["st"].integer());
     else if (action == COMPLETE || action == BOUGHT)
-        lists_.pass(id);
+        lists_.markPassed(id);
     else
         return false;
     return true;
@@ -98,7 +100,7 @@ bool QuestMobileLocalStorage::start(int id) {
     rt::Value record = configOf(id).copy();
     if (id < 0 || !record.isRecord() || lists_.isPassed(id)) return false;
     record.set("state", QuestItem::STATE_NEW);
-    lists_.active().push(record);
+    lists_.activeQuests().push(record);
     return true;
 }
 
@@ -108,7 +110,7 @@ bool QuestMobileLocalStorage::count(const rt::Value& message) {
                (!message.has("ii") || condition["item_id"].integer(-1) == message["ii"].integer());
     };
     bool counted = false;
-    for (const rt::Value records = lists_.active(); const rt::Value& record : records.items()) {
+    for (const rt::Value records = lists_.activeQuests(); const rt::Value& record : records.items()) {
         if (message.has("id") && record["quest_id"].integer() != message["id"].integer()) continue;
         const rt::Value conditions = record["complete_conditions"];
         const auto found = std::ranges::find_if(conditions.items(), isMeant);
@@ -117,7 +119,7 @@ bool QuestMobileLocalStorage::count(const rt::Value& message) {
         // If `message` has the member "l", the player has won one of the levels that the quest requires. Such wins are always
         // added up, whatever the condition's track type is.
         const int how = message.has("l") ? QuestConditionItem::ACCUMULATIVE : condition["track_type"].integer(-1);
-        condition.set("have", QuestConditionItem::tracked(how, condition["have"].integer(), message["c"].integer()));
+        condition.set("have", QuestConditionItem::newProgress(how, condition["have"].integer(), message["c"].integer()));
         if (message.has("l")) condition.set("levels_required", message["l"]);
         counted = true;
     }
@@ -133,7 +135,7 @@ void QuestMobileLocalStorage::upload() const {
         return Connection::sendSaveToMobServer(false);
     }
     double haves = 0;
-    for (const rt::Value records = lists_.active(); const rt::Value& record : records.items())
+    for (const rt::Value records = lists_.activeQuests(); const rt::Value& record : records.items())
         for (const rt::Value conditions = record["complete_conditions"]; const rt::Value& condition : conditions.items())
             haves += condition["have"].number();
     if (haves == 0) Log::i("[Quest] warning, all haves are zero");
@@ -144,16 +146,16 @@ void QuestMobileLocalStorage::upload() const {
 // -- merging quests from the server and from old files
 
 void QuestMobileLocalStorage::syncFromSave(const rt::Value& liveSave, const rt::Value& serverData) {
-    Log::i("[Quest] syncFromSave :: SAVE =", liveSave[inSave]);
+    Log::i("[Quest] syncFromSave :: SAVE =", liveSave[questsSaveKey]);
     Log::i("[Quest] syncFromSave :: serverQuestData =", serverData);
     const Connection::SaveTransaction together;
-    const bool anotherSave = followSave();
+    const bool anotherSave = switchToCurrentSave();
     if (serverData.isRecord()) {
         lists_.merge(QuestLists(serverData.copy()));
         save();
     }
     Log::i("[Quest] syncFromSave :: result =", lists_.data());
-    announce(anotherSave);
+    dispatchChange(anotherSave);
 }
 
 void QuestMobileLocalStorage::migrateFromBinary() {

@@ -20,20 +20,20 @@ public:
     // A message with UPDATE reports either the quest's new state or some progress:
     // - "st": the new state
     // - "et": the event or value that the quest counts; a constant in QuestEvent
-    // - "c": the reported value, which replaces the old progress or is added to it; see QuestConditionItem::tracked()
+    // - "c": the reported value, which replaces the old progress or is added to it; see QuestConditionItem::newProgress()
     // - "ii" (optional): id of the item to which the progress belongs
     // - "l" (optional): the levels that count for the quest; see QuestConditionItem::levels_required
     static constexpr const char *START = "s", *UPDATE = "u", *COMPLETE = "rc", *BOUGHT = "b";
     static inline std::string LOCAL_CONFIG; // JSON with the configuration of all quests; empty: use data/quests.json
     // The save contains this key while the game server has not received the latest changes of the quests.
-    static constexpr const char* UNSENT = "unheard_quests";
+    static constexpr const char* UNSENT_CHANGES_KEY = "unheard_quests";
 
     bool lockSaveToSever = false; // true: save changes on this device, but do not upload them
 
     const rt::Value& questConfig() const { return config_; }
     rt::Value configOf(int id) const; // returns the quest's configuration, or an absent value if the id is unknown
-    rt::Value passedQuests() const { return lists_.passed(); }
-    rt::Value activeQuests() const { return lists_.active(); }
+    rt::Value passedQuests() const { return lists_.passedQuests(); }
+    rt::Value activeQuests() const { return lists_.activeQuests(); }
 
     // If another save has become the current save, reads the quests from the new current save. Always dispatches CHANGE.
     void sync();
@@ -48,8 +48,8 @@ public:
 private:
     static std::string checkUserName();
     bool isForCurrentSave() const; // returns true if `lists_` belongs to the current save
-    bool followSave();
-    void announce(bool anotherSave);
+    bool switchToCurrentSave();
+    void dispatchChange(bool anotherSave);
     void save();
     void upload() const;
 
@@ -60,7 +60,7 @@ private:
     rt::Value config_;
     std::string currentUserNameSave_;
     QuestLists lists_;
-    bool isInSave_ = false; // true if the save contains quest data; false for example before the player's first quest
+    bool hasQuestsInSave_ = false; // true if the save contains quest data; false for example before the player's first quest
 };
 
 } // namespace hollyfen

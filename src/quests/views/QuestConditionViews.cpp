@@ -12,12 +12,12 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::size_t longestLine = 30; // maximum number of characters in one line; a longer title gets two lines
+constexpr std::size_t maxLineLength = 30; // in characters; a longer title gets two lines
 // Width and font size of the progress text on a condition's picture, for example "3/10". With larger values, the texts of
 // neighbouring pictures would overlap.
-constexpr double countWidth = 160, countSize = 48;
+constexpr double countWidth = 160, countFontSize = 48;
 
-std::string itemWord(const QuestConditionItem& condition) {
+std::string itemNameOf(const QuestConditionItem& condition) {
     if (condition.item_id <= 0) return {};
     const std::string &type = condition.type, item = "_" + std::to_string(condition.item_id);
     return LangManager::getForms(condition.need, {type + item, type + "2" + item, type + "5" + item});
@@ -27,11 +27,11 @@ std::string itemWord(const QuestConditionItem& condition) {
 
 std::string QuestConditionViewBase::captionOf(const QuestConditionItem& condition) {
     const std::string key = condition.description.empty() ? "quest_condition_"_text + condition.type : condition.description;
-    return LangManager::getText(key, condition.need, itemWord(condition));
+    return LangManager::getText(key, condition.need, itemNameOf(condition));
 }
 
-void QuestConditionViewBase::created() {
-    Container::created();
+void QuestConditionViewBase::onCreated() {
+    Container::onCreated();
     condition_->on(QuestConditionItem::CHANGE, this, &QuestConditionViewBase::update);
     update();
 }
@@ -40,25 +40,25 @@ void QuestConditionViewBase::update() {
     setTextOf("count", std::to_string(std::min(condition_->have(), condition_->need)) + "/" + std::to_string(condition_->need));
 }
 
-void QuestConditionItemView::created() {
-    QuestConditionViewBase::created();
+void QuestConditionItemView::onCreated() {
+    QuestConditionViewBase::onCreated();
     const std::string caption = captionOf(*condition_);
     rt::Text& title = getChild<rt::Text>("title");
-    if (rt::utf8::length(caption) > longestLine) {
+    if (rt::utf8::length(caption) > maxLineLength) {
         title.setY(title.y() - title.boxHeight());
         title.setBox(title.boxWidth(), 2 * title.boxHeight());
     }
     title.setText(caption);
 }
 
-void QuestConditionVegetablesView::created() {
-    QuestConditionViewBase::created();
+void QuestConditionVegetablesView::onCreated() {
+    QuestConditionViewBase::onCreated();
     for (const char* const unused : {"ready", "curr_count"}) getChild(unused).setVisible(false);
     rt::Sprite& holder = getChild<rt::Sprite>("icon");
     rt::Text& count = getChild<rt::Text>("count");
     rt::TextFormat format = count.format();
     format.align = rt::Align::Center;
-    format.size = countSize;
+    format.size = countFontSize;
     count.setFormat(format);
     count.setX(holder.bounds().centre().x - countWidth / 2);
     count.setBox(countWidth, count.boxHeight());

@@ -16,7 +16,7 @@ public:
     void update();
 
 protected:
-    void created() override;
+    void onCreated() override;
 
     std::shared_ptr<QuestConditionItem> condition_;
 };
@@ -28,7 +28,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "QuestConditionView"; }
-    void created() override;
+    void onCreated() override;
 };
 
 // Shows the condition as a picture of the item to collect or use.
@@ -38,7 +38,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "QuestConditionMobile"; }
-    void created() override;
+    void onCreated() override;
 };
 
 } // namespace hollyfen

@@ -26,15 +26,15 @@
 namespace hollyfen {
 namespace {
 
-constexpr double afterTutorial = 500; // milliseconds until the tutorial has faded out
-constexpr int saladQuest = 26, questWithAnEnding = 60;
-constexpr std::string_view keysWithPictures[] = {QuestEvent::ON_FIELD_ITEM, QuestEvent::BUTTER_FLY, QuestEvent::FLOWER,
-                                                 QuestEvent::USE_BOOSTER};
+constexpr double delayAfterTutorial = 500; // milliseconds until the tutorial has faded out
+constexpr int saladQuestId = 26, questIdWithCompletionText = 60;
+constexpr std::string_view conditionTypesWithPictures[] = {QuestEvent::ON_FIELD_ITEM, QuestEvent::BUTTER_FLY, QuestEvent::FLOWER,
+                                                           QuestEvent::USE_BOOSTER};
 constexpr double pictureStep = 0.92; // distance between the centres of neighbouring pictures, as a multiple of their width
-constexpr double aroundRows = 16;
-constexpr double giverHanging = 0.25; // share of the character's picture that extends below the layout element "task_icon"
-constexpr double catShift = 12;       // moves the cat's picture to the right, so that its tail extends beyond "task_icon"
-constexpr double besideFriendsButton = 57;
+constexpr double rowsMargin = 16;
+constexpr double giverOverhang = 0.25; // share of the character's picture that extends below the layout element "task_icon"
+constexpr double catShift = 12;        // moves the cat's picture to the right, so that its tail extends beyond "task_icon"
+constexpr double mainButtonXBesideFriends = 57;
 
 } // namespace
 
@@ -44,7 +44,7 @@ void QuestDialog::showQuest(const std::shared_ptr<QuestItem>& quest) {
     window.setQuest(quest);
     if (!HelperHF::onScreen) return window.show();
     HelperHF::animateHide();
-    rt::timers().after(afterTutorial, &window, [&window] { window.show(); });
+    rt::timers().after(delayAfterTutorial, &window, [&window] { window.show(); });
 }
 
 // -- updating the quest's progress
@@ -53,12 +53,12 @@ void QuestDialog::setQuest(const std::shared_ptr<QuestItem>& quest) {
     quest_ = quest;
     questId_ = quest->quest_id;
     quest->on(QuestEvent::QUEST_DESTROY, this, &QuestDialog::hideForced);
-    bringUpToDate();
+    updateProgress();
 }
 
 // When the player opens the window of a quest about groups, amulets or friends, updates the quest's progress.
-void QuestDialog::bringUpToDate() {
-    const std::string key = quest_->firstKey();
+void QuestDialog::updateProgress() {
+    const std::string key = quest_->firstConditionType();
     if (quest_->state() == QuestItem::STATE_ACTIVE && key == QuestEvent::IN_GROUP) CompleteCheckers::checkInGrop();
     if (quest_->state() == QuestItem::STATE_ACTIVE && key == QuestEvent::BUY_AMULET) CompleteCheckers::checkPlayerAmulets();
     onShowtQuest();
@@ -66,7 +66,7 @@ void QuestDialog::bringUpToDate() {
     const auto overtaken = quest_->complete_conditions.front();
     Main::player.friends_behind = overtaken->have();
     CompleteCheckers::checkPlayersBehind();
-    overtaken->setHave(Main::player.friends_behind);
+    overtaken->setProgress(Main::player.friends_behind);
 }
 
 void QuestDialog::onShowtQuest() {
@@ -82,36 +82,36 @@ void QuestDialog::updateQuestStatus(int questId, int state) {
     if (!quest_) return;
     if (questId == questId_) quest_->setState(state);
     if (quest_->state() == QuestItem::STATE_DONE) quest_->setState(QuestItem::STATE_REWARD);
-    if (isOpen()) showState();
+    if (isOpen()) showQuestState();
 }
 
 // -- layout
 
-void QuestDialog::fill() {
+void QuestDialog::fillLayout() {
     setTextOf("header", LangManager::get("quest_title_" + std::to_string(questId_)));
     mainButtonX_ = onPress("skip_button", [this] { onMainButton(); }).x();
     placeGiver();
     placeReward();
-    if (std::ranges::count(keysWithPictures, quest_->firstKey()) > 0)
+    if (std::ranges::count(conditionTypesWithPictures, quest_->firstConditionType()) > 0)
         placePictures();
     else
         placeRows();
     placeFriendsButton();
-    showState();
+    showQuestState();
     if (currentState() == SHOWED) pointAtMainButton();
 }
 
-void QuestDialog::showState() {
+void QuestDialog::showQuestState() {
     const bool active = quest_->state() == QuestItem::STATE_ACTIVE, rewards = quest_->state() == QuestItem::STATE_REWARD;
     const std::string story =
-        rewards && questId_ == questWithAnEnding ? "quest_description_complete_"_text : "quest_description_"_text;
+        rewards && questId_ == questIdWithCompletionText ? "quest_description_complete_"_text : "quest_description_"_text;
     setTextOf("desc_text", LangManager::get(story + std::to_string(questId_)));
 
     Button& main = getChild<Button>("skip_button");
-    main.setLabel(LangManager::get(rewards ? "accept" : isLesson() ? "button_start" : "skip"));
-    main.setTouchable(active || rewards || isLesson());
+    main.setLabel(LangManager::get(rewards ? "accept" : isInTutorial() ? "button_start" : "skip"));
+    main.setTouchable(active || rewards || isInTutorial());
     main.setAlpha(main.touchable() ? 1 : 0.5);
-    main.setX(active && friendsButton_ && Dim::isPortrait() ? besideFriendsButton : mainButtonX_);
+    main.setX(active && friendsButton_ && Dim::isPortrait() ? mainButtonXBesideFriends : mainButtonX_);
     if (friendsButton_) friendsButton_->setVisible(active);
     if (rewards) getChild("close_button").setVisible(false);
 }
@@ -123,7 +123,7 @@ void QuestDialog::placeGiver() {
     rt::Sprite& holder = getChild<rt::Sprite>("task_icon");
     const rt::Rect room = holder.localBounds();
     giver->setPosition(room.right() - giver->width() + (name == "quest_dialog_cat" ? catShift : 0),
-                       room.bottom() - (1 - giverHanging) * giver->height());
+                       room.bottom() - (1 - giverOverhang) * giver->height());
     holder.add(giver);
 }
 
@@ -143,7 +143,7 @@ void QuestDialog::placePictures() {
     const QuestItem::Conditions& conditions = quest_->complete_conditions;
     setTextOf("quest_task", conditions.size() == 1
                                 ? QuestConditionViewBase::captionOf(*conditions.front())
-                                : LangManager::get(questId_ == saladQuest ? "quest_title_26_1" : "quest_condition_collect"));
+                                : LangManager::get(questId_ == saladQuestId ? "quest_title_26_1" : "quest_condition_collect"));
     double place = -pictureStep * double(conditions.size() - 1) / 2;
     for (const auto& condition : conditions) {
         const auto view = getChild<rt::Sprite>("conditions_holder").add(rt::make<QuestConditionVegetablesView>(condition));
@@ -163,7 +163,7 @@ void QuestDialog::placeRows() {
         view->setPosition(-row.centre().x, height - row.y);
         height += row.height;
     }
-    const rt::Rect room = getChild("task_field").bounds().grown(-aroundRows);
+    const rt::Rect room = getChild("task_field").bounds().grown(-rowsMargin);
     holder.setScale(std::min(holder.scaleX(), room.height / height));
     holder.setY(room.centre().y - holder.scaleY() * height / 2);
 }
@@ -186,13 +186,13 @@ void QuestDialog::placeFriendsButton() {
 
 // Returns true if the tutorial is explaining this quest. In this case, the main button starts the quest, and the window has no
 // close button.
-bool QuestDialog::isLesson() const {
+bool QuestDialog::isInTutorial() const {
     return questId_ == HelperHF::QUEST_TUTORIAL_LEVEL && quest_->state() == QuestItem::STATE_PENDING &&
            Main::player.need_tutorial;
 }
 
 void QuestDialog::pointAtMainButton() {
-    if (!isLesson()) return;
+    if (!isInTutorial()) return;
     HelperHF::onQuestWindowAppearHelper(returnButtonBegin());
     getChild("close_button").setVisible(false);
 }
@@ -206,13 +206,13 @@ void QuestDialog::onShowCompleteHandler() {
 
 void QuestDialog::onMainButton() {
     if (closed()) return;
-    if (quest_->state() == QuestItem::STATE_REWARD) return accept();
-    skipRequested_ = !isLesson();
+    if (quest_->state() == QuestItem::STATE_REWARD) return postCompletedQuest();
+    skipRequested_ = !isInTutorial();
     hide();
-    if (isLesson()) quest_->setState(QuestItem::STATE_ACTIVE);
+    if (isInTutorial()) quest_->setState(QuestItem::STATE_ACTIVE);
 }
 
-void QuestDialog::accept() {
+void QuestDialog::postCompletedQuest() {
     if (PellSocApi::isNO() || !Main::player.socData) return hide();
     const rt::Value link = rt::Value::record(
         {{"text", LangManager::get("take_a_gift")}, {"href", "action=post_complete_quest_" + std::to_string(questId_)}});
@@ -220,7 +220,7 @@ void QuestDialog::accept() {
                         {.message = LangManager::getRandomTextFrom(LangManager::QUEST_COMPLETE_TAGS, Main::player.socData->sex),
                          .picture = &WallPostImageType::QUEST_COMPLETED,
                          .tag = "quest",
-                         .link = rt::json::write(rt::Value::list({link}))});
+                         .linksJson = rt::json::write(rt::Value::list({link}))});
 }
 
 void QuestDialog::hide() {
@@ -235,7 +235,7 @@ void QuestDialog::onHideCompleteHandler() {
     const auto quest = QuestManager::instance().activeQuest(questId_);
     if (skipRequested_ && quest && quest->state() == QuestItem::STATE_ACTIVE)
         PurchaseProofPopUp::getInstance().buyQuest({.id = questId_, .skipPrice = quest->skipPrice, .giver = quest->giver},
-                                                   {rt::forever(), [id = questId_] { QuestManager::buyQuest(id); }});
+                                                   {rt::permanentOwner(), [id = questId_] { QuestManager::buyQuest(id); }});
     Dialog::onHideCompleteHandler();
 }
 

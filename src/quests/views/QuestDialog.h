@@ -19,26 +19,26 @@ public:
 
 protected:
     std::string parseUIClass() const override { return byOrientation("QuestDialogPort", "QuestDialig"); }
-    void fill() override;
+    void fillLayout() override;
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;
 
 private:
     void setQuest(const std::shared_ptr<QuestItem>& quest);
-    void bringUpToDate();
+    void updateProgress();
     void onShowtQuest();
 
-    void showState();
+    void showQuestState();
     void placeGiver();
     void placeReward();
     void placePictures();
     void placeRows();
     void placeFriendsButton();
-    bool isLesson() const;
+    bool isInTutorial() const;
     void pointAtMainButton();
 
     void onMainButton();
-    void accept();
+    void postCompletedQuest();
 
     std::shared_ptr<QuestItem> quest_;
     int questId_ = -1; // id of `quest_`; stored here because a destroyed quest loses its id

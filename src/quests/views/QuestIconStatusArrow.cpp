@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-void QuestIconStatusArrow::created() {
-    Container::created();
+void QuestIconStatusArrow::onCreated() {
+    Container::onCreated();
     set_color({});
 }
 

@@ -14,7 +14,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "QuestIconStatusArrow"; }
-    void created() override;
+    void onCreated() override;
 };
 
 } // namespace hollyfen

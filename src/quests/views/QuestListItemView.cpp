@@ -11,7 +11,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double arrowDistance = 1.1; // distance between arrow and icon, as a multiple of the arrow's width
-constexpr double bob = 30, bobSeconds = 0.7;
+constexpr double bobDistance = 30, bobSeconds = 0.7;
 constexpr double hoverScale = 1.02, pressedScale = 0.95, pressSeconds = 0.5;
 
 } // namespace
@@ -20,19 +20,19 @@ std::shared_ptr<QuestListItemView> QuestListItemView::factory(std::shared_ptr<Qu
     return rt::make<QuestListItemView>(std::move(quest));
 }
 
-void QuestListItemView::created() {
-    Container::created();
+void QuestListItemView::onCreated() {
+    Container::onCreated();
     setFrame(quest_->giver);
-    if (bg) rest_ = bg->bounds();
+    if (bg) restingBounds_ = bg->bounds();
     arrow_ = add(rt::make<QuestIconStatusArrow>());
     arrow_->setName("status");
-    arrow_->setY(rest_.centre().y - arrow_->height() / 2);
-    quest_->on(QuestEvent::QUEST_STATE_CHANGE, this, &QuestListItemView::showState);
+    arrow_->setY(restingBounds_.centre().y - arrow_->height() / 2);
+    quest_->on(QuestEvent::QUEST_STATE_CHANGE, this, &QuestListItemView::showQuestState);
     on(TOUCH, this, &QuestListItemView::onTouch);
-    showState();
+    showQuestState();
 }
 
-void QuestListItemView::showState() {
+void QuestListItemView::showQuestState() {
     const bool done = quest_->state() == QuestItem::STATE_DONE;
     rt::clock().removeTweens(arrow_.get());
     arrow_->setVisible(done || quest_->state() == QuestItem::STATE_NEW);
@@ -40,22 +40,23 @@ void QuestListItemView::showState() {
     arrow_->set_color(done ? QuestIconStatusArrow::GREEN : "");
     arrow_->set_text(LangManager::get(done ? "ready_quest" : "new"));
     arrow_->setX(-arrowDistance * arrow_->width());
-    rt::clock().tween(arrow_.get(), bobSeconds).x(arrow_->x() + bob).repeat(0).reverse();
+    rt::clock().tween(arrow_.get(), bobSeconds).moveXTo(arrow_->x() + bobDistance).repeat(0).alternateDirection();
 }
 
 void QuestListItemView::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
-    if (event.left || touch.cancelled || (pressed_ && (touch.global - *pressed_).length() > SCROLL_THRESHOLD)) {
-        pressed_.reset();
-        over_ = false;
-        animate(1, rt::Ease::OutElastic);
-    } else if (event.hovers() && !std::exchange(over_, true)) {
-        animate(hoverScale, rt::Ease::OutQuad);
+    if (event.pointerExited || touch.cancelled ||
+        (pressPoint_ && (touch.globalPosition - *pressPoint_).length() > SCROLL_THRESHOLD)) {
+        pressPoint_.reset();
+        isHovered_ = false;
+        animateScale(1, rt::Ease::OutElastic);
+    } else if (event.hovers() && !std::exchange(isHovered_, true)) {
+        animateScale(hoverScale, rt::Ease::OutQuad);
     } else if (event.began()) {
-        pressed_ = touch.global;
-        animate(pressedScale, rt::Ease::OutElastic);
-    } else if (event.ended() && std::exchange(pressed_, {})) {
-        animate(1, rt::Ease::OutElastic);
+        pressPoint_ = touch.globalPosition;
+        animateScale(pressedScale, rt::Ease::OutElastic);
+    } else if (event.ended() && std::exchange(pressPoint_, {})) {
+        animateScale(1, rt::Ease::OutElastic);
         onTap();
     }
 }
@@ -70,14 +71,14 @@ void QuestListItemView::onTap() {
 }
 
 // Scales the picture around its centre.
-void QuestListItemView::animate(double scale, rt::Ease ease) {
+void QuestListItemView::animateScale(double scale, rt::Ease ease) {
     if (!bg) return;
     const double inwards = (1 - scale) / 2;
     rt::clock().removeTweens(bg.get());
     rt::clock()
         .tween(bg.get(), pressSeconds, ease)
-        .moveTo(rest_.x + inwards * rest_.width, rest_.y + inwards * rest_.height)
-        .scale(scale);
+        .moveTo(restingBounds_.x + inwards * restingBounds_.width, restingBounds_.y + inwards * restingBounds_.height)
+        .scaleTo(scale);
 }
 
 } // namespace hollyfen

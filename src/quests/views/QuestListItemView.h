@@ -19,23 +19,23 @@ public:
     explicit QuestListItemView(std::shared_ptr<QuestItem> quest) : quest_(std::move(quest)) {}
 
     const QuestItem& quest() const { return *quest_; }
-    double restingHeight() const { return rest_.height; }
+    double restingHeight() const { return restingBounds_.height; }
 
 protected:
     std::string parseUIClass() const override { return "QuestItemView"; }
-    void created() override;
+    void onCreated() override;
 
 private:
-    void showState();
+    void showQuestState();
     void onTouch(rt::TouchEvent& event);
     void onTap();
-    void animate(double scale, rt::Ease ease);
+    void animateScale(double scale, rt::Ease ease);
 
     std::shared_ptr<QuestItem> quest_;
     std::shared_ptr<QuestIconStatusArrow> arrow_;
-    rt::Rect rest_;                    // bounds of the picture while it is not animated
-    std::optional<rt::Point> pressed_; // point on the stage where the current touch began; none: the icon is not touched
-    bool over_ = false;
+    rt::Rect restingBounds_;              // bounds of the picture while it is not animated
+    std::optional<rt::Point> pressPoint_; // point on the stage where the current touch began; none: the icon is not touched
+    bool isHovered_ = false;
 };
 
 } // namespace hollyfen

@@ -12,29 +12,30 @@ namespace {
 struct BoosterIcon {
     int id;
     const char* picture;
-    double lower = 0;
+    double shiftDown = 0;
 };
 constexpr BoosterIcon boosterIcons[] = {
     {2, "icon2_pick"}, {3, "icon2_locust"}, {4, "icon2_plus1"}, {5, "icon2_cat", 10}, {6, "icon2_hand"}};
-constexpr double shareOfPlate = 0.8;
+constexpr double iconShareOfPlate = 0.8;
 
-constexpr std::pair<std::string_view, const char*> picturesOfKeys[] = {{QuestEvent::COLLECT_SPIDERWEB, "icon_web"},
-                                                                       {QuestEvent::COLLECT_RED_FLOWER, "flowerRed_4_idle"},
-                                                                       {QuestEvent::DESTROY_REEDS, "icon_swamp"}};
+constexpr std::pair<std::string_view, const char*> picturesOfConditionTypes[] = {
+    {QuestEvent::COLLECT_SPIDERWEB, "icon_web"},
+    {QuestEvent::COLLECT_RED_FLOWER, "flowerRed_4_idle"},
+    {QuestEvent::DESTROY_REEDS, "icon_swamp"}};
 constexpr std::pair<int, const char*> picturesOfItems[] = {{BallType::PEPPERBOX, "pepperbox"},
                                                            {BallType::WORM, "worm_3_icon"},
                                                            {BallType::FLOWER, "flower_3_idle"},
                                                            {BallType::BASKET, "basket_icon"}};
 
-std::string pictureOf(const QuestConditionItem& condition) {
-    for (const auto& [key, picture] : picturesOfKeys)
+std::string pictureNameOf(const QuestConditionItem& condition) {
+    for (const auto& [key, picture] : picturesOfConditionTypes)
         if (condition.type == key) return picture;
     for (const auto& [item, picture] : picturesOfItems)
         if (condition.item_id == item) return picture;
     return condition.item_id > 0 ? "Crystal_" + std::to_string(condition.item_id) + "_icon" : "";
 }
 
-void addSquare(rt::Sprite& parent, std::string_view name, const rt::Point& corner, double side) {
+void addSquarePicture(rt::Sprite& parent, std::string_view name, const rt::Point& corner, double side) {
     const rt::PicturePtr picture = QuestPictures::named(name);
     if (!picture) return;
     picture->setWidth(side);
@@ -52,17 +53,17 @@ rt::PicturePtr QuestPictures::named(std::string_view name) {
 
 rt::SpritePtr QuestPictures::ofBooster(int id, double side) {
     const auto square = rt::make<rt::Sprite>();
-    addSquare(*square, "booster_plate", {}, side);
-    const double margin = side * (1 - shareOfPlate) / 2;
+    addSquarePicture(*square, "booster_plate", {}, side);
+    const double margin = side * (1 - iconShareOfPlate) / 2;
     for (const BoosterIcon& icon : boosterIcons)
-        if (icon.id == id) addSquare(*square, icon.picture, {margin, margin + icon.lower}, side * shareOfPlate);
+        if (icon.id == id) addSquarePicture(*square, icon.picture, {margin, margin + icon.shiftDown}, side * iconShareOfPlate);
     return square;
 }
 
 rt::SpritePtr QuestPictures::ofCondition(const QuestConditionItem& condition, double side) {
     if (condition.type == QuestEvent::USE_BOOSTER) return ofBooster(condition.item_id, side);
     const auto square = rt::make<rt::Sprite>();
-    addSquare(*square, pictureOf(condition), {}, side);
+    addSquarePicture(*square, pictureNameOf(condition), {}, side);
     return square;
 }
 

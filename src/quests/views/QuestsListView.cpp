@@ -13,14 +13,14 @@ namespace {
 
 constexpr double restingX = -250, entryX = -500, gap = 11;
 constexpr double shiftSeconds = 0.5;
-constexpr int stacked = 3;
+constexpr int stackedIconCount = 3;
 
 // When one icon is removed and a new icon appears in slot 1, this table tells where the other icons move. For example, if the
 // icon in slot 2 is removed, the icon in slot 1 moves to slot 2, and the icon in slot 3 stays there.
 // - Row: slot of the removed icon.
 // - Column: old slot of an icon.
 // - Value: new slot of this icon, or 0 if this is the removed icon.
-constexpr int slotBelowNewIcon[stacked][stacked] = {{0, 2, 3}, {2, 0, 3}, {2, 3, 0}};
+constexpr int slotBelowNewIcon[stackedIconCount][stackedIconCount] = {{0, 2, 3}, {2, 0, 3}, {2, 3, 0}};
 
 } // namespace
 
@@ -30,7 +30,7 @@ QuestsListView::QuestsListView(rt::Sprite& holder) : listHolder_(holder) {
 }
 
 void QuestsListView::destructor() {
-    end();
+    stopCallbacks();
     for (const Icon& icon : std::exchange(icons_, {})) icon.view->removeFromParent(true);
     if (QuestManager::hasInstance()) QuestManager::instance().questsList.clear();
 }
@@ -43,13 +43,13 @@ void QuestsListView::updateList() {
         create(quest);
         newIcon = icons_.back().view;
     }
-    const int freedSlot = removeEnded();
-    if (freedSlot > 0 || std::ssize(icons_) > stacked) rearrange(newIcon.get(), freedSlot);
+    const int freedSlot = removeIconsOfEndedQuests();
+    if (freedSlot > 0 || std::ssize(icons_) > stackedIconCount) rearrangeIcons(newIcon.get(), freedSlot);
 
     quests.questsList.clear();
     for (const Icon& icon : icons_) {
         quests.questsList.push_back(icon.view->bg);
-        if (icon.view->quest().quest_id == HelperHF::QUEST_TUTORIAL_LEVEL) tutorialArmed_ |= HelperHF::needTutorQuest();
+        if (icon.view->quest().quest_id == HelperHF::QUEST_TUTORIAL_LEVEL) isTutorialPending_ |= HelperHF::needTutorQuest();
     }
 }
 
@@ -57,7 +57,7 @@ void QuestsListView::create(const std::shared_ptr<QuestItem>& quest) {
     Icon& icon = icons_.emplace_back();
     icon.view = listHolder_.add(QuestListItemView::factory(quest));
     const int count = int(icons_.size());
-    const double y = assign(icon, count > stacked ? 1 : count);
+    const double y = assignSlot(icon, count > stackedIconCount ? 1 : count);
     icon.view->setPosition(entryX, y);
     icon.appearing = rt::clock()
                          .tween(icon.view.get(), 1 - 0.1 * count)
@@ -66,7 +66,7 @@ void QuestsListView::create(const std::shared_ptr<QuestItem>& quest) {
                          .shared_from_this();
 }
 
-int QuestsListView::removeEnded() {
+int QuestsListView::removeIconsOfEndedQuests() {
     int freedSlot = 0;
     std::erase_if(icons_, [&freedSlot](const Icon& icon) {
         const QuestItem& quest = icon.view->quest();
@@ -78,16 +78,17 @@ int QuestsListView::removeEnded() {
     return freedSlot;
 }
 
-void QuestsListView::rearrange(const QuestListItemView* newIcon, int freedSlot) {
-    const bool byTable = newIcon && icons_.size() > 2 && freedSlot >= 1 && freedSlot <= stacked;
+void QuestsListView::rearrangeIcons(const QuestListItemView* newIcon, int freedSlot) {
+    const bool byTable = newIcon && icons_.size() > 2 && freedSlot >= 1 && freedSlot <= stackedIconCount;
     int next = newIcon ? 2 : 1;
     for (Icon& icon : icons_) {
         if (icon.view.get() == newIcon) {
-            icon.view->setY(assign(icon, 1));
-            icon.appearing->setEnd(std::size_t(1), 0);
+            icon.view->setY(assignSlot(icon, 1));
+            icon.appearing->setEndValue(std::size_t(1), 0);
             continue;
         }
-        if (const int slot = byTable && icon.slot <= stacked ? slotBelowNewIcon[freedSlot - 1][icon.slot - 1] : 0) next = slot;
+        if (const int slot = byTable && icon.slot <= stackedIconCount ? slotBelowNewIcon[freedSlot - 1][icon.slot - 1] : 0)
+            next = slot;
         shift(icon, next++);
     }
 }
@@ -100,19 +101,19 @@ void QuestsListView::shift(Icon& icon, int slot) {
     rt::clock().remove(icon.shifting);
     icon.shifting = rt::clock()
                         .tween(icon.view.get(), shiftSeconds)
-                        .moveTo(restingX, assign(icon, slot))
+                        .moveTo(restingX, assignSlot(icon, slot))
                         .onComplete(this, arrived)
                         .shared_from_this();
 }
 
-double QuestsListView::assign(Icon& icon, int slot) {
+double QuestsListView::assignSlot(Icon& icon, int slot) {
     icon.slot = slot;
     icon.view->setName(std::to_string(slot));
     return (slot - 1) * (icon.view->restingHeight() + gap);
 }
 
 void QuestsListView::onIconArrived() {
-    if (std::exchange(tutorialArmed_, false)) HelperHF::onQuestAppearHelper();
+    if (std::exchange(isTutorialPending_, false)) HelperHF::onQuestAppearHelper();
 }
 
 } // namespace hollyfen

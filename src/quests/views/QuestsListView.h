@@ -27,16 +27,16 @@ private:
     };
 
     void create(const std::shared_ptr<QuestItem>& quest);
-    // Removes the icons of quests that have ended. Returns the slot of the last removed icon, or 0 if no icon was removed.
-    int removeEnded();
-    void rearrange(const QuestListItemView* newIcon, int freedSlot);
+    // Returns the slot of the last removed icon, or 0 if no icon was removed.
+    int removeIconsOfEndedQuests();
+    void rearrangeIcons(const QuestListItemView* newIcon, int freedSlot);
     void shift(Icon& icon, int slot);
-    static double assign(Icon& icon, int slot); // assigns the slot to the icon; returns the slot's y position
+    static double assignSlot(Icon& icon, int slot); // returns the slot's y position
     void onIconArrived();
 
     rt::Sprite& listHolder_;
     std::vector<Icon> icons_; // in order of creation
-    bool tutorialArmed_ = false;
+    bool isTutorialPending_ = false;
 };
 
 } // namespace hollyfen

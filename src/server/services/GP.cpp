@@ -25,19 +25,18 @@ namespace hollyfen {
 namespace {
 
 using Module = OrvoGPGExtension;
-using Report = OrvoGPGExtensionEvent;
+using ModuleEvent = OrvoGPGExtensionEvent;
 
-// `achievements` is the number of achievements. `requestLifetime` is the number of days until a gift or a wish expires. With a
-// wish, a player asks friends for a gift.
-constexpr int achievements = 24, requestLifetime = 1;
-constexpr int iconSide = 190;
+// `requestLifetime` is the number of days until a gift or a wish expires. With a wish, a player asks friends for a gift.
+constexpr int achievementCount = 24, requestLifetime = 1;
+constexpr int iconSize = 190;
 
-rt::Value settings() { return ServerConfig::settings()["game_services"]; }
+rt::Value gameServiceSettings() { return ServerConfig::settings()["game_services"]; }
 
 // Returns `id`, which comes from the deployment's settings. If the settings contain no id, returns `name`.
-std::string idOr(const rt::Value& id, const std::string& name) { return id.text().empty() ? name : id.text(); }
+std::string idOrName(const rt::Value& id, const std::string& name) { return id.text().empty() ? name : id.text(); }
 
-bool isReady() {
+bool initModuleIfSupported() {
     if (Module::isSupported() && !Module::isInited()) Module::init();
     return Module::isSupported();
 }
@@ -46,7 +45,7 @@ bool isGift(const rt::Value& request) { return request["type"].integer() == Modu
 
 // Returns a record. `count`: number of gifts that the player has accepted in the current 24 hours. `date`: time in milliseconds
 // at which these 24 hours began.
-rt::Value giftDay() {
+rt::Value giftsAcceptedToday() {
     const double now = rt::wallClock() * 1000;
     rt::Value day = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
     if (!day.isRecord())
@@ -57,11 +56,13 @@ rt::Value giftDay() {
     return day;
 }
 
-void warn(const std::string& text) { NotificationToaster::getInstance().show(text, NotificationToaster::CROSS_MARK); }
+void showWarning(const std::string& text) { NotificationToaster::getInstance().show(text, NotificationToaster::CROSS_MARK); }
 
 } // namespace
 
-GP::GP() : achievementsList_(settings()["achievements"]) { leaderboard = idOr(settings()["leaderboard"], "leaderboard"); }
+GP::GP() : achievementsList_(gameServiceSettings()["achievements"]) {
+    leaderboard = idOrName(gameServiceSettings()["leaderboard"], "leaderboard");
+}
 
 bool GP::isSupported() const { return Module::isSupported(); }
 
@@ -70,16 +71,17 @@ bool GP::isSupported() const { return Module::isSupported(); }
 void GP::init(OwnedCall<> onDone) {
     if (startredConnecting || authenticated) return;
     Log::i("[GPG] GP.init::", isSupported());
-    if (!isReady()) return;
+    if (!initModuleIfSupported()) return;
     onDone_ = std::move(onDone);
     startredConnecting = true;
-    Module::addEventListener(Report::LOGIN_SUCCESS, this, &GP::onLoginSuccess);
-    Module::addEventListener(Report::LOGIN_FAILED, this, &GP::onLoginFailed);
+    Module::addEventListener(ModuleEvent::LOGIN_SUCCESS, this, &GP::onLoginSuccess);
+    Module::addEventListener(ModuleEvent::LOGIN_FAILED, this, &GP::onLoginFailed);
     Module::login();
 }
 
 void GP::endSignIn(bool success) {
-    for (const char* const type : {Report::LOGIN_SUCCESS, Report::LOGIN_FAILED}) Module::removeEventListener(type, this);
+    for (const char* const type : {ModuleEvent::LOGIN_SUCCESS, ModuleEvent::LOGIN_FAILED})
+        Module::removeEventListener(type, this);
     startredConnecting = false;
     authenticated = success;
 }
@@ -91,10 +93,10 @@ void GP::onLoginSuccess() {
     if (const rt::Value request = Module::giftsGetLaunchedFromRequest(); request.exists())
         Log::i("[GPG] launched from a request:", rt::json::write(request));
     Module::giftsGetAllRequestsFromServer();
-    Module::addEventListener(Report::QUEST_REWARDED, this, &GP::onQuestRewarded);
+    Module::addEventListener(ModuleEvent::QUEST_REWARDED, this, &GP::onQuestRewarded);
     for (const char* const type :
-         {Report::QUEST_COMPLETED, Report::QUEST_REWARD_FAILED, Report::EVENTS_LOADED, Report::QUESTS_LOADED})
-        Module::addEventListener(type, this, &GP::onNews);
+         {ModuleEvent::QUEST_COMPLETED, ModuleEvent::QUEST_REWARD_FAILED, ModuleEvent::EVENTS_LOADED, ModuleEvent::QUESTS_LOADED})
+        Module::addEventListener(type, this, &GP::logEvent);
     Module::eventsGetAllFromServer();
     Module::questsGetAllFromServer("");
     Log::i("[GPG] player signed in – ready to use google games services!");
@@ -112,21 +114,21 @@ void GP::deactivate() {
     if (std::exchange(authenticated, false)) Module::logout();
 }
 
-void GP::onNews(rt::Event& event) { Log::i("[GPG]", event.type, event.data); }
+void GP::logEvent(rt::Event& event) { Log::i("[GPG]", event.type, event.data); }
 
 // -- scores, achievements and quests
 
 void GP::showLeaderboard(const std::string& id) {
-    if (authenticated && isReady()) Module::showLeaderboard(id.empty() ? leaderboard : id);
+    if (authenticated && initModuleIfSupported()) Module::showLeaderboard(id.empty() ? leaderboard : id);
 }
 
 void GP::submitScore(int score, const std::string& id) {
-    if (isReady()) Module::submitScore(id.empty() ? leaderboard : id, score);
+    if (initModuleIfSupported()) Module::submitScore(id.empty() ? leaderboard : id, score);
 }
 
 void GP::unlockAchievement(int number) {
-    if (!authenticated || number < 1 || number > achievements) return;
-    const std::string id = idOr(achievementsList_[std::size_t(number - 1)], "achievement_" + std::to_string(number));
+    if (!authenticated || number < 1 || number > achievementCount) return;
+    const std::string id = idOrName(achievementsList_[std::size_t(number - 1)], "achievement_" + std::to_string(number));
     Module::unlockAchievement(id);
     Log::i("[GPG] Unlocking achievement id", id);
 }
@@ -138,20 +140,20 @@ void GP::showAchievements() {
 }
 
 void GP::questsShow(const std::string& selector) {
-    if (isReady()) Module::questsShow(selector);
+    if (initModuleIfSupported()) Module::questsShow(selector);
 }
 
 void GP::incrementQuestData(const char* event, int amount) {
-    if (!isReady()) return;
-    const std::string id = idOr(settings()["events"][std::string_view(event)], event);
+    if (!initModuleIfSupported()) return;
+    const std::string id = idOrName(gameServiceSettings()["events"][std::string_view(event)], event);
     Log::i("INCREMENT", id, "|", amount);
     Module::eventSubmit(id, std::max(1, amount));
 }
 
 void GP::onQuestRewarded(rt::Event& event) {
     Log::i("[GPG] on QUEST_REWARDED : reward =", event.data);
-    const int gold = Module::read(event.data)["gold"].integer();
-    if (gold <= 0 || gold > SaveRecord::MOST_GOLD) return;
+    const int gold = Module::parseJson(event.data)["gold"].integer();
+    if (gold <= 0 || gold > SaveRecord::MAX_GOLD) return;
     Connection::sendSeeds(gold);
     rt::make<GPGQuestContentDialog>(rt::Value::record({{"content", rt::Value::record({{"seeds", gold}})}}), true)->show();
 }
@@ -162,24 +164,24 @@ void GP::requestGift() { sendRequest(Module::REQUEST_TYPE_GIFT, "sample_gift_id_
 void GP::requestWish() { sendRequest(Module::REQUEST_TYPE_WISH, "sample_wish_id_", "ask_gift_from_friend"_text); }
 
 void GP::sendRequest(int type, const char* payload, const char* textKey) {
-    if (!isReady()) return;
+    if (!initModuleIfSupported()) return;
     const std::string gift = payload + GiftManager::instance().gift_to_buy["id"].text(), description = LangManager::get(textKey);
-    rt::Bitmap icon(iconSide, iconSide);
+    rt::Bitmap icon(iconSize, iconSize);
     if (const rt::LayoutPtr layout = rt::loadLayout(ICON_GIFT)) layout->draw(icon, 0, {}, true);
     Log::i("[GPG] request ::", gift, requestLifetime, description);
     Module::giftsSendRequest(type, gift, requestLifetime, description, &icon);
 }
 
 void GP::giftsShowInbox() {
-    if (!isReady()) return;
-    Module::addEventListener(Report::REQUESTS_INBOX_OK, this, &GP::onInboxOk);
-    Module::addEventListener(Report::REQUESTS_INBOX_CANCEL, this, &GP::onInboxClosed);
+    if (!initModuleIfSupported()) return;
+    Module::addEventListener(ModuleEvent::REQUESTS_INBOX_OK, this, &GP::onInboxOk);
+    Module::addEventListener(ModuleEvent::REQUESTS_INBOX_CANCEL, this, &GP::onInboxClosed);
     Module::giftsGetAllRequestsFromServer();
     Module::giftsShowInbox();
 }
 
 void GP::onInboxClosed() {
-    for (const char* const type : {Report::REQUESTS_INBOX_OK, Report::REQUESTS_INBOX_CANCEL})
+    for (const char* const type : {ModuleEvent::REQUESTS_INBOX_OK, ModuleEvent::REQUESTS_INBOX_CANCEL})
         Module::removeEventListener(type, this);
 }
 
@@ -190,7 +192,7 @@ void GP::onInboxOk() {
     const rt::Value chosen = Module::giftsGetInboxIntentResult();
     Log::i("[GPG] chosen in the inbox:", rt::json::write(chosen));
     if (chosen.items().empty()) return;
-    const int allowance = FREE_GPG_GIFTS_COUNT - giftDay()["count"].integer();
+    const int allowance = FREE_GPG_GIFTS_COUNT - giftsAcceptedToday()["count"].integer();
     std::string ids;
     int gifts = 0;
     bool tooMany = false, full = false;
@@ -205,23 +207,23 @@ void GP::onInboxOk() {
             ids += (ids.empty() ? "" : ",") + request["requestID"].text();
         }
     }
-    if (tooMany) warn(LangManager::get("max_take_gift_gpg"));
-    if (full) warn(LangManager::get("cant_get_gift"));
-    rt::Value day = giftDay();
+    if (tooMany) showWarning(LangManager::get("max_take_gift_gpg"));
+    if (full) showWarning(LangManager::get("cant_get_gift"));
+    rt::Value day = giftsAcceptedToday();
     day.set("count", day["count"].integer() + gifts);
     if (!ids.empty()) giftsAcceptRequests(ids);
 }
 
 void GP::giftsAcceptRequests(const std::string& ids) {
-    if (!isReady()) return;
+    if (!initModuleIfSupported()) return;
     Log::i("[GPG] :: Gift :: on giftsAcceptRequests :", ids);
-    Module::addEventListener(Report::REQUESTS_APPLIED, this, &GP::onRequestsApplied);
+    Module::addEventListener(ModuleEvent::REQUESTS_APPLIED, this, &GP::onRequestsApplied);
     Log::i("[GPG] :: Gift :: result", Module::giftsAcceptRequests(ids));
 }
 
 void GP::onRequestsApplied(rt::Event& event) {
-    Module::removeEventListener(Report::REQUESTS_APPLIED, this);
-    const rt::Value applied = Module::read(event.data);
+    Module::removeEventListener(ModuleEvent::REQUESTS_APPLIED, this);
+    const rt::Value applied = Module::parseJson(event.data);
     const int lives = int(std::ranges::count_if(applied.items(), isGift));
     Log::i("LIFE", lives);
     if (lives == 0) return;

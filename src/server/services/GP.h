@@ -48,7 +48,7 @@ private:
     void onLoginFailed(rt::Event& event);
     void endSignIn(bool success);
     void onQuestRewarded(rt::Event& event);
-    void onNews(rt::Event& event);
+    void logEvent(rt::Event& event);
     void sendRequest(int type, const char* payload, const char* textKey);
     void onInboxOk();
     void onInboxClosed();

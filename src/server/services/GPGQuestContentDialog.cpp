@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-std::string GPGQuestContentDialog::header() const { return LangManager::get("life_recieved_bonus"); }
+std::string GPGQuestContentDialog::headerText() const { return LangManager::get("life_recieved_bonus"); }
 
 void GPGQuestContentDialog::onAccept() {
     if (const std::string sender = giftContent_["sender"].text(); !sender.empty() && PellSocApi::api)

@@ -11,7 +11,7 @@ public:
     using GiftContentDialog::GiftContentDialog;
 
 protected:
-    std::string header() const override;
+    std::string headerText() const override;
     void onAccept() override;
 };
 

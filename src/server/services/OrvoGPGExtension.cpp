@@ -11,7 +11,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr int longestLifetime = 14; // days
+constexpr int maxRequestLifetime = 14; // days
 
 OrvoExtension& extension() {
     static auto& one = *new OrvoExtension("OrvoGPGExtension", &rt::Device::gameServices);
@@ -39,7 +39,7 @@ rt::Value OrvoGPGExtension::call(const char* function, std::initializer_list<rt:
     return extension().call(function, rt::Value::list(arguments));
 }
 
-rt::Value OrvoGPGExtension::read(const rt::Value& json) {
+rt::Value OrvoGPGExtension::parseJson(const rt::Value& json) {
     if (!json.isText()) return json;
     const std::optional<rt::Value> value = rt::json::parse(json.text());
     if (!value && !json.text().empty()) Log::w("[GPG] the module's data is not valid JSON and is ignored");
@@ -54,7 +54,7 @@ void OrvoGPGExtension::incrementAchievement(const std::string& id, int steps) {
 void OrvoGPGExtension::giftsSendRequest(int type, const std::string& payload, int lifetimeDays, const std::string& description,
                                         const rt::Bitmap* icon) {
     require(type == REQUEST_TYPE_GIFT || type == REQUEST_TYPE_WISH, "invalid type! must be '1' (TYPE_GIFT) or '2' (TYPE_WISH)");
-    require(lifetimeDays >= 1 && lifetimeDays <= longestLifetime,
+    require(lifetimeDays >= 1 && lifetimeDays <= maxRequestLifetime,
             "invalid requestLifetimeDays! must be in the range of 1 to 14 days (inclusive).");
     require(icon != nullptr, "bitmapData cannot be null!");
     call("giftsSendRequest", {type, payload, lifetimeDays, description, icon->png()});

@@ -47,7 +47,7 @@ public:
     static void removeEventListener(const char* type, rt::Owner* owner) { dispatcher().off(type, owner); }
     // Parses the JSON text that the module has sent with an event or returned from call(). Returns an empty `rt::Value` if the
     // text is not valid JSON.
-    static rt::Value read(const rt::Value& json);
+    static rt::Value parseJson(const rt::Value& json);
 
     static void loadAdvertisingID() { call("loadAdvertisingID"); }
     static int login() { return call("login").integer(); }
@@ -65,24 +65,24 @@ public:
 
     // Functions for gifts, and for wishes. With a wish, a player asks friends for a gift.
     static void giftsGetAllRequestsFromServer() { call("giftsGetAllRequestsFromServer"); }
-    static rt::Value giftsGetAllRequests() { return read(call("giftsGetAllRequests")); }
-    static rt::Value giftsGetInboxRequests() { return read(call("giftsGetInboxRequests")); }
-    static rt::Value giftsGetOutboxRequests() { return read(call("giftsGetOutboxRequests")); }
+    static rt::Value giftsGetAllRequests() { return parseJson(call("giftsGetAllRequests")); }
+    static rt::Value giftsGetInboxRequests() { return parseJson(call("giftsGetInboxRequests")); }
+    static rt::Value giftsGetOutboxRequests() { return parseJson(call("giftsGetOutboxRequests")); }
     static void giftsSendRequest(int type, const std::string& payload, int lifetimeDays, const std::string& description,
                                  const rt::Bitmap* icon);
     static void giftsShowInbox() { call("giftsShowInbox"); }
-    static rt::Value giftsGetLaunchedFromRequest() { return read(call("giftsGetLaunchedFromRequest")); }
-    static rt::Value giftsGetInboxIntentResult() { return read(call("giftsGetInboxIntentResult")); }
+    static rt::Value giftsGetLaunchedFromRequest() { return parseJson(call("giftsGetLaunchedFromRequest")); }
+    static rt::Value giftsGetInboxIntentResult() { return parseJson(call("giftsGetInboxIntentResult")); }
     // `ids`: the ids of gifts and wishes, separated by commas.
     static int giftsAcceptRequests(const std::string& ids) { return call("giftsAcceptRequests", {ids}).integer(); }
     static int giftsDismissRequests(const std::string& ids) { return call("giftsDismissRequests", {ids}).integer(); }
 
     // Functions for the event counters of the game services, and for the quests that are based on these counters.
     static void eventsGetAllFromServer() { call("eventsGetAllFromServer"); }
-    static rt::Value eventsGetAll() { return read(call("eventsGetAll")); }
+    static rt::Value eventsGetAll() { return parseJson(call("eventsGetAll")); }
     static void eventSubmit(const std::string& id, int amount = 1);
     static void questsGetAllFromServer(const std::string& selectors) { call("questsGetAllFromServer", {selectors}); }
-    static rt::Value questsGetAll() { return read(call("questsGetAll")); }
+    static rt::Value questsGetAll() { return parseJson(call("questsGetAll")); }
     static void questsShow(const std::string& selectors) { call("questsShow", {selectors}); }
     static void questAccept(const std::string& id) { call("questAccept", {id}); }
     static void questClaimReward(const std::string& id, const std::string& milestone) {

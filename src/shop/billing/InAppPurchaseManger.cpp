@@ -23,16 +23,16 @@
 namespace hollyfen {
 namespace {
 
-constexpr int waitsForBilling = 5;
-constexpr double billingWait = 1000, paymentWait = 120'000; // milliseconds
-constexpr double pauseBetweenQuestions = 60;                // seconds
+constexpr int maxBillingRetries = 5;
+constexpr double billingRetryDelay = 1000, paymentTimeout = 120'000; // milliseconds
+constexpr double restoreInterval = 60;                               // seconds
 // Name of the setting with the latest prices from the store: a record {price, price_text} for each product name.
 constexpr const char* pricesKey = "items";
 
-rt::devices::Module& store() { return *rt::device().billing; }
+rt::devices::Module& storeModule() { return *rt::device().billing; }
 
-bool tell(const char* function, const rt::Value& arguments = rt::Value::list()) {
-    return rt::guarded("a call to the store", [&] { store().call(function, arguments); });
+bool callStore(const char* function, const rt::Value& arguments = rt::Value::list()) {
+    return rt::runGuarded("a call to the store", [&] { storeModule().call(function, arguments); });
 }
 
 bool isOnline() { return NetworkChecker::getInstance().networkAvailable(false); }
@@ -40,8 +40,8 @@ bool isOnline() { return NetworkChecker::getInstance().networkAvailable(false); 
 rt::Value productIds() {
     const rt::Value packs = SeedPacksList::getList(), offers = SeedPacksList::getActionsList();
     rt::Value ids = rt::Value::list();
-    for (const rt::Value& pack : packs.items()) ids.push(Product::idOf(Product::ofPack(pack)));
-    for (const rt::Value& offer : offers.items()) ids.push(Product::idOf(Product::ofDayOffer(offer)));
+    for (const rt::Value& pack : packs.items()) ids.push(Product::idOf(Product::nameOfPack(pack)));
+    for (const rt::Value& offer : offers.items()) ids.push(Product::idOf(Product::nameOfDayOffer(offer)));
     ids.push(Product::idOf(Product::WHEEL));
     return ids;
 }
@@ -49,17 +49,17 @@ rt::Value productIds() {
 } // namespace
 
 InAppPurchaseManger::InAppPurchaseManger() {
-    store().on("started", this, &InAppPurchaseManger::onStarted);
-    store().on("products", this, &InAppPurchaseManger::onProducts);
-    store().on("restored", this, &InAppPurchaseManger::onRestored);
-    store().on("purchased", this, [this](rt::Event& event) { processOrder(event.data); });
-    store().on("canceled", this, &InAppPurchaseManger::onFailed);
-    store().on("failed", this, &InAppPurchaseManger::onFailed);
-    NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &InAppPurchaseManger::onNetwork);
+    storeModule().on("started", this, &InAppPurchaseManger::onStoreStarted);
+    storeModule().on("products", this, &InAppPurchaseManger::onProductsLoaded);
+    storeModule().on("restored", this, &InAppPurchaseManger::onOrdersRestored);
+    storeModule().on("purchased", this, [this](rt::Event& event) { processOrder(event.data); });
+    storeModule().on("canceled", this, &InAppPurchaseManger::onOrderFailed);
+    storeModule().on("failed", this, &InAppPurchaseManger::onOrderFailed);
+    NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &InAppPurchaseManger::onNetworkChanged);
     // Once a minute, try again to start the store module and to verify unfinished orders. No event reports that the store or our
     // server has become available.
-    rt::clock().every(pauseBetweenQuestions, this, [this] {
-        if (!started_ || !unfinished_.empty()) restoreTransactions();
+    rt::clock().every(restoreInterval, this, [this] {
+        if (!isStoreStarted_ || !unfinishedProducts_.empty()) restoreTransactions();
     });
 }
 
@@ -70,19 +70,19 @@ InAppPurchaseManger& InAppPurchaseManger::instance() {
 
 // -- the store module and the prices
 
-bool InAppPurchaseManger::isAvailable() { return store().supported() && Verification::isPossible(); }
+bool InAppPurchaseManger::isAvailable() { return storeModule().supported() && Verification::isPossible(); }
 
 void InAppPurchaseManger::init() {
-    if (isAvailable() && !instance().started_) tell("start");
+    if (isAvailable() && !instance().isStoreStarted_) callStore("start");
 }
 
-void InAppPurchaseManger::onStarted() {
-    started_ = true;
+void InAppPurchaseManger::onStoreStarted() {
+    isStoreStarted_ = true;
     restoreTransactions();
     getProducts();
 }
 
-void InAppPurchaseManger::onNetwork() {
+void InAppPurchaseManger::onNetworkChanged() {
     if (!isOnline()) return;
     restoreTransactions();
     getProducts();
@@ -90,10 +90,10 @@ void InAppPurchaseManger::onNetwork() {
 
 void InAppPurchaseManger::getProducts() {
     init();
-    if (isAvailable() && instance().started_ && !gotProductsFromStore) tell("products", productIds());
+    if (isAvailable() && instance().isStoreStarted_ && !gotProductsFromStore) callStore("products", productIds());
 }
 
-void InAppPurchaseManger::onProducts(rt::Event& event) {
+void InAppPurchaseManger::onProductsLoaded(rt::Event& event) {
     rt::Value prices = rt::Value::record();
     for (const rt::Value& product : std::as_const(event.data).items())
         if (product["price"].number() > 0 && !product["price_text"].text().empty())
@@ -114,52 +114,53 @@ std::optional<StorePrice> InAppPurchaseManger::priceOf(const std::string& produc
 
 void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler failed) {
     InAppPurchaseManger& manager = instance();
-    if (manager.running_) return failed("another order is running");
+    if (manager.runningOrder_) return failed("another order is running");
     const std::string product = order["itemName"].text();
-    manager.running_ = {Product::idOf(product), OrderBook::Buyer::present(), Connection::goldOf(product), std::move(paid),
-                        std::move(failed)};
-    LevelLoadingPanel::getInstance().hold();
-    if (!isAvailable()) return manager.fail("not supported", "bank_no_store"_text);
-    manager.waitForBilling(waitsForBilling);
+    manager.runningOrder_ = {Product::idOf(product), OrderBook::Buyer::current(), Connection::goldOfProduct(product),
+                             std::move(paid), std::move(failed)};
+    LevelLoadingPanel::getInstance().holdSpinner();
+    if (!isAvailable()) return manager.failRunningOrder("not supported", "bank_no_store"_text);
+    manager.waitForBilling(maxBillingRetries);
 }
 
-// Requests the list of unfinished orders from the store. When the list arrives, onRestored() sends the new order. Do not send
-// it earlier: the class OrderBook stores only one buyer for each product, so the new order would overwrite the buyer of an
+// Requests the list of unfinished orders from the store. When the list arrives, onOrdersRestored() sends the new order. Do not
+// send it earlier: the class OrderBook stores only one buyer for each product, so the new order would overwrite the buyer of an
 // unfinished order.
 void InAppPurchaseManger::waitForBilling(int waitsLeft) {
-    if (waitsLeft == 0) return fail("the store has not sent its unfinished orders", "bank_no_prices"_text);
-    running_->timer = rt::timers().after(billingWait, this, [this, waitsLeft] { waitForBilling(waitsLeft - 1); });
+    if (waitsLeft == 0) return failRunningOrder("the store has not sent its unfinished orders", "bank_no_prices"_text);
+    runningOrder_->timer = rt::timers().after(billingRetryDelay, this, [this, waitsLeft] { waitForBilling(waitsLeft - 1); });
     restoreTransactions();
 }
 
-void InAppPurchaseManger::askStore() {
-    rt::timers().cancel(running_->timer);
-    const std::string id = running_->productId, product = Product::nameOf(id);
-    if (!running_->buyer.isPresent()) return fail("another player has logged in", "purchase_failed"_text);
-    if (!priceOf(product) || !Connection::canCredit(product)) return fail("unknown product", "purchase_failed"_text);
+void InAppPurchaseManger::sendOrderToStore() {
+    rt::timers().cancel(runningOrder_->timer);
+    const std::string id = runningOrder_->productId, product = Product::nameOf(id);
+    if (!runningOrder_->buyer.isCurrentPlayer()) return failRunningOrder("another player has logged in", "purchase_failed"_text);
+    if (!priceOf(product) || !Connection::canCreditProduct(product))
+        return failRunningOrder("unknown product", "purchase_failed"_text);
     if (product == Product::WHEEL && WheelOfFortuneManager::haveFailedTry())
-        return fail("the player has an unused spin of the wheel", "purchase_failed"_text);
-    const rt::Value replaced = OrderBook::begin(id, running_->gold);
-    if (!rt::stores().sync()) {
-        OrderBook::takeBack(id, replaced);
-        return fail("the order could not be saved", "purchase_failed"_text);
+        return failRunningOrder("the player has an unused spin of the wheel", "purchase_failed"_text);
+    const rt::Value replaced = OrderBook::beginOrder(id, runningOrder_->gold);
+    if (!rt::stores().syncToDisk()) {
+        OrderBook::undoBeginOrder(id, replaced);
+        return failRunningOrder("the order could not be saved", "purchase_failed"_text);
     }
-    running_->replaced = replaced;
+    runningOrder_->replacedEntry = replaced;
     // If the player pays after this timeout, the game credits the product as soon as the store reports the order.
-    running_->timer =
-        rt::timers().after(paymentWait, this, [this] { fail("the store does not respond", "bank_no_prices"_text); });
-    if (tell("buy", rt::Value::list({id})) || !isAwaited(id)) return;
-    OrderBook::takeBack(id, replaced);
-    fail("the request to the store has failed", "purchase_failed"_text);
+    runningOrder_->timer = rt::timers().after(paymentTimeout, this,
+                                              [this] { failRunningOrder("the store does not respond", "bank_no_prices"_text); });
+    if (callStore("buy", rt::Value::list({id})) || !isAwaited(id)) return;
+    OrderBook::undoBeginOrder(id, replaced);
+    failRunningOrder("the request to the store has failed", "purchase_failed"_text);
 }
 
-void InAppPurchaseManger::onFailed(rt::Event& event) {
+void InAppPurchaseManger::onOrderFailed(rt::Event& event) {
     const std::string productId = event.data["product_id"].text();
-    if (!isAwaited(productId) || !running_->replaced || unfinished_.contains(productId)) return;
-    OrderBook::decline(productId, *running_->replaced);
+    if (!isAwaited(productId) || !runningOrder_->replacedEntry || unfinishedProducts_.contains(productId)) return;
+    OrderBook::markDeclined(productId, *runningOrder_->replacedEntry);
     Connection::SaveTransaction::write(); // otherwise, an earlier buyer's late payment could go to this player after a crash
-    if (event.type == "canceled") return endOrder().failed("canceled");
-    fail(event.data["error"].text("declined"), "purchase_failed"_text);
+    if (event.type == "canceled") return endRunningOrder().onFailed("canceled");
+    failRunningOrder(event.data["error"].text("declined"), "purchase_failed"_text);
     // The store may have declined this order because of an earlier unfinished order that the game does not know. So ask the store
     // for its unfinished orders.
     restoreTransactions();
@@ -169,52 +170,53 @@ void InAppPurchaseManger::onFailed(rt::Event& event) {
 
 void InAppPurchaseManger::restoreTransactions() {
     init();
-    if (isAvailable() && instance().started_) tell("restore");
+    if (isAvailable() && instance().isStoreStarted_) callStore("restore");
 }
 
-void InAppPurchaseManger::onRestored(rt::Event& event) {
-    unfinished_.clear(); // the new list replaces the old one, because another device may have finished some orders
+void InAppPurchaseManger::onOrdersRestored(rt::Event& event) {
+    unfinishedProducts_.clear(); // the new list replaces the old one, because another device may have finished some orders
     for (const rt::Value& order : std::as_const(event.data).items()) processOrder(order);
     // The player's new order was waiting for the store's list of unfinished orders. Send the new order now. But if an earlier
     // order for the same product is still unfinished, do not ask the player to pay again.
-    if (running_ && !running_->replaced && !unfinished_.contains(running_->productId)) askStore();
+    if (runningOrder_ && !runningOrder_->replacedEntry && !unfinishedProducts_.contains(runningOrder_->productId))
+        sendOrderToStore();
 }
 
 void InAppPurchaseManger::processOrder(const rt::Value& reported) {
     const PaidOrder order{reported["order_id"].text(), reported["product_id"].text(), reported["receipt"].text()};
     if (order.id.empty() || order.productId.empty())
         return Log::e("[InAppPurchaseManger] processOrder :: the store has reported an order without ids");
-    unfinished_.insert(order.productId);
-    if (!OrderBook::isRead()) return;
+    unfinishedProducts_.insert(order.productId);
+    if (!OrderBook::isStorageAvailable()) return;
     if (OrderBook::isCredited(order.id)) return finish(order);
     if (isAwaited(order.productId))
-        rt::timers().cancel(running_->timer);
+        rt::timers().cancel(runningOrder_->timer);
     else if (!isOnline())
         return;
-    if (!verifying_.insert(order.id).second) return;
-    Verification::ask(order, OrderBook::buyerOf(order.productId),
-                      {this, [this, order](bool confirmed) { onVerified(order, confirmed); }});
+    if (!ordersBeingVerified_.insert(order.id).second) return;
+    Verification::askServer(order, OrderBook::buyerOf(order.productId),
+                            {this, [this, order](bool confirmed) { onVerified(order, confirmed); }});
 }
 
 void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
-    verifying_.erase(order.id);
+    ordersBeingVerified_.erase(order.id);
     // Look up the buyer before `credit` removes the entry from the order book.
-    const bool isHis = OrderBook::buyerOf(order.productId).isPresent();
+    const bool isHis = OrderBook::buyerOf(order.productId).isCurrentPlayer();
     if (confirmed && credit(order)) {
         finish(order);
         if (!isAwaited(order.productId)) return;
         // The order that was just credited may be an earlier order for the same product, made by another player. If the current
         // player's own order was not sent to the store yet, send it now.
-        return isHis || running_->replaced ? endOrder().paid(order.productId) : askStore();
+        return isHis || runningOrder_->replacedEntry ? endRunningOrder().onPaid(order.productId) : sendOrderToStore();
     }
-    // This order is still unfinished. But `onRestored` may have removed the order's product from `unfinished_`, because it used a
-    // list that the store had made before this payment. So add the product again.
-    unfinished_.insert(order.productId);
-    const bool isNews = isHis && announced_.insert(order.id).second;
+    // This order is still unfinished. But `onOrdersRestored` may have removed the order's product from `unfinishedProducts_`,
+    // because it used a list that the store had made before this payment. So add the product again.
+    unfinishedProducts_.insert(order.productId);
+    const bool isNews = isHis && announcedOrders_.insert(order.id).second;
     if (isAwaited(order.productId))
-        fail("not confirmed", isHis ? "purchase_pending"_text : "bank_no_prices"_text);
+        failRunningOrder("not confirmed", isHis ? "purchase_pending"_text : "bank_no_prices"_text);
     else if (isNews)
-        tellFailure("purchase_pending"_text);
+        showFailureMessage("purchase_pending"_text);
 }
 
 // Credits the product to the buyer and marks the order as credited. Writes both changes to the database together, so that no
@@ -222,12 +224,12 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
 bool InAppPurchaseManger::credit(const PaidOrder& order) {
     const std::string product = Product::nameOf(order.productId);
     const OrderBook::Buyer buyer = OrderBook::buyerOf(order.productId);
-    if (order.productId != Product::idOf(product) || !Connection::canCredit(product)) return false;
+    if (order.productId != Product::idOf(product) || !Connection::canCreditProduct(product)) return false;
     // If the buyer's save is not on this device, leave the order unfinished until the buyer plays on this device again.
-    if (!Connection::saveOf(buyer.network, buyer.owner).exists()) return false;
+    if (!Connection::saveOfAccount(buyer.network, buyer.owner).exists()) return false;
     // Do not credit the order if the device cannot save data. The game would forget that the order is credited, and would credit
     // it again at each start.
-    if (!rt::stores().sync()) return false;
+    if (!rt::stores().syncToDisk()) return false;
     {
         const Connection::SaveTransaction together;
         rt::Value paid = OrderBook::promiseOf(order.productId);
@@ -235,7 +237,7 @@ bool InAppPurchaseManger::credit(const PaidOrder& order) {
         OrderBook::markCredited(order.id, order.productId);
         Connection::onOrderSeedsComplete(paid, true, buyer.network, buyer.owner);
     }
-    if (product != Product::WHEEL && buyer.isPresent()) {
+    if (product != Product::WHEEL && buyer.isCurrentPlayer()) {
         SoundManager::playSound(MSound::GOLD_ARRIVES);
         NotificationToaster::getInstance().show(LangManager::get("purchase_done"), NotificationToaster::CHECK_MARK, true);
     }
@@ -245,27 +247,29 @@ bool InAppPurchaseManger::credit(const PaidOrder& order) {
 // Tells the store that the order is finished, but only if the credited product is saved. The store does not report a finished
 // order again.
 void InAppPurchaseManger::finish(const PaidOrder& order) {
-    if (!rt::stores().sync()) return;
-    unfinished_.erase(order.productId);
-    tell("finish", rt::Value::list({order.id}));
+    if (!rt::stores().syncToDisk()) return;
+    unfinishedProducts_.erase(order.productId);
+    callStore("finish", rt::Value::list({order.id}));
 }
 
 // -- the order that the player is waiting for
 
-bool InAppPurchaseManger::isAwaited(const std::string& productId) const { return running_ && running_->productId == productId; }
+bool InAppPurchaseManger::isAwaited(const std::string& productId) const {
+    return runningOrder_ && runningOrder_->productId == productId;
+}
 
-InAppPurchaseManger::Running InAppPurchaseManger::endOrder() {
-    Running order = *std::exchange(running_, {});
+InAppPurchaseManger::RunningOrder InAppPurchaseManger::endRunningOrder() {
+    RunningOrder order = *std::exchange(runningOrder_, {});
     rt::timers().cancel(order.timer);
     LevelLoadingPanel::getInstance().release();
     return order;
 }
 
-void InAppPurchaseManger::fail(const std::string& reason, const char* textKey) {
-    Log::w("[InAppPurchaseManger] buy ::", running_->productId, reason);
+void InAppPurchaseManger::failRunningOrder(const std::string& reason, const char* textKey) {
+    Log::w("[InAppPurchaseManger] buy ::", runningOrder_->productId, reason);
     KontagentApiWrapperMobile::instance().trackError("payment", "PURSHASE_FAILED");
-    tellFailure(textKey);
-    endOrder().failed(reason);
+    showFailureMessage(textKey);
+    endRunningOrder().onFailed(reason);
 }
 
 } // namespace hollyfen

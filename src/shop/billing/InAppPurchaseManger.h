@@ -62,45 +62,45 @@ public:
     // `order` contains the product's name as `itemName`. Calls either `paid` with the id of the credited product, or `failed`
     // with a reason for the log.
     static void buy(const rt::Value& order, Handler paid, Handler failed);
-    static bool isOrdering() { return instance().running_.has_value(); }
+    static bool isOrdering() { return instance().runningOrder_.has_value(); }
 
 private:
-    struct Running { // the order that the player is waiting for
+    struct RunningOrder { // the order that the player is waiting for
         std::string productId;
         OrderBook::Buyer buyer; // the player who has pressed the buy button; another player can log in before the payment
         int gold;               // the gold that the player was promised; the pack's sale can end before the payment
-        Handler paid, failed;
+        Handler onPaid, onFailed;
         // The product's previous entry in the class OrderBook, which this order has replaced. An absent value means that there
         // was no previous entry. std::nullopt: this order was not sent to the store yet.
-        std::optional<rt::Value> replaced = {};
+        std::optional<rt::Value> replacedEntry = {};
         rt::TimerId timer = 0;
     };
 
     InAppPurchaseManger();
     static InAppPurchaseManger& instance();
 
-    void onStarted();
-    void onProducts(rt::Event& event);
-    void onRestored(rt::Event& event);
-    void onFailed(rt::Event& event);
-    void onNetwork();
+    void onStoreStarted();
+    void onProductsLoaded(rt::Event& event);
+    void onOrdersRestored(rt::Event& event);
+    void onOrderFailed(rt::Event& event);
+    void onNetworkChanged();
 
     void waitForBilling(int waitsLeft);
-    void askStore();
+    void sendOrderToStore();
     void processOrder(const rt::Value& reported);
     void onVerified(const PaidOrder& order, bool confirmed);
     bool credit(const PaidOrder& order);
     void finish(const PaidOrder& order);
     bool isAwaited(const std::string& productId) const;
-    Running endOrder();
-    void fail(const std::string& reason, const char* textKey);
+    RunningOrder endRunningOrder();
+    void failRunningOrder(const std::string& reason, const char* textKey);
 
-    bool started_ = false; // true if the store module has sent the event "started" in this run
-    std::optional<Running> running_;
-    std::set<std::string> unfinished_; // ids of products for which the store has reported an unfinished order
-    std::set<std::string> verifying_;  // ids of orders that our server is checking
+    bool isStoreStarted_ = false; // true if the store module has sent the event "started" in this run
+    std::optional<RunningOrder> runningOrder_;
+    std::set<std::string> unfinishedProducts_;  // ids of products for which the store has reported an unfinished order
+    std::set<std::string> ordersBeingVerified_; // ids of orders that our server is checking
     // Ids of orders for which the player has already seen the message that the purchase will arrive later.
-    std::set<std::string> announced_;
+    std::set<std::string> announcedOrders_;
 };
 
 } // namespace hollyfen

@@ -9,48 +9,49 @@
 namespace hollyfen {
 namespace {
 
-constexpr const char* store = "orders";
+constexpr const char* storageName = "orders";
 
-rt::Value page(const char* name) {
-    if (!SharedManager::getSetting(store, name).isRecord()) SharedManager::setSetting(store, name, rt::Value::record());
-    return SharedManager::getSetting(store, name);
+rt::Value storedOrders(const char* name) {
+    if (!SharedManager::getSetting(storageName, name).isRecord())
+        SharedManager::setSetting(storageName, name, rt::Value::record());
+    return SharedManager::getSetting(storageName, name);
 }
 
 // Returns the last uncredited order for each product. Key: product id. Value: a record {network, owner, gold, declined}.
-rt::Value begun() { return page("begun"); }
+rt::Value begunOrders() { return storedOrders("begun"); }
 // Returns all credited orders. Key: order id. Value: product id.
-rt::Value credited() { return page("credited"); }
+rt::Value creditedOrders() { return storedOrders("credited"); }
 
 } // namespace
 
-OrderBook::Buyer OrderBook::Buyer::present() { return {PellSocApi::network(), Connection::ownerOf()}; }
+OrderBook::Buyer OrderBook::Buyer::current() { return {PellSocApi::network(), Connection::saveOwnerId()}; }
 
-bool OrderBook::Buyer::isPresent() const {
-    return network == PellSocApi::network() && (owner.empty() || owner == Connection::ownerOf());
+bool OrderBook::Buyer::isCurrentPlayer() const {
+    return network == PellSocApi::network() && (owner.empty() || owner == Connection::saveOwnerId());
 }
 
-rt::Value OrderBook::begin(const std::string& productId, int gold) {
-    const rt::Value replaced = begun()[productId];
-    const Buyer buyer = Buyer::present();
-    begun().set(productId, rt::Value::record({{"network", buyer.network}, {"owner", buyer.owner}, {"gold", gold}}));
+rt::Value OrderBook::beginOrder(const std::string& productId, int gold) {
+    const rt::Value replaced = begunOrders()[productId];
+    const Buyer buyer = Buyer::current();
+    begunOrders().set(productId, rt::Value::record({{"network", buyer.network}, {"owner", buyer.owner}, {"gold", gold}}));
     return replaced;
 }
 
-void OrderBook::takeBack(const std::string& productId, const rt::Value& replaced) {
-    replaced.exists() ? begun().set(productId, replaced) : void(begun().remove(productId));
+void OrderBook::undoBeginOrder(const std::string& productId, const rt::Value& replaced) {
+    replaced.exists() ? begunOrders().set(productId, replaced) : void(begunOrders().remove(productId));
 }
 
-void OrderBook::decline(const std::string& productId, const rt::Value& replaced) {
+void OrderBook::markDeclined(const std::string& productId, const rt::Value& replaced) {
     // The store declines a new order while an earlier order for the product is unfinished. So restore the earlier order, so that
     // its buyer receives the product.
-    if (replaced.exists() && !replaced["declined"].boolean()) return takeBack(productId, replaced);
+    if (replaced.exists() && !replaced["declined"].boolean()) return undoBeginOrder(productId, replaced);
     // The player may have paid, although the store has reported a failure. So mark the order as declined, but do not delete it.
-    begun()[productId].set("declined", true);
+    begunOrders()[productId].set("declined", true);
 }
 
 OrderBook::Buyer OrderBook::buyerOf(const std::string& productId) {
-    const rt::Value entry = begun()[productId];
-    if (!entry["network"].isText()) return Buyer::present();
+    const rt::Value entry = begunOrders()[productId];
+    if (!entry["network"].isText()) return Buyer::current();
     const std::string network = entry["network"].text();
     // Older versions of the game stored the id of a logged-in buyer as `user_id`.
     const bool isOlder = !entry.has("owner") && network != PellSocApi::NO;
@@ -58,12 +59,12 @@ OrderBook::Buyer OrderBook::buyerOf(const std::string& productId) {
 }
 
 rt::Value OrderBook::promiseOf(const std::string& productId) {
-    return SaveRecord::selectMembers(begun()[productId],
-                                     {"gold", "bonus"}); // older versions of the game stored `bonus`, not `gold`
+    // Older versions of the game stored `bonus`, not `gold`.
+    return SaveRecord::selectMembers(begunOrders()[productId], {"gold", "bonus"});
 }
 
 void OrderBook::reassignOrders(const Buyer& from, const Buyer& to) {
-    const rt::Value orders = begun();
+    const rt::Value orders = begunOrders();
     for (const auto& [product, order] : orders.members()) {
         if (buyerOf(product) != from) continue;
         rt::Value(order).set("network", to.network);
@@ -71,16 +72,16 @@ void OrderBook::reassignOrders(const Buyer& from, const Buyer& to) {
     }
 }
 
-bool OrderBook::isRead() {
-    SharedManager::getStoreData(store);
-    return rt::stores().loadErrorOf(store) != rt::Stores::LoadError::Locked;
+bool OrderBook::isStorageAvailable() {
+    SharedManager::getStoreData(storageName);
+    return rt::stores().loadErrorOf(storageName) != rt::Stores::LoadError::Locked;
 }
 
-bool OrderBook::isCredited(const std::string& orderId) { return credited().has(orderId); }
+bool OrderBook::isCredited(const std::string& orderId) { return creditedOrders().has(orderId); }
 
 void OrderBook::markCredited(const std::string& orderId, const std::string& productId) {
-    credited().set(orderId, productId);
-    begun().remove(productId);
+    creditedOrders().set(orderId, productId);
+    begunOrders().remove(productId);
 }
 
 } // namespace hollyfen

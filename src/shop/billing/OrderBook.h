@@ -16,9 +16,9 @@ public:
         // - `owner`: id of the player's account at this social network. For a guest, this is the id of the account with which the
         //   player has signed in to the device's game services (achievements and leaderboards).
         std::string network, owner;
-        static Buyer present(); // returns the current player
+        static Buyer current();
         // Returns true if the buyer is the current player. If `owner` is empty, only `network` is compared.
-        bool isPresent() const;
+        bool isCurrentPlayer() const;
         bool operator==(const Buyer&) const = default;
     };
 
@@ -26,12 +26,12 @@ public:
 
     // Must be called before an order is sent to the store. Stores the current player as the product's buyer. This replaces the
     // previous entry for the product. Returns the previous entry, or an absent value if there was none.
-    static rt::Value begin(const std::string& productId, int gold);
-    // Must be called if the order could not be sent to the store. Restores `replaced`, the entry that `begin` has returned.
-    static void takeBack(const std::string& productId, const rt::Value& replaced);
-    // Must be called if the store reports that the order was cancelled or has failed. `replaced` is the entry that `begin` has
-    // returned.
-    static void decline(const std::string& productId, const rt::Value& replaced);
+    static rt::Value beginOrder(const std::string& productId, int gold);
+    // Must be called if the order could not be sent to the store. Restores `replaced`, the entry that `beginOrder` has returned.
+    static void undoBeginOrder(const std::string& productId, const rt::Value& replaced);
+    // Must be called if the store reports that the order was cancelled or has failed. `replaced` is the entry that `beginOrder`
+    // has returned.
+    static void markDeclined(const std::string& productId, const rt::Value& replaced);
     // Returns the last player who has ordered this product and has not received it yet. If there is no such player, returns the
     // current player.
     static Buyer buyerOf(const std::string& productId);
@@ -45,7 +45,7 @@ public:
 
     // Returns false while another program locks the saved data. During this time, do not credit orders, because the gold cannot
     // be saved.
-    static bool isRead();
+    static bool isStorageAvailable();
     static bool isCredited(const std::string& orderId);
     // Marks the order as credited. The caller must save this change and the credited product in one step.
     static void markCredited(const std::string& orderId, const std::string& productId);

@@ -13,7 +13,7 @@ namespace {
 
 constexpr double timeout = 20'000; // milliseconds
 
-bool confirms(const rt::HttpResult& result, const PaidOrder& order) {
+bool isConfirmed(const rt::HttpResult& result, const PaidOrder& order) {
     const rt::Value answer = rt::json::parse(result.body).value_or(rt::Value());
     const std::string status = answer["status"].text();
     return result.ok && (status == "ok" || status == "restored") && answer["order_id"].text() == order.id &&
@@ -27,7 +27,7 @@ bool Verification::isPossible() {
     return std::regex_match(Connection::VERIFY_PURCHASE, safe);
 }
 
-void Verification::ask(const PaidOrder& order, const OrderBook::Buyer& buyer, OwnedCall<bool> confirmed) {
+void Verification::askServer(const PaidOrder& order, const OrderBook::Buyer& buyer, OwnedCall<bool> confirmed) {
     if (!isPossible()) return confirmed(false);
     const rt::Value fields = rt::Value::record({{"receipt", order.receipt},
                                                 {"order_id", order.id},
@@ -40,8 +40,8 @@ void Verification::ask(const PaidOrder& order, const OrderBook::Buyer& buyer, Ow
     request.method = "POST";
     request.idleTimeout = timeout;
     for (const auto& [name, value] : fields.members()) request.form.emplace_back(name, value.text());
-    rt::http().send(std::move(request), rt::forever(), [order, confirmed](const rt::HttpResult& result) {
-        const bool good = confirms(result, order);
+    rt::http().send(std::move(request), rt::permanentOwner(), [order, confirmed](const rt::HttpResult& result) {
+        const bool good = isConfirmed(result, order);
         if (!good) Log::w("[Verification] ask :: not confirmed:", order.id, "status", result.status);
         confirmed(good);
     });

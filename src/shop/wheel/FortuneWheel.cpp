@@ -20,12 +20,12 @@ constexpr double fullTurn = 2 * std::numbers::pi;
 
 // Minimum number of sectors, because wider sectors would stick out beyond the wheel's rim. If there are fewer prizes, each prize
 // appears several times.
-constexpr int fewestSectors = 8;
-constexpr const char* colours[] = {"sector_yellow", "sector_red", "sector_green", "sector_purple"};
+constexpr int minSectorCount = 8;
+constexpr const char* sectorPictures[] = {"sector_yellow", "sector_red", "sector_green", "sector_purple"};
 constexpr double discRadius = 404, prizeRadius = 372, lampRadius = 440;
 constexpr int lampCount = 16;
 
-constexpr double topSpeed = 1.6, runUpSeconds = 0.5, turnsToRunOut = 1.6, stepSeconds = 1.0 / 60;
+constexpr double topSpeed = 1.6, speedUpSeconds = 0.5, turnsToStop = 1.6, stepSeconds = 1.0 / 60;
 // Greatest distance between the place where the wheel stops and the middle of the prize's sector, as a share of the sector's
 // width.
 constexpr double landingSpread = 0.3;
@@ -34,12 +34,12 @@ constexpr double blinkSeconds = 0.6;
 
 // A fast wheel is drawn blurred. Otherwise, its passing sectors could flash more than three times per second, which can cause a
 // seizure.
-constexpr double sharpUpTo = 0.5, blurredFrom = 2; // sectors per second
+constexpr double maxSharpSpeed = 0.5, minBlurredSpeed = 2; // sectors per second
 
 double fractionOf(double turns) { return turns - std::floor(turns); }
 
 // Returns a picture that extends from the centre of the wheel to its rim. `angle` is the picture's direction in radians.
-rt::PicturePtr ray(const char* picture, double angle) {
+rt::PicturePtr createRay(const char* picture, double angle) {
     const auto made = rt::make<rt::Picture>(textureOf(Root3dAsset::WHEEL_BACK, picture));
     made->setPivot(made->width() / 2, made->height());
     made->setRotation(angle);
@@ -48,50 +48,50 @@ rt::PicturePtr ray(const char* picture, double angle) {
 
 } // namespace
 
-rt::TexturePtr FortuneWheel::pictureOf(const Prize& prize) {
+rt::TexturePtr FortuneWheel::prizeTexture(const Prize& prize) {
     constexpr std::pair<int, const char*> heaps[] = {{1000, "packs/cart"}, {200, "packs/barrel"}, {50, "packs/bag"}};
     for (const auto& [gold, picture] : heaps)
         if (prize.isGold() && prize.value >= gold) return textureOf(Root3dAsset::POPUP_BACK, picture);
-    return GiftContentItemView::iconOf(prize.name);
+    return GiftContentItemView::iconTextureOf(prize.name);
 }
 
-std::string FortuneWheel::amountOf(const Prize& prize) {
-    const auto item = GiftContentItemView::itemOf(prize.name);
-    if (item && item->expires() > 0) return hollyfen::amountOf(*item, prize.value);
+std::string FortuneWheel::amountText(const Prize& prize) {
+    const auto item = GiftContentItemView::boosterOf(prize.name);
+    if (item && item->expires() > 0) return hollyfen::amountText(*item, prize.value);
     return (prize.isGold() ? "" : "x") + std::to_string(prize.value);
 }
 
-void FortuneWheel::created() {
-    Container::created();
+void FortuneWheel::onCreated() {
+    Container::onCreated();
     buildDisc();
     buildLamps();
     disc_->setRotation(fullTurn * fractionOf(turns_));
 }
 
-int FortuneWheel::sectors() const {
+int FortuneWheel::sectorCount() const {
     const int count = int(prizes_.size());
-    return (fewestSectors + count - 1) / count * count;
+    return (minSectorCount + count - 1) / count * count;
 }
 
-int FortuneWheel::sectorAtThePointer() const { return int(std::lround(fractionOf(-turns_) * sectors())) % sectors(); }
+int FortuneWheel::sectorAtThePointer() const { return int(std::lround(fractionOf(-turns_) * sectorCount())) % sectorCount(); }
 
 void FortuneWheel::buildDisc() {
     disc_ = getChild<rt::Sprite>("disc").add(rt::make<rt::Sprite>());
-    const int count = sectors();
+    const int count = sectorCount();
     const double angle = fullTurn / count, width = 2 * discRadius * std::tan(angle / 2);
     for (int i = 0; i < count; ++i) {
         // The last sector is next to the first sector, so the two must not have the same colour.
-        const bool meetsItsLike = i == count - 1 && i % std::ssize(colours) == 0;
-        const auto sector = disc_->add(ray(colours[meetsItsLike ? 2 : i % std::ssize(colours)], i * angle));
+        const bool meetsItsLike = i == count - 1 && i % std::ssize(sectorPictures) == 0;
+        const auto sector = disc_->add(createRay(sectorPictures[meetsItsLike ? 2 : i % std::ssize(sectorPictures)], i * angle));
         if (sector->texture()) sector->setScaleX(width / sector->localBounds().width);
     }
-    for (int i = 0; i < count; ++i) disc_->add(ray("spoke", (i + 0.5) * angle));
-    const double scale = std::min(1.0, (fewestSectors + 0.5) / count);
+    for (int i = 0; i < count; ++i) disc_->add(createRay("spoke", (i + 0.5) * angle));
+    const double scale = std::min(1.0, (minSectorCount + 0.5) / count);
     for (int i = 0; i < count; ++i) {
         const auto& prize = prizes_[std::size_t(i) % prizes_.size()];
         const auto view = disc_->add(rt::make<Container>(UIParser::parse("WheelPrize")));
-        showPictureIn(*view, "picture", pictureOf(prize));
-        view->setTextOf("amount", amountOf(prize));
+        showPictureIn(*view, "picture", prizeTexture(prize));
+        view->setTextOf("amount", amountText(prize));
         view->setPivot(0, prizeRadius / scale - prizeRadius); // a prize that is drawn smaller must still be at the wheel's rim
         view->setScale(scale);
         view->setRotation(i * angle);
@@ -123,26 +123,26 @@ void FortuneWheel::lightLamps(int step) {
 void FortuneWheel::start() {
     rt::clock().removeTweens(this);
     rt::clock().tween(this, 1).repeat(0).onUpdate([this] {
-        speed_ = std::min(topSpeed, speed_ + topSpeed * stepSeconds / runUpSeconds);
+        speed_ = std::min(topSpeed, speed_ + topSpeed * stepSeconds / speedUpSeconds);
         turnTo(turns_ + speed_ * stepSeconds);
     });
 }
 
-void FortuneWheel::stopAt(std::size_t prize, std::function<void()> stopped) {
+void FortuneWheel::stopAtPrize(std::size_t prize, std::function<void()> stopped) {
     if (speed_ < topSpeed) { // wait until the wheel has reached its full speed
-        rt::clock().after(stepSeconds, this, [=, this] { stopAt(prize, stopped); });
+        rt::clock().after(stepSeconds, this, [=, this] { stopAtPrize(prize, stopped); });
         return;
     }
-    const double place = (double(prize) + rt::visualRandom().between(-landingSpread, landingSpread)) / sectors();
-    runOut(turnsToRunOut + fractionOf(-place - turns_ - turnsToRunOut), std::move(stopped));
+    const double place = (double(prize) + rt::visualRandom().between(-landingSpread, landingSpread)) / sectorCount();
+    slowDown(turnsToStop + fractionOf(-place - turns_ - turnsToStop), std::move(stopped));
 }
 
-void FortuneWheel::giveUp() {
-    runOut(speed_ / 5, [] {});
+void FortuneWheel::stopWithoutPrize() {
+    slowDown(speed_ / 5, [] {});
 }
 
 // Slows the wheel down until it stops after `way` turns, and then calls `stopped`.
-void FortuneWheel::runOut(double way, std::function<void()> stopped) {
+void FortuneWheel::slowDown(double way, std::function<void()> stopped) {
     rt::clock().removeTweens(this);
     // The position follows a cubic curve, which starts with the current speed.
     const auto move = [this, way, end = turns_ + way](double share) { turnTo(end - way * std::pow(1 - share, 3)); };
@@ -154,8 +154,8 @@ void FortuneWheel::runOut(double way, std::function<void()> stopped) {
 
 void FortuneWheel::turnTo(double turns) {
     const int before = sectorAtThePointer();
-    const double sectorsASecond = (turns - turns_) * sectors() / stepSeconds;
-    blur_->setAlpha(std::clamp((sectorsASecond - sharpUpTo) / (blurredFrom - sharpUpTo), 0.0, 1.0));
+    const double sectorsASecond = (turns - turns_) * sectorCount() / stepSeconds;
+    blur_->setAlpha(std::clamp((sectorsASecond - maxSharpSpeed) / (minBlurredSpeed - maxSharpSpeed), 0.0, 1.0));
     turns_ = turns;
     disc_->setRotation(fullTurn * fractionOf(turns));
     if (sectorAtThePointer() == before) return;
@@ -164,7 +164,7 @@ void FortuneWheel::turnTo(double turns) {
     rt::DisplayObject& pointer = getChild("pointer");
     rt::clock().removeTweens(&pointer);
     pointer.setRotation(pointerKick);
-    rt::clock().tween(&pointer, pointerSeconds, rt::Ease::OutQuad).rotation(0);
+    rt::clock().tween(&pointer, pointerSeconds, rt::Ease::OutQuad).rotateTo(0);
 }
 
 } // namespace hollyfen

@@ -12,8 +12,8 @@ public:
     using Prize = WheelOfFortuneManager::Prize;
     using Prizes = WheelOfFortuneManager::Prizes;
 
-    static rt::TexturePtr pictureOf(const Prize& prize);
-    static std::string amountOf(const Prize& prize); // returns for example "500" for gold, "x3" for boosters, or "7 days"
+    static rt::TexturePtr prizeTexture(const Prize& prize);
+    static std::string amountText(const Prize& prize); // returns for example "500" for gold, "x3" for boosters, or "7 days"
 
     explicit FortuneWheel(Prizes prizes, double turns = 0) : prizes_(std::move(prizes)), turns_(turns) {}
     double turns() const { return turns_; } // returns the wheel's position: the number of clockwise turns made so far
@@ -21,20 +21,20 @@ public:
 
     void start();
     // Stops the wheel at a prize, and then calls `stopped`. `prize` is the prize's index in the list that the constructor got.
-    void stopAt(std::size_t prize, std::function<void()> stopped);
-    void giveUp(); // stops the wheel at any position; called if the player has not won a prize
+    void stopAtPrize(std::size_t prize, std::function<void()> stopped);
+    void stopWithoutPrize(); // stops the wheel at any position; called if the player has not won a prize
 
 protected:
     std::string parseUIClass() const override { return byOrientation("FortuneWheelPort", "FortuneWheelLand"); }
-    void created() override;
+    void onCreated() override;
 
 private:
-    int sectors() const;
+    int sectorCount() const;
     int sectorAtThePointer() const;
     void buildDisc();
     void buildLamps();
     void lightLamps(int step);
-    void runOut(double way, std::function<void()> stopped);
+    void slowDown(double way, std::function<void()> stopped);
     void turnTo(double turns);
 
     const Prizes prizes_;

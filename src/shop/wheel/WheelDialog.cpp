@@ -34,7 +34,7 @@ using Manager = WheelOfFortuneManager;
 constexpr int promoGold = 10000;
 // The game asks the server for the free spin as soon as the spin should be available. If the server's clock is slow, the server
 // says no. The game then asks again after this number of seconds.
-constexpr double secondsBetweenQuestions = 60;
+constexpr double secondsBetweenRequests = 60;
 
 Manager& manager() { return Manager::instance(); }
 
@@ -43,21 +43,22 @@ void endRoll() {
     if (std::exchange(WheelDialog::isRoll, false)) Display::dispEvent(GuiEvent::UI_UPDATE_USER);
 }
 
-rt::Value orderFor(const char* action) {
+rt::Value wheelRequest(const char* action) {
     return rt::Value::record({{"w_data", rt::json::write(rt::Value::record({{"action", action}}))}});
 }
 
 // Returns how much the player already has of a prize: the amount of gold, the number of lives or the number of boosters.
-int ownedOf(const Manager::Prize& prize) {
+int ownedAmountOf(const Manager::Prize& prize) {
     if (prize.isGold()) return Main::player.coins();
-    const auto item = GiftContentItemView::itemOf(prize.name);
-    return item ? SaveRecord::booster(UserBoosters::list(), rt::Value(item->id).integer())["count"].integer() : Main::player.life;
+    const auto item = GiftContentItemView::boosterOf(prize.name);
+    return item ? SaveRecord::boosterEntry(UserBoosters::list(), rt::Value(item->id).integer())["count"].integer()
+                : Main::player.life;
 }
 
 // Returns the name of the event that reports this prize to the server. Null: the prize is not reported.
 const char* promoEventOf(const Manager::Prize& prize) {
     if (prize.isGold()) return prize.value == promoGold ? Manager::WHEEL_PROMO_COINS : nullptr;
-    const auto item = GiftContentItemView::itemOf(prize.name);
+    const auto item = GiftContentItemView::boosterOf(prize.name);
     if (!item) return nullptr;
     return item->type() == Booster::TYPE_VIP ? Manager::WHEEL_PROMO_VIP : Manager::WHEEL_PROMO_BOOSTER;
 }
@@ -77,27 +78,27 @@ void WheelDialog::showNow() {
     if (!open(false)) StartWindowsManager::instance().close_window("WheelDialog");
 }
 
-void WheelDialog::showAction() { open(true); }
+void WheelDialog::showSuperWheel() { open(true); }
 
 // Opens the super wheel if `action` is true, otherwise the normal wheel. If the wheel's prizes are unknown, destroys the window
 // and returns false.
 bool WheelDialog::open(bool action) {
     if (currentState() != CREATED) return true;
-    action_ = action;
-    takePrizes();
+    isSuperWheel_ = action;
+    updatePrizes();
     if (prizes_.empty()) return destruct(), false;
-    nextFreeTurn_ = Manager::nextFreeTurn();
+    nextFreeTurnTime_ = Manager::nextFreeTurnTime();
     rt::clock().every(1, this, [this] { onSecond(); });
     show();
-    if (action_) Connection::wheel(orderFor("update_action")); // requests the current data of the super wheel
+    if (isSuperWheel_) Connection::wheel(wheelRequest("update_action")); // requests the current data of the super wheel
     return true;
 }
 
-void WheelDialog::takePrizes() {
+void WheelDialog::updatePrizes() {
     // If the player has an unused spin from the store, show the super wheel if possible. The store usually sells spins only for
     // the super wheel.
-    if (Manager::haveFailedTry()) action_ = !manager().prizes(true).empty();
-    prizes_ = manager().prizes(action_);
+    if (Manager::haveFailedTry()) isSuperWheel_ = !manager().prizes(true).empty();
+    prizes_ = manager().prizes(isSuperWheel_);
 }
 
 void WheelDialog::onShow() {
@@ -114,36 +115,36 @@ void WheelDialog::hide() {
 }
 
 void WheelDialog::destruct() {
-    if (existing() == this) endRoll();
+    if (existingInstance() == this) endRoll();
     SingleDialog::destruct();
 }
 
 // -- content
 
-void WheelDialog::fill() {
-    setTextOf("header", LangManager::get(action_ ? "wheel_action_title" : "wheel_title"));
+void WheelDialog::fillLayout() {
+    setTextOf("header", LangManager::get(isSuperWheel_ ? "wheel_action_title" : "wheel_title"));
     wheel_ = getChild<rt::Sprite>("wheel").add(rt::make<FortuneWheel>(prizes_, turns_)).get();
-    onPress("btnSpin", LangManager::get("wheel_spin"), [this] { onButton(); });
-    onPress("btnGold", LangManager::get("wheel_spin"), [this] { onButton(); });
-    onPress("btnStore", [this] { onButton(); });
+    onPress("btnSpin", LangManager::get("wheel_spin"), [this] { onSpinButton(); });
+    onPress("btnGold", LangManager::get("wheel_spin"), [this] { onSpinButton(); });
+    onPress("btnStore", [this] { onSpinButton(); });
     showOffer();
     if (isRoll) wheel_->start();
-    if (won_) turnToPrize();
+    if (wonPrizeIndex_) turnToPrize();
 }
 
 void WheelDialog::refresh() {
     // While the player is paying for a spin of the super wheel, keep showing the super wheel, even if its offer ends.
-    if (isRoll || closed() || (action_ && InAppPurchaseManger::isOrdering())) return;
+    if (isRoll || closed() || (isSuperWheel_ && InAppPurchaseManger::isOrdering())) return;
     const Manager::Prizes before = prizes_;
-    takePrizes();
+    updatePrizes();
     if (prizes_.empty()) return hide(); // for example because the super wheel's offer has ended
     prizes_ == before ? showOffer() : recreate();
 }
 
 WheelDialog::Offer WheelDialog::findOffer() const {
-    if (!action_ && manager().freeTries() > 0) return Offer::FreeSpin;
+    if (!isSuperWheel_ && manager().freeSpins() > 0) return Offer::FreeSpin;
     if (Manager::haveFailedTry()) return Offer::PaidSpin;
-    if (!action_ && manager().price() > 0) return Offer::ForGold;
+    if (!isSuperWheel_ && manager().price() > 0) return Offer::ForGold;
     return InAppPurchaseManger::priceOf(Product::WHEEL) ? Offer::InStore : Offer::Wait;
 }
 
@@ -167,27 +168,28 @@ void WheelDialog::showHint() {
     const char* const key = isRoll                      ? "wheel_turning"_text
                             : offer_ == Offer::FreeSpin ? "wheel_free"_text
                             : offer_ == Offer::PaidSpin ? "wheel_paid"_text
-                            : action_                   ? "wheel_action_text"_text
+                            : isSuperWheel_             ? "wheel_action_text"_text
                                                         : "wheel_next_free"_text;
     // True if the player cannot get a spin now. In this case, the dialog shows no button for a spin. The normal wheel shows the
     // time until the next free spin instead. The super wheel has no free spins.
     const bool waits = !isRoll && offer_ == Offer::Wait;
-    const std::string time = Timestamp::formatTime(nextFreeTurn_ - rt::wallClock());
+    const std::string time = Timestamp::formatTime(nextFreeTurnTime_ - rt::wallClock());
     setTextOf("hint", LangManager::getText(key, waits ? std::string() : time));
-    setTextOf("time", waits && !action_ ? time : std::string());
+    setTextOf("time", waits && !isSuperWheel_ ? time : std::string());
 }
 
 void WheelDialog::onSecond() {
     refresh(); // the game may just have credited a spin that the player has bought at the store
-    if (action_ || isRoll || offer_ == Offer::FreeSpin || rt::wallClock() < std::max(nextFreeTurn_, nextQuestion_)) return;
-    nextQuestion_ = rt::wallClock() + secondsBetweenQuestions;
+    if (isSuperWheel_ || isRoll || offer_ == Offer::FreeSpin || rt::wallClock() < std::max(nextFreeTurnTime_, nextRequestTime_))
+        return;
+    nextRequestTime_ = rt::wallClock() + secondsBetweenRequests;
     Connection::updateWheelData();
 }
 
 // -- a spin
 
-void WheelDialog::onButton() {
-    if (isRoll || WheelOfFortunePopup::existing() || !NetworkChecker::getInstance().networkAvailable()) return;
+void WheelDialog::onSpinButton() {
+    if (isRoll || WheelOfFortunePopup::existingInstance() || !NetworkChecker::getInstance().networkAvailable()) return;
     switch (offer_) {
     case Offer::FreeSpin: return spin(Spin::Free);
     case Offer::PaidSpin: return spin(Spin::Paid);
@@ -202,8 +204,8 @@ void WheelDialog::buyInStore() {
     const OwnedCall<> paid(this, [this] {
         trackPromo(Manager::WHEEL_PROMO_BUY);
         // The super wheel's offer may have ended during the payment. If so, refresh() can show the normal wheel.
-        action_ ? refresh() : showOffer();
-        if (!closed() && Manager::haveFailedTry()) onButton();
+        isSuperWheel_ ? refresh() : showOffer();
+        if (!closed() && Manager::haveFailedTry()) onSpinButton();
     });
     const OwnedCall<> failed(this, [this] { refresh(); });
     InAppPurchaseManger::buy(
@@ -214,74 +216,74 @@ void WheelDialog::buyInStore() {
 void WheelDialog::spin(Spin kind) {
     isRoll = true;
     if (kind == Spin::ForGold) gold_ -= manager().price();
-    owned_.clear();
-    for (const Manager::Prize& prize : prizes_) owned_.push_back(prize.isGold() ? gold_ : ownedOf(prize));
+    ownedAmountsBeforeSpin_.clear();
+    for (const Manager::Prize& prize : prizes_) ownedAmountsBeforeSpin_.push_back(prize.isGold() ? gold_ : ownedAmountOf(prize));
     showOffer();
     wheel_->start();
-    const char* const action = kind == Spin::ForGold ? "buy" : action_ ? "roll_action" : "roll";
-    Connection::wheel(orderFor(action), {this, [this, kind] { onAnswerLost(kind); }},
+    const char* const action = kind == Spin::ForGold ? "buy" : isSuperWheel_ ? "roll_action" : "roll";
+    Connection::wheel(wheelRequest(action), {this, [this, kind] { onAnswerLost(kind); }},
                       {this, [this, kind](const rt::Value& answer) { onAnswer(kind, answer); }});
 }
 
 void WheelDialog::onAnswer(Spin kind, const rt::Value& answer) {
     const double index = answer["wheel_prizes"]["prize"].number(-1);
     const auto drawn = std::ranges::find(prizes_, index, &Manager::Prize::index);
-    const bool wasLost = std::exchange(isLost_, false);
-    won_ = drawn != prizes_.end() ? std::size_t(drawn - prizes_.begin()) : wasLost ? findWhatCame() : std::nullopt;
-    if (!won_) {
+    const bool wasLost = std::exchange(isAnswerLost_, false);
+    wonPrizeIndex_ = drawn != prizes_.end() ? std::size_t(drawn - prizes_.begin()) : wasLost ? findReceivedPrize() : std::nullopt;
+    if (!wonPrizeIndex_) {
         // The player has not won a prize. Apply the rest of the response anyway, because it tells which kinds of spin the player
         // can use now.
-        if (answer["wheel_prizes"].isRecord()) manager().onRefused(kind, action_, answer);
+        if (answer["wheel_prizes"].isRecord()) manager().onSpinRefused(kind, isSuperWheel_, answer);
         return onSpinFailed("wheel_stuck"_text);
     }
     turnToPrize();
-    manager().onWon(kind, answer);
+    manager().onPrizeWon(kind, answer);
     if (kind != Spin::Free) GP::incrementQuestData(GP::WHEEL_ROLL_QUEST, 1);
-    trackPromo(promoEventOf(prizes_[*won_]));
-    nextFreeTurn_ = Manager::nextFreeTurn();
+    trackPromo(promoEventOf(prizes_[*wonPrizeIndex_]));
+    nextFreeTurnTime_ = Manager::nextFreeTurnTime();
 }
 
 // If the response was lost, the server may have credited a prize anyway. So compare what the player has now with what they had
 // before the spin.
 void WheelDialog::onAnswerLost(Spin kind) {
-    isLost_ = true;
+    isAnswerLost_ = true;
     const auto told = [this, kind](const rt::Value& answer) {
-        if (findWhatCame()) return onAnswer(kind, answer);
+        if (findReceivedPrize()) return onAnswer(kind, answer);
         Connection::parseResponse(answer);
         onSpinFailed("wheel_stuck"_text);
     };
     // After a lost response, the next command makes the game load the player's data from the server first. Use the command
     // "update" for this, because it does not start a new spin.
-    Connection::wheel(orderFor("update"), {this, [this] { onSpinFailed("wheel_lost"_text); }}, {this, told});
+    Connection::wheel(wheelRequest("update"), {this, [this] { onSpinFailed("wheel_lost"_text); }}, {this, told});
 }
 
-std::optional<std::size_t> WheelDialog::findWhatCame() const {
+std::optional<std::size_t> WheelDialog::findReceivedPrize() const {
     for (std::size_t i = 0; i < prizes_.size(); ++i)
-        if (ownedOf(prizes_[i]) - owned_[i] == prizes_[i].value) return i;
+        if (ownedAmountOf(prizes_[i]) - ownedAmountsBeforeSpin_[i] == prizes_[i].value) return i;
     return {};
 }
 
 void WheelDialog::onSpinFailed(const char* textKey) {
     endRoll();
-    wheel_->giveUp();
+    wheel_->stopWithoutPrize();
     Manager::onSpinFailed();
-    tellFailure(textKey);
+    showFailureMessage(textKey);
     refresh(); // the super wheel's offer may have ended
 }
 
 void WheelDialog::turnToPrize() {
-    wheel_->stopAt(*won_, [this] { showPrize(); });
+    wheel_->stopAtPrize(*wonPrizeIndex_, [this] { showPrize(); });
 }
 
 void WheelDialog::showPrize() {
     endRoll();
     turns_ = wheel_->turns();
-    WheelOfFortunePopup::getInstance().showPrize(prizes_[*std::exchange(won_, {})]);
+    WheelOfFortunePopup::getInstance().showPrize(prizes_[*std::exchange(wonPrizeIndex_, {})]);
     showOffer();
 }
 
 void WheelDialog::trackPromo(const char* event) const {
-    if (action_ && event) Connection::trackEvent(event);
+    if (isSuperWheel_ && event) Connection::trackEvent(event);
 }
 
 } // namespace hollyfen

@@ -16,16 +16,16 @@ public:
     // True during a spin: from the request to the server until the prize is shown or the spin has failed.
     static inline bool isRoll = false;
 
-    void addToShow();  // opens the normal wheel; if its prizes are unknown, requests them first
-    void showNow();    // opens the normal wheel; called by `StartWindowsManager`
-    void showAction(); // opens the super wheel
+    void addToShow(); // opens the normal wheel; if its prizes are unknown, requests them first
+    void showNow();   // opens the normal wheel; called by `StartWindowsManager`
+    void showSuperWheel();
     void hide() override;
     void refresh() override; // called when the server has sent new data about the wheel, or when a pop-up has closed
     void destruct() override;
 
 protected:
     std::string parseUIClass() const override { return byOrientation("WheelDialogPort", "WheelDialogLand"); }
-    void fill() override;
+    void fillLayout() override;
     void onShow() override;
     void onCloseTriggeredHandler() override;
 
@@ -34,34 +34,34 @@ private:
     enum class Offer { FreeSpin, PaidSpin, ForGold, InStore, Wait };
 
     bool open(bool action);
-    void takePrizes();
+    void updatePrizes();
     Offer findOffer() const;
     void showOffer();
     void showHint();
     void onSecond();
 
-    void onButton();
+    void onSpinButton();
     void buyInStore();
     void spin(Spin kind);
     void onAnswer(Spin kind, const rt::Value& answer);
     void onAnswerLost(Spin kind);
-    std::optional<std::size_t> findWhatCame() const;
+    std::optional<std::size_t> findReceivedPrize() const;
     void onSpinFailed(const char* textKey);
     void turnToPrize();
     void showPrize();
     void trackPromo(const char* event) const;
 
-    bool action_ = false;
+    bool isSuperWheel_ = false;
     WheelOfFortuneManager::Prizes prizes_;
     Offer offer_ = Offer::Wait;
     // Time of the next free spin, and earliest time of the next request for the wheel's data. See rt::wallClock().
-    double nextFreeTurn_ = 0, nextQuestion_ = 0;
+    double nextFreeTurnTime_ = 0, nextRequestTime_ = 0;
     double turns_ = 0; // position of the wheel after the last spin, as a number of clockwise turns
     int gold_ = 0;     // amount of gold that the window shows; during a spin, it does not include the prize
     // How much the player owned of each prize in `prizes_` (gold, lives or boosters) when the spin began.
-    std::vector<int> owned_;
-    std::optional<std::size_t> won_; // index in `prizes_` of the prize that the player has won
-    bool isLost_ = false; // true if the server's response to the last spin was lost, so the server may have credited a prize
+    std::vector<int> ownedAmountsBeforeSpin_;
+    std::optional<std::size_t> wonPrizeIndex_; // index in `prizes_`
+    bool isAnswerLost_ = false;                // true: the server may have credited a prize for the last spin
     rt::Weak<FortuneWheel> wheel_;
 };
 

@@ -17,13 +17,13 @@
 namespace hollyfen {
 namespace {
 
-constexpr const char *store = "wheelOfFortune", *lastTurn = "lastWheelTurnTime", *errorRolling = "isErrorRolling",
-                     *promoShown = "_wasShowedPromo";
-constexpr const char* paidSpin = "have_failed_try"; // member of the save; true: the player has an unused spin from the store
+constexpr const char *settingsGroup = "wheelOfFortune", *lastTurnKey = "lastWheelTurnTime", *errorRollingKey = "isErrorRolling",
+                     *promoShownKey = "_wasShowedPromo";
+constexpr const char* paidSpinKey = "have_failed_try"; // member of the save; true: the player has an unused spin from the store
 constexpr int secondsBetweenFreeTurns = Timestamp::DAY;
-constexpr int usualMinLevel = 50, usualFails = 4;
+constexpr int defaultMinLevel = 50, defaultFailCount = 4;
 
-std::string presentPlayer() { return PellSocApi::network() + "/" + Connection::getUserID(); }
+std::string currentPlayerId() { return PellSocApi::network() + "/" + Connection::getUserID(); }
 
 } // namespace
 
@@ -36,28 +36,28 @@ bool WheelOfFortuneManager::canShow() {
     return Main::player.level() > GameConstants::UNLOCK_WHEEL_OF_FORTUNE_LEVEL && !PellSocApi::isNO();
 }
 
-bool WheelOfFortuneManager::haveFailedTry() { return Connection::load()[std::string_view(paidSpin)].boolean(); }
+bool WheelOfFortuneManager::haveFailedTry() { return Connection::load()[std::string_view(paidSpinKey)].boolean(); }
 
 double WheelOfFortuneManager::getLastTurnTime() {
-    return SharedManager::getSetting(store, lastTurn).number(rt::wallClock() * 1000);
+    return SharedManager::getSetting(settingsGroup, lastTurnKey).number(rt::wallClock() * 1000);
 }
 
-double WheelOfFortuneManager::nextFreeTurn() { return getLastTurnTime() / 1000 + secondsBetweenFreeTurns; }
+double WheelOfFortuneManager::nextFreeTurnTime() { return getLastTurnTime() / 1000 + secondsBetweenFreeTurns; }
 
 // -- the server's record
 
-rt::Value WheelOfFortuneManager::data() const { return player_ == presentPlayer() ? data_ : rt::Value(); }
+rt::Value WheelOfFortuneManager::data() const { return dataOwner_ == currentPlayerId() ? data_ : rt::Value(); }
 
 // `told` is the record "wheel_prizes" from the server. If it has no member `prizes`, it contains only the members that have
 // changed.
 void WheelOfFortuneManager::setData(const rt::Value& told) {
     if (!told.isRecord()) return;
     if (told.has("prizes") || !data().exists()) data_ = rt::Value::record();
-    player_ = presentPlayer();
+    dataOwner_ = currentPlayerId();
     for (const auto& [name, value] : told.members()) data_.set(name, value);
-    if (!data_["action"].isRecord()) SharedManager::setSetting(store, promoShown, false);
+    if (!data_["action"].isRecord()) SharedManager::setSetting(settingsGroup, promoShownKey, false);
 
-    if (WheelDialog::isOpen()) WheelDialog::existing()->refresh();
+    if (WheelDialog::isOpen()) WheelDialog::existingInstance()->refresh();
     if (!MainPanel::instance) return;
     MainPanel::instance->setBtnWheelVisible(canShow());
 }
@@ -67,7 +67,7 @@ WheelOfFortuneManager::Prizes WheelOfFortuneManager::prizes(bool ofAction) const
     Prizes known;
     for (int index = 0; const rt::Value& entry : list.items()) {
         const Prize prize{index++, entry["name"].text(), entry["value"].integer()};
-        if (prize.value > 0 && GiftContentItemView::isKnown(prize.name)) known.push_back(prize);
+        if (prize.value > 0 && GiftContentItemView::isKnownItem(prize.name)) known.push_back(prize);
     }
     return known;
 }
@@ -76,19 +76,19 @@ WheelOfFortuneManager::Prizes WheelOfFortuneManager::prizes(bool ofAction) const
 
 void WheelOfFortuneManager::useUp(Spin spin) {
     // The server's response does not always contain the new number of free spins, so reduce the stored number here.
-    if (spin == Spin::Free) data_.set("free_tries", freeTries() - 1);
-    if (spin == Spin::Paid) Connection::save(rt::Value::record({{paidSpin, false}}));
+    if (spin == Spin::Free) data_.set("free_tries", freeSpins() - 1);
+    if (spin == Spin::Paid) Connection::save(rt::Value::record({{paidSpinKey, false}}));
 }
 
-void WheelOfFortuneManager::onWon(Spin spin, const rt::Value& answer) {
+void WheelOfFortuneManager::onPrizeWon(Spin spin, const rt::Value& answer) {
     const Connection::SaveTransaction together;
     useUp(spin);
     Connection::parseResponse(answer);
-    if (spin == Spin::Free) SharedManager::setSetting(store, lastTurn, rt::wallClock() * 1000);
-    SharedManager::setSetting(store, errorRolling, false);
+    if (spin == Spin::Free) SharedManager::setSetting(settingsGroup, lastTurnKey, rt::wallClock() * 1000);
+    SharedManager::setSetting(settingsGroup, errorRollingKey, false);
 }
 
-void WheelOfFortuneManager::onRefused(Spin spin, bool ofAction, const rt::Value& answer) {
+void WheelOfFortuneManager::onSpinRefused(Spin spin, bool ofAction, const rt::Value& answer) {
     const Connection::SaveTransaction together;
     setData(answer["wheel_prizes"]);
     // If the super wheel's offer has ended, do not use up the spin, because the player can still use it at the normal wheel.
@@ -97,40 +97,41 @@ void WheelOfFortuneManager::onRefused(Spin spin, bool ofAction, const rt::Value&
     Connection::up(); // requests the player's data, because the player may have spent gold on another device
 }
 
-void WheelOfFortuneManager::onSpinFailed() { SharedManager::setSetting(store, errorRolling, true); }
+void WheelOfFortuneManager::onSpinFailed() { SharedManager::setSetting(settingsGroup, errorRollingKey, true); }
 
 // -- the super wheel
 
-void WheelOfFortuneManager::withData(std::function<void()> check) {
+void WheelOfFortuneManager::callWhenLoaded(std::function<void()> check) {
     if (PellSocApi::isNO()) return;
     data().exists() ? check() : Connection::updateWheelData({this, std::move(check)});
 }
 
-bool WheelOfFortuneManager::isOfActionLevel() const {
-    return Main::player.level() >= data()["action"]["min_level"].integer(usualMinLevel);
+bool WheelOfFortuneManager::isLevelForSuperWheel() const {
+    return Main::player.level() >= data()["action"]["min_level"].integer(defaultMinLevel);
 }
 
-bool WheelOfFortuneManager::canOfferAction() const {
+bool WheelOfFortuneManager::canOfferSuperWheel() const {
     return !prizes(true).empty() && InAppPurchaseManger::priceOf(Product::WHEEL) &&
            NetworkChecker::getInstance().networkAvailable(false);
 }
 
 void WheelOfFortuneManager::checkWinLevel() {
     failures_ = 0;
-    withData([this] {
-        if (!isOfActionLevel() || !canOfferAction() || SharedManager::getSetting(store, promoShown).boolean()) return;
-        SharedManager::setSetting(store, promoShown, true);
-        WheelDialog::getInstance().showAction();
+    callWhenLoaded([this] {
+        if (!isLevelForSuperWheel() || !canOfferSuperWheel() || SharedManager::getSetting(settingsGroup, promoShownKey).boolean())
+            return;
+        SharedManager::setSetting(settingsGroup, promoShownKey, true);
+        WheelDialog::getInstance().showSuperWheel();
     });
 }
 
 void WheelOfFortuneManager::checkFailLevel(int level, bool isRetry) {
-    withData([this, level, isRetry] {
-        if (!isOfActionLevel()) return;
+    callWhenLoaded([this, level, isRetry] {
+        if (!isLevelForSuperWheel()) return;
         failures_ = std::exchange(failedLevel_, level) == level ? failures_ + 1 : 1;
-        if (failures_ < data()["action"]["fails"].integer(usualFails) || isRetry || !canOfferAction()) return;
+        if (failures_ < data()["action"]["fails"].integer(defaultFailCount) || isRetry || !canOfferSuperWheel()) return;
         failures_ = 0;
-        WheelDialog::getInstance().showAction();
+        WheelDialog::getInstance().showSuperWheel();
     });
 }
 

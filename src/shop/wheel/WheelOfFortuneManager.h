@@ -41,21 +41,21 @@ public:
     // Returns true if the player has an unused spin from the store. If the server does not respond to a spin, the spin stays
     // unused.
     static bool haveFailedTry();
-    static double getLastTurnTime(); // returns the time of the last free spin in ms, or the current time if there was none
-    static double nextFreeTurn();    // returns the time of the next free spin in seconds, see rt::wallClock()
+    static double getLastTurnTime();  // returns the time of the last free spin in ms, or the current time if there was none
+    static double nextFreeTurnTime(); // returns the time of the next free spin in seconds, see rt::wallClock()
 
     void setData(const rt::Value& data);
     // Returns the prizes of the super wheel (`ofAction`) or the normal wheel, without prizes that this version of the game does
     // not know.
     Prizes prizes(bool ofAction) const;
-    int freeTries() const { return data()["free_tries"].integer(); }
+    int freeSpins() const { return data()["free_tries"].integer(); }
     int price() const { return data()["price"].integer(); }
 
     // Must be called when the player has won a prize. Applies the server's response and uses up the spin.
-    void onWon(Spin spin, const rt::Value& answer);
+    void onPrizeWon(Spin spin, const rt::Value& answer);
     // Must be called when the server has refused to give a prize for a spin. Applies the server's response. Also uses up the
     // spin, unless the offer of the super wheel has ended.
-    void onRefused(Spin spin, bool ofAction, const rt::Value& answer);
+    void onSpinRefused(Spin spin, bool ofAction, const rt::Value& answer);
     static void onSpinFailed();
 
     // Must be called when the player has won a level. If the server offers the super wheel at the moment, opens the super wheel,
@@ -68,12 +68,12 @@ public:
 private:
     rt::Value data() const; // returns the record "wheel_prizes", or an absent value if it belongs to another player
     void useUp(Spin spin);
-    void withData(std::function<void()> check);
-    bool isOfActionLevel() const;
-    bool canOfferAction() const;
+    void callWhenLoaded(std::function<void()> check);
+    bool isLevelForSuperWheel() const;
+    bool canOfferSuperWheel() const;
 
     rt::Value data_;
-    std::string player_;
+    std::string dataOwner_;
     int failedLevel_ = 0, failures_ = 0;
 };
 

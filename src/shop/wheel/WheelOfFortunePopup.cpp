@@ -17,7 +17,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr double secondsOfATurn = 16; // duration of one turn of the light rays behind the prize
+constexpr double raysTurnSeconds = 16; // duration of one turn of the light rays behind the prize
 
 } // namespace
 
@@ -26,14 +26,14 @@ void WheelOfFortunePopup::showPrize(const WheelOfFortuneManager::Prize& prize) {
     show();
 }
 
-void WheelOfFortunePopup::fill() {
-    const auto item = GiftContentItemView::itemOf(prize_.name);
+void WheelOfFortunePopup::fillLayout() {
+    const auto item = GiftContentItemView::boosterOf(prize_.name);
     setTextOf("header", rt::utf8::upper(LangManager::get("text_prize")));
     setTextOf("title", LangManager::get(item ? "booster_name_" + item->id : prize_.isGold() ? "seeds" : "wheel_prize_lives"));
-    setTextOf("amount", FortuneWheel::amountOf(prize_));
-    showPictureIn(*this, "picture", FortuneWheel::pictureOf(prize_));
+    setTextOf("amount", FortuneWheel::amountText(prize_));
+    showPictureIn(*this, "picture", FortuneWheel::prizeTexture(prize_));
     onPress("btnOk", LangManager::get("button_ok"), [this] { hide(); });
-    rt::clock().tween(&getChild("glow"), secondsOfATurn).rotation(2 * std::numbers::pi).repeat(0);
+    rt::clock().tween(&getChild("glow"), raysTurnSeconds).rotateTo(2 * std::numbers::pi).repeat(0);
     if (!magicRays_) addMagicRays();
 }
 

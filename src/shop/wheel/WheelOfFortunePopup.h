@@ -13,7 +13,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "WheelOfFortunePopup"; }
-    void fill() override;
+    void fillLayout() override;
     bool closesWithScreen() const override { return false; }
     void onShow() override;
     void onShowCompleteHandler() override;

@@ -25,19 +25,19 @@ bool FacebookPermissionManager::checkPermission(std::string_view name) const {
 
 void FacebookPermissionManager::updatePermission(const std::string& names, OwnedCall<> answered) {
     const auto onAnswer = [this, names, answered](bool done) {
-        if (done) tellGrants(names);
+        if (done) announceGrantedPermissions(names);
         if (names.find(PUBLISH_ACTIONS) != names.npos) {
             if (!done || !checkPermission(PUBLISH_ACTIONS))
                 PostingManager::resetPostData();
-            else if (PostingManager::isWaiting())
+            else if (PostingManager::hasUnsentPost())
                 PostingManager::posting();
         }
         answered();
     };
-    FacebookModule::instance().requestPermissions(names, {rt::forever(), onAnswer});
+    FacebookModule::instance().requestPermissions(names, {rt::permanentOwner(), onAnswer});
 }
 
-void FacebookPermissionManager::tellGrants(const std::string& names) {
+void FacebookPermissionManager::announceGrantedPermissions(const std::string& names) {
     std::istringstream list(names);
     for (std::string name; std::getline(list, name, ',');) {
         if (!checkPermission(name)) continue;

@@ -27,7 +27,7 @@ public:
 
 private:
     FacebookPermissionManager() = default;
-    void tellGrants(const std::string& names);
+    void announceGrantedPermissions(const std::string& names);
 
     bool publishDialogWasShown_ = false, friendsDialogWasShown_ = false;
 };

@@ -18,7 +18,7 @@ void FacebookPublishActionsPermissionDialog::show() {
 
 PermissionDialog::Wording FacebookPublishActionsPermissionDialog::wording() const {
     return {.permission = FacebookPermissionManager::PUBLISH_ACTIONS,
-            .reportedAs = "publish_action",
+            .nameOnServer = "publish_action",
             .title = "accept_post_1"_text,
             .request = "accept_post_2"_text,
             .reasons = {"accept_friendlist_3"_text, "accept_friendlist_4"_text, "accept_friendlist_5"_text}};

@@ -14,7 +14,7 @@ public:
 
 protected:
     Wording wording() const override;
-    bool alwaysNext() const override { return true; }
+    bool isAlwaysShownNext() const override { return true; }
 };
 
 } // namespace hollyfen

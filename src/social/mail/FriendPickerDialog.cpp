@@ -5,7 +5,7 @@
 #include "base/lang/LangManager.h"
 #include "server/NetworkChecker.h"
 #include "social/FriendData.h"
-#include "social/mail/FriendPortrait.h"
+#include "social/mail/FriendAvatar.h"
 #include "social/mail/UserIdSelector.h"
 #include "toolkit/buttons/CheckRow.h"
 
@@ -14,21 +14,21 @@
 namespace hollyfen {
 namespace {
 
-constexpr const char* pictures[] = {"life", "gate", "letter"};
+constexpr const char* pictureNames[] = {"life", "gate", "letter"};
 
 class FriendRow : public CheckRow {
 public:
-    explicit FriendRow(const FriendData& data) : CheckRow("FriendRow"), portrait_(data.photoUrl) {}
+    explicit FriendRow(const FriendData& data) : CheckRow("FriendRow"), avatar_(data.photoUrl) {}
     void setVisible(bool on) override {
         CheckRow::setVisible(on);
-        if (on) portrait_.showIn(*this);
+        if (on) avatar_.showIn(*this);
     }
 
 private:
-    FriendPortrait portrait_;
+    FriendAvatar avatar_;
 };
 
-void choose(const SocApiUser& user, bool on) {
+void setSelected(const SocApiUser& user, bool on) {
     on ? UserIdSelector::instance().select(user.network_id) : UserIdSelector::instance().unSelectOnly(user.network_id);
 }
 
@@ -40,8 +40,8 @@ std::vector<std::string> FriendPickerDialog::idsOf(const SocApiUsers& friends) {
     return ids;
 }
 
-void FriendPickerDialog::created() {
-    ListDialog::created();
+void FriendPickerDialog::onCreated() {
+    ListDialog::onCreated();
     UserIdSelector::instance().clear();
 }
 
@@ -50,18 +50,18 @@ void FriendPickerDialog::destruct() {
     ListDialog::destruct();
 }
 
-void FriendPickerDialog::fill() {
+void FriendPickerDialog::fillLayout() {
     const Wording words = wording();
     setTextOf("header", LangManager::get(words.title));
     setTextOf("desc_text", LangManager::get(words.description));
-    setTextOf("nobody_text", LangManager::get(words.nobody));
-    for (const std::string_view name : pictures) getChild(name).setVisible(name == words.picture);
+    setTextOf("nobody_text", LangManager::get(words.noFriends));
+    for (const std::string_view name : pictureNames) getChild(name).setVisible(name == words.picture);
     getChild("btnInvite").setVisible(false);
     onPress("btnSend", LangManager::get("button_send"), [this] { onSend(); });
     onPress("all", LangManager::get("select_all"), [this] {
-        const bool on = chosen().size() < friends_.size();
-        for (const SocApiUserPtr& user : friends_) choose(*user, on);
-        showChoice();
+        const bool on = selectedFriends().size() < friends_.size();
+        for (const SocApiUserPtr& user : friends_) setSelected(*user, on);
+        showSelection();
     });
     Dispatchers::gui().on(GuiEvent::UI_UPDATE_FRIENDS, this, &FriendPickerDialog::showFriends);
     showFriends();
@@ -78,35 +78,35 @@ void FriendPickerDialog::showFriends() {
         const auto row = rt::make<FriendRow>(data);
         row->setLabel(data.secondName.empty() ? data.firstName : data.firstName + " " + data.secondName);
         row->on(Button::TRIGGERED, this, [this, user] {
-            choose(*user, !UserIdSelector::instance().isSelected(user->network_id));
-            showChoice();
+            setSelected(*user, !UserIdSelector::instance().isSelected(user->network_id));
+            showSelection();
         });
         return row;
     });
     for (const char* const name : {"nobody", "nobody_text"}) getChild(name).setVisible(friends_.empty());
     for (const char* const name : {"all", "btnSend"}) getChild(name).setVisible(!friends_.empty());
-    showChoice();
+    showSelection();
 }
 
-void FriendPickerDialog::showChoice() {
+void FriendPickerDialog::showSelection() {
     for (std::size_t i = 0; i < friends_.size(); ++i)
         static_cast<CheckRow&>(*rows()[i]).setTicked(UserIdSelector::instance().isSelected(friends_[i]->network_id));
-    const std::size_t count = chosen().size();
+    const std::size_t count = selectedFriends().size();
     getChild<CheckRow>("all").setTicked(count == friends_.size());
     getChild<Button>("btnSend").setDisabled(count == 0);
 }
 
-SocApiUsers FriendPickerDialog::chosen() const {
+SocApiUsers FriendPickerDialog::selectedFriends() const {
     SocApiUsers list = friends_;
     std::erase_if(list, [](const SocApiUserPtr& user) { return !UserIdSelector::instance().isSelected(user->network_id); });
     return list;
 }
 
 void FriendPickerDialog::onSend() {
-    const SocApiUsers list = chosen();
+    const SocApiUsers list = selectedFriends();
     if (closed() || list.empty() || !NetworkChecker::getInstance().networkAvailable()) return;
     hide();
-    send(list);
+    sendRequests(list);
 }
 
 } // namespace hollyfen

@@ -12,22 +12,22 @@ public:
 
 protected:
     struct Wording {
-        const char *title, *description, *nobody; // text keys
-        const char* picture;                      // name of the picture in the layout; the layout's other pictures are hidden
+        const char *title, *description, *noFriends; // text keys
+        const char* picture;                         // name of the picture in the layout; the layout's other pictures are hidden
     };
     virtual Wording wording() const = 0;
     virtual SocApiUsers candidates() const = 0;
-    virtual void send(const SocApiUsers& chosen) = 0; // called once, when the player has pressed "Send"
+    virtual void sendRequests(const SocApiUsers& chosen) = 0; // called once, when the player has pressed "Send"
     static std::vector<std::string> idsOf(const SocApiUsers& friends);
 
     std::string parseUIClass() const override { return byOrientation("FriendPickerPort", "FriendPickerLand"); }
-    void created() override;
-    void fill() override;
+    void onCreated() override;
+    void fillLayout() override;
 
 private:
     void showFriends();
-    void showChoice();
-    SocApiUsers chosen() const;
+    void showSelection();
+    SocApiUsers selectedFriends() const;
     void onSend();
 
     SocApiUsers friends_; // the friends in the list, in the order of its rows

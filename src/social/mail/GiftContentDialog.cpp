@@ -9,12 +9,12 @@
 
 namespace hollyfen {
 
-std::string GiftContentDialog::header() const { return LangManager::get("gift_title"); }
+std::string GiftContentDialog::headerText() const { return LangManager::get("gift_title"); }
 
 bool GiftContentDialog::canShowOnScreen() const { return isGPGgift_ || Display::isMap(); }
 
-void GiftContentDialog::fill() {
-    setTextOf("header", header());
+void GiftContentDialog::fillLayout() {
+    setTextOf("header", headerText());
     setTextOf("title_text", LangManager::get("label_reward"));
     onPress("share_button", LangManager::get("button_accept"), [this] {
         if (closed()) return;
@@ -26,7 +26,7 @@ void GiftContentDialog::fill() {
     const rt::Value content = giftContent_["content"];
     double width = 0;
     for (const auto& [name, amount] : content.members()) {
-        if (!GiftContentItemView::isKnown(name) || amount.integer() <= 0) continue;
+        if (!GiftContentItemView::isKnownItem(name) || amount.integer() <= 0) continue;
         row->add(rt::make<GiftContentItemView>(name, amount.integer()))->setX(width);
         width += GiftContentItemView::WIDTH;
     }

@@ -15,10 +15,10 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "GiftOpenedDialog"; }
-    void fill() override;
+    void fillLayout() override;
     bool closesWithScreen() const override { return false; }
     bool canShowOnScreen() const override;
-    virtual std::string header() const;
+    virtual std::string headerText() const;
     virtual void onAccept() {} // called once, when the player has pressed the button and before the window closes
 
     const rt::Value giftContent_;

@@ -6,32 +6,32 @@
 namespace hollyfen {
 namespace {
 
-constexpr int oldPick = 6; // former id of the pick booster; the game server still sends this id
+constexpr int oldPickBoosterId = 6; // the game server still sends this id for the pick booster
 
-rt::TexturePtr icon(std::string_view name) {
+rt::TexturePtr findIconTexture(std::string_view name) {
     const rt::AtlasPtr icons = Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS);
     return icons ? icons->find(name) : nullptr;
 }
 
 } // namespace
 
-rt::TexturePtr GiftContentItemView::iconOf(const std::string& name) {
-    if (name.starts_with("seeds")) return icon("gold");
-    if (name == "life") return icon("icon_addLife");
-    const auto item = itemOf(name);
+rt::TexturePtr GiftContentItemView::iconTextureOf(const std::string& name) {
+    if (name.starts_with("seeds")) return findIconTexture("gold");
+    if (name == "life") return findIconTexture("icon_addLife");
+    const auto item = boosterOf(name);
     return item ? item->iconTexture() : nullptr;
 }
 
-std::shared_ptr<Booster> GiftContentItemView::itemOf(const std::string& name) {
+std::shared_ptr<Booster> GiftContentItemView::boosterOf(const std::string& name) {
     if (!name.starts_with("booster_")) return nullptr;
     const int id = rt::Value(name.substr(name.find('_') + 1)).integer();
-    return ShopListItems::getInstance().getBoosterById(id == oldPick ? ShopListItems::BOOST_PICK : id);
+    return ShopListItems::getInstance().getBoosterById(id == oldPickBoosterId ? ShopListItems::BOOST_PICK : id);
 }
 
-void GiftContentItemView::created() {
-    Container::created();
+void GiftContentItemView::onCreated() {
+    Container::onCreated();
     setTextOf("count", "x" + std::to_string(amount_));
-    const rt::TexturePtr texture = iconOf(item_);
+    const rt::TexturePtr texture = iconTextureOf(item_);
     if (!texture) return;
     const rt::Rect place = getChild("icon").bounds();
     const auto picture = rt::make<rt::Picture>(texture);

@@ -11,15 +11,15 @@ class Booster;
 class GiftContentItemView : public Container {
 public:
     static constexpr double WIDTH = 280, HEIGHT = 300;
-    static bool isKnown(const std::string& name) { return iconOf(name) != nullptr; }
-    static rt::TexturePtr iconOf(const std::string& name);
-    static std::shared_ptr<Booster> itemOf(const std::string& name); // returns null for gold and for lives
+    static bool isKnownItem(const std::string& name) { return iconTextureOf(name) != nullptr; }
+    static rt::TexturePtr iconTextureOf(const std::string& name);
+    static std::shared_ptr<Booster> boosterOf(const std::string& name); // returns null for gold and for lives
 
     GiftContentItemView(std::string name, int amount) : item_(std::move(name)), amount_(amount) {}
 
 protected:
     std::string parseUIClass() const override { return "GiftContentItem"; }
-    void created() override;
+    void onCreated() override;
 
 private:
     const std::string item_;

@@ -13,7 +13,7 @@
 namespace hollyfen {
 namespace {
 
-std::vector<Gift> read(const rt::Value& list) {
+std::vector<Gift> readGifts(const rt::Value& list) {
     std::vector<Gift> gifts;
     for (const rt::Value& entry : list.items()) {
         const Gift gift{entry["r_id"].integer(), entry["user_id"].text(), entry["price"].integer()};
@@ -26,10 +26,10 @@ std::vector<Gift> read(const rt::Value& list) {
 }
 
 // Shows the content of an opened gift. Closes the mail window first, because both windows cannot be open at the same time.
-void showContent(const rt::Value& content) {
+void showGiftContent(const rt::Value& content) {
     const auto window = rt::make<GiftContentDialog>(content);
     if (MailDialog::isOnScreen()) {
-        MailDialog::hideIfAny();
+        MailDialog::hideIfOpen();
         window->onHideComplete = [] {
             if (Display::isMap() && UserMail::hasMail() > 0) MailDialog::getInstance().show();
         };
@@ -47,9 +47,9 @@ GiftManager& GiftManager::instance() {
 }
 
 void GiftManager::setData(const rt::Value& data) {
-    if (data["list"].isList()) gifts_ = read(data["list"]);
-    MailDialog::tellChange();
-    if (const rt::Value content = data["gift_content"]; content["content"].isRecord()) showContent(content);
+    if (data["list"].isList()) gifts_ = readGifts(data["list"]);
+    MailDialog::notifyMailChanged();
+    if (const rt::Value content = data["gift_content"]; content["content"].isRecord()) showGiftContent(content);
 }
 
 std::vector<Gift> GiftManager::gifts() const {

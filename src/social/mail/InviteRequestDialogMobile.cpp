@@ -15,10 +15,10 @@ namespace hollyfen {
 namespace {
 
 using Ids = Connection::Ids;
-constexpr int invitation = Connection::FRIEND_REQUEST_INVITE;
-constexpr std::size_t mostAtOnce = 30; // maximum number of friends that one Facebook dialog can invite
+constexpr int inviteRequestType = Connection::FRIEND_REQUEST_INVITE;
+constexpr std::size_t maxFriendsPerDialog = 30;
 
-void track(const Ids& invited) {
+void trackInvitations(const Ids& invited) {
     PellSocApi::api->trackInvitation(invited);
     PellStatistics::trackRequest(Main::player.user_id, fmt::format("{}", fmt::join(invited, ",")));
 }
@@ -26,7 +26,7 @@ void track(const Ids& invited) {
 // Invites the friends in groups, because each Facebook dialog can only invite 30 friends. The next dialog opens when the previous
 // dialog has succeeded.
 void inviteOnFacebook(SocApiUsers friends) {
-    const auto split = friends.begin() + std::ptrdiff_t(std::min(friends.size(), mostAtOnce));
+    const auto split = friends.begin() + std::ptrdiff_t(std::min(friends.size(), maxFriendsPerDialog));
     const SocApiUsers chunk(friends.begin(), split), rest(split, friends.end());
     Ids addresses;
     for (const SocApiUserPtr& user : chunk) addresses.push_back(user->invitable ? user->token : user->network_id);
@@ -34,15 +34,15 @@ void inviteOnFacebook(SocApiUsers friends) {
     const std::string message = LangManager::getText("trythisapp");
     const auto onSent = [chunk, rest, message](const Ids& reached) {
         if (!reached.empty()) {
-            Connection::sendFriendsRequests(reached, invitation, message);
-            Connection::addLock(reached, invitation);
-            track(reached);
+            Connection::sendFriendsRequests(reached, inviteRequestType, message);
+            Connection::addLock(reached, inviteRequestType);
+            trackInvitations(reached);
         }
-        // For `invitable` friends, the ids in `reached` differ from `network_id`, so the game cannot tell which of these friends
-        // were invited. Mark them as invited only if the whole group was invited.
+        // If `invitable` is true, the ids in `reached` differ from `network_id`, so the game cannot tell which of these
+        // friends were invited. Mark them as invited only if the whole group was invited.
         if (reached.size() == chunk.size())
             for (const SocApiUserPtr& user : chunk)
-                if (user->invitable) FriendsLock::instance().addToLock(user->network_id, invitation);
+                if (user->invitable) FriendsLock::instance().addToLock(user->network_id, inviteRequestType);
         if (!rest.empty()) inviteOnFacebook(rest);
     };
     PellSocApi::api->sendInvite(message, addresses, {PellSocApi::api.get(), onSent});
@@ -51,14 +51,14 @@ void inviteOnFacebook(SocApiUsers friends) {
 } // namespace
 
 SocApiUsers InviteRequestDialogMobile::candidates() const {
-    SocApiUsers list = FriendsHelper::getNotLocked(FriendsManager::instance().notInAppFriends(), invitation);
+    SocApiUsers list = FriendsHelper::getNotLocked(FriendsManager::instance().notInAppFriends(), inviteRequestType);
     FriendsHelper::sortByOnline(list);
     return list;
 }
 
-void InviteRequestDialogMobile::send(const SocApiUsers& chosen) {
+void InviteRequestDialogMobile::sendRequests(const SocApiUsers& chosen) {
     if (PellSocApi::isFb()) return inviteOnFacebook(chosen);
-    Connection::sendRequestsToFriends(idsOf(chosen), invitation, 1, track);
+    Connection::sendRequestsToFriends(idsOf(chosen), inviteRequestType, 1, trackInvitations);
 }
 
 } // namespace hollyfen

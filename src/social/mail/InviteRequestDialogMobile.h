@@ -11,7 +11,7 @@ class InviteRequestDialogMobile : public SingleDialog<InviteRequestDialogMobile,
 protected:
     Wording wording() const override { return {"invite_title"_text, "invite_desc"_text, "nobody_to_invite"_text, "letter"}; }
     SocApiUsers candidates() const override;
-    void send(const SocApiUsers& chosen) override;
+    void sendRequests(const SocApiUsers& chosen) override;
 };
 
 } // namespace hollyfen

@@ -19,39 +19,40 @@
 namespace hollyfen {
 namespace {
 
-constexpr int life = Connection::FRIEND_REQUEST_SEND_LIFE;
+constexpr int sendLifeRequestType = Connection::FRIEND_REQUEST_SEND_LIFE;
 
 // Returns true if the player can accept another life. Also counts lives that the server has not confirmed yet, so that quick taps
 // cannot exceed the maximum.
 bool hasRoomForLife() {
-    return !Main::getHasVipOrMaxLife() && Main::player.life + UserMail::beingAccepted(life) < Main::player.max_life;
+    return !Main::getHasVipOrMaxLife() &&
+           Main::player.life + UserMail::unconfirmedLetterCount(sendLifeRequestType) < Main::player.max_life;
 }
 
-void answer(const Letter& letter) {
+void replyTo(const Letter& letter) {
     if (letter.request_id == Connection::FRIEND_REQUEST_LIFE)
-        Connection::friendRequest(letter.user_id, life, 1);
-    else if (letter.request_id == life && FriendsLock::instance().isLocked(letter.user_id, life))
+        Connection::friendRequest(letter.user_id, sendLifeRequestType, 1);
+    else if (letter.request_id == sendLifeRequestType && FriendsLock::instance().isLocked(letter.user_id, sendLifeRequestType))
         Connection::friendRequest(letter.user_id, Connection::FRIEND_SEND_LIFE_THANKS, 1);
 }
 
 } // namespace
 
-void MailDialog::tellChange() {
-    if (isOpen()) existing()->dispatch(CHANGE);
+void MailDialog::notifyMailChanged() {
+    if (isOpen()) existingInstance()->dispatch(MAIL_CHANGED);
     if (MainPanel::instance) MainPanel::instance->updateButtons();
 }
 
 void MailDialog::removeMailsByRequestId(int requestType) {
-    UserMail::remove(requestType);
-    tellChange();
+    UserMail::removeByRequestType(requestType);
+    notifyMailChanged();
 }
 
 void MailDialog::show() { UserMail::hasMail() > 0 ? SingleDialog::show() : destruct(); }
 
-void MailDialog::fill() {
+void MailDialog::fillLayout() {
     setTextOf("header", LangManager::get("mail_title"));
     setTextOf("desc_text", LangManager::get("mail_desc"));
-    on(CHANGE, this, &MailDialog::showMail);
+    on(MAIL_CHANGED, this, &MailDialog::showMail);
     showMail();
 }
 
@@ -63,7 +64,7 @@ void MailDialog::onShowCompleteHandler() {
 void MailDialog::showMail() {
     if (closed()) return;
     const std::vector<Gift> gifts = GiftManager::instance().gifts();
-    const std::vector<Letter> letters = UserMail::requests();
+    const std::vector<Letter> letters = UserMail::unacceptedLetters();
     std::vector<std::string> names;
     for (const Gift& gift : gifts) names.push_back(fmt::format("gift_{}", gift.r_id));
     for (auto letter = letters.begin(); letter != letters.end(); ++letter) {
@@ -73,7 +74,7 @@ void MailDialog::showMail() {
     }
     showRows(names, [&](std::size_t i) { return i < gifts.size() ? rowFor(gifts[i]) : rowFor(letters[i - gifts.size()]); });
     for (std::size_t i = 0; i < gifts.size(); ++i)
-        static_cast<MailRow&>(*rows()[i]).getChild<Button>("btnAccept").setDisabled(opened_.contains(gifts[i].r_id));
+        static_cast<MailRow&>(*rows()[i]).getChild<Button>("btnAccept").setDisabled(openedGiftIds_.contains(gifts[i].r_id));
     if (names.empty() && currentState() == SHOWED) hide();
 }
 
@@ -83,7 +84,7 @@ rt::DisplayPtr MailDialog::rowFor(const Letter& letter) {
         if (!accept(letter)) return;
         // Remove the tapped row here. If the friend has sent two equal letters, showMail() could otherwise remove the wrong row.
         row->removeFromParent(true);
-        tellChange();
+        notifyMailChanged();
     });
     return row;
 }
@@ -91,10 +92,10 @@ rt::DisplayPtr MailDialog::rowFor(const Letter& letter) {
 rt::DisplayPtr MailDialog::rowFor(const Gift& gift) {
     const auto row = rt::make<MailRow>(gift);
     row->onPress("btnAccept", [this, gift] {
-        if (closed() || !NetworkChecker::getInstance().networkAvailable() || !opened_.insert(gift.r_id).second) return;
+        if (closed() || !NetworkChecker::getInstance().networkAvailable() || !openedGiftIds_.insert(gift.r_id).second) return;
         showMail();
         const auto failed = [this, gift] {
-            opened_.erase(gift.r_id);
+            openedGiftIds_.erase(gift.r_id);
             showMail();
             NetworkChecker::showNoNetwork();
         };
@@ -105,14 +106,14 @@ rt::DisplayPtr MailDialog::rowFor(const Gift& gift) {
 
 bool MailDialog::accept(const Letter& letter) {
     if (closed() || !NetworkChecker::getInstance().networkAvailable()) return false;
-    if (letter.request_id == life) {
+    if (letter.request_id == sendLifeRequestType) {
         if (!hasRoomForLife()) {
             NotificationToaster::getInstance().show(LangManager::get("cant_get_gift"), NotificationToaster::CROSS_MARK);
             return false;
         }
         SoundManager::playSound(MSound::GET_BOOST);
     }
-    UserMail::accept(letter, {rt::forever(), [letter] { answer(letter); }});
+    UserMail::accept(letter, {rt::permanentOwner(), [letter] { replyTo(letter); }});
     return true;
 }
 

@@ -13,17 +13,17 @@ struct Letter;
 // The mail window, with the requests and gifts that friends have sent to the player. Closes when the list is empty.
 class MailDialog : public SingleDialog<MailDialog, ListDialog> {
 public:
-    static constexpr const char* CHANGE = "change"; // event: the mail has changed
+    static constexpr const char* MAIL_CHANGED = "change"; // event
 
     // The next two functions do not open the mail window.
-    static void tellChange(); // must be called when the mail has changed: updates the open mail window and the map's mail button
+    static void notifyMailChanged(); // updates the open mail window and the map's mail button
     static void removeMailsByRequestId(int requestType);
 
     void show() override; // if there is no mail, disposes this window and shows nothing
 
 protected:
     std::string parseUIClass() const override { return byOrientation("MailDialogPort", "MailDialogLand"); }
-    void fill() override;
+    void fillLayout() override;
     void onShowCompleteHandler() override;
 
 private:
@@ -33,7 +33,7 @@ private:
     // If the letter cannot be accepted at the moment, tells the player the reason and returns false.
     bool accept(const Letter& letter);
 
-    std::set<int> opened_; // ids of the gifts that the player has opened in this window
+    std::set<int> openedGiftIds_; // the gifts that the player has opened in this window
 };
 
 } // namespace hollyfen

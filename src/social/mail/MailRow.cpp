@@ -16,13 +16,13 @@ namespace {
 
 using Code = ServerCommands;
 constexpr int any = -1;
-constexpr const char* pictures[] = {"life", "no_life", "gold", "gift", "gate", "letter"};
+constexpr const char* pictureNames[] = {"life", "no_life", "gold", "gift", "gate", "letter"};
 
 // The texts and the picture for each kind of letter. For each letter, the first entry that matches is used.
 constexpr struct {
     int requestType, value;
     MailRow::Wording wording;
-} kinds[] = {
+} letterKinds[] = {
     {Code::FRIEND_REQUEST_LIFE, any, {"mail_asks_life"_text, "button_send"_text, "no_life"}},
     {Code::FRIEND_REQUEST_SEND_LIFE, any, {"mail_sends_life"_text, "button_take"_text, "life"}},
     {Code::FRIEND_SEND_LIFE_THANKS, any, {"mail_thanks"_text, "button_ok"_text, "letter"}},
@@ -40,7 +40,7 @@ constexpr struct {
 };
 
 const MailRow::Wording& wordingOf(const Letter& letter) {
-    return std::ranges::find_if(kinds,
+    return std::ranges::find_if(letterKinds,
                                 [&letter](const auto& kind) {
                                     return (kind.requestType == any || kind.requestType == letter.request_id) &&
                                            (kind.value == any || kind.value == letter.value);
@@ -61,22 +61,22 @@ FriendData senderOf(const std::string& id) {
 } // namespace
 
 MailRow::MailRow(const std::string& senderId, const Wording& wording)
-    : sender_(senderOf(senderId).firstName), wording_(wording), portrait_(senderOf(senderId).photoUrl) {}
+    : senderName_(senderOf(senderId).firstName), wording_(wording), avatar_(senderOf(senderId).photoUrl) {}
 
 MailRow::MailRow(const Letter& letter) : MailRow(letter.user_id, wordingOf(letter)) {}
 MailRow::MailRow(const Gift& gift) : MailRow(gift.user_id, {"mail_sends_gift"_text, "button_open"_text, "gift"}) {}
 
-void MailRow::created() {
-    Container::created();
-    setTextOf("sender", sender_);
+void MailRow::onCreated() {
+    Container::onCreated();
+    setTextOf("sender", senderName_);
     setTextOf("line", LangManager::get(wording_.line));
     setTextOf("btnAccept", LangManager::get(wording_.button));
-    for (const std::string_view name : pictures) getChild(name).setVisible(name == wording_.picture);
+    for (const std::string_view name : pictureNames) getChild(name).setVisible(name == wording_.picture);
 }
 
 void MailRow::setVisible(bool on) {
     Container::setVisible(on);
-    if (on) portrait_.showIn(*this);
+    if (on) avatar_.showIn(*this);
 }
 
 } // namespace hollyfen

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "social/mail/FriendPortrait.h"
+#include "social/mail/FriendAvatar.h"
 
 namespace hollyfen {
 
@@ -21,14 +21,14 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "MailRow"; }
-    void created() override;
+    void onCreated() override;
 
 private:
     MailRow(const std::string& senderId, const Wording& wording);
 
-    const std::string sender_;
+    const std::string senderName_;
     const Wording wording_;
-    FriendPortrait portrait_;
+    FriendAvatar avatar_;
 };
 
 } // namespace hollyfen

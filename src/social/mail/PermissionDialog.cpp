@@ -7,7 +7,7 @@
 
 namespace hollyfen {
 
-void PermissionDialog::fill() {
+void PermissionDialog::fillLayout() {
     const Wording words = wording();
     setTextOf("header", LangManager::get(words.title));
     setTextOf("desc_text", LangManager::get(words.request));
@@ -17,15 +17,15 @@ void PermissionDialog::fill() {
 }
 
 void PermissionDialog::onAccept() {
-    if (closed() || asking_ || !NetworkChecker::getInstance().networkAvailable()) return;
-    asking_ = true;
+    if (closed() || isAsking_ || !NetworkChecker::getInstance().networkAvailable()) return;
+    isAsking_ = true;
     FacebookPermissionManager::getInstance().updatePermission(wording().permission, {this, [this] { onAnswer(); }});
 }
 
 void PermissionDialog::onAnswer() {
-    asking_ = false;
+    isAsking_ = false;
     if (FacebookPermissionManager::getInstance().checkPermission(wording().permission))
-        Connection::sendPermissionData(rt::Value::record({{"type", wording().reportedAs}}));
+        Connection::sendPermissionData(rt::Value::record({{"type", wording().nameOnServer}}));
     hide();
 }
 

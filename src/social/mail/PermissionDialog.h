@@ -11,20 +11,20 @@ class PermissionDialog : public Dialog {
 protected:
     struct Wording {
         const char* permission;
-        const char* reportedAs;             // name of the permission in messages to the game server
+        const char* nameOnServer;
         const char *title, *request;        // text keys
         std::array<const char*, 3> reasons; // text keys
     };
     virtual Wording wording() const = 0;
 
     std::string parseUIClass() const override { return "PermissionDialog"; }
-    void fill() override;
+    void fillLayout() override;
 
 private:
     void onAccept();
     void onAnswer();
 
-    bool asking_ = false;
+    bool isAsking_ = false;
 };
 
 } // namespace hollyfen

@@ -18,10 +18,10 @@ struct Post : rt::Owner {
     const WallPostImageType* picture = nullptr;
     int level = 0;
     bool sent = false; // true after the post was sent, even if the social network has not reported a result
-    rt::TimerId boast = 0;
+    rt::TimerId notPublishedTimer = 0;
 };
-std::unique_ptr<Post> pending;
-std::string origin; // name of the window for which the last post was prepared
+std::unique_ptr<Post> pendingPost;
+std::string sourceWindow; // name of the window for which the last post was prepared
 
 // Posts from these windows are reported to PellStatistics. Each report contains the name of the picture in this table. If the
 // table contains null, the report contains the name of the post's own picture.
@@ -36,49 +36,51 @@ constexpr std::pair<std::string_view, const WallPostImageType*> reportedPosts[] 
 // Windows in which the player can publish a post about a win. After the given number of seconds, the game reports "0" (not
 // published) to PellStatistics. In the window "levelComplete", publishing the post cancels this report. In the other windows, the
 // game reports "0" even if the player has published the post.
-constexpr std::pair<std::string_view, int> boasts[] = {{"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
+constexpr std::pair<std::string_view, int> notPublishedDelays[] = {
+    {"levelComplete", 30}, {"bossComplete", 60}, {"beatOnLevel", 60}};
 
-void trackBoast(int level, const char* outcome) {
+void trackLevelWinPost(int level, const char* outcome) {
     PellStatistics::trackCustom(PellStatistics::CUSTOM_LEVEL_WIN_BOAST, level, outcome);
 }
 
 void onPosted() {
-    const std::unique_ptr<Post> post = std::move(pending);
-    if (origin == "levelComplete") {
-        rt::timers().cancel(post->boast); // this timer would report that the post was not published
-        trackBoast(post->level, "1");
+    const std::unique_ptr<Post> post = std::move(pendingPost);
+    if (sourceWindow == "levelComplete") {
+        rt::timers().cancel(post->notPublishedTimer); // this timer would report that the post was not published
+        trackLevelWinPost(post->level, "1");
     }
     for (const auto& [tag, picture] : reportedPosts)
-        if (tag == origin && post->picture) PellStatistics::trackPost((picture ? picture : post->picture)->name);
+        if (tag == sourceWindow && post->picture) PellStatistics::trackPost((picture ? picture : post->picture)->name);
     if (post->level != 0) QuestManager::instance().trackProgress(QuestEvent::POST_LEVEL_COMPLETE, 1);
 }
 
 } // namespace
 
 void PostingManager::preparePost(const rt::Value& post, std::string_view tag) {
-    origin = tag;
-    pending = std::make_unique<Post>();
-    pending->message = post["message"].text();
-    pending->imageKey = post["img"].text();
-    pending->picture = WallPostImageType::byName(post["wallPost"].text());
-    pending->level = post["level"].integer();
-    for (const auto& [window, seconds] : boasts)
+    sourceWindow = tag;
+    pendingPost = std::make_unique<Post>();
+    pendingPost->message = post["message"].text();
+    pendingPost->imageKey = post["img"].text();
+    pendingPost->picture = WallPostImageType::byName(post["wallPost"].text());
+    pendingPost->level = post["level"].integer();
+    for (const auto& [window, seconds] : notPublishedDelays)
         if (window == tag)
-            pending->boast =
-                rt::timers().after(1000.0 * seconds, rt::forever(), [level = pending->level] { trackBoast(level, "0"); });
+            pendingPost->notPublishedTimer = rt::timers().after(1000.0 * seconds, rt::permanentOwner(),
+                                                                [level = pendingPost->level] { trackLevelWinPost(level, "0"); });
 }
 
-bool PostingManager::isWaiting() { return pending && !pending->sent; }
+bool PostingManager::hasUnsentPost() { return pendingPost && !pendingPost->sent; }
 
 void PostingManager::posting() {
-    if (!isWaiting() || !PellSocApi::api) return Log::e("Error posting! Not create Posting Object! PostObject: " + origin);
-    Log::i("[PostingManager] posting ::", origin);
-    pending->sent = true;
-    const Post post = *pending; // a copy, because sendNoticeOnWall() may call resetPostData()
-    PellSocApi::api->sendNoticeOnWall(PellSocApi::network_user_id(), post.message, post.picture, 0, {pending.get(), onPosted},
+    if (!hasUnsentPost() || !PellSocApi::api)
+        return Log::e("Error posting! Not create Posting Object! PostObject: " + sourceWindow);
+    Log::i("[PostingManager] posting ::", sourceWindow);
+    pendingPost->sent = true;
+    const Post post = *pendingPost; // a copy, because sendNoticeOnWall() may call resetPostData()
+    PellSocApi::api->sendNoticeOnWall(PellSocApi::network_user_id(), post.message, post.picture, 0, {pendingPost.get(), onPosted},
                                       post.imageKey);
 }
 
-void PostingManager::resetPostData() { pending.reset(); }
+void PostingManager::resetPostData() { pendingPost.reset(); }
 
 } // namespace hollyfen

@@ -15,7 +15,7 @@ public:
     // - `level` (optional): number of the level that the post is about
     // - `img` (optional): a JSON text with links. No social network uses this member.
     static void preparePost(const rt::Value& post, std::string_view tag = {});
-    static bool isWaiting();
+    static bool hasUnsentPost();
     static void posting();
     static void resetPostData();
 };

@@ -17,7 +17,7 @@ SocApiUsers SendAskLifeRequestDialog::candidates() const {
     return list;
 }
 
-void SendAskLifeRequestDialog::send(const SocApiUsers& chosen) {
+void SendAskLifeRequestDialog::sendRequests(const SocApiUsers& chosen) {
     Connection::sendRequestsToFriends(idsOf(chosen), Connection::FRIEND_REQUEST_LIFE, 1);
 }
 

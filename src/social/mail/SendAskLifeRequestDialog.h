@@ -11,7 +11,7 @@ class SendAskLifeRequestDialog : public SingleDialog<SendAskLifeRequestDialog, F
 protected:
     Wording wording() const override { return {"ask_life_title"_text, "ask_life_desc"_text, "nobody_to_ask"_text, "life"}; }
     SocApiUsers candidates() const override;
-    void send(const SocApiUsers& chosen) override;
+    void sendRequests(const SocApiUsers& chosen) override;
 };
 
 } // namespace hollyfen

@@ -11,8 +11,8 @@
 
 namespace hollyfen {
 
-void SendOpenLocationRequestDialog::fill() {
-    FriendPickerDialog::fill();
+void SendOpenLocationRequestDialog::fillLayout() {
+    FriendPickerDialog::fillLayout();
     const auto invite = [] {
         if (NetworkChecker::getInstance().networkAvailable() && PellSocApi::api) PellSocApi::api->showInviteWindow();
     };
@@ -23,7 +23,7 @@ SocApiUsers SendOpenLocationRequestDialog::candidates() const {
     return FriendsHelper::getNotLocked(FriendsManager::instance().appFriends(), Connection::FRIEND_REQUEST_UNLOCK);
 }
 
-void SendOpenLocationRequestDialog::send(const SocApiUsers& chosen) {
+void SendOpenLocationRequestDialog::sendRequests(const SocApiUsers& chosen) {
     Connection::sendRequestsToFriends(idsOf(chosen), Connection::FRIEND_REQUEST_UNLOCK, Main::player.level());
 }
 

@@ -11,8 +11,8 @@ class SendOpenLocationRequestDialog : public SingleDialog<SendOpenLocationReques
 protected:
     Wording wording() const override { return {"ask_unlock_title"_text, "ask_unlock_desc"_text, "nobody_to_ask"_text, "gate"}; }
     SocApiUsers candidates() const override;
-    void send(const SocApiUsers& chosen) override;
-    void fill() override;
+    void sendRequests(const SocApiUsers& chosen) override;
+    void fillLayout() override;
 };
 
 } // namespace hollyfen

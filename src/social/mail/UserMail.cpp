@@ -12,7 +12,7 @@
 namespace hollyfen {
 namespace {
 
-std::vector<Letter> read(const rt::Value& list) {
+std::vector<Letter> readLetters(const rt::Value& list) {
     std::vector<Letter> letters;
     for (const rt::Value& entry : list.items()) {
         const Letter letter{entry["user_id"].text(), entry["request_id"].integer(), entry["value"].integer()};
@@ -31,45 +31,47 @@ void removeOne(std::vector<Letter>& letters, const Letter& letter) {
 } // namespace
 
 void UserMail::setInMail(const rt::Value& list) {
-    in_ = read(list);
-    MailDialog::tellChange();
+    receivedLetters_ = readLetters(list);
+    MailDialog::notifyMailChanged();
 }
 
-void UserMail::forget() {
-    in_ = accepted_ = {};
-    MailDialog::tellChange();
+void UserMail::removeAll() {
+    receivedLetters_ = acceptedLetters_ = {};
+    MailDialog::notifyMailChanged();
 }
 
-std::vector<Letter> UserMail::requests() {
-    std::vector<Letter> letters = in_;
-    for (const Letter& letter : accepted_) removeOne(letters, letter);
+std::vector<Letter> UserMail::unacceptedLetters() {
+    std::vector<Letter> letters = receivedLetters_;
+    for (const Letter& letter : acceptedLetters_) removeOne(letters, letter);
     std::erase_if(letters,
                   [](const Letter& each) { return !FriendsManager::instance().allFriendsHash().contains(each.user_id); });
     return letters;
 }
 
-int UserMail::hasMail() { return int(requests().size() + GiftManager::instance().gifts().size()); }
+int UserMail::hasMail() { return int(unacceptedLetters().size() + GiftManager::instance().gifts().size()); }
 
 void UserMail::accept(const Letter& letter, OwnedCall<> accepted) {
-    accepted_.push_back(letter);
+    acceptedLetters_.push_back(letter);
     const auto ended = [letter, accepted](bool answered) {
-        removeOne(accepted_, letter);
+        removeOne(acceptedLetters_, letter);
         if (answered) {
-            removeOne(in_, letter);
+            removeOne(receivedLetters_, letter);
             return accepted();
         }
-        MailDialog::tellChange();
+        MailDialog::notifyMailChanged();
         NetworkChecker::showNoNetwork();
     };
     Connection::acceptRequest(
         rt::Value::record({{"user_id", letter.user_id}, {"request_id", letter.request_id}, {"value", letter.value}}),
-        {rt::forever(), ended});
+        {rt::permanentOwner(), ended});
 }
 
-int UserMail::beingAccepted(int requestType) { return int(std::ranges::count(accepted_, requestType, &Letter::request_id)); }
+int UserMail::unconfirmedLetterCount(int requestType) {
+    return int(std::ranges::count(acceptedLetters_, requestType, &Letter::request_id));
+}
 
-void UserMail::remove(int requestType) {
-    std::erase_if(in_, [requestType](const Letter& letter) { return letter.request_id == requestType; });
+void UserMail::removeByRequestType(int requestType) {
+    std::erase_if(receivedLetters_, [requestType](const Letter& letter) { return letter.request_id == requestType; });
 }
 
 } // namespace hollyfen

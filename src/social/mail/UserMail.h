@@ -23,20 +23,20 @@ struct Letter {
 class UserMail {
 public:
     static void setInMail(const rt::Value& list);
-    static void forget(); // removes all letters; must be called when the player logs in or out
+    static void removeAll(); // must be called when the player logs in or out
 
-    static std::vector<Letter> requests(); // the letters from friends that the player has not accepted yet
-    static int hasMail();                  // number of letters and gifts
+    static std::vector<Letter> unacceptedLetters();
+    static int hasMail(); // returns the number of letters and gifts
 
-    // Accepts the letter and reports this to the server. After this call, requests() does not return the letter. If the server
-    // does not answer, requests() returns the letter again.
+    // Accepts the letter and reports this to the server. After this call, unacceptedLetters() does not return the letter. If the
+    // server does not answer, unacceptedLetters() returns the letter again.
     static void accept(const Letter& letter, OwnedCall<> accepted = {});
     // Returns the number of letters of this kind that the player has accepted but the server has not yet confirmed.
-    static int beingAccepted(int requestType);
-    static void remove(int requestType);
+    static int unconfirmedLetterCount(int requestType);
+    static void removeByRequestType(int requestType);
 
 private:
-    static inline std::vector<Letter> in_, accepted_;
+    static inline std::vector<Letter> receivedLetters_, acceptedLetters_;
 };
 
 } // namespace hollyfen

@@ -4,24 +4,23 @@ namespace hollyfen {
 
 // A kind of story that the game can publish about the player on Facebook, for example "completed a level".
 struct FBAction {
-    // Each story links to a web page about an object, such as a level. `Object` tells which parameters this page needs:
-    // - Plain: none
+    // Each story links to a web page about an object, such as a level. `PageParameters` tells which parameters this page needs:
     // - WithId: `id`
     // - WithFriend: `level` and `friend_name`
     // - Unpublished: there is no page, and the story is never sent
-    enum Object { Plain, WithId, WithFriend, Unpublished };
+    enum PageParameters { NoParameters, WithId, WithFriend, Unpublished };
 
     const char* action;
     const char* type;
     const char* name;
-    Object object;
+    PageParameters object;
 
     static const FBAction ASK_A_LIFE, BEAT_A_FRIENDS_RECORD, OVERTAKE_A_FRIEND, BUY_A_SALE_ITEM, BUY_AN_AMULET, BUY_A_VIP_STATUS,
         COMPLETE_A_LOCATION, COMPLETE_A_LEVEL, COMPLETE_A_QUEST, DEFEAT_A_BOSS, UNLOCK_A_WHEEL_OF_FORTUNE, UNLOCK_AN_AMULET,
         UNLOCK_AN_OBJECT, UNLOCK_A_BOOSTER, USE_A_BOOSTER;
 };
 
-inline constexpr FBAction FBAction::ASK_A_LIFE{"ask", "life", "ask_a_life", Plain};
+inline constexpr FBAction FBAction::ASK_A_LIFE{"ask", "life", "ask_a_life", NoParameters};
 inline constexpr FBAction FBAction::BEAT_A_FRIENDS_RECORD{"beat", "friends_record", "beat_a_friends_record", WithFriend};
 inline constexpr FBAction FBAction::OVERTAKE_A_FRIEND{"overtake", "friend", "overtake_a_friend", WithFriend};
 inline constexpr FBAction FBAction::BUY_A_SALE_ITEM{"buy", "sale_item", "buy_a_sale_item", WithId};

@@ -16,35 +16,35 @@
 namespace hollyfen {
 namespace {
 
-constexpr int profileRequests = 4;
+constexpr int profileAttempts = 4;
 constexpr double dimTime = 5000; // milliseconds
 constexpr const char* loginEvents[] = {FacebookModule::LOGGED_IN, FacebookModule::LOGGED_OUT, FacebookModule::LOGIN_CANCELED,
                                        FacebookModule::LOGIN_FAILED};
 
-rt::Owner hearingDialogs;
-std::unique_ptr<rt::Owner> login; // owner of the callbacks for the newest login
+rt::Owner dialogListener;
+std::unique_ptr<rt::Owner> loginCallbacks; // of the newest login
 
 // Dims the login button for some seconds after a login or a Facebook dialog, so that the player does not start a second login.
 void dimConnectButton() {
     static rt::TimerId end = 0;
     static constexpr auto dim = [](bool on) {
-        MobileNetworkingManager::isConnectDimmed = on;
+        MobileNetworkingManager::isConnectButtonDimmed = on;
         Display::getInstance().updateSocNetworkPanelState();
     };
     dim(true);
     rt::timers().cancel(end);
-    end = rt::timers().after(dimTime, rt::forever(), [] { dim(false); });
+    end = rt::timers().after(dimTime, rt::permanentOwner(), [] { dim(false); });
 }
 
 // Cancels the callbacks of the previous login and prepares the device's Facebook module for a new login. Returns null if the
 // device has no such module.
-FacebookModule* begin() {
-    login = std::make_unique<rt::Owner>();
+FacebookModule* prepareLogin() {
+    loginCallbacks = std::make_unique<rt::Owner>();
     FacebookModule& facebook = FacebookModule::instance();
     if (!facebook.isSupported()) return nullptr;
     facebook.init(FBMNetwork::APP_ID);
-    facebook.off(FacebookModule::DIALOG_FINISHED, &hearingDialogs);
-    facebook.on(FacebookModule::DIALOG_FINISHED, &hearingDialogs, [] { dimConnectButton(); });
+    facebook.off(FacebookModule::DIALOG_FINISHED, &dialogListener);
+    facebook.on(FacebookModule::DIALOG_FINISHED, &dialogListener, [] { dimConnectButton(); });
     return &facebook;
 }
 
@@ -57,25 +57,25 @@ void rememberLogin() {
 
 } // namespace
 
-void FBConnect::resume(LoginCall done) {
-    const FacebookModule* const facebook = begin();
-    if (!facebook) return done(LoginOutcome::Left);
+void FBConnect::resumeSession(LoginCallback done) {
+    const FacebookModule* const facebook = prepareLogin();
+    if (!facebook) return done(LoginOutcome::Aborted);
     if (!facebook->isAuthenticated()) return done(LoginOutcome::Refused);
-    requestMe(done, profileRequests);
+    requestOwnProfile(done, profileAttempts);
 }
 
-void FBConnect::connect(LoginCall done) {
-    FacebookModule* const facebook = begin();
-    if (!facebook) return done(LoginOutcome::Left);
+void FBConnect::connect(LoginCallback done) {
+    FacebookModule* const facebook = prepareLogin();
+    if (!facebook) return done(LoginOutcome::Aborted);
     const auto loggedIn = [done] {
         Log::i("FB Connected");
         rememberLogin();
-        requestMe(done, profileRequests);
+        requestOwnProfile(done, profileAttempts);
     };
     if (facebook->isAuthenticated()) return loggedIn();
     for (const char* const type : loginEvents)
-        facebook->on(type, login.get(), [facebook, loggedIn, done](rt::Event& event) {
-            for (const char* const each : loginEvents) facebook->off(each, login.get());
+        facebook->on(type, loginCallbacks.get(), [facebook, loggedIn, done](rt::Event& event) {
+            for (const char* const each : loginEvents) facebook->off(each, loginCallbacks.get());
             if (event.type == FacebookModule::LOGGED_IN && facebook->isAuthenticated()) {
                 dimConnectButton();
                 FacebookPermissionManager::getInstance().updateSessionPermission();
@@ -84,27 +84,27 @@ void FBConnect::connect(LoginCall done) {
             Log::w("doFBConnect::", event.type, event.data);
             const bool isFault = event.type == FacebookModule::LOGIN_FAILED;
             if (isFault) NetworkChecker::showNoNetwork();
-            done(isFault ? LoginOutcome::Left : LoginOutcome::Refused);
+            done(isFault ? LoginOutcome::Aborted : LoginOutcome::Refused);
         });
     Log::i("doFBConnect:: Try to connect");
     facebook->login("public_profile,user_friends");
 }
 
-void FBConnect::requestMe(const LoginCall& done, int triesLeft) {
+void FBConnect::requestOwnProfile(const LoginCallback& done, int triesLeft) {
     const auto failed = [done, triesLeft](const std::string& reason) {
         Log::w("facebookGraphRequest failed:", reason);
         // If Facebook has ended the session, isAuthenticated() already returns false.
         const bool isOpen = FacebookModule::instance().isAuthenticated();
-        if (isOpen && triesLeft > 1) return requestMe(done, triesLeft - 1);
-        done(isOpen ? LoginOutcome::Silent : LoginOutcome::Refused);
+        if (isOpen && triesLeft > 1) return requestOwnProfile(done, triesLeft - 1);
+        done(isOpen ? LoginOutcome::Unknown : LoginOutcome::Refused);
     };
     const auto answered = [done, failed](const rt::Value& answer) {
         if (answer["id"].text().empty()) return failed("the profile contains no id");
         Log::i("facebookGraphRequest '/me' id:", answer["id"].text());
         profile = answer;
-        done(LoginOutcome::Good);
+        done(LoginOutcome::LoggedIn);
     };
-    FacebookModule::instance().graphRequest("/me", "GET", {}, {login.get(), answered}, {login.get(), failed});
+    FacebookModule::instance().graphRequest("/me", "GET", {}, {loginCallbacks.get(), answered}, {loginCallbacks.get(), failed});
 }
 
 } // namespace hollyfen

@@ -11,11 +11,11 @@ class FBConnect {
 public:
     static inline rt::Value profile; // the player's Facebook profile, loaded by the last successful login
 
-    static void resume(LoginCall done); // checks whether the stored session is still valid, without asking the player
-    static void connect(LoginCall done);
+    static void resumeSession(LoginCallback done); // checks whether the stored session is still valid, without asking the player
+    static void connect(LoginCallback done);
 
 private:
-    static void requestMe(const LoginCall& done, int triesLeft);
+    static void requestOwnProfile(const LoginCallback& done, int triesLeft);
 };
 
 } // namespace hollyfen

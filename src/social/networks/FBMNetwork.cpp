@@ -21,8 +21,8 @@ namespace {
 using rt::Value;
 using Outcome = FacebookModule::Outcome;
 
-constexpr int mostFriends = 300; // maximum number of friends in each list
-constexpr std::size_t shortestId = 5;
+constexpr int maxFriends = 300; // in each list
+constexpr std::size_t minIdLength = 5;
 constexpr const char* profileFields = "id,first_name,last_name,picture,gender";
 constexpr std::pair<const char*, const char*> languages[] = {{"ru_RU", "ru"}, {"be_BY", "ru"}, {"az_AZ", "ru"}, {"hy_AM", "ru"},
                                                              {"uk_UA", "ru"}, {"de_DE", "de"}, {"fr_FR", "fr"}, {"fr_CA", "fr"}};
@@ -30,7 +30,7 @@ constexpr std::pair<const char*, const char*> languages[] = {{"ru_RU", "ru"}, {"
 FacebookModule& facebook() { return FacebookModule::instance(); }
 bool isOnline() { return NetworkChecker::getInstance().networkAvailable(false); }
 
-std::string photoOf(const Value& profile) {
+std::string photoUrlOf(const Value& profile) {
     const Value picture = profile["picture"];
     return picture.isText() ? picture.text() : picture["data"]["url"].text();
 }
@@ -41,7 +41,7 @@ SocApiUserPtr userOf(const std::string& id, const Value& profile) {
     const auto user = std::make_shared<SocApiUser>();
     user->network_id = id;
     user->setName(profile["first_name"].text(), profile["last_name"].text());
-    user->photo = photoOf(profile);
+    user->photo = photoUrlOf(profile);
     user->sex = profile["gender"].text() == "female" ? SocApiUser::FEMALE : SocApiUser::MALE;
     return user;
 }
@@ -57,12 +57,12 @@ SocApiUserPtr invitableFriendOf(const Value& profile) {
     user->invitable = true;
     user->setName(profile["name"].text());
     user->network_id = std::to_string(CRC32::checkSum(profile["name"].text()));
-    user->photo = photoOf(profile);
+    user->photo = photoUrlOf(profile);
     user->sex = SocApiUser::MALE;
     return user;
 }
 
-std::string objectAddress(const FBAction& action, const Value& params, const std::string& language) {
+std::string storyPageUrl(const FBAction& action, const Value& params, const std::string& language) {
     const auto field = [&](const char* name) {
         return fmt::format("&{}={}", name, rt::urlEncode(params[std::string_view(name)].text()));
     };
@@ -95,7 +95,7 @@ void FBMNetwork::start() {
 
 // -- users
 
-void FBMNetwork::getAppUserInfo(UsersCall callback) {
+void FBMNetwork::getAppUserInfo(UsersCallback callback) {
     const Value fields = Value::record({{"fields", "first_name,last_name,picture,locale,birthday,gender,third_party_id"}});
     get("/me", fields, [this, callback](const Value& profile) {
         const SocApiUserPtr me = playingFriendOf(profile);
@@ -109,17 +109,17 @@ void FBMNetwork::getAppUserInfo(UsersCall callback) {
     });
 }
 
-void FBMNetwork::getAppFriends(UsersCall callback) {
-    getFriends("/me/friends", Value::record({{"fields", profileFields}, {"limit", mostFriends}}), playingFriendOf,
+void FBMNetwork::getAppFriends(UsersCallback callback) {
+    getFriends("/me/friends", Value::record({{"fields", profileFields}, {"limit", maxFriends}}), playingFriendOf,
                std::move(callback));
 }
 
-void FBMNetwork::getAllFriends(UsersCall callback) {
-    getFriends("/me/invitable_friends", Value::record({{"limit", mostFriends}}), invitableFriendOf, std::move(callback));
+void FBMNetwork::getAllFriends(UsersCallback callback) {
+    getFriends("/me/invitable_friends", Value::record({{"limit", maxFriends}}), invitableFriendOf, std::move(callback));
 }
 
 void FBMNetwork::getFriends(const char* path, const Value& parameters, SocApiUserPtr (*userOf)(const Value&),
-                            UsersCall callback) {
+                            UsersCallback callback) {
     if (!isOnline()) return callback({});
     get(path, parameters, [path, userOf, callback](const Value& answer) {
         const Value page = answer["data"];
@@ -134,44 +134,44 @@ void FBMNetwork::getFriends(const char* path, const Value& parameters, SocApiUse
     });
 }
 
-void FBMNetwork::getProfiles(const Ids& ids, UsersCall callback) {
+void FBMNetwork::getProfiles(const Ids& ids, UsersCallback callback) {
     if (!isOnline()) return;
     Ids good;
     for (const std::string& id : ids) {
-        if (id.size() < shortestId)
+        if (id.size() < minIdLength)
             Log::w("FBMNetwork.getProfiles: WARNING bad id", id);
         else
             good.push_back(id);
     }
     profileRequests_.emplace_back(std::move(good), std::move(callback));
-    if (profileRequests_.size() == 1) askForFirstProfiles();
+    if (profileRequests_.size() == 1) sendFirstProfileRequest();
 }
 
-void FBMNetwork::askForFirstProfiles() {
+void FBMNetwork::sendFirstProfileRequest() {
     const Ids ids = profileRequests_.front().first;
-    if (ids.empty()) return answerFirstProfiles({});
+    if (ids.empty()) return finishFirstProfileRequest({});
     get("/", Value::record({{"ids", joined(ids)}, {"fields", profileFields}}), [this, ids](const Value& answer) {
         if (answer.isAbsent() && ids.size() == 1)
-            return getUserV22(ids.front(), {this, [this](const SocApiUsers& users) { answerFirstProfiles(users); }});
+            return getUserV22(ids.front(), {this, [this](const SocApiUsers& users) { finishFirstProfileRequest(users); }});
         SocApiUsers users;
         for (const auto& [id, profile] : answer.members())
             if (SocApiUserPtr user = userOf(id, profile)) users.push_back(std::move(user));
-        answerFirstProfiles(users);
+        finishFirstProfileRequest(users);
     });
 }
 
-void FBMNetwork::answerFirstProfiles(const SocApiUsers& users) {
-    const UsersCall callback = profileRequests_.front().second;
+void FBMNetwork::finishFirstProfileRequest(const SocApiUsers& users) {
+    const UsersCallback callback = profileRequests_.front().second;
     const rt::OwnerRef adapter = ref();
     // Remove the request only after its callback. Otherwise, if the callback requests more profiles, getProfiles() and the code
     // below would both send the new request.
-    rt::guarded("profiles", [&] { callback(users); });
+    rt::runGuarded("profiles", [&] { callback(users); });
     if (!adapter) return;
     profileRequests_.pop_front();
-    if (!profileRequests_.empty()) askForFirstProfiles();
+    if (!profileRequests_.empty()) sendFirstProfileRequest();
 }
 
-void FBMNetwork::getUserV22(const std::string& id, UsersCall callback) {
+void FBMNetwork::getUserV22(const std::string& id, UsersCallback callback) {
     const std::string path = "/" + rt::urlEncode(id);
     get(path, Value::record(), [this, path, callback](const Value& profile) {
         const SocApiUserPtr user = playingFriendOf(profile);
@@ -192,17 +192,17 @@ std::string FBMNetwork::getLanguage() const {
 
 void FBMNetwork::showInviteWindow() {
     if (!isOnline()) return;
-    trackInvitation();
+    trackInvitationToNonPlayers();
     openRequestDialog(LangManager::getText("trythisapp"), {}, {}, {}, {});
 }
 
-SocApiNetwork::Ids FBMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCall onOk, IdsCall onFail,
-                                           IdsCall onCancel) {
-    return sendInvite(message, ids, {rt::forever(), [ids, onOk](const Ids&) { onOk(ids); }}, onFail, onCancel);
+SocApiNetwork::Ids FBMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback onFail,
+                                           IdsCallback onCancel) {
+    return sendInvite(message, ids, {rt::permanentOwner(), [ids, onOk](const Ids&) { onOk(ids); }}, onFail, onCancel);
 }
 
-SocApiNetwork::Ids FBMNetwork::sendInvite(const std::string& message, const Ids& ids, IdsCall onOk, IdsCall onFail,
-                                          IdsCall onCancel) {
+SocApiNetwork::Ids FBMNetwork::sendInvite(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback onFail,
+                                          IdsCallback onCancel) {
     // Without an internet connection, networkAvailable() shows a message to the player. So no other message is needed here.
     if (NetworkChecker::getInstance().networkAvailable())
         openRequestDialog(message, ids, onOk, onFail, onCancel);
@@ -211,10 +211,10 @@ SocApiNetwork::Ids FBMNetwork::sendInvite(const std::string& message, const Ids&
     return ids;
 }
 
-void FBMNetwork::openRequestDialog(const std::string& message, const Ids& ids, IdsCall onFinished, IdsCall onFail,
-                                   IdsCall onCancel) {
+void FBMNetwork::openRequestDialog(const std::string& message, const Ids& ids, IdsCallback onFinished, IdsCallback onFail,
+                                   IdsCallback onCancel) {
     facebook().showRequestDialog(message, LangManager::getText("game_name"), joined(ids),
-                                 {rt::forever(), [=](Outcome outcome, const Ids& reached) {
+                                 {rt::permanentOwner(), [=](Outcome outcome, const Ids& reached) {
                                       switch (outcome) {
                                       case Outcome::Finished: return onFinished(reached);
                                       case Outcome::Canceled: return onCancel(ids);
@@ -232,8 +232,8 @@ void FBMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
                                .caption = LangManager::getText("game_caption"),
                                .description = message + " " + Connection::STORE_LINK + "&referrer=" + tag,
                                .link = PellSocApi::APP_URL,
-                               .picture = pictureAddress("600/", image, ".png")},
-                              {rt::forever(), [tag, onOK](Outcome outcome, const Ids&) {
+                               .picture = postPictureUrl("600/", image, ".png")},
+                              {rt::permanentOwner(), [tag, onOK](Outcome outcome, const Ids&) {
                                    if (outcome != Outcome::Finished) {
                                        Log::i("[FBMNetwork] sendNoticeOnWall ::",
                                               outcome == Outcome::Failed ? "failed" : "canceled");
@@ -250,7 +250,7 @@ void FBMNetwork::sendAction(const FBAction& action, const Value& params) {
     const std::string path =
         fmt::format("/me/{}:{}", PellSocApi::settingsOf(PellSocApi::FBMOBILE)["namespace"].text(), action.action);
     facebook().graphRequest(
-        path, "POST", Value::record({{action.type, objectAddress(action, params, getLanguage())}}),
+        path, "POST", Value::record({{action.type, storyPageUrl(action, params, getLanguage())}}),
         [](const Value& answer) { Log::i("[FBMNetwork] sendAction :: published", answer["id"].text()); },
         [](const std::string& error) { Log::w("[FBMNetwork] sendAction :: failed", error); });
 }

@@ -24,20 +24,20 @@ public:
 
     int referrer() const override { return referrer_; }
     std::string getUserNetworkId() const override { return startParams_["id"].text(); }
-    void getAppUserInfo(UsersCall callback) override;
-    void getAppFriends(UsersCall callback) override;
-    void getAllFriends(UsersCall callback) override; // loads the friends who can be invited to the game
+    void getAppUserInfo(UsersCallback callback) override;
+    void getAppFriends(UsersCallback callback) override;
+    void getAllFriends(UsersCallback callback) override; // loads the friends who can be invited to the game
     // If there is no internet connection, the callback is never called.
-    void getProfiles(const Ids& ids, UsersCall callback) override;
-    void getUserV22(const std::string& id, UsersCall callback); // loads a single profile
+    void getProfiles(const Ids& ids, UsersCallback callback) override;
+    void getUserV22(const std::string& id, UsersCallback callback); // loads a single profile
     void showInviteWindow() override;
     void sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int photoId = 0,
                           OwnedCall<> onOK = {}, const std::string& imageKey = {}) override;
-    Ids sendRequest(const std::string& message, const Ids& ids, IdsCall onOk = {}, IdsCall onFail = {},
-                    IdsCall onCancel = {}) override;
+    Ids sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk = {}, IdsCallback onFail = {},
+                    IdsCallback onCancel = {}) override;
     // `onOk` gets the ids of the users who were really invited.
-    Ids sendInvite(const std::string& message, const Ids& ids, IdsCall onOk = {}, IdsCall onFail = {},
-                   IdsCall onCancel = {}) override;
+    Ids sendInvite(const std::string& message, const Ids& ids, IdsCallback onOk = {}, IdsCallback onFail = {},
+                   IdsCallback onCancel = {}) override;
     std::string getLanguage() const override;
     std::string loginData() const override { return "FB"; }
 
@@ -56,17 +56,18 @@ protected:
 private:
     // Sends a GET request. `answered` gets Facebook's response, or an absent value if the request has failed.
     void get(const std::string& path, const rt::Value& parameters, std::function<void(const rt::Value&)> answered);
-    void getFriends(const char* path, const rt::Value& parameters, SocApiUserPtr (*userOf)(const rt::Value&), UsersCall callback);
-    void askForFirstProfiles();
-    void answerFirstProfiles(const SocApiUsers& users);
-    static void openRequestDialog(const std::string& message, const Ids& ids, IdsCall onFinished, IdsCall onFail,
-                                  IdsCall onCancel);
+    void getFriends(const char* path, const rt::Value& parameters, SocApiUserPtr (*userOf)(const rt::Value&),
+                    UsersCallback callback);
+    void sendFirstProfileRequest();
+    void finishFirstProfileRequest(const SocApiUsers& users);
+    static void openRequestDialog(const std::string& message, const Ids& ids, IdsCallback onFinished, IdsCallback onFail,
+                                  IdsCallback onCancel);
 
     rt::Value startParams_;
     int referrer_ = 0;
     std::string language_; // the player's locale, for example "ru_RU"
     // The queue of calls to getProfiles(). The request for the first element has been sent; the other elements are waiting.
-    std::deque<std::pair<Ids, UsersCall>> profileRequests_;
+    std::deque<std::pair<Ids, UsersCallback>> profileRequests_;
 };
 
 } // namespace hollyfen

@@ -42,7 +42,7 @@ public:
 
     using Ids = std::vector<std::string>;
     enum class Outcome { Finished, Canceled, Failed };
-    using DialogCall = OwnedCall<Outcome, const Ids&>; // `Ids`: the users who have received the request; empty for a post
+    using DialogCallback = OwnedCall<Outcome, const Ids&>; // `Ids`: the users who have received the request; empty for a post
     struct Story {
         std::string name, caption, message, description, link, picture;
     };
@@ -66,8 +66,9 @@ public:
     // failure.
     void graphRequest(const std::string& path, const std::string& method, const rt::Value& parameters,
                       OwnedCall<const rt::Value&> answered, OwnedCall<const std::string&> failed);
-    void showFeedDialog(const Story& story, DialogCall done);
-    void showRequestDialog(const std::string& message, const std::string& title, const std::string& recipients, DialogCall done);
+    void showFeedDialog(const Story& story, DialogCallback done);
+    void showRequestDialog(const std::string& message, const std::string& title, const std::string& recipients,
+                           DialogCallback done);
     void logAppEvent(const std::string& name, const rt::Value& parameters); // does nothing if the player is not logged in
 
 private:
@@ -80,27 +81,27 @@ private:
         std::string function;
         rt::Value arguments;
         Done done;
-        std::uint64_t deadline = 0;
-        std::optional<Report> doubtful = {}; // a result that may belong to this request or to an earlier request
+        std::uint64_t timeoutTimer = 0;
+        std::optional<Report> uncertainReport = {}; // a result that may belong to this request or to an earlier request
     };
-    struct Line {
+    struct RequestQueue {
         std::deque<Request> requests; // the first request has been sent; the others are waiting
-        int late = 0;                 // number of timed-out requests whose results may still arrive
+        int lateReportCount = 0;      // number of timed-out requests whose results may still arrive
     };
 
     FacebookModule();
-    void askForPermissions(const char* function, const rt::Value& arguments, OwnedCall<bool> done);
-    void showDialog(const char* kind, const char* function, const rt::Value& arguments, DialogCall done);
-    void ask(const std::string& name, Request request);
-    void sendFirst(const std::string& name);
-    void hear(const std::string& name, const Report& report);
+    void addPermissionsRequest(const char* function, const rt::Value& arguments, OwnedCall<bool> done);
+    void showDialog(const char* kind, const char* function, const rt::Value& arguments, DialogCallback done);
+    void addRequest(const std::string& name, Request request);
+    void sendFirstRequest(const std::string& name);
+    void onReport(const std::string& name, const Report& report);
     void startTimeout(const std::string& name, double timeout);
     void onTimeout(const std::string& name);
-    void finishFirst(const std::string& name, const Report& report);
+    void finishFirstRequest(const std::string& name, const Report& report);
 
     const std::shared_ptr<rt::devices::Module> module_;
     // The queues of requests. The key is the path in the Graph API, the kind of dialog, or "permissions".
-    std::map<std::string, Line> waiting_;
+    std::map<std::string, RequestQueue> queues_;
 };
 
 } // namespace hollyfen

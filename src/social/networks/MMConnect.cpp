@@ -12,36 +12,36 @@ namespace {
 
 using rt::Value;
 
-constexpr int authorizationFailed = 102;
+constexpr int authorizationFailedCode = 102;
 
 std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellSocApi::MMMOBILE)[name].text(); }
 
 } // namespace
 
-void MMConnect::resume(LoginCall done) {
+void MMConnect::resumeSession(LoginCallback done) {
     const bool hadToken = !access_token.empty();
     api("users.getInfo", Value::record({{"uids", uid}}), [done, hadToken](const RestAnswer& answer) {
-        done(answer.session(answer.value, hadToken ? std::vector{authorizationFailed} : std::vector<int>()));
+        done(answer.sessionOutcome(answer.value, hadToken ? std::vector{authorizationFailedCode} : std::vector<int>()));
     });
 }
 
-void MMConnect::connect(LoginCall done) {
-    RestQueue::instance().dropAll();
+void MMConnect::connect(LoginCallback done) {
+    RestQueue::instance().cancelAll();
     const std::string pages = setting("connect") + "/oauth/", redirect = pages + "success.html";
     const Value query = Value::record({{"client_id", setting("id")},
                                        {"response_type", "token"},
                                        {"display", "mobile"},
                                        {"scope", "messages,guestbook,stream"},
                                        {"redirect_uri", redirect}});
-    WebLogin{.page = rt::withQuery(pages + "authorize", query),
-             .guard = pages,
-             .redirect = redirect,
+    WebLogin{.pageUrl = rt::withQuery(pages + "authorize", query),
+             .allowedUrlPrefix = pages,
+             .redirectUrl = redirect,
              .onRedirect = exchangeToken,
              .onOutcome = std::move(done)}
         .start();
 }
 
-void MMConnect::exchangeToken(const Value& variables, const LoginCall& finish) {
+void MMConnect::exchangeToken(const Value& variables, const LoginCallback& finish) {
     access_token = variables["access_token"].text();
     uid = variables["x_mailru_vid"].text();
     if (variables.has("error") || access_token.empty() || uid.empty()) return finish(LoginOutcome::Refused);
@@ -50,9 +50,9 @@ void MMConnect::exchangeToken(const Value& variables, const LoginCall& finish) {
             return rt::withQuery(Connection::MM_CONNECT_URL, Value::record({{"access_token", access_token}}));
         },
         [finish](const RestAnswer& answer) {
-            if (answer.kind != RestAnswer::Good || !answer.value.has("auth_key")) return finish(LoginOutcome::Silent);
+            if (answer.kind != RestAnswer::Good || !answer.value.has("auth_key")) return finish(LoginOutcome::Unknown);
             auth_key = answer.value["auth_key"].text();
-            finish(auth_key.empty() ? LoginOutcome::Refused : LoginOutcome::Good);
+            finish(auth_key.empty() ? LoginOutcome::Refused : LoginOutcome::LoggedIn);
         });
 }
 
@@ -61,11 +61,11 @@ void MMConnect::api(const std::string& method, const Value& parameters, RestQueu
         query.set("app_id", setting("id"));
         query.set("method", method);
         query.set("session_key", access_token);
-        query.set("sig", rt::md5(uid + SocApiNetwork::signedText(query) + setting("private_key")));
+        query.set("sig", rt::md5(uid + SocApiNetwork::textToSign(query) + setting("private_key")));
         return rt::withQuery(setting("api") + "/platform/api", query);
     };
     RestQueue::instance().add(address, [method, done](const RestAnswer& answer) {
-        if (answer.kind == RestAnswer::Broken) Log::e("MMConnect::onComplete error", answer.error());
+        if (answer.kind == RestAnswer::InvalidJson) Log::e("MMConnect::onComplete error", answer.errorText());
         if (answer.kind == RestAnswer::Good) Log::i("[MMConnect] answer ::", method, answer.value.size());
         done(answer);
     });

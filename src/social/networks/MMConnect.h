@@ -11,12 +11,12 @@ public:
     static inline std::string uid, access_token;
     static inline std::string auth_key; // sent by the game server if the login is valid; API calls do not use this key
 
-    static void resume(LoginCall done); // checks whether the login from this run of the game is still valid
-    static void connect(LoginCall done);
+    static void resumeSession(LoginCallback done); // checks whether the login from this run of the game is still valid
+    static void connect(LoginCallback done);
     static void api(const std::string& method, const rt::Value& parameters, RestQueue::Done done);
 
 private:
-    static void exchangeToken(const rt::Value& variables, const LoginCall& finish);
+    static void exchangeToken(const rt::Value& variables, const LoginCallback& finish);
 };
 
 } // namespace hollyfen

@@ -18,24 +18,24 @@ namespace {
 using rt::Value;
 
 // Maximum number of friends in the list of all friends. There is no maximum for the list of friends who play the game.
-constexpr std::size_t mostFriends = 50;
+constexpr std::size_t maxFriends = 50;
 
 std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellSocApi::MMMOBILE)[name].text(); }
 
 } // namespace
 
 std::string MMMNetwork::getUserNetworkId() const { return MMConnect::uid; }
-std::string MMMNetwork::loginData() const { return tokenFor(Connection::SOCIAL_BACKEND_MM, MMConnect::access_token); }
+std::string MMMNetwork::loginData() const { return tokenIfSecure(Connection::SOCIAL_BACKEND_MM, MMConnect::access_token); }
 
-void MMMNetwork::call(const std::string& method, const Value& parameters, RestQueue::Done done) const {
+void MMMNetwork::callApi(const std::string& method, const Value& parameters, RestQueue::Done done) const {
     MMConnect::api(method, parameters, std::move(done));
 }
 
-void MMMNetwork::getAppFriends(UsersCall callback) {
+void MMMNetwork::getAppFriends(UsersCallback callback) {
     getFriends({"friends.getAppUsers", Value::record()}, unlimited, std::move(callback));
 }
-void MMMNetwork::getAllFriends(UsersCall callback) {
-    getFriends({"friends.get", Value::record()}, mostFriends, std::move(callback));
+void MMMNetwork::getAllFriends(UsersCallback callback) {
+    getFriends({"friends.get", Value::record()}, maxFriends, std::move(callback));
 }
 
 WebNetwork::ListRequest MMMNetwork::profilesRequest(const std::string& ids) const {
@@ -56,7 +56,7 @@ void MMMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
     const Value query = Value::record({{"url", Connection::STORE_LINK},
                                        {"title", LangManager::getText("game_name")},
                                        {"description", message},
-                                       {"imageurl", pictureAddress({}, image, ".jpg")}});
+                                       {"imageurl", postPictureUrl({}, image, ".jpg")}});
     const auto onLocation = [page, onOK](const std::string& url) {
         const rt::Address address(url);
         if (!address.isWithin(rt::Address(page)) || !address.query.starts_with("success")) return;
@@ -67,11 +67,12 @@ void MMMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
     trackPost(trackingTag(message, userId));
 }
 
-SocApiNetwork::Ids MMMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCall onOk, IdsCall onFail, IdsCall) {
+SocApiNetwork::Ids MMMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback onFail,
+                                           IdsCallback) {
     if (ids.empty()) return ids;
     const std::string text = message + " " + setting("site") + "/apps/" + rt::urlEncode(getUserNetworkId());
-    call("messages.post", Value::record({{"uid", ids.front()}, {"message", text}}),
-         [onOk, onFail, ids](const RestAnswer& answer) { (answer.kind == RestAnswer::Good ? onOk : onFail)({ids.front()}); });
+    callApi("messages.post", Value::record({{"uid", ids.front()}, {"message", text}}),
+            [onOk, onFail, ids](const RestAnswer& answer) { (answer.kind == RestAnswer::Good ? onOk : onFail)({ids.front()}); });
     return ids;
 }
 

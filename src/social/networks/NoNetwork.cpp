@@ -4,15 +4,15 @@
 
 namespace hollyfen {
 
-void NoNetwork::getAppUserInfo(UsersCall callback) {
+void NoNetwork::getAppUserInfo(UsersCallback callback) {
     const auto player = std::make_shared<SocApiUser>();
     player->network_id = getUserNetworkId();
     player->first_name = player->last_name = "Player";
     callback({player});
 }
 
-void NoNetwork::getProfiles(const Ids&, UsersCall callback) { getAppUserInfo(std::move(callback)); }
+void NoNetwork::getProfiles(const Ids&, UsersCallback callback) { getAppUserInfo(std::move(callback)); }
 
-std::string NoNetwork::getLanguage() const { return rt::device().facts->language() == "ru" ? "ru" : "en"; }
+std::string NoNetwork::getLanguage() const { return rt::device().info->language() == "ru" ? "ru" : "en"; }
 
 } // namespace hollyfen

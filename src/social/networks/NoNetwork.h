@@ -10,8 +10,8 @@ class NoNetwork : public SocApiNetwork {
 public:
     using SocApiNetwork::SocApiNetwork;
     std::string getUserNetworkId() const override { return "1"; }
-    void getAppUserInfo(UsersCall callback) override;
-    void getProfiles(const Ids& ids, UsersCall callback) override;
+    void getAppUserInfo(UsersCallback callback) override;
+    void getProfiles(const Ids& ids, UsersCallback callback) override;
     void getUserSettings(OwnedCall<> callback) override { callback(); }
     std::string getLanguage() const override;
     std::string loginData() const override { return "NO"; }

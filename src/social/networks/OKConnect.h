@@ -15,20 +15,21 @@ public:
     static inline std::string uid, access_token;
     static inline std::string auth_key; // the key for the signature of each API call
 
-    static void resume(LoginCall done); // checks whether the current access token is still valid, without opening a page
-    static void connect(LoginCall done);
+    // Checks whether the current access token is still valid, without opening a page.
+    static void resumeSession(LoginCallback done);
+    static void connect(LoginCallback done);
     static void api(const std::string& method, const rt::Value& parameters, RestQueue::Done done);
 
 private:
     static void call(const std::string& method, const rt::Value& parameters, RestQueue::Done done);
-    static void fetchToken(LoginCall done);
-    static void takeToken(const rt::Value& variables, const LoginCall& finish);
-    static bool needsRefresh();
+    static void fetchToken(LoginCallback done);
+    static void storeTokens(const rt::Value& variables, const LoginCallback& finish);
+    static bool needsTokenRefresh();
     static void refresh();
 
-    static inline bool fetching_ = false;
-    // Time of the last failed refresh of the access token, from rt::milliseconds(). Empty after a success.
-    static inline std::optional<double> failedAt_;
+    static inline bool isFetchingToken_ = false;
+    // Time of the last failed refresh of the access token, from rt::gameMilliseconds(). Empty after a success.
+    static inline std::optional<double> refreshFailedAt_;
 };
 
 } // namespace hollyfen

@@ -14,21 +14,21 @@ namespace hollyfen {
 
 using rt::Value;
 
-constexpr std::size_t mostFriends = 90; // maximum number of friends in each list
+constexpr std::size_t maxFriends = 90; // in each list
 
 std::string OKMNetwork::getUserNetworkId() const { return OKConnect::uid; }
-std::string OKMNetwork::loginData() const { return tokenFor(Connection::SOCIAL_BACKEND_OK, OKConnect::access_token); }
+std::string OKMNetwork::loginData() const { return tokenIfSecure(Connection::SOCIAL_BACKEND_OK, OKConnect::access_token); }
 
-void OKMNetwork::call(const std::string& method, const Value& parameters, RestQueue::Done done) const {
+void OKMNetwork::callApi(const std::string& method, const Value& parameters, RestQueue::Done done) const {
     OKConnect::api(method, parameters, std::move(done));
 }
 
-void OKMNetwork::getAppFriends(UsersCall callback) {
-    getFriends({"friends.getAppUsers", Value::record(), "uids"}, mostFriends, std::move(callback));
+void OKMNetwork::getAppFriends(UsersCallback callback) {
+    getFriends({"friends.getAppUsers", Value::record(), "uids"}, maxFriends, std::move(callback));
 }
 
-void OKMNetwork::getAllFriends(UsersCall callback) {
-    getFriends({"friends.get", Value::record()}, mostFriends, std::move(callback));
+void OKMNetwork::getAllFriends(UsersCallback callback) {
+    getFriends({"friends.get", Value::record()}, maxFriends, std::move(callback));
 }
 
 WebNetwork::ListRequest OKMNetwork::profilesRequest(const std::string& ids) const {
@@ -42,7 +42,7 @@ void OKMNetwork::readProfile(const Value& profile, SocApiUser& user) const {
 }
 
 void OKMNetwork::showInviteWindow() {
-    trackInvitation();
+    trackInvitationToNonPlayers();
     sendNoticeOnWall(getUserNetworkId(), LangManager::getText("trythisapp"), &WallPostImageType::DAILY);
 }
 
@@ -51,18 +51,21 @@ void OKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
     const std::string comment = message + " " + Connection::STORE_LINK;
     // Add the current time to the link. Otherwise, the social network would treat a second post as a duplicate.
     const std::string link = fmt::format("{}?v={}", Connection::OK_MOBILE_SHARE_URL, std::floor(rt::wallClock() * 1000) / 3600);
-    call("share.addLink", Value::record({{"linkUrl", link}, {"comment", comment}}), [onOK](const RestAnswer& answer) {
+    callApi("share.addLink", Value::record({{"linkUrl", link}, {"comment", comment}}), [onOK](const RestAnswer& answer) {
         if (answer.kind == RestAnswer::Good) onOK();
     });
     trackPost(trackingTag(comment, userId));
 }
 
-SocApiNetwork::Ids OKMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCall onOk, IdsCall, IdsCall) {
+SocApiNetwork::Ids OKMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk, IdsCallback,
+                                           IdsCallback) {
     if (ids.empty()) return ids;
-    call("messages.send", Value::record({{"friend_uid", ids.front()}, {"text", message}}), [onOk, ids](const RestAnswer& answer) {
-        if (answer.kind == RestAnswer::Good) return onOk({ids.front()});
-        NotificationToaster::getInstance().show(LangManager::getText("message_not_sent"_text), NotificationToaster::CROSS_MARK);
-    });
+    callApi("messages.send", Value::record({{"friend_uid", ids.front()}, {"text", message}}),
+            [onOk, ids](const RestAnswer& answer) {
+                if (answer.kind == RestAnswer::Good) return onOk({ids.front()});
+                NotificationToaster::getInstance().show(LangManager::getText("message_not_sent"_text),
+                                                        NotificationToaster::CROSS_MARK);
+            });
     return ids;
 }
 

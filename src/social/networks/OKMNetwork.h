@@ -10,19 +10,19 @@ class OKMNetwork : public WebNetwork {
 public:
     using WebNetwork::WebNetwork;
     std::string getUserNetworkId() const override;
-    void getAppFriends(UsersCall callback) override;
-    void getAllFriends(UsersCall callback) override;
+    void getAppFriends(UsersCallback callback) override;
+    void getAllFriends(UsersCallback callback) override;
     void showInviteWindow() override;
     void sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int photoId = 0,
                           OwnedCall<> onOK = {}, const std::string& imageKey = {}) override;
-    Ids sendRequest(const std::string& message, const Ids& ids, IdsCall onOk = {}, IdsCall onFail = {},
-                    IdsCall onCancel = {}) override;
+    Ids sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk = {}, IdsCallback onFail = {},
+                    IdsCallback onCancel = {}) override;
     void getUserGroups(const std::string&, OwnedCall<> callback) override { callback(); }
     void getUserSettings(OwnedCall<> callback) override { callback(); }
     std::string loginData() const override;
 
 protected:
-    void call(const std::string& method, const rt::Value& parameters, RestQueue::Done done) const override;
+    void callApi(const std::string& method, const rt::Value& parameters, RestQueue::Done done) const override;
     ListRequest profilesRequest(const std::string& ids) const override;
     void readProfile(const rt::Value& profile, SocApiUser& user) const override;
     void onOrderFailed(const std::string& error) override;

@@ -22,22 +22,22 @@ RestAnswer failure(RestAnswer::Kind kind, const std::string& why) {
 
 RestAnswer answerOf(const rt::HttpResult& result) {
     if (const auto value = rt::json::parse(result.body)) return {result.ok ? RestAnswer::Good : RestAnswer::Refused, *value};
-    return result.ok ? failure(RestAnswer::Broken, "the response is not JSON") : failure(RestAnswer::Lost, result.error);
+    return result.ok ? failure(RestAnswer::InvalidJson, "the response is not JSON") : failure(RestAnswer::NoAnswer, result.error);
 }
 
 } // namespace
 
-Value RestAnswer::told() const { return value["error"].isRecord() ? value["error"] : value; }
-bool RestAnswer::hasErrorCode() const { return told()["error_code"].integer() != 0; }
+Value RestAnswer::errorRecord() const { return value["error"].isRecord() ? value["error"] : value; }
+bool RestAnswer::hasErrorCode() const { return errorRecord()["error_code"].integer() != 0; }
 
-std::string RestAnswer::error() const {
-    return told()["error_code"].text("-") + " " + told()["error_msg"].text("the response has an unknown format");
+std::string RestAnswer::errorText() const {
+    return errorRecord()["error_code"].text("-") + " " + errorRecord()["error_msg"].text("the response has an unknown format");
 }
 
-LoginOutcome RestAnswer::session(const Value& profiles, const std::vector<int>& ending) const {
-    if (kind == Good && !profiles[0]["uid"].text().empty()) return LoginOutcome::Good;
-    const bool over = ending.empty() ? hasErrorCode() : std::ranges::count(ending, told()["error_code"].integer()) > 0;
-    return over ? LoginOutcome::Refused : LoginOutcome::Silent;
+LoginOutcome RestAnswer::sessionOutcome(const Value& profiles, const std::vector<int>& ending) const {
+    if (kind == Good && !profiles[0]["uid"].text().empty()) return LoginOutcome::LoggedIn;
+    const bool over = ending.empty() ? hasErrorCode() : std::ranges::count(ending, errorRecord()["error_code"].integer()) > 0;
+    return over ? LoginOutcome::Refused : LoginOutcome::Unknown;
 }
 
 RestQueue& RestQueue::instance() {
@@ -47,45 +47,46 @@ RestQueue& RestQueue::instance() {
 
 void RestQueue::add(std::function<std::string()> address, Done done) {
     calls_.push_back({std::move(address), std::move(done)});
-    sendFirst();
+    sendFirstCall();
 }
 
 void RestQueue::resume() {
-    held_ = false;
-    sendFirst();
+    isPaused_ = false;
+    sendFirstCall();
 }
 
-void RestQueue::dropAll() {
-    rt::http().cancel(request_);
-    rt::timers().cancel(refusal_);
+void RestQueue::cancelAll() {
+    rt::http().cancel(runningRequest_);
+    rt::timers().cancel(insecureUrlTimer_);
     while (!calls_.empty()) {
         // The callback of a cancelled call may add new calls. Do not send these new calls, because this loop must cancel them
         // too.
-        hold();
-        answerFirst(failure(RestAnswer::Lost, "cancelled, because a login has started"));
+        pause();
+        finishFirstCall(failure(RestAnswer::NoAnswer, "cancelled, because a login has started"));
     }
     resume();
 }
 
-void RestQueue::sendFirst() {
-    if (held_ || calls_.empty() || request_ != 0 || refusal_ != 0) return;
-    const std::string url = calls_.front().address();
+void RestQueue::sendFirstCall() {
+    if (isPaused_ || calls_.empty() || runningRequest_ != 0 || insecureUrlTimer_ != 0) return;
+    const std::string url = calls_.front().makeUrl();
     if (!rt::Address(url).isSecure()) {
-        refusal_ = rt::timers().after(0, this, [this] { answerFirst(failure(RestAnswer::Lost, "the address is not https")); });
+        insecureUrlTimer_ =
+            rt::timers().after(0, this, [this] { finishFirstCall(failure(RestAnswer::NoAnswer, "the address is not https")); });
         return;
     }
-    // `once` prevents retries. A retry could publish the same post or send the same message again.
-    request_ = rt::http().send({.url = url, .idleTimeout = timeout, .once = true}, this,
-                               [this](const rt::HttpResult& result) { answerFirst(answerOf(result)); });
+    // `neverRetry` prevents retries. A retry could publish the same post or send the same message again.
+    runningRequest_ = rt::http().send({.url = url, .idleTimeout = timeout, .neverRetry = true}, this,
+                                      [this](const rt::HttpResult& result) { finishFirstCall(answerOf(result)); });
 }
 
-void RestQueue::answerFirst(const RestAnswer& answer) {
+void RestQueue::finishFirstCall(const RestAnswer& answer) {
     const Done done = std::move(calls_.front().done);
     calls_.pop_front();
-    request_ = refusal_ = 0;
-    if (answer.kind != RestAnswer::Good) Log::w("[RestQueue] a call has failed ::", answer.error());
-    rt::guarded("answer of the social network", [&] { done(answer); });
-    sendFirst();
+    runningRequest_ = insecureUrlTimer_ = 0;
+    if (answer.kind != RestAnswer::Good) Log::w("[RestQueue] a call has failed ::", answer.errorText());
+    rt::runGuarded("answer of the social network", [&] { done(answer); });
+    sendFirstCall();
 }
 
 } // namespace hollyfen

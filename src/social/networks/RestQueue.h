@@ -15,26 +15,26 @@ namespace hollyfen {
 // The result of a call to the API of a social network.
 struct RestAnswer {
     enum Kind {
-        Good,    // the response is JSON; it may still contain an error code of the social network
-        Refused, // the response is JSON, but has an HTTP error status
-        Broken,  // the response is not JSON, although the HTTP status reports success
-        Lost,    // no response, an HTTP error without JSON, or the request was never sent
+        Good,        // the response is JSON; it may still contain an error code of the social network
+        Refused,     // the response is JSON, but has an HTTP error status
+        InvalidJson, // although the HTTP status reports success
+        NoAnswer,    // no response, an HTTP error without JSON, or the request was never sent
     };
     Kind kind;
-    rt::Value value; // the response; if `kind` is Broken or Lost, a record that describes the error
+    rt::Value value; // the response; if `kind` is InvalidJson or NoAnswer, a record that describes the error
 
     // Returns the error code and the error message for the log. The rest of the response must not be logged, because it may
     // contain secrets.
-    std::string error() const;
+    std::string errorText() const;
     bool hasErrorCode() const; // true if the response contains an error code of the social network
     // Use this function on the response to a request for the player's profile. Returns whether the player's session is still
     // valid.
     // - `profiles`: the profiles in the response
     // - `ending`: the error codes that mean that the session has ended; empty: all error codes
-    LoginOutcome session(const rt::Value& profiles, const std::vector<int>& ending) const;
+    LoginOutcome sessionOutcome(const rt::Value& profiles, const std::vector<int>& ending) const;
 
 private:
-    rt::Value told() const;
+    rt::Value errorRecord() const;
 };
 
 // A queue for the API calls to VK, OK and Mail.ru. The calls are sent one after another and never repeated.
@@ -48,23 +48,23 @@ public:
     // `address` returns the URL of the call. It is called just before the request is sent, so that the URL contains the latest
     // token.
     void add(std::function<std::string()> address, Done done);
-    void hold() { held_ = true; } // sends no further calls until resume()
+    void pause() { isPaused_ = true; } // sends no further calls until resume()
     void resume();
-    void dropAll(); // cancels all calls, including the running call; each callback gets a RestAnswer of the kind Lost
+    void cancelAll(); // cancels all calls, including the running call; each callback gets a RestAnswer of the kind NoAnswer
 
 private:
     struct Call {
-        std::function<std::string()> address;
+        std::function<std::string()> makeUrl;
         Done done;
     };
-    void sendFirst();
-    void answerFirst(const RestAnswer& answer);
+    void sendFirstCall();
+    void finishFirstCall(const RestAnswer& answer);
 
     std::deque<Call> calls_;
-    // `request_`: id of the running HTTP request; 0: none
-    // `refusal_`: id of the timer that reports an error because the address is not HTTPS; 0: none
-    std::uint64_t request_ = 0, refusal_ = 0;
-    bool held_ = false;
+    // `runningRequest_`: id of the running HTTP request; 0: none
+    // `insecureUrlTimer_`: id of the timer that reports an error because the address is not HTTPS; 0: none
+    std::uint64_t runningRequest_ = 0, insecureUrlTimer_ = 0;
+    bool isPaused_ = false;
 };
 
 } // namespace hollyfen

@@ -35,7 +35,7 @@ void SocApiNetwork::start() { PellSocApi::GLOBAL_DISPATCHER().dispatch(NetworkEv
 
 // -- the signature
 
-std::string SocApiNetwork::signedText(const rt::Value& params) {
+std::string SocApiNetwork::textToSign(const rt::Value& params) {
     std::vector<std::string> pairs;
     for (const auto& [name, value] : params.members())
         if (!value.isAbsent()) pairs.push_back(name + "=" + textOf(value)); // absent values are not part of the request
@@ -44,7 +44,7 @@ std::string SocApiNetwork::signedText(const rt::Value& params) {
 }
 
 void SocApiNetwork::sigIt(rt::Value params) const {
-    params.set("sig", rt::md5(signedText(params) + (PellSocApi::auth_key.empty() ? "null" : PellSocApi::auth_key)));
+    params.set("sig", rt::md5(textToSign(params) + (PellSocApi::auth_key.empty() ? "null" : PellSocApi::auth_key)));
 }
 
 // -- orders
@@ -52,7 +52,7 @@ void SocApiNetwork::sigIt(rt::Value params) const {
 bool SocApiNetwork::isOnlineForOrder() const { return NetworkChecker::getInstance().networkAvailable(); }
 
 void SocApiNetwork::showPaymentOrOrderBox(double price, int, const std::string& itemName, const std::string& itemType,
-                                          OrderCall paid, OrderCall failed) {
+                                          OrderCallback paid, OrderCallback failed) {
     if (orderIsOpen_ && waitsForOpenOrder()) return;
     if (!isOnlineForOrder()) return LevelLoadingPanel::getInstance().hideWithoutCook();
     orderIsOpen_ = true;
@@ -78,7 +78,7 @@ void SocApiNetwork::showPaymentOrOrderBox(double price, int, const std::string& 
 
 // -- helper functions for the subclasses
 
-void SocApiNetwork::trackInvitation() const {
+void SocApiNetwork::trackInvitationToNonPlayers() const {
     Ids invited;
     for (const SocApiUserPtr& user : FriendsManager::instance().notInAppFriends()) invited.push_back(user->network_id);
     trackInvitation(invited);
@@ -97,7 +97,7 @@ void SocApiNetwork::trackPost(const std::string& tag) {
     KontagentApiWrapperMobile::instance().api.trackStreamPost(PellSocApi::KT_network_user_id(), tag, "stream");
 }
 
-std::string SocApiNetwork::pictureAddress(const std::string& folder, const WallPostImageType* image, const char* ending) {
+std::string SocApiNetwork::postPictureUrl(const std::string& folder, const WallPostImageType* image, const char* ending) {
     return Connection::POSTS_IMAGES_URL + folder + (image ? image->name : "") + ending;
 }
 

@@ -16,21 +16,21 @@ class WallPostImageType;
 // If an adapter behaves differently, its header says so.
 class SocApiNetwork : public rt::Owner {
 public:
-    using UsersCall = OwnedCall<const SocApiUsers&>;
+    using UsersCallback = OwnedCall<const SocApiUsers&>;
     using Ids = std::vector<std::string>;
-    using IdsCall = OwnedCall<const Ids&>;
-    using OrderCall = OwnedCall<const rt::Value&>; // gets a record with `itemName` and `itemType`
+    using IdsCallback = OwnedCall<const Ids&>;
+    using OrderCallback = OwnedCall<const rt::Value&>; // gets a record with `itemName` and `itemType`
 
     explicit SocApiNetwork(const rt::Value& = {}) {} // start parameters; most adapters ignore them
     virtual void start();                            // dispatches API_READY when the adapter can handle requests
 
     virtual int referrer() const { return 0; }
     virtual std::string getUserNetworkId() const { return {}; }
-    virtual void getAppUserInfo(UsersCall callback) { callback({}); } // loads the player's profile
+    virtual void getAppUserInfo(UsersCallback callback) { callback({}); } // loads the player's profile
     virtual void setUserStatus(const std::string&, OwnedCall<>) {}
-    virtual void getAppFriends(UsersCall callback) { callback({}); } // loads the friends who play the game
-    virtual void getAllFriends(UsersCall callback) { callback({}); } // loads all friends
-    virtual void getProfiles(const Ids&, UsersCall callback) { callback({}); }
+    virtual void getAppFriends(UsersCallback callback) { callback({}); } // loads the friends who play the game
+    virtual void getAllFriends(UsersCallback callback) { callback({}); } // loads all friends
+    virtual void getProfiles(const Ids&, UsersCallback callback) { callback({}); }
     virtual void showInviteWindow() {}
     // Publishes a post on the player's wall. The callback is called when the social network reports that the post was published.
     // VK never reports this.
@@ -40,12 +40,16 @@ public:
     virtual void getUserSettings(OwnedCall<>) {}
     // Buys one item in the app store. If there is no internet connection or another purchase is running, nothing is bought, and
     // neither callback is called.
-    void showPaymentOrOrderBox(double price, int count, const std::string& itemName, const std::string& itemType, OrderCall paid,
-                               OrderCall failed = {});
+    void showPaymentOrOrderBox(double price, int count, const std::string& itemName, const std::string& itemType,
+                               OrderCallback paid, OrderCallback failed = {});
     // These functions send a message to other users. The callbacks are for success, failure and cancellation, in this order.
     // Not every social network reports all of these results.
-    virtual Ids sendRequest(const std::string&, const Ids& ids, IdsCall = {}, IdsCall = {}, IdsCall = {}) { return ids; }
-    virtual Ids sendInvite(const std::string&, const Ids& ids, IdsCall = {}, IdsCall = {}, IdsCall = {}) { return ids; }
+    virtual Ids sendRequest(const std::string&, const Ids& ids, IdsCallback = {}, IdsCallback = {}, IdsCallback = {}) {
+        return ids;
+    }
+    virtual Ids sendInvite(const std::string&, const Ids& ids, IdsCallback = {}, IdsCallback = {}, IdsCallback = {}) {
+        return ids;
+    }
     virtual std::string getLanguage() const { return "ru"; }
     virtual std::string loginData() const { return {}; }
 
@@ -54,7 +58,7 @@ public:
     // Adds the signature `sig`, which proves to the game server that the record comes from the game.
     void sigIt(rt::Value params) const;
     // Returns the text from which all signatures are calculated: the sorted pairs "name=value" without separators.
-    static std::string signedText(const rt::Value& params);
+    static std::string textToSign(const rt::Value& params);
 
 protected:
     virtual bool waitsForOpenOrder() const { return true; }
@@ -63,10 +67,10 @@ protected:
     virtual void onOrderFailed(const std::string& /*error*/) {}
 
     // Reports to the analytics service that the player has invited all friends who do not play the game.
-    void trackInvitation() const;
+    void trackInvitationToNonPlayers() const;
     static std::string trackingTag(const std::string& message, const std::string& userId);
     static void trackPost(const std::string& tag);
-    static std::string pictureAddress(const std::string& folder, const WallPostImageType* image, const char* ending);
+    static std::string postPictureUrl(const std::string& folder, const WallPostImageType* image, const char* ending);
     static std::string joined(const Ids& ids); // separated by commas
 
 private:

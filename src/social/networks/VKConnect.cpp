@@ -11,21 +11,21 @@ namespace {
 using rt::Value;
 
 constexpr const char* network = PellSocApi::VKMOBILE;
-constexpr int authorizationFailed = 5;
+constexpr int authorizationFailedCode = 5;
 
 std::string setting(std::string_view name) { return PellSocApi::settingsOf(network)[name].text(); }
 
 } // namespace
 
-void VKConnect::resume(LoginCall done) {
-    accessToken_ = WebLogin::secret(network, "access_token");
-    uid = SharedManager::getSetting(WebLogin::storeOf(network), "uid").text();
+void VKConnect::resumeSession(LoginCallback done) {
+    accessToken_ = WebLogin::storedToken(network, "access_token");
+    uid = SharedManager::getSetting(WebLogin::storageNameOf(network), "uid").text();
     api("users.get", Value::record({{"uids", uid}}),
-        [done](const RestAnswer& answer) { done(answer.session(answer.value["response"], {authorizationFailed})); });
+        [done](const RestAnswer& answer) { done(answer.sessionOutcome(answer.value["response"], {authorizationFailedCode})); });
 }
 
-void VKConnect::connect(LoginCall done) {
-    RestQueue::instance().dropAll();
+void VKConnect::connect(LoginCallback done) {
+    RestQueue::instance().cancelAll();
     const std::string host = setting("oauth"), redirect = host + "/blank.html";
     const Value query = Value::record({{"client_id", setting("id")},
                                        {"scope", "notify,friends,wall"},
@@ -34,16 +34,16 @@ void VKConnect::connect(LoginCall done) {
                                        {"v", "4.0"},
                                        {"revoke", "1"},
                                        {"redirect_uri", redirect}});
-    const auto onRedirect = [](const Value& variables, const LoginCall& finish) {
+    const auto onRedirect = [](const Value& variables, const LoginCallback& finish) {
         accessToken_ = variables["access_token"].text();
         uid = variables["user_id"].text();
-        WebLogin::keepSecret(network, "access_token", accessToken_);
-        SharedManager::setSetting(WebLogin::storeOf(network), "uid", uid);
-        finish(accessToken_.empty() || uid.empty() ? LoginOutcome::Refused : LoginOutcome::Good);
+        WebLogin::storeToken(network, "access_token", accessToken_);
+        SharedManager::setSetting(WebLogin::storageNameOf(network), "uid", uid);
+        finish(accessToken_.empty() || uid.empty() ? LoginOutcome::Refused : LoginOutcome::LoggedIn);
     };
-    WebLogin{.page = rt::withQuery(host + "/authorize", query),
-             .guard = host,
-             .redirect = redirect,
+    WebLogin{.pageUrl = rt::withQuery(host + "/authorize", query),
+             .allowedUrlPrefix = host,
+             .redirectUrl = redirect,
              .onRedirect = onRedirect,
              .onOutcome = std::move(done)}
         .start();

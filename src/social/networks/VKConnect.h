@@ -9,8 +9,8 @@ class VKConnect {
 public:
     static inline std::string uid;
 
-    static void resume(LoginCall done); // checks whether the stored login is still valid
-    static void connect(LoginCall done);
+    static void resumeSession(LoginCallback done); // checks whether the stored login is still valid
+    static void connect(LoginCallback done);
     static void api(const std::string& method, const rt::Value& parameters, RestQueue::Done done);
 
 private:

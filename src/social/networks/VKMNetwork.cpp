@@ -13,20 +13,20 @@ namespace hollyfen {
 using rt::Value;
 
 // Maximum number of friends in the list of all friends. There is no maximum for the list of friends who play the game.
-constexpr int mostFriends = 50;
+constexpr int maxFriends = 50;
 
 std::string VKMNetwork::getUserNetworkId() const { return VKConnect::uid; }
 
-void VKMNetwork::call(const std::string& method, const Value& parameters, RestQueue::Done done) const {
+void VKMNetwork::callApi(const std::string& method, const Value& parameters, RestQueue::Done done) const {
     VKConnect::api(method, parameters, std::move(done));
 }
 
-void VKMNetwork::getAppFriends(UsersCall callback) {
+void VKMNetwork::getAppFriends(UsersCallback callback) {
     getFriends({"friends.getAppUsers", Value::record(), "response"}, unlimited, std::move(callback));
 }
 
-void VKMNetwork::getAllFriends(UsersCall callback) {
-    getFriends({"friends.get", Value::record({{"count", mostFriends}}), "response"}, mostFriends, std::move(callback));
+void VKMNetwork::getAllFriends(UsersCallback callback) {
+    getFriends({"friends.get", Value::record({{"count", maxFriends}}), "response"}, maxFriends, std::move(callback));
 }
 
 WebNetwork::ListRequest VKMNetwork::profilesRequest(const std::string& ids) const {
@@ -43,7 +43,7 @@ void VKMNetwork::readProfile(const Value& profile, SocApiUser& user) const {
     user.online = profile["online"].boolean();
 }
 
-void VKMNetwork::showInviteWindow() { trackInvitation(); }
+void VKMNetwork::showInviteWindow() { trackInvitationToNonPlayers(); }
 
 void VKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int,
                                   OwnedCall<>, const std::string&) {
@@ -53,12 +53,12 @@ void VKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
                                        {"url", Connection::STORE_LINK},
                                        {"title", LangManager::getText("game_name")},
                                        {"description", message},
-                                       {"image", pictureAddress({}, image, ".jpg")}});
-    WebBrowser::show(rt::withQuery(page, query), {.guard = page});
+                                       {"image", postPictureUrl({}, image, ".jpg")}});
+    WebBrowser::show(rt::withQuery(page, query), {.allowedUrlPrefix = page});
     trackPost(trackingTag(message, userId.empty() ? getUserNetworkId() : userId));
 }
 
-SocApiNetwork::Ids VKMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCall, IdsCall, IdsCall) {
+SocApiNetwork::Ids VKMNetwork::sendRequest(const std::string& message, const Ids& ids, IdsCallback, IdsCallback, IdsCallback) {
     sendNoticeOnWall(joined(ids), message, &WallPostImageType::STEEPER_FRIEND);
     return ids;
 }

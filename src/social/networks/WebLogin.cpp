@@ -12,7 +12,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr const char* secretNames[] = {"access_token", "refresh_token"};
+constexpr const char* tokenNames[] = {"access_token", "refresh_token"};
 
 class Attempt : public std::enable_shared_from_this<Attempt> {
 public:
@@ -20,11 +20,11 @@ public:
 
     void begin() {
         const auto self = shared_from_this();
-        WebBrowser::show(login_.page, {.guard = login_.guard,
-                                       .onLocation = [self](const std::string& url) { self->onLocation(url); },
-                                       // Close the page a little later, because the web view is still handling the failure.
-                                       .onFailed = [self] { self->giveUpAfter(0); },
-                                       .onClosed = [self] { self->onClosed(); }});
+        WebBrowser::show(login_.pageUrl, {.allowedUrlPrefix = login_.allowedUrlPrefix,
+                                          .onLocation = [self](const std::string& url) { self->onLocation(url); },
+                                          // Close the page a little later, because the web view is still handling the failure.
+                                          .onFailed = [self] { self->giveUpAfter(0); },
+                                          .onClosed = [self] { self->onClosed(); }});
         if (login_.timeout > 0) giveUpAfter(login_.timeout);
     }
 
@@ -32,9 +32,10 @@ private:
     void onLocation(const std::string& url) {
         if (redirected_) return;
         const rt::Address address(url);
-        if (address.isWithin(rt::Address(login_.redirect)) && (login_.inFragment || address.query.starts_with("access_token"))) {
+        if (address.isWithin(rt::Address(login_.redirectUrl)) &&
+            (login_.isResultInFragment || address.query.starts_with("access_token"))) {
             redirected_ = true;
-            login_.onRedirect(rt::parseQuery(address.query + "&" + (login_.inFragment ? address.fragment : "")),
+            login_.onRedirect(rt::parseQuery(address.query + "&" + (login_.isResultInFragment ? address.fragment : "")),
                               [self = shared_from_this()](LoginOutcome outcome) { self->finish(outcome); });
         } else if (url.find("error") != url.npos) {
             finish(LoginOutcome::Refused);
@@ -42,7 +43,7 @@ private:
     }
 
     void giveUpAfter(double delay) {
-        rt::timers().after(delay, rt::forever(), [self = shared_from_this()] { self->finish(LoginOutcome::Silent); });
+        rt::timers().after(delay, rt::permanentOwner(), [self = shared_from_this()] { self->finish(LoginOutcome::Unknown); });
     }
     void finish(LoginOutcome outcome) {
         if (ended_) return; // do not call close(): the web view may already show a page that has nothing to do with this login
@@ -56,39 +57,39 @@ private:
 
     const WebLogin login_;
     bool redirected_ = false, ended_ = false;
-    LoginOutcome outcome_ = LoginOutcome::Left;
+    LoginOutcome outcome_ = LoginOutcome::Aborted;
 };
 
 } // namespace
 
 void WebLogin::start() const {
-    const bool isSafe = rt::Address(page).isSecure() && rt::Address(redirect).isSecure();
-    if (!isSafe || !WebBrowser::canWatchPages()) {
+    const bool isSafe = rt::Address(pageUrl).isSecure() && rt::Address(redirectUrl).isSecure();
+    if (!isSafe || !WebBrowser::canTrackPageUrls()) {
         Log::e("[WebLogin]", isSafe ? "This device has no web view" : "The settings contain no HTTPS addresses for this login");
         NotificationToaster::getInstance().show(LangManager::getText("login_not_possible"), NotificationToaster::CROSS_MARK,
                                                 true);
-        return onOutcome(LoginOutcome::Left);
+        return onOutcome(LoginOutcome::Aborted);
     }
     std::make_shared<Attempt>(*this)->begin();
 }
 
-std::string WebLogin::secret(const std::string& network, const char* name) {
-    rt::Value store = SharedManager::getStoreData(storeOf(network));
+std::string WebLogin::storedToken(const std::string& network, const char* name) {
+    rt::Value store = SharedManager::getStoreData(storageNameOf(network));
     if (store.has(name)) { // the token is still in the unencrypted store, so move it to the secret store
-        keepSecret(network, name, store[std::string_view(name)].text());
+        storeToken(network, name, store[std::string_view(name)].text());
         store.remove(name);
         SharedManager::flushData();
     }
-    return rt::secrets().get(storeOf(network) + "/" + name);
+    return rt::secrets().get(storageNameOf(network) + "/" + name);
 }
 
-void WebLogin::keepSecret(const std::string& network, const char* name, const std::string& value) {
-    rt::secrets().set(storeOf(network) + "/" + name, value);
+void WebLogin::storeToken(const std::string& network, const char* name, const std::string& value) {
+    rt::secrets().set(storageNameOf(network) + "/" + name, value);
 }
 
-void WebLogin::forget(const std::string& network) {
-    SharedManager::clear(storeOf(network));
-    for (const char* name : secretNames) keepSecret(network, name, {});
+void WebLogin::deleteStoredLogin(const std::string& network) {
+    SharedManager::clear(storageNameOf(network));
+    for (const char* name : tokenNames) storeToken(network, name, {});
 }
 
 } // namespace hollyfen

@@ -9,17 +9,17 @@ namespace hollyfen {
 using rt::Value;
 
 void WebNetwork::askForList(const ListRequest& question, std::function<void(const Value&)> answered) {
-    call(question.method, question.parameters, [question, answered, adapter = ref()](const RestAnswer& answer) {
-        const Value list = question.member ? answer.value[std::string_view(question.member)] : answer.value;
+    callApi(question.method, question.parameters, [question, answered, adapter = ref()](const RestAnswer& answer) {
+        const Value list = question.listField ? answer.value[std::string_view(question.listField)] : answer.value;
         const bool isGood = answer.kind == RestAnswer::Good && list.isList();
-        if (!isGood) Log::w("[WebNetwork]", question.method, ":: error", answer.error());
+        if (!isGood) Log::w("[WebNetwork]", question.method, ":: error", answer.errorText());
         if (!adapter) return;
         FriendsLoader::isIncomplete |= !isGood && !answer.hasErrorCode();
         answered(isGood ? list : Value::list());
     });
 }
 
-void WebNetwork::getFriends(const ListRequest& question, std::size_t most, UsersCall callback) {
+void WebNetwork::getFriends(const ListRequest& question, std::size_t most, UsersCallback callback) {
     askForList(question, [this, most, callback](const Value& list) {
         Ids ids;
         for (const Value& id : list.items())
@@ -28,7 +28,7 @@ void WebNetwork::getFriends(const ListRequest& question, std::size_t most, Users
     });
 }
 
-void WebNetwork::getProfiles(const Ids& ids, UsersCall callback) {
+void WebNetwork::getProfiles(const Ids& ids, UsersCallback callback) {
     if (ids.empty()) return callback({});
     askForList(profilesRequest(joined(ids)), [this, callback](const Value& list) {
         SocApiUsers users;
@@ -43,7 +43,7 @@ void WebNetwork::getProfiles(const Ids& ids, UsersCall callback) {
     });
 }
 
-std::string WebNetwork::tokenFor(const std::string& server, const std::string& token) {
+std::string WebNetwork::tokenIfSecure(const std::string& server, const std::string& token) {
     return rt::Address(server).isSecure() ? token : std::string();
 }
 

@@ -9,25 +9,25 @@ namespace hollyfen {
 class WebNetwork : public SocApiNetwork {
 public:
     using SocApiNetwork::SocApiNetwork;
-    void getAppUserInfo(UsersCall callback) override { getProfiles({getUserNetworkId()}, std::move(callback)); }
-    void getProfiles(const Ids& ids, UsersCall callback) override;
+    void getAppUserInfo(UsersCallback callback) override { getProfiles({getUserNetworkId()}, std::move(callback)); }
+    void getProfiles(const Ids& ids, UsersCallback callback) override;
 
 protected:
     static constexpr std::size_t unlimited = std::size_t(-1);
     struct ListRequest { // a request for a list
         const char* method;
         rt::Value parameters;
-        const char* member = nullptr; // the field of the response that contains the list; null: the response itself is the list
+        const char* listField = nullptr; // null: the response itself is the list
     };
 
-    virtual void call(const std::string& method, const rt::Value& parameters, RestQueue::Done done) const = 0;
+    virtual void callApi(const std::string& method, const rt::Value& parameters, RestQueue::Done done) const = 0;
     virtual ListRequest profilesRequest(const std::string& ids) const = 0;
     // Copies the photo and other data from the profile to `user`. The id and the names have already been copied.
     virtual void readProfile(const rt::Value& profile, SocApiUser& user) const = 0;
 
-    void getFriends(const ListRequest& question, std::size_t most, UsersCall callback);
+    void getFriends(const ListRequest& question, std::size_t most, UsersCallback callback);
     // Returns `token` if the connection to `server` is encrypted. Otherwise returns an empty text, so that the token is not sent.
-    static std::string tokenFor(const std::string& server, const std::string& token);
+    static std::string tokenIfSecure(const std::string& server, const std::string& token);
 
 private:
     void askForList(const ListRequest& question, std::function<void(const rt::Value& list)> answered);

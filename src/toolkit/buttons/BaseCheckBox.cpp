@@ -2,13 +2,13 @@
 
 namespace hollyfen {
 
-void BaseCheckBox::parse(ParseRecordPtr record) {
+void BaseCheckBox::parse(LayoutRecordPtr record) {
     Button::parse(std::move(record));
     overrideFrameLabel = false;
     isToggle_ = true;
 }
 
-void BaseCheckBox::showOnly(const char* frame) {
+void BaseCheckBox::showFrameAndLock(const char* frame) {
     setFrame(frame);
     disabled_ = false;
 }
@@ -16,8 +16,8 @@ void BaseCheckBox::showOnly(const char* frame) {
 void BaseCheckBox::onTouch(rt::TouchEvent& event) {
     if (!disabled_) return;
     const rt::Touch& touch = event.touch;
-    if (event.left || touch.cancelled) {
-        rest();
+    if (event.pointerExited || touch.cancelled) {
+        reset();
         showSelection();
     } else if (event.hovers() && !isOver) {
         isOver = true;
@@ -25,15 +25,15 @@ void BaseCheckBox::onTouch(rt::TouchEvent& event) {
     } else if (event.began() && !isDown) {
         if (animated) aniDown();
         isDown = true;
-        pressPoint = touch.global;
-    } else if (event.moved() && isDown && draggedFar(touch)) {
-        rest();
+        pressPoint = touch.globalPosition;
+    } else if (event.moved() && isDown && isDraggedFar(touch)) {
+        reset();
     } else if (event.ended() && isDown) {
         if (animated) aniUp(false);
         isDown = false;
         isSelected_ = !isSelected_;
         showSelection();
-        if (hitArea().contains(toLocal(touch.global))) click();
+        if (hitArea().contains(toLocal(touch.globalPosition))) click();
     }
 }
 

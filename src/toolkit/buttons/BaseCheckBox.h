@@ -14,17 +14,17 @@ public:
     static constexpr const char* RED = "3";
 
     // These functions also lock the box, so that the player cannot tick it.
-    void setNone() { showOnly(NONE); }
-    void setGreen() { showOnly(GREEN); }
-    void setRed() { showOnly(RED); }
+    void setNone() { showFrameAndLock(NONE); }
+    void setGreen() { showFrameAndLock(GREEN); }
+    void setRed() { showFrameAndLock(RED); }
     void setDisabled(bool on) override { disabled_ = on; }
 
 protected:
-    void parse(ParseRecordPtr record = {}) override;
+    void parse(LayoutRecordPtr record = {}) override;
     void onTouch(rt::TouchEvent& event) override;
 
 private:
-    void showOnly(const char* frame);
+    void showFrameAndLock(const char* frame);
     void showSelection() { setFrame(isSelected_ ? GREEN : NONE); }
 };
 

@@ -38,7 +38,7 @@ bool isIn(const auto& list, std::string_view classPath) { return std::ranges::fi
 
 } // namespace
 
-std::shared_ptr<Button> Button::factory(ParseRecordPtr record, std::string_view classPath) {
+std::shared_ptr<Button> Button::factory(LayoutRecordPtr record, std::string_view classPath) {
     if (classPath == "ui.clips::BaseCheckBox" || classPath == "ui.clips::BaseCheckBoxMobile")
         return rt::make<BaseCheckBox>(std::move(record));
     if (classPath.find("BuyButton") != std::string_view::npos || classPath == "BuyExpensiveButton")
@@ -52,7 +52,7 @@ std::shared_ptr<Button> Button::factory(ParseRecordPtr record, std::string_view 
     return button;
 }
 
-void Button::parse(ParseRecordPtr record) {
+void Button::parse(LayoutRecordPtr record) {
     if (!record)
         if (const std::string layout = parseUIClass(); !layout.empty()) record = UIParser::parse(layout);
     cfg_ = std::move(record);
@@ -79,25 +79,25 @@ void Button::parse(ParseRecordPtr record) {
 }
 
 void Button::onFirstAddedToStage() {
-    if (!std::exchange(arrived_, true)) aniOut();
+    if (!std::exchange(wasOnStage_, true)) aniOut();
 }
 
 void Button::onRemoved() { rt::clock().removeTweens(holder.get()); }
 
 void Button::cancel() {
-    if (current) current->rest();
+    if (current) current->reset();
     current = {};
 }
 
-void Button::rest() {
+void Button::reset() {
     isDown = isOver = false;
     if (animated) aniOut();
     if (overrideFrameLabel) setFrame(UP);
 }
 
-void Button::dropPress() {
-    rt::timers().cancel(click_);
-    if (isDown) rest();
+void Button::cancelPress() {
+    rt::timers().cancel(clickTimer_);
+    if (isDown) reset();
 }
 
 void Button::onTouch(rt::TouchEvent& event) {
@@ -105,7 +105,7 @@ void Button::onTouch(rt::TouchEvent& event) {
     const auto show = [this](const char* frame) {
         if (overrideFrameLabel) setFrame(frame);
     };
-    if (event.left || touch.cancelled) return rest();
+    if (event.pointerExited || touch.cancelled) return reset();
     if (event.hovers() && !isOver) {
         cancel();
         current = this;
@@ -116,13 +116,13 @@ void Button::onTouch(rt::TouchEvent& event) {
         if (animated) aniDown();
         isDown = true;
         show(DOWN);
-        pressPoint = touch.global;
-    } else if (event.moved() && isDown && draggedFar(touch) && !hitArea().contains(toLocal(touch.global))) {
-        rest();
+        pressPoint = touch.globalPosition;
+    } else if (event.moved() && isDown && isDraggedFar(touch) && !hitArea().contains(toLocal(touch.globalPosition))) {
+        reset();
     } else if (event.ended() && isDown) {
         isDown = false;
         show(isOver ? OVER : UP); // `isOver` is only set by the mouse, never by a finger
-        const bool inside = hitArea().contains(toLocal(touch.global));
+        const bool inside = hitArea().contains(toLocal(touch.globalPosition));
         if (animated)
             aniUp(inside);
         else if (inside)
@@ -130,11 +130,13 @@ void Button::onTouch(rt::TouchEvent& event) {
     }
 }
 
-bool Button::draggedFar(const rt::Touch& touch) const { return (touch.global - pressPoint).length() > SCROLL_THRESHOLD; }
+bool Button::isDraggedFar(const rt::Touch& touch) const {
+    return (touch.globalPosition - pressPoint).length() > SCROLL_THRESHOLD;
+}
 
 void Button::moveTo(double x, double y, double scale) {
     rt::clock().removeTweens(holder.get());
-    rt::clock().tween(holder.get(), springSeconds, rt::Ease::OutElastic).moveTo(x, y).scale(scale);
+    rt::clock().tween(holder.get(), springSeconds, rt::Ease::OutElastic).moveTo(x, y).scaleTo(scale);
 }
 
 void Button::aniOut() { moveTo(0, 0, 1); }
@@ -144,7 +146,7 @@ void Button::aniUp(bool clicks) {
     moveTo(0, 0, 1);
     // Call click() immediately after this touch event, not during the event, because the click may add or remove objects under
     // the finger.
-    if (clicks) click_ = rt::timers().after(0.5, this, [this] { click(); });
+    if (clicks) clickTimer_ = rt::timers().after(0.5, this, [this] { click(); });
 }
 
 void Button::click() {
@@ -177,6 +179,6 @@ rt::Rect Button::hitArea() const {
     return {area.x - wPadding, area.y - hPadding, area.width + 2 * wPadding, area.height + 2 * hPadding};
 }
 
-rt::DisplayObject* Button::hitTest(rt::Point local) { return hittable() && hitArea().contains(local) ? this : nullptr; }
+rt::DisplayObject* Button::hitTest(rt::Point local) { return canBeHit() && hitArea().contains(local) ? this : nullptr; }
 
 } // namespace hollyfen

@@ -19,9 +19,8 @@ public:
 
     using Container::Container;
     // Creates a button from the layout in `record`. The layout's name, `classPath`, decides which subclass of Button is created.
-    static std::shared_ptr<Button> factory(ParseRecordPtr record, std::string_view classPath);
-    // Puts the button under the mouse back into its normal state.
-    static void cancel();
+    static std::shared_ptr<Button> factory(LayoutRecordPtr record, std::string_view classPath);
+    static void cancel(); // puts the button under the mouse back into its normal state
 
     bool isOver = false, isDown = false;
     bool isScalable = true; // true if the button may be animated when the mouse enters it
@@ -44,21 +43,21 @@ public:
 
     void click();
     // Puts the button back into its normal state. If the button is pressed at the moment, this press does not become a click.
-    void rest();
+    void reset();
     // Cancels the current press or click. Must be called when the button's price changes. Otherwise, the player could pay a price
     // that they have not seen.
-    void dropPress();
+    void cancelPress();
     rt::DisplayObject* hitTest(rt::Point local) override;
 
 protected:
-    void parse(ParseRecordPtr record = {}) override;
+    void parse(LayoutRecordPtr record = {}) override;
     virtual void onTouch(rt::TouchEvent& event);
     virtual void aniOver() {}
     virtual void aniOut();
     virtual void aniDown();
     virtual void aniUp(bool clicks);
     rt::Rect hitArea() const; // the area that reacts to touches, in the button's own coordinates
-    bool draggedFar(const rt::Touch& touch) const;
+    bool isDraggedFar(const rt::Touch& touch) const;
 
     double w = 0, h = 0;
     rt::SpritePtr holder; // contains the picture and the children; animations move only the holder
@@ -71,8 +70,8 @@ private:
     void onRemoved();
 
     static inline rt::Weak<Button> current; // the button under the mouse
-    bool arrived_ = false;
-    rt::TimerId click_ = 0;
+    bool wasOnStage_ = false;
+    rt::TimerId clickTimer_ = 0;
 };
 
 } // namespace hollyfen

@@ -4,40 +4,45 @@
 
 namespace hollyfen {
 
-void ButtonAnim::parse(ParseRecordPtr record) {
+void ButtonAnim::parse(LayoutRecordPtr record) {
     Button::parse(std::move(record));
     // The idle animation starts with a button that is wider and less high than normal. These are the differences in layout units.
     constexpr double wider = 4.096, lower = 2.048;
     const double width = holder->width(), height = holder->height();
-    fx_ = width > 0 ? wider / width : 0;
-    fy_ = height > 0 ? lower / height : 0;
-    start_ = {-width * fx_ / 2, -height * fy_ / 2};
+    stretchX_ = width > 0 ? wider / width : 0;
+    stretchY_ = height > 0 ? lower / height : 0;
+    startPosition_ = {-width * stretchX_ / 2, -height * stretchY_ / 2};
 }
 
-void ButtonAnim::takeStartPose() {
-    holder->setScaleX(1 + fx_);
-    holder->setScaleY(1 - fy_);
-    holder->setPosition(start_.x, start_.y);
+void ButtonAnim::showStartPose() {
+    holder->setScaleX(1 + stretchX_);
+    holder->setScaleY(1 - stretchY_);
+    holder->setPosition(startPosition_.x, startPosition_.y);
     rt::clock().removeTweens(holder.get());
 }
 
 void ButtonAnim::tweenStart() {
     if (!tweenIsAllowed) return;
     tweenIsActive = true;
-    takeStartPose();
+    showStartPose();
     constexpr double seconds = 0.5;
     rt::clock()
         .tween(holder.get(), seconds, rt::Ease::InOutQuad)
-        .scaleX(1 - fx_)
-        .x(start_.x + fx_ * holder->width())
+        .scaleXTo(1 - stretchX_)
+        .moveXTo(startPosition_.x + stretchX_ * holder->width())
         .repeat(0)
-        .reverse();
-    rt::clock().tween(holder.get(), seconds).scaleY(1 + fy_).y(start_.y - fy_ * holder->height()).repeat(0).reverse();
+        .alternateDirection();
+    rt::clock()
+        .tween(holder.get(), seconds)
+        .scaleYTo(1 + stretchY_)
+        .moveYTo(startPosition_.y - stretchY_ * holder->height())
+        .repeat(0)
+        .alternateDirection();
 }
 
 void ButtonAnim::tweenStop() {
     tweenIsActive = false;
-    takeStartPose();
+    showStartPose();
 }
 
 void ButtonAnim::aniOut() {

@@ -16,14 +16,14 @@ public:
     void setDisabled(bool on) override;
 
 protected:
-    void parse(ParseRecordPtr record = {}) override;
+    void parse(LayoutRecordPtr record = {}) override;
     void aniOut() override;
     void aniUp(bool clicks) override;
 
 private:
-    void takeStartPose();
-    double fx_ = 0, fy_ = 0; // by how much the animation changes the horizontal and vertical scale
-    rt::Point start_;
+    void showStartPose();
+    double stretchX_ = 0, stretchY_ = 0; // by how much the animation changes the horizontal and vertical scale
+    rt::Point startPosition_;
 };
 
 } // namespace hollyfen

@@ -13,13 +13,13 @@ public:
     std::string price() const { return price_txt ? price_txt->text() : std::string(); }
     void setPrice(const std::string& text) { // an empty text hides the price
         if (!price_txt) return;
-        if (text != price()) dropPress();
+        if (text != price()) cancelPress();
         price_txt->setText(text);
         price_txt->setVisible(!text.empty());
     }
 
 protected:
-    void parse(ParseRecordPtr record = {}) override {
+    void parse(LayoutRecordPtr record = {}) override {
         ButtonAnim::parse(std::move(record));
         price_txt = hasChild("price_txt") ? child<rt::Text>("price_txt") : txt.get();
     }

@@ -13,7 +13,7 @@ public:
     void setTicked(bool on) { getChild("tick").setVisible(on); }
 
 protected:
-    void parse(ParseRecordPtr record = {}) override {
+    void parse(LayoutRecordPtr record = {}) override {
         Button::parse(std::move(record));
         animated = overrideFrameLabel = false;
         wPadding = hPadding = 0; // do not react to touches beside the row, because the rows are close together

@@ -18,10 +18,10 @@ std::vector<rt::Weak<rt::DisplayObject>>& sharedObjects() {
 } // namespace
 
 Container::~Container() {
-    if (isParsed_ && cfg_) UIParser::del(cfg_->cls);
+    if (isParsed_ && cfg_) UIParser::del(cfg_->classPath);
 }
 
-void Container::parse(ParseRecordPtr record) {
+void Container::parse(LayoutRecordPtr record) {
     if (!record)
         if (const std::string layout = parseUIClass(); !layout.empty()) record = UIParser::parse(layout);
     cfg_ = std::move(record);
@@ -64,7 +64,7 @@ Button& Container::onPress(std::string_view name, const std::string& label, std:
     return onPress(name, std::move(call));
 }
 
-void Container::shareAmongHosts(rt::DisplayObject& object) {
+void Container::shareAmongContainers(rt::DisplayObject& object) {
     std::erase_if(sharedObjects(), [](const auto& known) { return !known; });
     sharedObjects().emplace_back(&object);
 }
@@ -90,7 +90,7 @@ void Container::releaseLayout() {
     }
     bg.reset();
     children.clear();
-    if (cfg_) UIParser::del(cfg_->cls);
+    if (cfg_) UIParser::del(cfg_->classPath);
 }
 
 void Container::dispose() {

@@ -17,11 +17,11 @@ public:
     // A press can become a drag after the finger has moved by more than this many screen pixels.
     static constexpr int SCROLL_THRESHOLD = 70;
 
-    explicit Container(ParseRecordPtr record = {}) : cfg_(std::move(record)) {}
+    explicit Container(LayoutRecordPtr record = {}) : cfg_(std::move(record)) {}
     ~Container() override;
 
     rt::PicturePtr bg;      // null if the layout has no picture
-    NamedChildren children; // exist as soon as `Container::created()` has returned
+    NamedChildren children; // exist as soon as `Container::onCreated()` has returned
     // The object that contains the picture and the children. It is the element itself, unless a subclass overrides
     // `parseContainer`.
     rt::Sprite* container = nullptr;
@@ -51,7 +51,7 @@ public:
 
     // Must be called for an object that several containers show one after the other. Otherwise, the first container would dispose
     // the object.
-    static void shareAmongHosts(rt::DisplayObject& object);
+    static void shareAmongContainers(rt::DisplayObject& object);
 
     virtual void destruct(); // removes the element for good, like `dispose`
     void dispose() override;
@@ -59,8 +59,8 @@ public:
     void setY(double y) override;
 
 protected:
-    void created() override { parse(std::move(cfg_)); }
-    virtual void parse(ParseRecordPtr record = {});
+    void onCreated() override { parse(std::move(cfg_)); }
+    virtual void parse(LayoutRecordPtr record = {});
     virtual rt::Sprite& parseContainer() { return *this; }
     virtual std::string parseUIClass() const { return {}; } // name of the layout; may depend on the screen's orientation
     static std::string byOrientation(const char* portrait, const char* landscape);
@@ -68,7 +68,7 @@ protected:
     // stage, and `destruct` is not called.
     void rebuild();
 
-    ParseRecordPtr cfg_;
+    LayoutRecordPtr cfg_;
     std::string frame_;
     bool isParsed_ = false;
 

@@ -18,7 +18,7 @@ public:
     }
 
 protected:
-    void parse(ParseRecordPtr record = {}) override {
+    void parse(LayoutRecordPtr record = {}) override {
         Container::parse(std::move(record));
         txt = child<rt::Text>("txt");
     }

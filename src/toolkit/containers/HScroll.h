@@ -20,22 +20,22 @@ public:
     void destruct() override; // does not dispose `content`, which belongs to the caller
 
 protected:
-    void parse(ParseRecordPtr record = {}) override;
-    void showPosition() override;
+    void parse(LayoutRecordPtr record = {}) override;
+    void showScrollPosition() override;
     double snapSeconds() const override { return 0.7; }
 
 private:
     void onThumbTouch(rt::TouchEvent& event);
-    void showBar(bool on);
-    void hideWhatIsOutside();
+    void setBarVisible(bool on);
+    void updateItemVisibility();
     // Returns the offset from the item's upper left corner to its position: half the item's size if `pivotIsInCenter` is true,
     // otherwise {0, 0}.
-    rt::Point middleOf(const rt::DisplayObject& item) const;
+    rt::Point pivotOffset(const rt::DisplayObject& item) const;
     double trackLength() const;
 
     rt::Weak<rt::DisplayObject> thumb_;
     int thumbLength_ = 26;
-    double givenStep_ = 0;
+    double customStep_ = 0;
     int customW_ = 0, customH_ = 0, margin_ = 0, itemWidth_ = 0, itemHeight_ = 0;
     bool placeContentEvenlyOnY_ = true;
 };

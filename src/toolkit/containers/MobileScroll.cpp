@@ -9,28 +9,28 @@ namespace {
 
 // The position to which a list scrolls when the player taps a page dot.
 struct Jump {
-    enum { Nowhere, Position, Share } to = Nowhere; // Share: `value` is a fraction of `scrollMax`
+    enum { Nowhere, Position, Fraction } to = Nowhere; // Fraction: `value` is a fraction of `scrollMax`
     double value = 0;
 };
 // Where the list scrolls to after a tap on a page dot. Each column belongs to one of the five page dots. The rows are for lists
 // with 4 items, 5 items, 6 items, and more items.
 constexpr Jump jumps[4][5] = {
-    {{}, {}, {Jump::Position, 0}, {Jump::Share, 1}, {}},
-    {{}, {Jump::Position, 0}, {Jump::Position, 1}, {Jump::Share, 1}, {}},
-    {{}, {Jump::Position, 0}, {Jump::Position, 1}, {Jump::Position, 2}, {Jump::Share, 1}},
-    {{Jump::Share, 0}, {Jump::Share, 0.25}, {Jump::Share, 0.5}, {Jump::Share, 0.75}, {Jump::Share, 1}},
+    {{}, {}, {Jump::Position, 0}, {Jump::Fraction, 1}, {}},
+    {{}, {Jump::Position, 0}, {Jump::Position, 1}, {Jump::Fraction, 1}, {}},
+    {{}, {Jump::Position, 0}, {Jump::Position, 1}, {Jump::Position, 2}, {Jump::Fraction, 1}},
+    {{Jump::Fraction, 0}, {Jump::Fraction, 0.25}, {Jump::Fraction, 0.5}, {Jump::Fraction, 0.75}, {Jump::Fraction, 1}},
 };
-constexpr int usuallyInSight = 3, fewestWithDots = 4, mostWithOwnDots = 7;
+constexpr int usualVisibleItems = 3, minItemsWithDots = 4, maxItemsWithOwnDots = 7;
 
 } // namespace
 
-void MobileScroll::parse(ParseRecordPtr record) {
+void MobileScroll::parse(LayoutRecordPtr record) {
     PagedList::parse(std::move(record));
     for (int number = 1; Container* const dot = child<Container>("shape_" + std::to_string(number)); ++number) {
         dots_.push_back(dot);
         dot->on(TOUCH, this, [this, number](rt::Event& event) {
             if (const auto* touch = dynamic_cast<rt::TouchEvent*>(&event); touch && touch->ended() && !touch->touch.cancelled)
-                jump(number);
+                jumpToDot(number);
         });
     }
 }
@@ -38,26 +38,26 @@ void MobileScroll::parse(ParseRecordPtr record) {
 void MobileScroll::setContent(rt::Sprite& aContainer, rt::Sprite& aContent, double, int customW, int customH) {
     const int width = customW ? customW : int(aContent.width()), height = customH ? customH : int(aContent.height());
     attach(aContainer, aContent);
-    measure(width, height, 0);
-    // keepDots() expects a list that shows three items at once. A list that shows more items at once has fewer scroll positions
-    // and needs fewer page dots. So count fewer items for this list.
-    itemsForDots_ = std::min(int(items().size()), int(scrollMax) + usuallyInSight);
-    keepDots(itemsForDots_);
+    calculateGrid(width, height, 0);
+    // removeUnneededDots() expects a list that shows three items at once. A list that shows more items at once has fewer scroll
+    // positions and needs fewer page dots. So count fewer items for this list.
+    itemCountForDots_ = std::min(int(items().size()), int(scrollMax) + usualVisibleItems);
+    removeUnneededDots(itemCountForDots_);
     for (int i = 0; const rt::DisplayPtr& item : items()) {
-        const rt::Point corner = cornerOf(i++);
+        const rt::Point corner = itemPosition(i++);
         item->setPosition(std::floor(corner.x), std::floor(corner.y));
     }
 }
 
 // The layout contains enough page dots for a long list. This function removes the page dots that a shorter list does not need. In
 // a list with fewer than four items, all page dots are hidden.
-void MobileScroll::keepDots(int items) {
+void MobileScroll::removeUnneededDots(int items) {
     if (disposed()) return;
-    if (items < fewestWithDots) {
+    if (items < minItemsWithDots) {
         for (const auto& dot : dots_) dot->setVisible(false);
         return;
     }
-    const auto& row = jumps[std::min(items, mostWithOwnDots) - fewestWithDots];
+    const auto& row = jumps[std::min(items, maxItemsWithOwnDots) - minItemsWithDots];
     std::vector<rt::Weak<Container>> kept;
     for (std::size_t i = 0; i < dots_.size(); ++i) {
         if (i >= std::size(row) || row[i].to != Jump::Nowhere)
@@ -68,15 +68,15 @@ void MobileScroll::keepDots(int items) {
     dots_ = std::move(kept);
 }
 
-void MobileScroll::jump(int dot) {
-    if (itemsForDots_ < fewestWithDots || dot > int(std::size(jumps[0]))) return;
-    const Jump& target = jumps[std::min(itemsForDots_, mostWithOwnDots) - fewestWithDots][dot - 1];
+void MobileScroll::jumpToDot(int dot) {
+    if (itemCountForDots_ < minItemsWithDots || dot > int(std::size(jumps[0]))) return;
+    const Jump& target = jumps[std::min(itemCountForDots_, maxItemsWithOwnDots) - minItemsWithDots][dot - 1];
     stopSnap();
-    scrollTo(target.to == Jump::Share ? target.value * scrollMax : target.value);
+    scrollTo(target.to == Jump::Fraction ? target.value * scrollMax : target.value);
     if (scrollPos() != std::floor(scrollPos())) snap();
 }
 
-void MobileScroll::showPosition() {
+void MobileScroll::showScrollPosition() {
     placeContent();
     std::erase_if(dots_, [](const auto& dot) { return !dot; });
     if (scrollMax <= 0) {
@@ -93,9 +93,9 @@ void MobileScroll::showPosition() {
         if (near) large = dots_[i].get();
     }
     if (large)
-        largeDot_ = large;
-    else if (largeDot_)
-        largeDot_->setFrame("2"); // halfway between two scroll positions, the previous dot stays highlighted
+        highlightedDot_ = large;
+    else if (highlightedDot_)
+        highlightedDot_->setFrame("2"); // halfway between two scroll positions, the previous dot stays highlighted
 }
 
 } // namespace hollyfen

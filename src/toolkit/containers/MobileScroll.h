@@ -21,19 +21,19 @@ public:
     void setContent(rt::Sprite& aContainer, rt::Sprite& aContent, double step = 0, int customW = 0, int customH = 0);
 
 protected:
-    void parse(ParseRecordPtr record = {}) override;
-    void showPosition() override;
+    void parse(LayoutRecordPtr record = {}) override;
+    void showScrollPosition() override;
     double snapSeconds() const override { return 0.5; }
 
 private:
-    void keepDots(int items);
-    void jump(int dot);
+    void removeUnneededDots(int items);
+    void jumpToDot(int dot);
 
     std::vector<rt::Weak<Container>> dots_;
-    rt::Weak<Container> largeDot_;
+    rt::Weak<Container> highlightedDot_;
     // The list shows the page dots for this number of items. If more than three items are visible at once, the list needs fewer
     // page dots, so this number is less than the real number of items.
-    int itemsForDots_ = 0;
+    int itemCountForDots_ = 0;
 };
 
 } // namespace hollyfen

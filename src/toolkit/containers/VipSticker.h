@@ -12,8 +12,8 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "assets.mobile_ui::VipSticker"; }
-    void created() override {
-        Container::created();
+    void onCreated() override {
+        Container::onCreated();
         if (rt::DisplayObject* const icon = child("icon")) icon->setScale(0.5);
         setTouchable(false);
         for (const auto& [name, child] : children) child->setTouchable(false);

@@ -15,7 +15,7 @@ constexpr double pi = std::numbers::pi;
 struct Ring {
     int rays;
     double scale, alpha;
-    double turn; // rotation in each game step, in radians
+    double rotationSpeed; // rotation in each game step, in radians
 };
 constexpr Ring rings[] = {{8, 1, 1, pi / 1440}, {12, 0.9, 1, -pi / 360}, {30, 0.8, 0.8, pi / 720}};
 
@@ -36,8 +36,8 @@ double pulse(double angle) { return 0.5 + 0.5 * std::abs(std::sin(angle)); }
 
 } // namespace
 
-void MagicRays::created() {
-    Sprite::created();
+void MagicRays::onCreated() {
+    Sprite::onCreated();
     const rt::AtlasPtr atlas = Root3dAsset::getAtlas(Root3dAsset::ATLAS_PARTICLES);
     const rt::TexturePtr ray = atlas ? atlas->find("rayOfLight") : nullptr;
     for (std::size_t i = 0; i < rings_.size(); ++i) rings_[i] = add(makeRing(rings[i], ray));
@@ -46,7 +46,7 @@ void MagicRays::created() {
 }
 
 void MagicRays::show() {
-    on(FRAME, this, &MagicRays::turn);
+    on(FRAME, this, &MagicRays::rotateRings);
     rt::clock().removeTweens(this);
     setVisible(true);
     setAlpha(0);
@@ -56,13 +56,13 @@ void MagicRays::show() {
 void MagicRays::hide() {
     rt::clock().removeTweens(this);
     rt::clock().tween(this, 0.5, rt::Ease::OutQuad).fadeTo(0).onComplete([this] {
-        off(FRAME, this, &MagicRays::turn);
+        off(FRAME, this, &MagicRays::rotateRings);
         setVisible(false);
     });
 }
 
-void MagicRays::turn() {
-    for (std::size_t i = 0; i < rings_.size(); ++i) rings_[i]->setRotation(rings_[i]->rotation() + rings[i].turn);
+void MagicRays::rotateRings() {
+    for (std::size_t i = 0; i < rings_.size(); ++i) rings_[i]->setRotation(rings_[i]->rotation() + rings[i].rotationSpeed);
     rings_[0]->setAlpha(pulse(rings_[0]->rotation()));
     rings_[1]->setAlpha(pulse(rings_[1]->rotation() / 4));
     rings_[1]->setScale(2 - rings_[1]->alpha()); // the ring grows while it becomes transparent

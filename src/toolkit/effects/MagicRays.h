@@ -13,10 +13,10 @@ public:
     void hide();
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
-    void turn();
+    void rotateRings();
 
     std::array<rt::SpritePtr, 3> rings_;
 };

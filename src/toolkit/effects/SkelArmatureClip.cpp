@@ -4,9 +4,9 @@
 
 namespace hollyfen {
 
-void SkelArmatureClip::created() {
-    SkelSprite::created();
-    setArmature(std::exchange(given_, nullptr));
+void SkelArmatureClip::onCreated() {
+    SkelSprite::onCreated();
+    setArmature(std::exchange(initialArmature_, nullptr));
     on(ADDED_TO_STAGE, this, [this] {
         if (armature()) rt::armatureClock().add(*armature());
     });
@@ -31,7 +31,7 @@ void SkelArmatureClip::reskinBone(std::string_view boneName, rt::DisplayPtr skin
 
 void SkelArmatureClip::reskinBoneInArmature(rt::Armature& armature, std::string_view boneName, rt::DisplayPtr skin) {
     try {
-        replacePicture(armature, boneName, std::move(skin));
+        replaceBonePicture(armature, boneName, std::move(skin));
     } catch (const std::exception& failure) {
         Log::e("SkelArmatureClip :: Reskin bone failed :", armature.name(), boneName, failure);
     }

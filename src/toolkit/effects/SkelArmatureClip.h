@@ -8,7 +8,7 @@ namespace hollyfen {
 // stage.
 class SkelArmatureClip : public SkelSprite {
 public:
-    explicit SkelArmatureClip(rt::ArmaturePtr armature) : given_(std::move(armature)) {}
+    explicit SkelArmatureClip(rt::ArmaturePtr armature) : initialArmature_(std::move(armature)) {}
 
     const std::string& state() const { return state_; }
     void setState(const std::string& state); // plays the animation `state`, unless it is already the current state
@@ -19,10 +19,10 @@ public:
     void destruct();
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
-    rt::ArmaturePtr given_; // the constructor's argument, until created() passes it to the base class
+    rt::ArmaturePtr initialArmature_; // the constructor's argument, until onCreated() passes it to the base class
     std::string state_;
 };
 

@@ -36,8 +36,8 @@ void SkelObject::preparseData(const char* skeleton) { skeletonData(skeleton); }
 
 rt::AtlasPtr SkelObject::textureAtlas() const { return Root3dAsset::getAtlas(figure_.atlas); }
 
-void SkelObject::created() {
-    SkelSprite::created();
+void SkelObject::onCreated() {
+    SkelSprite::onCreated();
     setTouchable(false);
     if (!factory) init();
     factory->addAtlas(atlasName, textureAtlas());
@@ -55,7 +55,7 @@ rt::DisplayObject* SkelObject::getBone(std::string_view name) const {
 }
 
 void SkelObject::swap(std::string_view boneName, rt::DisplayPtr display) {
-    if (armature()) replacePicture(*armature(), boneName, std::move(display));
+    if (armature()) replaceBonePicture(*armature(), boneName, std::move(display));
 }
 
 } // namespace hollyfen

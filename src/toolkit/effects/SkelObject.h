@@ -20,7 +20,8 @@ public:
     // Returns the picture of the bone `name`; null: none. The armature moves this picture even if you add it to another
     // container.
     rt::DisplayObject* getBone(std::string_view name) const;
-    void swap(std::string_view boneName, rt::DisplayPtr display); // replaces the bone's picture and disposes the old picture
+    // Replaces the bone's picture and disposes the old picture.
+    void swap(std::string_view boneName, rt::DisplayPtr display);
 
 protected:
     struct Figure {
@@ -33,7 +34,7 @@ protected:
     // Loads a skeleton file in advance, so that the first figure appears without delay.
     static void preparseData(const char* skeleton);
     virtual rt::AtlasPtr textureAtlas() const;
-    void created() override;
+    void onCreated() override;
 
 private:
     const Figure& figure_; // refers to a static constant of the subclass

@@ -14,7 +14,7 @@ const std::vector<std::pair<std::string, rt::Rect>> regions{
     {"TB_FX_SPRITE_10", {447, 84, 40, 40}},
 };
 
-rt::Bitmap draw() {
+rt::Bitmap drawAtlasPicture() {
     rt::Bitmap picture(pictureWidth, pictureHeight);
     if (const rt::LayoutPtr layout = rt::loadLayout(pictureName)) layout->draw(picture, 0, {}, true);
     return picture;
@@ -26,15 +26,15 @@ rt::Bitmap draw() {
 rt::AtlasPtr SkelRays::textureAtlas() const {
     static std::weak_ptr<rt::Atlas> shared;
     if (const rt::AtlasPtr atlas = shared.lock()) return atlas;
-    const rt::TexturePtr texture = rt::Texture::fromBitmap(draw());
-    texture->onRestore([](const rt::Texture& lost) { lost.upload(draw()); });
+    const rt::TexturePtr texture = rt::Texture::fromBitmap(drawAtlasPicture());
+    texture->onRestore([](const rt::Texture& lost) { lost.upload(drawAtlasPicture()); });
     const auto atlas = std::make_shared<rt::Atlas>("TB_FX_2", texture, regions);
     shared = atlas;
     return atlas;
 }
 
-void SkelRays::created() {
-    SkelObject::created();
+void SkelRays::onCreated() {
+    SkelObject::onCreated();
     playState(ANIM, {}, 0);
 }
 

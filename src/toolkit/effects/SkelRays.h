@@ -13,7 +13,7 @@ public:
 
 protected:
     rt::AtlasPtr textureAtlas() const override;
-    void created() override;
+    void onCreated() override;
 
 private:
     static constexpr Figure figure{"SkelRays_SkeletonJSONData", "TB_FX_ANIM_BUSTER", nullptr};

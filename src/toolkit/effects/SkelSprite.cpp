@@ -26,10 +26,10 @@ void SkelSprite::onComplete() {
     if (const auto call = completeHandler_) call(); // call a copy, because the callback may replace `completeHandler_`
 }
 
-void SkelSprite::replacePicture(rt::Armature& armature, std::string_view bone, rt::DisplayPtr display) {
+void SkelSprite::replaceBonePicture(rt::Armature& armature, std::string_view bone, rt::DisplayPtr display) {
     rt::DisplayObject* const old = armature.bonePicture(bone);
     if (old && old == display.get()) return;
-    const rt::DisplayPtr gone = old ? old->shared() : nullptr;
+    const rt::DisplayPtr gone = old ? old->sharedPointer() : nullptr;
     armature.setBonePicture(bone, std::move(display));
     if (gone) gone->dispose();
 }

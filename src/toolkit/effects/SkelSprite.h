@@ -20,7 +20,7 @@ protected:
     const rt::ArmaturePtr& armature() const { return armature_; }
     // Replaces the picture of the bone `bone` with `display` and disposes the old picture. If there is no such bone, only writes
     // a log line.
-    static void replacePicture(rt::Armature& armature, std::string_view bone, rt::DisplayPtr display);
+    static void replaceBonePicture(rt::Armature& armature, std::string_view bone, rt::DisplayPtr display);
     void dropCallback() { completeHandler_ = nullptr; }
 
 private:

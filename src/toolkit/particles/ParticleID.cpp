@@ -7,7 +7,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr const char* names[] = {
+constexpr const char* textureNames[] = {
     "particle_soil",
     "particle_fishScale",
     "mist/mistWhite",
@@ -53,11 +53,11 @@ constexpr const char* names[] = {
     "bug/winglet",
     "drop",
 };
-static_assert(std::size(names) == ParticleID::TYPES_TOTAL, "a picture has no name");
+static_assert(std::size(textureNames) == ParticleID::TYPES_TOTAL, "a picture has no name");
 
 } // namespace
 
-const char* ParticleID::textureName(int id) { return names[id - 1]; }
+const char* ParticleID::textureName(int id) { return textureNames[id - 1]; }
 
 rt::TexturePtr ParticleID::linkImage(int id) {
     const rt::AtlasPtr atlas =

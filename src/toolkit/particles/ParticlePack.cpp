@@ -11,7 +11,7 @@
 namespace hollyfen {
 namespace {
 
-double randomAtInterval(double from, double to) { return from + (to - from) * rt::visualRandom().unit(); }
+double randomAtInterval(double from, double to) { return from + (to - from) * rt::visualRandom().fraction(); }
 
 // Returns a random point in a circle. Points near the left and right edges are more likely than points in the middle.
 rt::Point randomVectorInArea(double radius) {
@@ -35,9 +35,9 @@ ParticlePack::ParticlePack() : drawBatch_(rt::make<rt::Batch>()) { drawBatch_->s
 
 void ParticlePack::setParam(const ParticlesPreset& preset, rt::TexturePtr image, rt::Point at, double rotation) {
     image_ = std::move(image);
-    drawBatch_->setBlend(preset.blendMode                  ? *preset.blendMode
-                         : rt::visualRandom().unit() > 0.5 ? rt::Blend::Add
-                                                           : rt::Blend::Normal);
+    drawBatch_->setBlend(preset.blendMode                      ? *preset.blendMode
+                         : rt::visualRandom().fraction() > 0.5 ? rt::Blend::Add
+                                                               : rt::Blend::Normal);
     lifeTimeFrames_ = std::max(
         1, int(preset.lifeTimeMaxSeconds * randomAtInterval(ParticlesPreset::lifeTimeMinPart, 1) * TimeoutUtil::frameRate));
     frameCounter_ = lifeTimeFrames_;

@@ -11,7 +11,7 @@ namespace {
 
 using P = ParticlesPreset;
 constexpr auto normal = rt::Blend::Normal, glow = SafeBlendMode::ADD, multiply = rt::Blend::Multiply;
-constexpr std::nullopt_t chance = std::nullopt;
+constexpr std::nullopt_t randomBlend = std::nullopt;
 constexpr int fishScale = P::NEW_YEAR ? ParticleID::SNOWFLAKE : ParticleID::FISH_SCALE;
 
 // clang-format off
@@ -30,12 +30,12 @@ constexpr ParticlesPreset presets[] = {
     {P::SAND_WORM_CREEPING_DUST,     ParticleID::MIST_BROWN,            normal,    3, 1.5,   0,   0,    0,  360,   1,  0.5,   1,    2, -1,  1,   20, 0.8, 0.1,  0},
     {P::WEB_DUST,                    ParticleID::MIST_GRAY,             normal,    1, 1.5,   5,  25,    0,   20,   1,  0.4,   1,  0.2,  1,  5,   20, 0.8,   0,  0},
     {P::SEEDS_SALE_DUST,             ParticleID::STARLIGHT_SHARP_WHITE, normal,    1, 1.5,   5,  15,    0,   90,   1,  0.4,   1,  0.2,  1,  5,   10, 0.8,   0,  0},
-    {P::STARFALL_BLUE,               ParticleID::STAR_BLUE,             chance,    1,   3,  20,  30,   90,   90,   2,  0.2, 0.5,  0.1,  0,  0,   10, 0.5,   1,  0},
-    {P::STARFALL_GREEN,              ParticleID::STAR_GREEN,            chance,    1,   3,  20,  30,   90,   90,   2,  0.2, 0.5,  0.1,  0,  0,   10, 0.5,   1,  0},
-    {P::STARFALL_ORANGE,             ParticleID::STAR_ORANGE,           chance,    1,   3,  20,  30,   90,   90,   2,  0.2, 0.5,  0.1,  0,  0,   10, 0.5,   1,  0},
-    {P::STARFALL_RED,                ParticleID::STAR_RED,              chance,    1,   3,  20,  30,   90,   90,   2,  0.2, 0.5,  0.1,  0,  0,   10, 0.5,   1,  0},
-    {P::STARFALL_MAGENTA,            ParticleID::STAR_MAGENTA,          chance,    1,   3,  20,  30,   90,   90,   2,  0.2, 0.5,  0.1,  0,  0,   10, 0.5,   1,  0},
-    {P::STARFALL_YELLOW,             ParticleID::STAR_YELLOW,           chance,    1,   3,  20,  30,   90,   90,   2,  0.2, 0.5,  0.1,  0,  0,   10, 0.5,   1,  0},
+    {P::STARFALL_BLUE,               ParticleID::STAR_BLUE,             randomBlend,    1,   3,  20,  30,   90,   90,   2,  0.2, 0.5,  0.1,  0,  0,   10, 0.5,   1,  0},
+    {P::STARFALL_GREEN,              ParticleID::STAR_GREEN,            randomBlend,    1,   3,  20,  30,   90,   90,   2,  0.2, 0.5,  0.1,  0,  0,   10, 0.5,   1,  0},
+    {P::STARFALL_ORANGE,             ParticleID::STAR_ORANGE,           randomBlend,    1,   3,  20,  30,   90,   90,   2,  0.2, 0.5,  0.1,  0,  0,   10, 0.5,   1,  0},
+    {P::STARFALL_RED,                ParticleID::STAR_RED,              randomBlend,    1,   3,  20,  30,   90,   90,   2,  0.2, 0.5,  0.1,  0,  0,   10, 0.5,   1,  0},
+    {P::STARFALL_MAGENTA,            ParticleID::STAR_MAGENTA,          randomBlend,    1,   3,  20,  30,   90,   90,   2,  0.2, 0.5,  0.1,  0,  0,   10, 0.5,   1,  0},
+    {P::STARFALL_YELLOW,             ParticleID::STAR_YELLOW,           randomBlend,    1,   3,  20,  30,   90,   90,   2,  0.2, 0.5,  0.1,  0,  0,   10, 0.5,   1,  0},
     {P::SNOWBALL_SPARKS,             ParticleID::SNOWBALL_SPARK,        normal,   15,   1, 100, 200,    0,  360,   1,  0.1, 0.5,    1,  1,  5,   35,   1, 0.5, 30},
     {P::SNOWBALL_TAIL,               ParticleID::MIST_GOLDEN,           glow,      1,   2,   0,  50,  180,  270, 0.5,  0.2,   1,    2,  0,  1,    0,   1,   0,  0},
     {P::DESTRUCTION_ICE,             ParticleID::ICE_SHARD,             normal,   10, 0.7,  50, 100,    0,  360,   1,  0.3, 0.7,    1,  1,  5,   30,   1,   0, 30},

@@ -10,18 +10,18 @@
 namespace hollyfen {
 
 void BasePopUp::show() {
-    if (!beginWaiting()) return;
+    if (!prepareToShow()) return;
     Log::add("[BasePopUp] show ::", className());
     // Keep this window alive: the delayed call that is removed here may hold the last pointer to the window.
-    const auto self = shared<BasePopUp>();
+    const auto self = sharedPointer<BasePopUp>();
     rt::clock().remove(pendingShow_.lock());
-    pendingShow_ = rt::clock().after(SHOW_DELAY, this, [self] { self->showWithDelay(); });
+    pendingShow_ = rt::clock().after(SHOW_DELAY, this, [self] { self->showNow(); });
 }
 
-void BasePopUp::showWithDelay() {
+void BasePopUp::showNow() {
     Log::add("[BasePopUp] showWithDelay ::", className());
     Shell::get().freezeAll();
-    if (isForAnotherScreen()) recreate();
+    if (needsRebuild()) recreate();
     if (closed()) return;
     const bool again = std::exchange(state_, SHOWING) == SHOWED;
     const rt::Rect bounds = dialogBounds();
@@ -34,10 +34,10 @@ void BasePopUp::showWithDelay() {
     tweenClock().removeTweens(&shade()); // another window may be closing and fading out the shade
     shade().setAlpha(SHADE_ALPHA);
     shade().setTouchable(true);
-    sizeShadeForShowing();
+    enlargeShade();
     listenToResize();
-    layer()->add(shade().shared<rt::Quad>());
-    layer()->add(shared<BasePopUp>());
+    layer()->add(shade().sharedPointer<rt::Quad>());
+    layer()->add(sharedPointer<BasePopUp>());
     removeManualFromCreatedDialogs(*this); // if the pop-up is shown again, the list already contains it
     addManualToCreatedDialogs(*this);
     onShow();
@@ -50,37 +50,37 @@ void BasePopUp::hide() {
     rt::clock().remove(pendingShow_.lock());
 }
 
-void BasePopUp::endHide() {
-    const auto self = shared<BasePopUp>();
+void BasePopUp::finishHiding() {
+    const auto self = sharedPointer<BasePopUp>();
     Log::add("[BasePopUp] onHideTweenComplete ::", className());
-    Shell::get().application().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
+    Shell::get().applicationDispatcher().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
     stopSlide();
     setVisible(false);
     removeFromParent();
-    if (Dialog* const left = highest<Dialog>())
+    if (Dialog* const left = topmostWindow<Dialog>())
         putShadeBelow(*left);
     else
         cleanAll();
-    if (popup() == this) popup_ = highest<BasePopUp>(); // now the back key closes the topmost of the remaining pop-ups
-    rt::guarded("closing a pop-up", [this] { onHideCompleteHandler(); });
+    if (popup() == this) popup_ = topmostWindow<BasePopUp>(); // now the back key closes the topmost of the remaining pop-ups
+    rt::runGuarded("closing a pop-up", [this] { onHideCompleteHandler(); });
     if (state_ != HIDDEN) BasePopUp::onHideCompleteHandler();
 }
 
 void BasePopUp::destruct() {
-    const auto self = shared<BasePopUp>();
+    const auto self = sharedPointer<BasePopUp>();
     const bool newest = popup() == this;
     Dialog::destruct();
-    if (newest) popup_ = highest<BasePopUp>();
+    if (newest) popup_ = topmostWindow<BasePopUp>();
 }
 
 void BasePopUp::onHideCompleteHandler() {
-    const auto self = shared<BasePopUp>();
+    const auto self = sharedPointer<BasePopUp>();
     state_ = HIDDEN;
     removeManualFromCreatedDialogs(*this);
     Shell::get().unfreezeAll();
     // Updates of the map are postponed while a window is open. This event starts them.
     Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG));
-    if (current_) rt::guarded("refreshing the window behind a pop-up", [] { current_->refresh(); });
+    if (current_) rt::runGuarded("refreshing the window behind a pop-up", [] { current_->refresh(); });
     destruct();
 }
 

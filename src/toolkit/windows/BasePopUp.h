@@ -17,8 +17,8 @@ protected:
     void onHideCompleteHandler() override; // unlike the function in Dialog, does not call the callback `onHideComplete`
 
 private:
-    void showWithDelay();
-    void endHide() override;
+    void showNow();
+    void finishHiding() override;
 
     std::weak_ptr<rt::DelayedCall> pendingShow_;
 };

@@ -6,17 +6,17 @@ void CustomPopup::showMessage(const std::string& text) {
     text_ = text;
     if (!isOpen()) return show();
     recreate();
-    if (currentState() == SHOWED) stay();
+    if (currentState() == SHOWED) closeAfterPause();
 }
 
-void CustomPopup::stay() {
-    rt::timers().cancel(end_);
+void CustomPopup::closeAfterPause() {
+    rt::timers().cancel(closeTimer_);
     // Call `hide` every second until the window closes, because `hide` does nothing while another window is first in the queue.
-    end_ = rt::timers().every(1000, this, [this] { hide(); });
+    closeTimer_ = rt::timers().every(1000, this, [this] { hide(); });
 }
 
 void CustomPopup::onShowCompleteHandler() {
-    stay();
+    closeAfterPause();
     Dialog::onShowCompleteHandler();
 }
 

@@ -11,14 +11,14 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "CustomPopup"; }
-    void fill() override { setTextOf("text", text_); }
+    void fillLayout() override { setTextOf("text", text_); }
     void onShowCompleteHandler() override;
 
 private:
-    void stay(); // keeps the window open for another second, and then closes it
+    void closeAfterPause(); // keeps the window open for another second, and then closes it
 
     std::string text_;
-    rt::TimerId end_ = 0;
+    rt::TimerId closeTimer_ = 0;
 };
 
 } // namespace hollyfen

@@ -21,29 +21,29 @@ namespace hollyfen {
 namespace {
 
 // Milliseconds until a window that cannot appear now tries again:
-// - `blockedRetry`: no window in the queue can appear now, for example because the loading screen is shown
-// - `refusedRetry`: this window cannot appear now, for example because canShowOnScreen() returns false
-constexpr double blockedRetry = 100, refusedRetry = 3000;
-constexpr double shadeFade = 0.5;
+// - `blockedRetryDelay`: no window in the queue can appear now, for example because the loading screen is shown
+// - `refusedRetryDelay`: this window cannot appear now, for example because canShowOnScreen() returns false
+constexpr double blockedRetryDelay = 100, refusedRetryDelay = 3000;
+constexpr double shadeFadeSeconds = 0.5;
 
 struct Shared {
     rt::SpritePtr layer;
     std::shared_ptr<rt::Quad> shade;
     std::shared_ptr<rt::Clock> clock;
 };
-Shared& common() {
+Shared& sharedByAllWindows() {
     static Shared all;
     return all;
 }
 
 void onBlur() {
     Log::add("[Dialog] onBlur");
-    Shell::get().onShade(true);
+    Shell::get().onShadeToggled(true);
 }
 
 void onUnBlur() {
     Log::add("[Dialog] onUnBlur");
-    Shell::get().onShade(false);
+    Shell::get().onShadeToggled(false);
 }
 
 } // namespace
@@ -51,7 +51,7 @@ void onUnBlur() {
 // -- functions that concern all windows
 
 const rt::SpritePtr& Dialog::layer() {
-    rt::SpritePtr& layer = common().layer;
+    rt::SpritePtr& layer = sharedByAllWindows().layer;
     if (!layer || layer->disposed()) {
         layer = rt::make<rt::Sprite>();
         layer->setName("dialogs");
@@ -61,11 +61,11 @@ const rt::SpritePtr& Dialog::layer() {
 }
 
 void Dialog::resizeLayer() {
-    if (common().layer) common().layer->setScale(Dim::guiScale);
+    if (sharedByAllWindows().layer) sharedByAllWindows().layer->setScale(Dim::guiScale);
 }
 
 rt::Clock& Dialog::tweenClock() {
-    std::shared_ptr<rt::Clock>& clock = common().clock;
+    std::shared_ptr<rt::Clock>& clock = sharedByAllWindows().clock;
     if (!clock) clock = std::make_shared<rt::Clock>();
     rt::clock().add(clock);
     return *clock;
@@ -76,14 +76,14 @@ bool Dialog::hasAnyDialog() {
     return !createdDialogs_.empty();
 }
 
-void Dialog::addManualToCreatedDialogs(Dialog& dialog) { createdDialogs_.push_back(dialog.shared<Dialog>()); }
+void Dialog::addManualToCreatedDialogs(Dialog& dialog) { createdDialogs_.push_back(dialog.sharedPointer<Dialog>()); }
 
 void Dialog::removeManualFromCreatedDialogs(const Dialog& dialog) {
     std::erase_if(createdDialogs_, [&dialog](const auto& listed) { return listed.get() == &dialog; });
 }
 
 void Dialog::cleanAll() {
-    if (common().shade) common().shade->removeFromParent();
+    if (sharedByAllWindows().shade) sharedByAllWindows().shade->removeFromParent();
 }
 
 void Dialog::clearQueue() {
@@ -93,59 +93,59 @@ void Dialog::clearQueue() {
 
 void Dialog::hideAll() {
     Log::add("Hide All");
-    if (Shell::get().refusesHideAll()) return;
+    if (Shell::get().blocksHideAll()) return;
     if (current_) current_->onCloseTriggeredHandler();
     const List queued = queue_;
     clearQueue();
     for (const auto& left : queued)
         if (left->onScreen()) left->hide(); // this window was visible behind the current window
-    Shell::get().onAllHidden();
+    Shell::get().onAllWindowsHidden();
 }
 
 rt::Quad& Dialog::shade() {
-    std::shared_ptr<rt::Quad>& shade = common().shade;
+    std::shared_ptr<rt::Quad>& shade = sharedByAllWindows().shade;
     if (!shade || shade->disposed()) {
         shade = rt::make<rt::Quad>(1, 1, 0x000000);
         shade->setName("shade");
         shade->setAlpha(SHADE_ALPHA);
-        shade->on(ADDED_TO_STAGE, rt::forever(), [] { onBlur(); });
-        shade->on(REMOVED_FROM_STAGE, rt::forever(), [] { onUnBlur(); });
+        shade->on(ADDED_TO_STAGE, rt::permanentOwner(), [] { onBlur(); });
+        shade->on(REMOVED_FROM_STAGE, rt::permanentOwner(), [] { onUnBlur(); });
     }
     return *shade;
 }
 
 // Makes the shade larger than the screen, so that the shade still covers the whole screen while the screen is being rotated.
-void Dialog::sizeShadeForShowing() {
+void Dialog::enlargeShade() {
     const double side = 1.5 * std::max(Dim::guiRect.width, Dim::guiRect.height);
     shade().setSize(side, side);
     shade().setPosition((Dim::guiRect.width - side) / 2, (Dim::guiRect.height - side) / 2);
 }
 
 void Dialog::putShadeBelow(rt::DisplayObject& window) {
-    layer()->add(shade().shared<rt::Quad>());
+    layer()->add(shade().sharedPointer<rt::Quad>());
     layer()->setIndexOf(shade(), layer()->indexOf(window));
 }
 
 void Dialog::showShadow(bool onTop) {
-    if (onTop || shade().parent() != layer().get()) layer()->add(shade().shared<rt::Quad>());
+    if (onTop || shade().parent() != layer().get()) layer()->add(shade().sharedPointer<rt::Quad>());
     if (!onTop) return;
     shade().setAlpha(0);
     shade().setTouchable(true);
     tweenClock().removeTweens(&shade());
-    tweenClock().tween(&shade(), shadeFade, rt::Ease::OutQuad).alpha(SHADE_ALPHA);
+    tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
 }
 
 void Dialog::addTweedShadowHide() {
     tweenClock().removeTweens(&shade());
-    tweenClock().tween(&shade(), shadeFade, rt::Ease::OutQuad).alpha(0);
+    tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(0);
 }
 
 // -- life cycle of a window
 
-void Dialog::created() {
-    Container::created();
+void Dialog::onCreated() {
+    Container::onCreated();
     Shell::get().freezeAll();
-    Shell::get().application().on(Shell::SCREEN_CLOSED, this, &Dialog::onScreenClosed);
+    Shell::get().applicationDispatcher().on(Shell::SCREEN_CLOSED, this, &Dialog::onScreenClosed);
     initBounds();
     initDialog();
 }
@@ -169,44 +169,45 @@ void Dialog::initBounds() {
 
 void Dialog::initDialog() {
     buttonClose_ = hasChild("close_button") ? child("close_button") : child("btnClose");
-    if (buttonClose_ && buttonClose_->parent()) buttonClose_->parent()->add(buttonClose_->shared<>());
+    if (buttonClose_ && buttonClose_->parent()) buttonClose_->parent()->add(buttonClose_->sharedPointer<>());
     Shell::get().onWindowBuilt();
 }
 
-void Dialog::show() { showLater(alwaysNext() ? Place::Second : Place::Last); }
-void Dialog::showShifted() { showLater(Place::Second); }
+void Dialog::show() { showLater(isAlwaysShownNext() ? QueuePlace::Second : QueuePlace::Last); }
+void Dialog::showShifted() { showLater(QueuePlace::Second); }
 
-// Prepares the window before it appears. The function fill() writes the window's texts and connects its buttons. If fill() throws
-// an exception, the window still appears, so that the player can close it and `onHideComplete` is called.
-bool Dialog::beginWaiting() {
+// Prepares the window before it appears. The function fillLayout() writes the window's texts and connects its buttons. If
+// fillLayout() throws an exception, the window still appears, so that the player can close it and `onHideComplete` is called.
+bool Dialog::prepareToShow() {
     if (state_ != CREATED) return !closed();
     state_ = WAITING;
-    if (isForAnotherScreen())
+    if (needsRebuild())
         recreate();
     else
-        rt::guarded("filling a window", [this] { fill(); });
+        rt::runGuarded("filling a window", [this] { fillLayout(); });
     return !closed();
 }
 
 // The delayed call holds a pointer to the window. Without this pointer, the window could be destroyed before it appears.
-void Dialog::showLater(Place place) {
-    if (beginWaiting()) rt::clock().after(SHOW_DELAY, this, [self = shared<Dialog>(), place] { self->tryToShow(place); });
+void Dialog::showLater(QueuePlace place) {
+    if (prepareToShow()) rt::clock().after(SHOW_DELAY, this, [self = sharedPointer<Dialog>(), place] { self->tryToShow(place); });
 }
 
-void Dialog::tryToShow(Place place) {
+void Dialog::tryToShow(QueuePlace place) {
     if (state_ != WAITING) return; // the window is already on the screen or closed
-    const bool blocked = LevelLoadingPanel::onScreen || LevelLoadingPanel::isHeld() || Shell::get().blocksNewWindows();
+    const bool blocked = LevelLoadingPanel::onScreen || LevelLoadingPanel::isSpinnerHeld() || Shell::get().blocksNewWindows();
     const bool refused = (outlivedScreen_ && Shell::get().isPlaying()) || !canShowOnScreen();
-    if (refused) stepAside();
+    if (refused) leaveQueue();
     if (!blocked && !refused) {
-        if (enterQueue(place)) comeOnScreen();
+        if (enterQueue(place)) appearAndNotify();
         return;
     }
-    rt::timers().after(blocked ? blockedRetry : refusedRetry, this, [self = shared<Dialog>(), place] { self->tryToShow(place); });
+    rt::timers().after(blocked ? blockedRetryDelay : refusedRetryDelay, this,
+                       [self = sharedPointer<Dialog>(), place] { self->tryToShow(place); });
 }
 
-bool Dialog::enterQueue(Place place) {
-    const auto self = shared<Dialog>();
+bool Dialog::enterQueue(QueuePlace place) {
+    const auto self = sharedPointer<Dialog>();
     const auto found = std::ranges::find(queue_, self);
     // The queue calls `show` a second time when a window can appear. So if this window is already in the queue, let it appear
     // now. Move it to the front of the queue, because `hide` only closes the first window in the queue.
@@ -215,15 +216,15 @@ bool Dialog::enterQueue(Place place) {
         return true;
     }
     const bool alone = queue_.empty();
-    queue_.insert(place == Place::Second && !alone ? queue_.begin() + 1 : queue_.end(), self);
+    queue_.insert(place == QueuePlace::Second && !alone ? queue_.begin() + 1 : queue_.end(), self);
     return alone;
 }
 
-void Dialog::comeOnScreen() {
+void Dialog::appearAndNotify() {
     Dim::autoOrient = false;
     setTouchable(false);
     appear();
-    rt::guarded("showing a window", [this] {
+    rt::runGuarded("showing a window", [this] {
         beforeShow();
         onShow();
     });
@@ -235,39 +236,41 @@ void Dialog::comeOnScreen() {
 }
 
 void Dialog::appear() {
-    if (isForAnotherScreen()) recreate();
+    if (needsRebuild()) recreate();
     state_ = SHOWING;
     if (popup_ && popup_->visible()) popup_->hide();
-    sizeShadeForShowing();
+    enlargeShade();
     showShadow();
-    layer()->add(shared<Dialog>());
+    layer()->add(sharedPointer<Dialog>());
     setVisible(true);
     setAlpha(1);
     setStartDefaultPosAndTween();
     listenToResize();
 }
 
-void Dialog::listenToResize() { Shell::get().application().on(Shell::RESIZE_RECALCULATION_COMPLETE, this, &Dialog::onResize); }
+void Dialog::listenToResize() {
+    Shell::get().applicationDispatcher().on(Shell::RESIZE_RECALCULATION_COMPLETE, this, &Dialog::onResize);
+}
 
-rt::Point Dialog::centredPlace(const rt::Rect& bounds) {
+rt::Point Dialog::centredPosition(const rt::Rect& bounds) {
     return {(Dim::guiRect.width - bounds.width) / 2 - bounds.x, (Dim::guiRect.height - bounds.height) / 2 - bounds.y};
 }
 
 void Dialog::setStartDefaultPosAndTween() {
     const rt::Rect bounds = dialogBounds();
-    const rt::Point place = centredPlace(bounds);
+    const rt::Point place = centredPosition(bounds);
     setPosition(place.x, -bounds.height - bounds.y);
     slide(place.y, SHOW_TIME, rt::Ease::OutBack, [this] { onShowCompleteHandler(); });
 }
 
 void Dialog::slide(double y, double seconds, rt::Ease ease, std::function<void()> atEnd) {
     stopSlide();
-    slide_ = rt::clock().tween(this, seconds, ease).y(y).onComplete(std::move(atEnd)).shared_from_this();
+    slideTween_ = rt::clock().tween(this, seconds, ease).moveYTo(y).onComplete(std::move(atEnd)).shared_from_this();
 }
 
 void Dialog::stopSlide() {
-    rt::clock().remove(slide_);
-    slide_.reset();
+    rt::clock().remove(slideTween_);
+    slideTween_.reset();
 }
 
 void Dialog::onShow() {
@@ -279,10 +282,10 @@ void Dialog::onShowCompleteHandler() {
     state_ = SHOWED;
     Dim::autoOrient = true;
     setTouchable(true);
-    comeToRest();
+    finishShowing();
 }
 
-void Dialog::comeToRest() {
+void Dialog::finishShowing() {
     if (buttonClose_) buttonClose_->on(Button::TRIGGERED, this, &Dialog::onCloseTriggeredHandler);
     dispatch(WAS_SHOWN);
 }
@@ -307,10 +310,10 @@ void Dialog::slideOut(double y, double seconds, rt::Ease ease) {
     state_ = HIDING;
     setTouchable(false);
     if (magicRays_) magicRays_->hide();
-    slide(y, seconds, ease, [this] { endHide(); });
-    // This call only keeps the window alive until `endHide` is called. Otherwise, a window that has not appeared yet would be
-    // destroyed too early.
-    rt::clock().after(seconds + 0.1, this, [self = shared<Dialog>()] {});
+    slide(y, seconds, ease, [this] { finishHiding(); });
+    // This call only keeps the window alive until `finishHiding` is called. Otherwise, a window that has not appeared yet would
+    // be destroyed too early.
+    rt::clock().after(seconds + 0.1, this, [self = sharedPointer<Dialog>()] {});
 }
 
 void Dialog::hideForced() {
@@ -327,38 +330,38 @@ void Dialog::onScreenClosed() {
 }
 
 // If a subclass's `onHideCompleteHandler` throws an exception, the window is still removed and the map is unfrozen.
-void Dialog::endHide() {
-    const auto self = shared<Dialog>();
-    rt::guarded("closing a window", [this] { onHideCompleteHandler(); });
+void Dialog::finishHiding() {
+    const auto self = sharedPointer<Dialog>();
+    rt::runGuarded("closing a window", [this] { onHideCompleteHandler(); });
     if (state_ != HIDDEN) Dialog::onHideCompleteHandler();
 }
 
 void Dialog::onHideCompleteHandler() {
-    const auto self = shared<Dialog>(); // keeps this window alive until the end of this function
+    const auto self = sharedPointer<Dialog>(); // keeps this window alive until the end of this function
     state_ = HIDDEN;
     Dim::autoOrient = true;
-    rt::guarded("closing a window", [this] { Shell::get().onWindowLeft(className()); });
+    rt::runGuarded("closing a window", [this] { Shell::get().onWindowClosed(className()); });
     setVisible(false);
     removeFromParent();
     std::erase(queue_, self);
-    passShadeOn();
-    Shell::get().application().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
-    if (const auto call = std::exchange(onHideComplete, {})) rt::guarded("onHideComplete of a window", call);
+    moveShadeToTopmostWindow();
+    Shell::get().applicationDispatcher().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
+    if (const auto call = std::exchange(onHideComplete, {})) rt::runGuarded("onHideComplete of a window", call);
     removeManualFromCreatedDialogs(*this);
-    if (unfreezes_) Shell::get().unfreezeAll();
+    if (unfreezesMap_) Shell::get().unfreezeAll();
     Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG));
-    rt::guarded("showing the next window", [this] { showNextInQueue(); });
+    rt::runGuarded("showing the next window", [this] { showNextInQueue(); });
     destruct();
 }
 
 // Moves the shade behind the topmost of the remaining windows. If no window is left, removes the shade.
-void Dialog::passShadeOn() {
-    Dialog* const left = highest<Dialog>();
+void Dialog::moveShadeToTopmostWindow() {
+    Dialog* const left = topmostWindow<Dialog>();
     if (!left) return cleanAll();
     putShadeBelow(*left);
     if (left->hiding()) return;
     if (!queue_.empty() && queue_.front().get() == left) current_ = left;
-    if (!tweenClock().hasTweens(&shade())) tweenClock().tween(&shade(), shadeFade, rt::Ease::OutQuad).alpha(SHADE_ALPHA);
+    if (!tweenClock().hasTweens(&shade())) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
 }
 
 void Dialog::showNextInQueue() {
@@ -370,9 +373,9 @@ void Dialog::showNextInQueue() {
 
 // When the player leaves a screen, the screen's pictures are freed. Therefore, a window that was built for this screen must be
 // rebuilt before it can appear.
-bool Dialog::isForAnotherScreen() const {
+bool Dialog::needsRebuild() const {
     const std::string layout = parseUIClass();
-    return outlivedScreen_ || (cfg_ && !layout.empty() && layout != cfg_->cls);
+    return outlivedScreen_ || (cfg_ && !layout.empty() && layout != cfg_->classPath);
 }
 
 void Dialog::onResize() {
@@ -380,9 +383,9 @@ void Dialog::onResize() {
     shade().setPosition(-1, -1);
     if (disposed()) return;
     // If the window is sliding out, only centre it horizontally, so that it continues to slide.
-    if (hiding()) return setX(centredPlace(dialogBounds()).x);
-    if (isForAnotherScreen()) return recreate();
-    const rt::Point place = centredPlace(dialogBounds());
+    if (hiding()) return setX(centredPosition(dialogBounds()).x);
+    if (needsRebuild()) return recreate();
+    const rt::Point place = centredPosition(dialogBounds());
     setPosition(place.x, place.y);
     if (showing()) setStartDefaultPosAndTween();
 }
@@ -395,17 +398,17 @@ void Dialog::recreate() {
     setAlpha(1);
     initBounds();
     initDialog();
-    rt::guarded("filling a window", [this] {
-        if (state_ != CREATED) fill();
+    rt::runGuarded("filling a window", [this] {
+        if (state_ != CREATED) fillLayout();
         if (hasAppeared()) beforeShow();
     });
     if (closed()) return;
     if (hadRays && !magicRays_) addMagicRays();
     if (!hasAppeared()) return;
     if (magicRays_) magicRays_->show();
-    const rt::Point place = centredPlace(dialogBounds());
+    const rt::Point place = centredPosition(dialogBounds());
     setPosition(place.x, place.y);
-    showing() ? onShowCompleteHandler() : comeToRest();
+    showing() ? onShowCompleteHandler() : finishShowing();
 }
 
 void Dialog::addMagicRays() {
@@ -416,22 +419,22 @@ void Dialog::addMagicRays() {
     addAt(magicRays_, 0);
 }
 
-void Dialog::stepAside() {
-    const auto self = shared<Dialog>();
+void Dialog::leaveQueue() {
+    const auto self = sharedPointer<Dialog>();
     const bool wasNext = !queue_.empty() && queue_.front() == self;
     std::erase(queue_, self);
     if (wasNext) showNextInQueue();
 }
 
 void Dialog::destruct() {
-    const auto self = shared<Dialog>(); // keeps this window alive until the end of this function
-    if (isParsed_) leave();
+    const auto self = sharedPointer<Dialog>(); // keeps this window alive until the end of this function
+    if (isParsed_) removeFromScreenAndQueue();
     Container::destruct();
 }
 
 // Called whenever a window is destroyed, even if the window was never shown.
-void Dialog::leave() {
-    const auto self = shared<Dialog>();
+void Dialog::removeFromScreenAndQueue() {
+    const auto self = sharedPointer<Dialog>();
     const State state = std::exchange(state_, HIDDEN);
     const bool wasThere = parent() == layer().get(), wasNext = !queue_.empty() && queue_.front() == self;
     std::erase(queue_, self);
@@ -440,19 +443,19 @@ void Dialog::leave() {
     if (wasThere) {
         Dim::autoOrient = true;
         removeFromParent();
-        passShadeOn();
+        moveShadeToTopmostWindow();
     }
     if (wasThere || wasNext) showNextInQueue();
-    thawWhenNoneIsLeft();
+    unfreezeIfNoWindowIsLeft();
 }
 
-void Dialog::thawWhenNoneIsLeft() {
+void Dialog::unfreezeIfNoWindowIsLeft() {
     if (createdDialogs_.empty() && queue_.empty()) Shell::get().unfreezeAll();
 }
 
 Dialog::~Dialog() {
     // Creating the window has frozen the map. If `isParsed_` is still true, destruct() was not called, so unfreeze the map here.
-    if (isParsed_) thawWhenNoneIsLeft();
+    if (isParsed_) unfreezeIfNoWindowIsLeft();
 }
 
 } // namespace hollyfen

@@ -27,11 +27,11 @@ public:
     // The following functions concern all windows. Any call to a window can change the lists `queue()` and `createdDialogs()`, so
     // iterate over a copy.
     static const List& queue() { return queue_; }
-    static const List& createdDialogs() { return createdDialogs_; }       // all windows on the screen, including pop-ups
-    static Dialog* current() { return current_.get(); }                   // the topmost window that is not a pop-up; null: none
-    static Dialog* popup() { return popup_.get(); }                       // the topmost pop-up; null: none
-    static bool hasAnyDialog();                                           // true if any window is on the screen
-    static bool isAnyOpenOrQueued() { return !queue_.empty() || popup_; } // true if a window is open or waits in the queue
+    static const List& createdDialogs() { return createdDialogs_; } // all windows on the screen, including pop-ups
+    static Dialog* current() { return current_.get(); }             // the topmost window that is not a pop-up; null: none
+    static Dialog* popup() { return popup_.get(); }                 // the topmost pop-up; null: none
+    static bool hasAnyDialog();                                     // true if any window is on the screen
+    static bool isAnyOpenOrQueued() { return !queue_.empty() || popup_; }
     static const rt::SpritePtr& layer(); // contains all windows, and the dark shade behind the topmost window
     static void resizeLayer();
     static rt::Clock& tweenClock(); // runs the tweens of the shade
@@ -56,19 +56,19 @@ public:
     void hideForced();          // closes the window; if it has not appeared yet, destroys it immediately
     virtual void onBack() { onCloseTriggeredHandler(); } // called when the player presses the back key
     virtual void refresh() {}                            // called when a pop-up in front of this window has closed
-    void recreate();                                     // builds the window again from its layout and calls `fill`
+    void recreate();                                     // builds the window again from its layout and calls `fillLayout`
     void destruct() override;                            // destroys the window; not called by `recreate`
 
     virtual rt::Rect dialogBounds() const { return dialogBounds_; }
-    virtual void disableUnfreeze() { unfreezes_ = false; } // the map stays frozen after this window has closed
-    virtual void enableUnfreeze() { unfreezes_ = true; }
+    virtual void disableUnfreeze() { unfreezesMap_ = false; } // the map stays frozen after this window has closed
+    virtual void enableUnfreeze() { unfreezesMap_ = true; }
 
 protected:
     // Writes the window's texts and connects the buttons. Called after the first call of `show`, and again whenever the window
     // was rebuilt.
-    virtual void fill() {}
+    virtual void fillLayout() {}
 
-    void created() override;
+    void onCreated() override;
     virtual void initBounds();
     // True: a window that has not appeared yet is destroyed when the player leaves the screen. Return false for messages that the
     // player must see.
@@ -76,7 +76,7 @@ protected:
     // While this function returns false, the window does not appear, and other windows are shown first. The function is called
     // every three seconds until it returns true.
     virtual bool canShowOnScreen() const { return true; }
-    virtual bool alwaysNext() const { return false; } // true: `show` puts the window at the second place in the queue
+    virtual bool isAlwaysShownNext() const { return false; } // true: `show` puts the window at the second place in the queue
     virtual void beforeShow() {}          // called when the window appears, and whenever it was rebuilt while it was open
     virtual void onShow();                // called once, when the window starts to slide in
     virtual void onShowCompleteHandler(); // called once, when the window has slid in
@@ -90,15 +90,15 @@ protected:
     virtual void addMagicRays(); // adds light rays behind the window's content, if Dim::HD is true
 
     // The steps of `show` and `hide`. Subclasses that appear or close in their own way can call them one by one.
-    enum class Place { Last, Second };
-    bool beginWaiting();          // returns false if the window is already closed
-    bool enterQueue(Place place); // returns false if the window has to wait in the queue
-    void appear();                // darkens the screen behind the window and lets the window slide in
+    enum class QueuePlace { Last, Second };
+    bool prepareToShow();              // returns false if the window is already closed
+    bool enterQueue(QueuePlace place); // returns false if the window has to wait in the queue
+    void appear();                     // darkens the screen behind the window and lets the window slide in
     void slideOut(double y, double seconds, rt::Ease ease);
     void slide(double y, double seconds, rt::Ease ease, std::function<void()> atEnd); // stops a previous slide
-    static rt::Point centredPlace(const rt::Rect& bounds); // returns the position that centres a window
-    static rt::Quad& shade();                              // the dark area behind the topmost window
-    std::string className() const;                         // returns for example "ShopDialogMobile"
+    static rt::Point centredPosition(const rt::Rect& bounds); // returns the position that centres a window
+    static rt::Quad& shade();                                 // the dark area behind the topmost window
+    std::string className() const;                            // returns for example "ShopDialog"
 
     rt::Rect dialogBounds_;
     rt::Weak<rt::DisplayObject> buttonClose_;
@@ -108,10 +108,10 @@ private:
     // Pop-ups do not wait in `queue_`. So BasePopUp itself shows and closes them, and needs some private members for this.
     friend class BasePopUp;
 
-    static void sizeShadeForShowing();
+    static void enlargeShade();
     static void putShadeBelow(rt::DisplayObject& window);
     template <class Kind>
-    static Kind* highest() { // returns the topmost window of the class `Kind`; null: none
+    static Kind* topmostWindow() { // returns the topmost window of the class `Kind`; null: none
         const auto& all = layer()->childList();
         for (auto window = all.rbegin(); window != all.rend(); ++window)
             if (Kind* const found = dynamic_cast<Kind*>(window->get())) return found;
@@ -119,31 +119,31 @@ private:
     }
     static void addManualToCreatedDialogs(Dialog& dialog);
     static void removeManualFromCreatedDialogs(const Dialog& dialog);
-    static void thawWhenNoneIsLeft();
+    static void unfreezeIfNoWindowIsLeft();
 
     void initDialog(); // finds the close button
     // True if the window must be rebuilt, because the screen was rotated or the player has gone to another part of the game.
-    bool isForAnotherScreen() const;
+    bool needsRebuild() const;
     void onScreenClosed();
     bool hasAppeared() const { return state_ == SHOWING || state_ == SHOWED; }
-    void showLater(Place place);
-    void tryToShow(Place place);
-    void comeOnScreen();
+    void showLater(QueuePlace place);
+    void tryToShow(QueuePlace place);
+    void appearAndNotify();
     void listenToResize();
-    void comeToRest();
+    void finishShowing();
     void stopSlide();
-    virtual void endHide();
-    void passShadeOn();
+    virtual void finishHiding();
+    void moveShadeToTopmostWindow();
     void showNextInQueue();
-    void stepAside(); // removes the window from the queue, so that other windows can appear
-    void leave();     // removes the window from the lists of windows and from the screen
+    void leaveQueue(); // so that other windows can appear
+    void removeFromScreenAndQueue();
 
     static inline List queue_, createdDialogs_;
     static inline rt::Weak<Dialog> current_, popup_;
     State state_ = CREATED;
-    bool unfreezes_ = true;
+    bool unfreezesMap_ = true;
     bool outlivedScreen_ = false; // true if the player has left the screen for which the window was built
-    std::shared_ptr<rt::Tween> slide_;
+    std::shared_ptr<rt::Tween> slideTween_;
 };
 
 } // namespace hollyfen

@@ -18,7 +18,7 @@ namespace {
 
 class ErrorBox : public Container {
 public:
-    void fit() {
+    void fitToScreen() {
         constexpr double margin = 60; // free space around a box that had to be scaled down to fit the screen
         const double width = Dim::W_S, height = Dim::H_S;
         const bool fits = bounds_.height <= height && bounds_.width <= width;
@@ -30,8 +30,8 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "ErrorDialog"; }
-    void created() override {
-        Container::created();
+    void onCreated() override {
+        Container::onCreated();
         rt::DisplayObject& gizmo = getChild("gizmo");
         bounds_ = gizmo.bounds();
         gizmo.removeFromParent(true);
@@ -46,7 +46,7 @@ std::shared_ptr<ErrorBox> box;
 rt::DisplayPtr shade;
 
 void onResize() {
-    box->fit();
+    box->fitToScreen();
     const double side = 1.5 * std::max(Dim::W_S, Dim::H_S);
     shade->setWidth(side);
     shade->setHeight(side);
@@ -67,14 +67,14 @@ void ErrorDialog::showError() {
         shade->setAlpha(0.6);
         box = rt::make<ErrorBox>();
         box->setAlpha(0);
-        rt::clock().tween(box.get(), 0.5).alpha(1);
-        Shell::get().application().on(Shell::RESIZE_RECALCULATION_COMPLETE, box.get(), [] { onResize(); });
+        rt::clock().tween(box.get(), 0.5).alphaTo(1);
+        Shell::get().applicationDispatcher().on(Shell::RESIZE_RECALCULATION_COMPLETE, box.get(), [] { onResize(); });
     }
-    rt::Sprite& front = Root3d::instance->front();
+    rt::Sprite& front = Root3d::instance->frontLayer();
     front.add(shade);
     front.add(box);
     box->getChild<rt::Text>("desc_text").setText(errorData["error_message"].text());
-    box->fit();
+    box->fitToScreen();
 }
 
 } // namespace hollyfen

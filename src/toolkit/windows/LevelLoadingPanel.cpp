@@ -33,18 +33,18 @@ LevelLoadingPanel& LevelLoadingPanel::getInstance() {
     static std::shared_ptr<LevelLoadingPanel> instance;
     if (!instance || instance->disposed()) {
         onScreen = shownWithoutCook = superImmortal = false;
-        holders_ = 0;
+        spinnerHolderCount_ = 0;
         instance = rt::make<LevelLoadingPanel>();
     }
     return *instance;
 }
 
-void LevelLoadingPanel::created() {
+void LevelLoadingPanel::onCreated() {
     Log::add("[LevelLoadingPanel] LevelLoadingPanel :: shownWithoutCook:", shownWithoutCook);
     setName("loading");
-    screen_ = add(rt::make<rt::Sprite>());
-    screen_->setVisible(false);
-    loading_ = LangManager::getText("loading");
+    loadingScreen_ = add(rt::make<rt::Sprite>());
+    loadingScreen_->setVisible(false);
+    loadingText_ = LangManager::getText("loading");
     Dispatchers::network().on(NetworkEvent::LANG_READY, this, &LevelLoadingPanel::notifyLangReady);
     landscape_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_LANDSCAPE, Root3dAsset::MENU_LANDSCAPE));
     portrait_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_PORTRAIT, Root3dAsset::MENU_PORTRAIT));
@@ -53,14 +53,14 @@ void LevelLoadingPanel::created() {
 
 void LevelLoadingPanel::notifyLangReady() {
     Log::add("[LevelLoadingPanel] notifyLangReady :: shownWithoutCook:", shownWithoutCook);
-    loading_ = LangManager::getText("loading");
+    loadingText_ = LangManager::getText("loading");
 }
 
-void LevelLoadingPanel::setLoadingTextField(std::shared_ptr<rt::Text> text) { text_ = std::move(text); }
+void LevelLoadingPanel::setLoadingTextField(std::shared_ptr<rt::Text> text) { loadingTextField_ = std::move(text); }
 
 void LevelLoadingPanel::createContent() {
     if (landscape_->parent()) return;
-    for (const rt::PicturePtr& picture : {landscape_, portrait_, title_}) screen_->add(picture);
+    for (const rt::PicturePtr& picture : {landscape_, portrait_, title_}) loadingScreen_->add(picture);
 }
 
 // -- the loading screen
@@ -72,27 +72,27 @@ void LevelLoadingPanel::show(std::function<void()> callback, int timeout, bool i
     onScreen = true;
     Dim::autoOrient = false;
     createContent();
-    if (text_) {
-        screen_->add(text_);
-        text_->setText(loading_);
-        text_->setFontSize(80);
+    if (loadingTextField_) {
+        loadingScreen_->add(loadingTextField_);
+        loadingTextField_->setText(loadingText_);
+        loadingTextField_->setFontSize(80);
     }
     listenToResize(true);
     layOut();
-    screen_->setVisible(true);
-    screen_->setX(immediately ? 0 : Dim::W_S);
+    loadingScreen_->setVisible(true);
+    loadingScreen_->setX(immediately ? 0 : Dim::W_S);
     moveOnTop();
-    rt::clock().removeTweens(screen_.get()); // the loading screen may still be sliding out from its previous use
-    hiding_ = false;
+    rt::clock().removeTweens(loadingScreen_.get()); // the loading screen may still be sliding out from its previous use
+    isHiding_ = false;
     const auto covers = [this, callback = std::move(callback), timeout] {
-        TimeoutUtil::timeout(this, 1, [this] { dispatch(COMPLETE); });
+        TimeoutUtil::timeout(this, 1, [this] { dispatch(WAS_SHOWN); });
         if (!callback) return;
         if (timeout > 0)
-            TimeoutUtil::timeout(rt::forever(), timeout, callback);
+            TimeoutUtil::timeout(rt::permanentOwner(), timeout, callback);
         else
             callback();
     };
-    rt::clock().tween(screen_.get(), slideSeconds, rt::Ease::OutQuad).x(0).onComplete(this, covers);
+    rt::clock().tween(loadingScreen_.get(), slideSeconds, rt::Ease::OutQuad).moveXTo(0).onComplete(this, covers);
 }
 
 void LevelLoadingPanel::hide() {
@@ -103,14 +103,14 @@ void LevelLoadingPanel::hide() {
 void LevelLoadingPanel::hideNow() {
     // Do nothing if the loading screen is already sliding out. Otherwise, the delayed call below could hide the next loading
     // screen.
-    if (hiding_) return;
-    rt::clock().after(0.2, this, [this] { realHide(); });
+    if (isHiding_) return;
+    rt::clock().after(0.2, this, [this] { startHiding(); });
 }
 
-void LevelLoadingPanel::realHide() {
+void LevelLoadingPanel::startHiding() {
     Log::add("[LevelLoadingPanel] realHideNow :: Try onScreen:", onScreen);
-    if (!onScreen || hiding_) return;
-    hiding_ = true;
+    if (!onScreen || isHiding_) return;
+    isHiding_ = true;
     Dim::autoOrient = true;
     TimeoutUtil::timeout(
         this, 10, [] { onScreen = false; }, TimeoutUtil::OnClear::Keep);
@@ -119,18 +119,18 @@ void LevelLoadingPanel::realHide() {
 }
 
 void LevelLoadingPanel::slideOut() {
-    rt::Tween& slide = rt::clock().tween(screen_.get(), slideSeconds, rt::Ease::OutQuad).x(-Dim::W_S).delay(0.5);
-    leaving_ = slide.shared_from_this();
+    rt::Tween& slide = rt::clock().tween(loadingScreen_.get(), slideSeconds, rt::Ease::OutQuad).moveXTo(-Dim::W_S).delay(0.5);
+    slideOutTween_ = slide.shared_from_this();
     slide.onComplete(this, [this] {
-        screen_->setVisible(false);
-        hiding_ = false;
-        leaveStage();
+        loadingScreen_->setVisible(false);
+        isHiding_ = false;
+        leaveStageIfUnused();
         dispatch(WAS_HIDEN);
     });
 }
 
-void LevelLoadingPanel::leaveStage() {
-    if (shownWithoutCook || screen_->visible()) return;
+void LevelLoadingPanel::leaveStageIfUnused() {
+    if (shownWithoutCook || loadingScreen_->visible()) return;
     removeFromParent();
     listenToResize(false);
 }
@@ -160,52 +160,55 @@ void LevelLoadingPanel::layOut() {
     // Make the shade larger than the screen, so that it still covers the whole screen while the screen is being rotated.
     if (shade_) shade_->setSize(2 * Dim::W_S + 2, 2 * Dim::H_S + 2);
     if (spinner_) spinner_->setPosition(Dim::W_S / 2.0, Dim::H_S / 2.0);
-    if (hiding_) leaving_->setEnd(std::size_t(0), -Dim::W_S); // the screen's width can change while the panel slides out
+    // The screen's width can change while the panel slides out.
+    if (isHiding_) slideOutTween_->setEndValue(std::size_t(0), -Dim::W_S);
     placePictures(*landscape_, *portrait_, *title_);
-    if (text_) text_->setPosition((Dim::W_S - text_->width()) / 2, (Dim::H_S - text_->height()) / 1.05);
+    if (loadingTextField_)
+        loadingTextField_->setPosition((Dim::W_S - loadingTextField_->width()) / 2,
+                                       (Dim::H_S - loadingTextField_->height()) / 1.05);
 }
 
 void LevelLoadingPanel::listenToResize(bool on) {
     if (on)
-        Shell::get().application().on(Shell::RESIZE_RECALCULATION_COMPLETE, this, &LevelLoadingPanel::layOut);
+        Shell::get().applicationDispatcher().on(Shell::RESIZE_RECALCULATION_COMPLETE, this, &LevelLoadingPanel::layOut);
     else
-        Shell::get().application().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
+        Shell::get().applicationDispatcher().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
 }
 
-void LevelLoadingPanel::moveOnTop() { Root3d::instance->gameContainer().add(shared<LevelLoadingPanel>()); }
+void LevelLoadingPanel::moveOnTop() { Root3d::instance->gameContainer().add(sharedPointer<LevelLoadingPanel>()); }
 
 // -- the spinner
 
 void LevelLoadingPanel::showWithoutCook(bool immortal) {
     Log::add(fmt::format("[LevelLoadingPanel] showWithoutCook :: Has shown: {}, immortal: {}", shownWithoutCook, immortal));
     if (shownWithoutCook) return;
-    if (!immortal && !superImmortal && !autoHide_) autoHide_ = rt::timers().after(7000, this, [this] { onHideTimer(); });
+    if (!immortal && !superImmortal && !hideTimer_) hideTimer_ = rt::timers().after(7000, this, [this] { onHideTimer(); });
     shownWithoutCook = true;
     Dim::autoOrient = false;
-    if (!spinner_) makeSpinner();
+    if (!spinner_) createSpinner();
     moveOnTop();
     Root3d::instance->setTouchable(false);
     listenToResize(true);
 }
 
-void LevelLoadingPanel::makeSpinner() {
+void LevelLoadingPanel::createSpinner() {
     shade_ = rt::make<rt::Quad>(Dim::W_S + 2, Dim::H_S + 2, 0x000000);
     addAt(shade_, 0);
     shade_->setAlpha(0);
     // Fade the shade in slowly, so that the screen does not flash during a short request.
-    rt::clock().tween(shade_.get(), 0.5, rt::Ease::InQuad).alpha(0.6);
+    rt::clock().tween(shade_.get(), 0.5, rt::Ease::InQuad).alphaTo(0.6);
 
     spinner_ = rt::make<rt::Picture>(UIParser::parse(spinnerLayout)->texture);
     spinner_->setPivot(spinner_->width() / 2, spinner_->width() / 2);
     spinner_->setPosition(shade_->width() / 2, shade_->height() / 2);
     addAt(spinner_, 1);
     spinner_->setAlpha(0);
-    rt::clock().tween(spinner_.get(), 0.5, rt::Ease::InQuad).alpha(1);
+    rt::clock().tween(spinner_.get(), 0.5, rt::Ease::InQuad).alphaTo(1);
     constexpr double turnsPerSecond = 1.8;
-    rt::clock().tween(spinner_.get(), 1 / turnsPerSecond).rotation(2 * std::numbers::pi).repeat(0);
+    rt::clock().tween(spinner_.get(), 1 / turnsPerSecond).rotateTo(2 * std::numbers::pi).repeat(0);
 }
 
-void LevelLoadingPanel::freeSpinner() {
+void LevelLoadingPanel::destroySpinner() {
     if (!spinner_) return;
     shade_->dispose();
     shade_.reset();
@@ -225,26 +228,26 @@ void LevelLoadingPanel::onHideTimer() {
 void LevelLoadingPanel::hideWithoutCook(bool discardSuperImmortal) {
     Log::add(fmt::format("[LevelLoadingPanel] hideWithoutCook :: Has shown: {}, discardSuperImmortal: {}, superImmortal: {}",
                          shownWithoutCook, discardSuperImmortal, superImmortal));
-    if (!shownWithoutCook || isHeld() || (superImmortal && !discardSuperImmortal)) return;
+    if (!shownWithoutCook || isSpinnerHeld() || (superImmortal && !discardSuperImmortal)) return;
     shownWithoutCook = false;
-    Dim::autoOrient = !onScreen || hiding_;
-    leaveStage();
+    Dim::autoOrient = !onScreen || isHiding_;
+    leaveStageIfUnused();
     Root3d::instance->setTouchable(true);
     clearHideTimer();
-    rt::timers().after(0, this, [this] { endWait(); });
+    rt::timers().after(0, this, [this] { destroySpinnerAndUpdateMap(); });
 }
 
-void LevelLoadingPanel::endWait() {
+void LevelLoadingPanel::destroySpinnerAndUpdateMap() {
     if (shownWithoutCook) return; // showWithoutCook() was called again, so the spinner is still needed
-    freeSpinner();
+    destroySpinner();
     // Update the map and its counters now, because they are not updated while the spinner is shown.
     for (const char* const type : {GuiEvent::UI_UPDATE_USER, GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG})
         Dispatchers::gui().dispatch(GuiEvent(type));
 }
 
 void LevelLoadingPanel::clearHideTimer() {
-    if (autoHide_) Log::add("[LevelLoadingPanel] clearHideTimer");
-    rt::timers().cancel(autoHide_);
+    if (hideTimer_) Log::add("[LevelLoadingPanel] clearHideTimer");
+    rt::timers().cancel(hideTimer_);
 }
 
 void LevelLoadingPanel::showSuperImmortalSpinner() {
@@ -257,14 +260,14 @@ void LevelLoadingPanel::hideSuperImmortalSpinner() {
     hideWithoutCook();
 }
 
-void LevelLoadingPanel::hold() {
-    ++holders_;
+void LevelLoadingPanel::holdSpinner() {
+    ++spinnerHolderCount_;
     showWithoutCook(true);
 }
 
 void LevelLoadingPanel::release() {
-    // If the panel was created again between hold() and release(), `holders_` is already 0. It must not become negative.
-    holders_ = std::max(0, holders_ - 1);
+    // If the panel was created again before release(), `spinnerHolderCount_` is already 0. It must not become negative.
+    spinnerHolderCount_ = std::max(0, spinnerHolderCount_ - 1);
     hideWithoutCook();
 }
 

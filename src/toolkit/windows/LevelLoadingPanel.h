@@ -14,7 +14,7 @@ namespace hollyfen {
 class LevelLoadingPanel : public rt::Sprite {
 public:
     static constexpr const char* WAS_HIDEN = "wasHiden";
-    static constexpr const char* COMPLETE = "complete"; // event: the loading screen has slid in
+    static constexpr const char* WAS_SHOWN = "complete"; // event: the loading screen has slid in
 
     static inline bool onScreen = false;         // true from the call of `show` until the loading screen slides out
     static inline bool shownWithoutCook = false; // true while the spinner (a turning wait symbol) is shown
@@ -36,42 +36,42 @@ public:
     void hide();
     void hideNow();
 
-    void showWithoutCook(bool immortal = false); // shows the spinner; hides it after seven seconds, unless `immortal` is true
+    void showWithoutCook(bool immortal = false); // the spinner disappears after seven seconds, unless `immortal` is true
     void hideWithoutCook(bool discardSuperImmortal = false);
     void showSuperImmortalSpinner();
     void hideSuperImmortalSpinner();
-    // Shows the spinner and disables the back key, for example during a purchase. Each call of `hold` needs a call of `release`.
-    void hold();
+    // Shows the spinner and disables the back key, for example during a purchase. Each `holdSpinner` needs a `release`.
+    void holdSpinner();
     void release();
-    static bool isHeld() { return holders_ > 0; }
+    static bool isSpinnerHeld() { return spinnerHolderCount_ > 0; }
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
-    void realHide();
+    void startHiding();
     void slideOut();
-    void leaveStage(); // removes the panel if neither the loading screen nor the spinner is shown
+    void leaveStageIfUnused(); // removes the panel if neither the loading screen nor the spinner is shown
     void notifyLangReady();
     void layOut();
     void listenToResize(bool on);
     void moveOnTop();
     void onHideTimer();
     void clearHideTimer();
-    void makeSpinner();
-    void freeSpinner();
-    void endWait();
+    void createSpinner();
+    void destroySpinner();
+    void destroySpinnerAndUpdateMap();
 
-    static inline int holders_ = 0;
-    bool hiding_ = false;
-    std::shared_ptr<rt::Tween> leaving_;
-    std::shared_ptr<rt::Text> text_;
-    std::string loading_;
-    rt::SpritePtr screen_; // the loading screen
+    static inline int spinnerHolderCount_ = 0;
+    bool isHiding_ = false;
+    std::shared_ptr<rt::Tween> slideOutTween_;
+    std::shared_ptr<rt::Text> loadingTextField_;
+    std::string loadingText_;
+    rt::SpritePtr loadingScreen_;
     rt::PicturePtr landscape_, portrait_, title_;
     std::shared_ptr<rt::Quad> shade_;
     rt::DisplayPtr spinner_;
-    rt::TimerId autoHide_ = 0;
+    rt::TimerId hideTimer_ = 0;
 };
 
 } // namespace hollyfen

@@ -6,13 +6,13 @@ namespace hollyfen {
 
 void MessageDialog::showMessage(const std::string& title, const std::string& text, std::function<void()> onOk,
                                 std::function<void()> onClose) {
-    if (currentState() != CREATED) return another().showMessage(title, text, std::move(onOk), std::move(onClose));
+    if (currentState() != CREATED) return createAnother().showMessage(title, text, std::move(onOk), std::move(onClose));
     title_ = title, text_ = text;
     onOk_ = std::move(onOk), onClose_ = std::move(onClose);
     show();
 }
 
-void MessageDialog::fill() {
+void MessageDialog::fillLayout() {
     setTextOf("header", title_);
     setTextOf("tfText", text_);
     onPress("btnShare", LangManager::getText("button_ok"), [this] { onOkTriggered(); });

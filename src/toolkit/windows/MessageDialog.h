@@ -12,7 +12,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "PopupSeeYouMobile"; }
-    void fill() override;
+    void fillLayout() override;
     bool closesWithScreen() const override { return false; }
     void onCloseTriggeredHandler() override;
 

@@ -18,10 +18,10 @@ NotificationToaster& NotificationToaster::getInstance() {
     return *toast;
 }
 
-void NotificationToaster::created() {
+void NotificationToaster::onCreated() {
     if (instance) throw std::logic_error("hollyfen::NotificationToaster is a Singleton!");
     instance = this;
-    Container::created();
+    Container::onCreated();
     setName("toast");
     Dispatchers::network().on(NetworkEvent::LANG_READY, this, &NotificationToaster::updateText);
 }
@@ -30,18 +30,18 @@ void NotificationToaster::show(const std::string& message, const std::string& ma
     Log::add("[NotificationToaster] show :: Message:", Translit::convertFromRu(message), "=", mark);
     if (!Root3d::instance || (isShown_ && !force)) return;
     isShown_ = true;
-    Shell::get().application().on(Shell::RESIZE_RECALCULATION_COMPLETE, this, &NotificationToaster::onResize);
+    Shell::get().applicationDispatcher().on(Shell::RESIZE_RECALCULATION_COMPLETE, this, &NotificationToaster::onResize);
     textKey_ = textKey;
     getChild<rt::Text>("txt").setText(message);
     for (const char* const name : {CHECK_MARK, CROSS_MARK}) getChild(name).setVisible(mark == name);
 
     setVisible(true);
-    Root3d::instance->gameContainer().add(shared<NotificationToaster>());
+    Root3d::instance->gameContainer().add(sharedPointer<NotificationToaster>());
     onResize();
     setY(-height());
     slide(0, SHOW_TWEEN_DURATION);
-    rt::timers().cancel(hiding_);
-    hiding_ = rt::timers().after((SHOWN_TIME + SHOW_TWEEN_DURATION) * 1000, this, [this] { hide(); });
+    rt::timers().cancel(hideTimer_);
+    hideTimer_ = rt::timers().after((SHOWN_TIME + SHOW_TWEEN_DURATION) * 1000, this, [this] { hide(); });
 }
 
 void NotificationToaster::hide() {
@@ -55,7 +55,7 @@ void NotificationToaster::hide() {
 
 void NotificationToaster::slide(double y, double seconds, std::function<void()> atEnd) {
     rt::clock().removeTweens(this);
-    rt::Tween& tween = rt::clock().tween(this, seconds).y(y);
+    rt::Tween& tween = rt::clock().tween(this, seconds).moveYTo(y);
     if (atEnd) tween.onComplete(std::move(atEnd));
 }
 

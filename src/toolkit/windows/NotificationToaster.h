@@ -24,7 +24,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "NotificationDialog"; }
-    void created() override;
+    void onCreated() override;
 
 private:
     void onResize();
@@ -33,7 +33,7 @@ private:
     static inline rt::Weak<NotificationToaster> instance;
     bool isShown_ = false;
     std::string textKey_;
-    rt::TimerId hiding_ = 0;
+    rt::TimerId hideTimer_ = 0;
 };
 
 } // namespace hollyfen

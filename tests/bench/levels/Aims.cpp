@@ -11,7 +11,7 @@ std::map<int, Aim> readAims(const std::string& file) {
     for (std::string line; std::getline(lines, line);) {
         int level = 0;
         Aim aim;
-        if (std::istringstream(line) >> level >> aim.kind >> aim.wins) aims[level] = aim;
+        if (std::istringstream(line) >> level >> aim.kind >> aim.intendedWinPercent) aims[level] = aim;
     }
     return aims;
 }

@@ -15,15 +15,15 @@ using namespace hollyfen;
 
 namespace {
 
-// The option --tune suggests at most `mostMoves` moves or `mostSeconds` seconds for a level. A suggested number of seconds is a
+// The option --tune suggests at most `maxMoves` moves or `maxSeconds` seconds for a level. A suggested number of seconds is a
 // multiple of `secondsStep`.
-constexpr int mostMoves = 50, mostSeconds = 240, secondsStep = 5;
+constexpr int maxMoves = 50, maxSeconds = 240, secondsStep = 5;
 constexpr int fullScore = 100; // the score of a player who collects exactly the required number of items
 // The fraction of the won games that should give only one star, and the fraction that should give three stars.
 constexpr double oneStarShare = 0.2, threeStarsShare = 0.2;
-// From level `firstAimedLevel` on, good moves must win more games than random moves. The difference must be at least
-// `leastGainOfAiming` percentage points.
-constexpr int firstAimedLevel = 11, leastGainOfAiming = 15;
+// From level `firstLevelThatNeedsSkill` on, good moves must win more games than random moves. The difference must be at least
+// `minGainOfGoodMoves` percentage points.
+constexpr int firstLevelThatNeedsSkill = 11, minGainOfGoodMoves = 15;
 
 bool isTimed(const rt::Value& record) { return record["type"].text() == Game::ON_TIME; }
 const char* limitKey(const rt::Value& record) { return isTimed(record) ? "timeLimit" : "moveLimit"; }
@@ -35,16 +35,17 @@ int quantile(std::vector<int> values, double share) {
 
 // Returns the number of moves or seconds with which the simulated player wins the intended percentage of games.
 int limitFor(rt::Value record, const Aim& aim, int seeds) {
-    const int most = isTimed(record) ? mostSeconds : mostMoves, step = isTimed(record) ? secondsStep : 1;
+    const int most = isTimed(record) ? maxSeconds : maxMoves, step = isTimed(record) ? secondsStep : 1;
     // The limit does not influence which moves the simulated player chooses. So play each seed only once, with the highest limit,
     // and store how many moves or seconds the player needed to win.
     record.set(limitKey(record), most);
     std::vector<int> needed;
     for (int seed = 1; seed <= seeds; ++seed)
-        if (const LevelSimulation game = LevelSimulation::play(record, seed, {.stopsWhenMet = true}); game.won)
-            needed.push_back(game.needed);
+        if (const LevelSimulation game = LevelSimulation::play(record, seed, {.stopsWhenTargetsMet = true}); game.won)
+            needed.push_back(game.neededLimit);
     const auto miss = [&](int limit) {
-        return std::abs(100.0 * double(std::ranges::count_if(needed, [limit](int n) { return n <= limit; })) / seeds - aim.wins);
+        return std::abs(100.0 * double(std::ranges::count_if(needed, [limit](int n) { return n <= limit; })) / seeds -
+                        aim.intendedWinPercent);
     };
     int best = step;
     for (int limit = step; limit <= most; limit += step)
@@ -52,7 +53,7 @@ int limitFor(rt::Value record, const Aim& aim, int seeds) {
     return best;
 }
 
-double randomWins(const rt::Value& record, int seeds) {
+double measureRandomWinPercent(const rt::Value& record, int seeds) {
     int won = 0;
     for (int seed = 1; seed <= seeds; ++seed)
         won += LevelSimulation::play(record, seed, {LevelSimulation::Player::Random, true}).won;
@@ -67,46 +68,46 @@ std::array<int, 3> scoreTargetsFor(const std::vector<int>& scores) {
 
 } // namespace
 
-Measure measure(rt::Value record, const Aim& aim, const Trial& trial) {
-    if (trial.choosesLimit) record.set(limitKey(record), limitFor(record.copy(), aim, trial.seeds));
-    Measure found{.done = true, .limit = record[limitKey(record)].integer()};
+Measure measureLevel(rt::Value record, const Aim& aim, const MeasureOptions& trial) {
+    if (trial.choosesLimit) record.set(limitKey(record), limitFor(record.copy(), aim, trial.gameCount));
+    Measure found{.hasFinished = true, .limit = record[limitKey(record)].integer()};
     std::vector<int> scores, needed;
     double seconds = 0;
     const std::clock_t start = std::clock();
-    for (int seed = 1; seed <= trial.seeds; ++seed) {
+    for (int seed = 1; seed <= trial.gameCount; ++seed) {
         const LevelSimulation game = LevelSimulation::play(record, seed, {});
         if (game.hangs) found.hangingSeed = seed;
         seconds += game.seconds;
         if (!game.won) continue;
-        found.finale += game.finale;
+        found.finaleSeconds += game.finaleSeconds;
         scores.push_back(game.score);
-        needed.push_back(game.needed);
+        needed.push_back(game.neededLimit);
     }
-    if (!scores.empty()) found.finale /= double(scores.size());
-    found.timesRealTime = seconds * CLOCKS_PER_SEC / double(std::clock() - start);
-    found.randomWins = randomWins(record, (trial.seeds + 3) / 4);
-    found.wins = 100.0 * double(scores.size()) / trial.seeds;
+    if (!scores.empty()) found.finaleSeconds /= double(scores.size());
+    found.simulationSpeed = seconds * CLOCKS_PER_SEC / double(std::clock() - start);
+    found.randomWinPercent = measureRandomWinPercent(record, (trial.gameCount + 3) / 4);
+    found.winPercent = 100.0 * double(scores.size()) / trial.gameCount;
     for (std::size_t i = 0; i < 3; ++i) {
         found.scoreTargets[i] = record["scoreTargets"][i].integer();
-        found.neededQuartiles[i] = quantile(needed, double(i + 1) / 4);
+        found.neededLimitQuartiles[i] = quantile(needed, double(i + 1) / 4);
     }
     if (trial.choosesScores) found.scoreTargets = scoreTargetsFor(scores);
     for (const int score : scores) {
         const int stars = Map::getStar(score, {found.scoreTargets.begin(), found.scoreTargets.end()});
-        found.stars += double(stars) / double(scores.size());
-        found.threeStars += 100.0 * (stars == 3) / double(scores.size());
+        found.averageStars += double(stars) / double(scores.size());
+        found.threeStarPercent += 100.0 * (stars == 3) / double(scores.size());
     }
     return found;
 }
 
-std::string complaintAbout(int level, const Measure& measure, const Aim& aim) {
-    if (!measure.done) return "the game has crashed";
+std::string errorText(int level, const Measure& measure, const Aim& aim) {
+    if (!measure.hasFinished) return "the game has crashed";
     if (measure.hangingSeed) return fmt::format("the game with the seed {} does not end", measure.hangingSeed);
-    if (measure.wins < aim.least()) return "too hard";
-    if (measure.wins > aim.most()) return "too easy";
-    if (level > 1 && std::abs(measure.threeStars - 100 * threeStarsShare) > 10)
+    if (measure.winPercent < aim.minWinPercent()) return "too hard";
+    if (measure.winPercent > aim.maxWinPercent()) return "too easy";
+    if (level > 1 && std::abs(measure.threeStarPercent - 100 * threeStarsShare) > 10)
         return "one fifth of the won games should give three stars";
-    if (level >= firstAimedLevel && measure.wins - measure.randomWins < leastGainOfAiming)
+    if (level >= firstLevelThatNeedsSkill && measure.winPercent - measure.randomWinPercent < minGainOfGoodMoves)
         return "random moves win almost as often as good moves";
     return {};
 }

@@ -6,12 +6,12 @@ namespace levelbench {
 
 namespace {
 
-constexpr int left = 50, top = 50, perLevel = 13, perPercent = 4, perLocation = 15;
+constexpr int left = 50, top = 50, pixelsPerLevel = 13, pixelsPerPercent = 4, levelsPerLocation = 15;
 constexpr std::pair<const char*, const char*> colours[] = {
     {"lesson", "#3c9d48"}, {"ordinary", "#2f7fc1"}, {"hard", "#e08a1e"}, {"boss", "#c8323c"}};
 
-int xOf(int level) { return left + level * perLevel; }
-double yOf(double percent) { return top + (100 - percent) * perPercent; }
+int xOf(int level) { return left + level * pixelsPerLevel; }
+double yOf(double percent) { return top + (100 - percent) * pixelsPerPercent; }
 
 const char* colourOf(const std::string& kind) {
     for (const auto& [name, colour] : colours)
@@ -30,7 +30,8 @@ std::string axes(int lastLevel) {
                label(left - 24, yOf(percent) + 4, fmt::format("{} %", percent));
     for (int level = 5; level <= lastLevel; level += 5) {
         svg += label(xOf(level), yOf(0) + 18, std::to_string(level));
-        if (level % perLocation == 0) svg += fmt::format("<path d='M{} {}V{:g}' stroke='#bbb'/>\n", xOf(level) + 6, top, yOf(0));
+        if (level % levelsPerLocation == 0)
+            svg += fmt::format("<path d='M{} {}V{:g}' stroke='#bbb'/>\n", xOf(level) + 6, top, yOf(0));
     }
     int x = left + 140;
     svg += label(x, 26, "Games won by the simple player:");
@@ -46,10 +47,12 @@ std::string plot(const std::map<int, Measure>& measures, const std::map<int, Aim
     for (const auto& [level, measure] : measures) {
         const Aim& aim = aims.at(level);
         bands += fmt::format("<rect x='{}' y='{:g}' width='11' height='{}' fill='{}' opacity='.16'/>\n", xOf(level) - 5,
-                             yOf(aim.most()), (aim.most() - aim.least()) * perPercent, colourOf(aim.kind));
-        dots += fmt::format("<circle cx='{}' cy='{:g}' r='4' fill='{}'/>\n", xOf(level), yOf(measure.wins), colourOf(aim.kind));
-        simple += fmt::format("{},{:g} ", xOf(level), yOf(measure.wins));
-        random += fmt::format("{},{:g} ", xOf(level), yOf(measure.randomWins));
+                             yOf(aim.maxWinPercent()), (aim.maxWinPercent() - aim.minWinPercent()) * pixelsPerPercent,
+                             colourOf(aim.kind));
+        dots +=
+            fmt::format("<circle cx='{}' cy='{:g}' r='4' fill='{}'/>\n", xOf(level), yOf(measure.winPercent), colourOf(aim.kind));
+        simple += fmt::format("{},{:g} ", xOf(level), yOf(measure.winPercent));
+        random += fmt::format("{},{:g} ", xOf(level), yOf(measure.randomWinPercent));
     }
     return fmt::format(
         "<svg xmlns='http://www.w3.org/2000/svg' width='{0}' height='{1:g}' font-family='sans-serif' font-size='13' "

@@ -25,45 +25,46 @@ constexpr const char* usage =
 
 struct Task {
     levelcheck::Selection selection;
-    Trial trial;
+    MeasureOptions measureOptions;
     int jobs = int(std::thread::hardware_concurrency());
-    std::string plot;
+    std::string plotFile;
 };
 
 Task readTask(const std::vector<std::string>& words) {
     Task task;
     for (std::size_t i = 0; i < words.size(); ++i) {
         if (words[i] == "--tune")
-            task.trial.choosesLimit = task.trial.choosesScores = true;
+            task.measureOptions.choosesLimit = task.measureOptions.choosesScores = true;
         else if (words[i] == "--stars")
-            task.trial.choosesScores = true;
+            task.measureOptions.choosesScores = true;
         else if (words[i] == "--seeds")
-            task.trial.seeds = std::max(1, std::stoi(words.at(++i)));
+            task.measureOptions.gameCount = std::max(1, std::stoi(words.at(++i)));
         else if (words[i] == "--jobs")
             task.jobs = std::stoi(words.at(++i));
         else if (words[i] == "--plot")
-            task.plot = words.at(++i);
-        else if (!task.selection.read(words, i))
+            task.plotFile = words.at(++i);
+        else if (!task.selection.readArgument(words, i))
             throw std::invalid_argument(words[i]);
     }
-    if (task.selection.isAll() && task.plot.empty() && !task.trial.choosesScores && task.trial.seeds == Trial().seeds)
-        task.plot = "art/sheets/win_rates.svg";
+    if (task.selection.isAll() && task.plotFile.empty() && !task.measureOptions.choosesScores &&
+        task.measureOptions.gameCount == MeasureOptions().gameCount)
+        task.plotFile = "art/sheets/win_rates.svg";
     return task;
 }
 
-[[noreturn]] void measureAlone(const rt::Value& record, const Aim& aim, const Trial& trial, Measure& result) {
+[[noreturn]] void measureAndExit(const rt::Value& record, const Aim& aim, const MeasureOptions& trial, Measure& result) {
     rt::App::Options options;
     options.mode = rt::Renderer::Mode::None;
-    options.stepped = true;
-    options.storage = scratchPath("levelbench");
+    options.manualTime = true;
+    options.storageFolder = scratchPath("levelbench");
     setenv("SDL_AUDIODRIVER", "none", 1);
-    hollyfen::Log::toTerminal = false;
+    hollyfen::Log::writesToTerminal = false;
     hollyfen::ParticleManager::pause = true;
     rt::app().start(options);
     rt::log::setSink([](rt::log::Level, const std::string&) {});
-    result = measure(record, aim, trial);
+    result = measureLevel(record, aim, trial);
     rt::shutDown();
-    std::filesystem::remove_all(options.storage);
+    std::filesystem::remove_all(options.storageFolder);
     rt::endProcess(0);
 }
 
@@ -75,7 +76,7 @@ std::map<int, Measure> measureAll(const rt::Value& levels, std::map<int, Aim>& a
     for (std::size_t i = 0; i < records.size(); ++i) {
         const Aim& aim = aims[records[i].second["id"].integer()];
         if (int(i) >= task.jobs) wait(nullptr);
-        if (fork() == 0) measureAlone(records[i].second, aim, task.trial, results[i]);
+        if (fork() == 0) measureAndExit(records[i].second, aim, task.measureOptions, results[i]);
     }
     while (wait(nullptr) > 0) {
     }
@@ -84,19 +85,19 @@ std::map<int, Measure> measureAll(const rt::Value& levels, std::map<int, Aim>& a
     return measures;
 }
 
-bool report(const std::map<int, Measure>& measures, const std::map<int, Aim>& aims) {
+bool printReport(const std::map<int, Measure>& measures, const std::map<int, Aim>& aims) {
     fmt::print("level kind      aim  wins random  limit  needed       scores        3 stars  stars  finale  x real time\n");
     bool sound = true;
     double stars = 0;
     for (const auto& [level, found] : measures) {
         const Aim& aim = aims.at(level);
-        const std::string complaint = complaintAbout(level, found, aim);
+        const std::string complaint = errorText(level, found, aim);
         fmt::print("{:5} {:8} {:4} {:5.1f} {:6.1f} {:6}  {:3}  {:4} {:6.0f} % {:6.2f} {:5.0f} s {:7.0f}  {}\n", level, aim.kind,
-                   aim.wins, found.wins, found.randomWins, found.limit, fmt::join(found.neededQuartiles, " "),
-                   fmt::join(found.scoreTargets, " "), found.threeStars, found.stars, found.finale, found.timesRealTime,
-                   complaint);
+                   aim.intendedWinPercent, found.winPercent, found.randomWinPercent, found.limit,
+                   fmt::join(found.neededLimitQuartiles, " "), fmt::join(found.scoreTargets, " "), found.threeStarPercent,
+                   found.averageStars, found.finaleSeconds, found.simulationSpeed, complaint);
         sound &= complaint.empty();
-        stars += found.stars;
+        stars += found.averageStars;
     }
     fmt::print("A player who wins each of these {} levels once gets about {:.0f} stars.\n", measures.size(), stars);
     return sound;
@@ -107,9 +108,9 @@ bool report(const std::map<int, Measure>& measures, const std::map<int, Aim>& ai
 int main(int count, char** arguments) try {
     const Task task = readTask({arguments + 1, arguments + count});
     std::map<int, Aim> aims = readAims("tests/bench/levels/aims.txt");
-    const auto measures = measureAll(task.selection.of(assetc::readLevels("data/levels")), aims, task);
-    if (!task.plot.empty()) assetc::writeFile(std::filesystem::absolute(task.plot), plot(measures, aims));
-    return report(measures, aims) ? 0 : 1;
+    const auto measures = measureAll(task.selection.selectedLevels(assetc::readLevels("data/levels")), aims, task);
+    if (!task.plotFile.empty()) assetc::writeFile(std::filesystem::absolute(task.plotFile), plot(measures, aims));
+    return printReport(measures, aims) ? 0 : 1;
 } catch (const assetc::Fault& fault) {
     fmt::print(stderr, "{}\n", fault.what());
     return 2;

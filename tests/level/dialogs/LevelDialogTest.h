@@ -11,51 +11,56 @@ namespace hollyfen {
 
 // Base class for tests that start on the map and press buttons in the dialogs before, during and after a level.
 struct LevelDialogTest : WorldTest {
-    LevelPlayer playing;
+    LevelPlayer levelPlayer;
     // The results that the game has reported to the server. Each text contains the number of the level and a result code. For
     // example, "12 0" means that the player has won level 12. BubbleMain.h lists the result codes.
-    std::vector<std::string> reports;
+    std::vector<std::string> reportedResults;
 
     LevelDialogTest() {
         BubbleLog::watcher = [this](const std::string& line) {
             if (line.starts_with("report "))
-                reports.push_back(line.substr(7, line.find(' ', 7) - 7) + line.substr(line.rfind(' ')));
+                reportedResults.push_back(line.substr(7, line.find(' ', 7) - 7) + line.substr(line.rfind(' ')));
         };
     }
     ~LevelDialogTest() override { BubbleLog::watcher = nullptr; }
 
-    void await(const std::function<bool()>& condition, const std::string& what) {
+    void waitForWindow(const std::function<bool()>& condition, const std::string& what) {
         for (int tenth = 0; tenth < 300 && !condition(); ++tenth) driver.run(0.1);
         if (!condition())
             throw std::runtime_error("timed out while waiting for " + what + ". Texts on the screen:\n" + driver.texts());
     }
     template <class Window>
-    Window& await() {
-        await(
+    Window& waitForWindow() {
+        waitForWindow(
             [] {
-                return Window::existing() && Window::existing()->currentState() == Dialog::SHOWED &&
-                       !LevelLoadingPanel::shownWithoutCook && !LevelLoadingPanel::getInstance().onStage();
+                return Window::existingInstance() && Window::existingInstance()->currentState() == Dialog::SHOWED &&
+                       !LevelLoadingPanel::shownWithoutCook && !LevelLoadingPanel::getInstance().isOnStage();
             },
             typeid(Window).name());
-        return *Window::existing();
+        return *Window::existingInstance();
     }
     template <class Window>
     void press(const std::string& button) {
-        await<Window>();
+        waitForWindow<Window>();
         driver.press(button);
     }
-    void awaitMap() {
-        await([] { return Display::isMap() && Map::getInstance().isInited && !LevelLoadingPanel::getInstance().onStage(); },
-              "the map");
+    void waitForMap() {
+        waitForWindow(
+            [] { return Display::isMap() && Map::getInstance().isInited && !LevelLoadingPanel::getInstance().isOnStage(); },
+            "the map");
     }
-    void awaitLevel() {
-        await([this] { return playing.isOpen() && playing.level().canEscapeGame && playing.level().gdata != lastLevel_.lock(); },
-              "a level");
-        lastLevel_ = playing.level().gdata;
+    void waitForLevel() {
+        waitForWindow(
+            [this] {
+                return levelPlayer.isOpen() && levelPlayer.level().canEscapeGame &&
+                       levelPlayer.level().gdata != lastLevel_.lock();
+            },
+            "a level");
+        lastLevel_ = levelPlayer.level().gdata;
     }
     void goToMap() {
         driver.press("btnPlay");
-        awaitMap();
+        waitForMap();
         driver.run(1);
     }
     bool showsText(const std::string& text) const { return driver.texts().find(text) != std::string::npos; }

@@ -22,20 +22,21 @@ struct LevelWindowLayout : LevelDialogTest, testing::WithParamInterface<const ch
         if (folder) driver.options.mode = rt::Renderer::Mode::Offscreen;
         driver.options.width = 540, driver.options.height = 960;
     }
-    void lookAtAll(
+    void checkAllWindows(
         const std::string& who, const std::function<void()>& expectMore = [] {}) {
         goToMap();
         for (const auto& [name, open, needsFriends] : gallery::levelWindows()) {
             if (needsFriends && PellSocApi::isNO()) continue;
             SCOPED_TRACE(name);
             open();
-            await([] { return Dialog::current() && Dialog::current()->currentState() == Dialog::SHOWED; }, name);
+            waitForWindow([] { return Dialog::current() && Dialog::current()->currentState() == Dialog::SHOWED; }, name);
             for (int turn = 0; turn < 2; ++turn) {
                 if (turn) driver.resize(Dim::H, Dim::W);
                 driver.run(1.2);
                 expectReadable(*Dialog::current());
                 expectMore();
-                if (folder) driver.shot(fmt::format("{}/{}-{}-{}.png", folder, who, Dim::isPortrait() ? "port" : "land", name));
+                if (folder)
+                    driver.saveScreenshot(fmt::format("{}/{}-{}-{}.png", folder, who, Dim::isPortrait() ? "port" : "land", name));
             }
             Dialog::current()->destruct();
         }
@@ -47,7 +48,7 @@ struct LevelWindowLayout : LevelDialogTest, testing::WithParamInterface<const ch
 TEST_P(LevelWindowLayout, EveryWindowFitsInPortraitAndLandscape) {
     startLoggedIn({.level = 17, .gold = 120});
     LangManager::load(GetParam());
-    lookAtAll(GetParam());
+    checkAllWindows(GetParam());
 }
 
 INSTANTIATE_TEST_SUITE_P(Languages, LevelWindowLayout, testing::ValuesIn(LangManager::ALL));
@@ -55,9 +56,9 @@ INSTANTIATE_TEST_SUITE_P(Languages, LevelWindowLayout, testing::ValuesIn(LangMan
 using LevelWindowsForGuests = LevelWindowLayout;
 
 TEST_F(LevelWindowsForGuests, HideFriendsWhenLoginIsUnavailable) {
-    driver.devices.social->present = false;
+    driver.devices.social->isSupported = false;
     startAsGuest(17, 120);
-    lookAtAll("guest", [this] {
+    checkAllWindows("guest", [this] {
         for (const char* const word : {"INVITE", "CONNECT", "BOAST", "FRIEND", "friend", "ASK", "No network"})
             EXPECT_FALSE(showsText(word)) << word;
         const Dialog& window = *Dialog::current();
@@ -83,10 +84,10 @@ TEST_F(TopFriendsList, IgnoresConnectionChangesWhileLevelDialogIsOpen) {
         SCOPED_TRACE(online ? "the internet connection is lost" : "the internet connection returns");
         setOnline(online);
         LevelInfoDialog::getInstance().showLevelInfo(levelRecord(12));
-        const LevelInfoDialog& window = await<LevelInfoDialog>();
+        const LevelInfoDialog& window = waitForWindow<LevelInfoDialog>();
         driver.run(1);
         for (int turn = 0; turn < 3; ++turn) {
-            const rt::Point middle = window.convert(window.Dialog::dialogBounds().centre(), rt::stage());
+            const rt::Point middle = window.convertPoint(window.Dialog::dialogBounds().centre(), rt::stage());
             const rt::Point aside = middle - rt::Point{Dim::W / 2.0, Dim::H / 2.0};
             EXPECT_EQ(driver.find("topFriends") != nullptr, online) << "after " << turn << " rotations of the screen";
             EXPECT_EQ(aside.length() > 100, online) << "after " << turn << " rotations of the screen";
@@ -102,7 +103,7 @@ TEST_F(TopFriendsList, IgnoresConnectionChangesWhileLevelDialogIsOpen) {
 using ShareButtons = LevelDialogTest;
 
 TEST_F(ShareButtons, EachWindowSharesItsOwnPicture) {
-    world.servers()["analytics"]["partner"].set("test", world.url("/collect/partner/test"));
+    world.serverSettings()["analytics"]["partner"].set("test", world.url("/collect/partner/test"));
     startLoggedIn({.level = 17});
     goToMap();
     const auto open = [this](std::string_view name) {

@@ -59,11 +59,11 @@ struct LevelDialogs : LevelDialogTest {
     std::string type;
 
     // Replaces level `number` with a short level of the given type. The player can win this level only if `winnable` is true.
-    void shape(int number, const char* levelType, bool winnable = false) {
+    void replaceLevel(int number, const char* levelType, bool winnable = false) {
         level = number, type = levelType;
         rt::Value record = Game::getLevelById(number);
         record.clear();
-        for (const rt::Value plain = levelRecord(threeTomatoes); const auto& [key, value] : plain.members())
+        for (const rt::Value plain = levelRecord(fieldBeforeTomatoMatch); const auto& [key, value] : plain.members())
             record.set(key, value);
         record.set("type", type);
         record.set("moveLimit", winnable ? 30 : 1);
@@ -71,43 +71,43 @@ struct LevelDialogs : LevelDialogTest {
         record.set("questRequirements", rt::Value::record({{"4", winnable ? 3 : 999}}));
     }
     bool isBoss() const { return type == Game::ON_BOSS; }
-    void enter() {
+    void enterLevel() {
         driver.run(1);
         driver.press(std::to_string(level));
         isBoss() ? press<BossIntroDialog>("btnPlay") : press<LevelInfoDialog>("btnPlay");
-        begin();
+        startLevel();
     }
-    void begin() {
+    void startLevel() {
         if (isBoss()) press<SelectBossDamage>("damag0");
-        awaitLevel();
+        waitForLevel();
         if (type != Game::ON_TIME) return;
         press<StartLevelOnTime>("btnStart");
-        await([] { return !StartLevelOnTime::existing(); }, "the start of the countdown");
+        waitForWindow([] { return !StartLevelOnTime::existingInstance(); }, "the start of the countdown");
     }
     void playToTheEnd() {
-        for (int step = 0; step < 400 && !playing.hasEnded(); ++step) {
-            if (playing.isOpen() && !MegaHarvest::isActive()) playing.makeGoodMove();
+        for (int step = 0; step < 400 && !levelPlayer.hasEnded(); ++step) {
+            if (levelPlayer.isOpen() && !MegaHarvest::isActive()) levelPlayer.makeGoodMove();
             driver.run(0.5);
         }
     }
-    void inLastChance(const char* button) {
+    void pressInLastChance(const char* button) {
         isBoss() ? press<BossLevelFailedLastChanceDialog>(button) : press<LastChance>(button);
     }
-    void afterLoss(const char* button) { isBoss() ? press<BossLooseDialog>(button) : press<RetryLevelDialog>(button); }
-    void quit() {
+    void pressAfterLoss(const char* button) { isBoss() ? press<BossLooseDialog>(button) : press<RetryLevelDialog>(button); }
+    void quitLevel() {
         driver.run(1);
-        driver.key("back");
+        driver.pressKey("back");
         press<QuitLevelDialog>("btnCancel");
     }
     static void setLives(int lives) {
         const rt::Value save = Connection::load();
         save["user"].set("life", lives);
         Connection::save(save);
-        Map::creditLives();
+        Map::updateLivesFromSave();
     }
     // Reloads the shop's catalogue and changes the item `id`: sets its `member` to `value`, or removes the item if there is no
     // `value`.
-    static void changeItem(int id, const char* member, const rt::Value& value = {}) {
+    static void changeShopItem(int id, const char* member, const rt::Value& value = {}) {
         rt::Value items = rt::Value::list();
         for (const rt::Value all = *rt::json::parse(Res::boosters); auto [key, item] : all.members()) {
             const bool meant = item["id"].integer() == id;
@@ -116,7 +116,7 @@ struct LevelDialogs : LevelDialogTest {
         }
         ShopListItems::getInstance().initList(items);
     }
-    std::string report(int code) const { return fmt::format("{} {}", level, code); }
+    std::string resultText(int code) const { return fmt::format("{} {}", level, code); }
 };
 
 struct DialogsOfEachLevelType : LevelDialogs, testing::WithParamInterface<const char*> {};
@@ -126,53 +126,53 @@ struct FriendHelpRequest : LevelDialogs, testing::WithParamInterface<const char*
 
 TEST_P(DialogsOfEachLevelType, LostLevelCanBeContinuedOrRetried) {
     startAsGuest(13, 500);
-    shape(12, GetParam());
+    replaceLevel(12, GetParam());
     goToMap();
-    enter();
+    enterLevel();
     EXPECT_EQ(Main::player.life, 4);
 
     // The player runs out of moves or time, buys more in the last-chance dialog, and continues the level.
     playToTheEnd();
-    const auto first = playing.level().gdata;
+    const auto first = levelPlayer.level().gdata;
     const int score = first->score;
-    inLastChance("buy_button");
-    await([this] { return playing.isOpen() && !Dialog::hasAnyDialog(); }, "the level to continue");
-    EXPECT_EQ(playing.level().gdata, first);
+    pressInLastChance("buy_button");
+    waitForWindow([this] { return levelPlayer.isOpen() && !Dialog::hasAnyDialog(); }, "the level to continue");
+    EXPECT_EQ(levelPlayer.level().gdata, first);
     EXPECT_EQ(first->score, score);
     EXPECT_GE(type == Game::ON_TIME ? first->timeLeft() : first->movesLeft(), 5);
     EXPECT_EQ(Main::player.coins(), 500 - (type == Game::ON_TIME ? 19 : 29));
-    EXPECT_EQ(reports, Reports());
+    EXPECT_EQ(reportedResults, Reports());
 
     // The player closes the last-chance dialog and loses the level. The next attempt costs a life.
     playToTheEnd();
-    const int loss = playing.level().endCode();
-    inLastChance("close_button");
-    afterLoss("ok_button");
-    shape(12, GetParam(), true);
-    begin();
-    EXPECT_EQ(reports, Reports{report(loss)});
+    const int loss = levelPlayer.level().endCode();
+    pressInLastChance("close_button");
+    pressAfterLoss("ok_button");
+    replaceLevel(12, GetParam(), true);
+    startLevel();
+    EXPECT_EQ(reportedResults, Reports{resultText(loss)});
     EXPECT_EQ(Main::player.life, 3);
 
     // The player quits the level, has no lives left, buys lives, and starts the level again.
     setLives(0);
-    quit();
-    afterLoss("ok_button");
+    quitLevel();
+    pressAfterLoss("ok_button");
     press<NoMoreLivesDialog>("buy_button");
     if (!isBoss()) press<LevelInfoDialog>("btnPlay");
-    begin();
-    EXPECT_EQ(reports, (Reports{report(loss), report(BubbleMain::END_GAME_SURRENDER)}));
+    startLevel();
+    EXPECT_EQ(reportedResults, (Reports{resultText(loss), resultText(BubbleMain::END_GAME_SURRENDER)}));
     EXPECT_EQ(Main::player.life, 4);
 
     // The player returns to the map, enters the level again and wins.
-    quit();
-    afterLoss("close_button");
-    awaitMap();
-    enter();
+    quitLevel();
+    pressAfterLoss("close_button");
+    waitForMap();
+    enterLevel();
     playToTheEnd();
     isBoss() ? press<BossLevelCompletedResultsDialog>("close_button") : press<LevelCompletedResultsDialog>("close_button");
     driver.run(3);
-    ASSERT_EQ(reports.size(), 4u);
-    EXPECT_EQ(reports.back(), report(BubbleMain::END_GAME_WIN));
+    ASSERT_EQ(reportedResults.size(), 4u);
+    EXPECT_EQ(reportedResults.back(), resultText(BubbleMain::END_GAME_WIN));
     EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook) << "the loading panel must be closed";
 }
 
@@ -181,199 +181,199 @@ INSTANTIATE_TEST_SUITE_P(Types, DialogsOfEachLevelType, testing::Values(Game::ON
 TEST_F(LevelDialogs, ExtraTimeItemAddsFifteenSecondsWhenTimeHasRunOut) {
     startAsGuest(13);
     UserBoosters::addBooster(ShopListItems::ADD_TIME, 1);
-    shape(12, Game::ON_TIME);
+    replaceLevel(12, Game::ON_TIME);
     goToMap();
-    enter();
-    EXPECT_EQ(playing.level().gdata->timeLeft(), 16) << "the countdown must not have started yet";
-    await<LastChance>();
+    enterLevel();
+    EXPECT_EQ(levelPlayer.level().gdata->timeLeft(), 16) << "the countdown must not have started yet";
+    waitForWindow<LastChance>();
     EXPECT_TRUE(showsText("TIME’S UP") && showsText("CONTINUE") && !showsText("You have"));
     driver.press("use_button");
     driver.run(0.2);
-    EXPECT_EQ(playing.level().gdata->timeLeft(), 15);
+    EXPECT_EQ(levelPlayer.level().gdata->timeLeft(), 15);
     driver.run(4);
-    EXPECT_LE(playing.level().gdata->timeLeft(), 12);
-    EXPECT_FALSE(RetryLevelDialog::existing());
+    EXPECT_LE(levelPlayer.level().gdata->timeLeft(), 12);
+    EXPECT_FALSE(RetryLevelDialog::existingInstance());
     EXPECT_EQ(UserBoosters::getCountById(ShopListItems::ADD_TIME), 0);
 }
 
 TEST_F(LevelDialogs, AskFriendButtonIsDisabledWhileAnItemIsBeingUsed) {
     startLoggedIn({.level = 12});
     UserBoosters::addBooster(ShopListItems::FIVE_MOVES, 1);
-    shape(12, Game::ON_QUEST);
+    replaceLevel(12, Game::ON_QUEST);
     goToMap();
-    enter();
+    enterLevel();
     playToTheEnd();
-    await<LastChance>();
-    EXPECT_NO_THROW(driver.at("ask_button"));
-    world.set({world::Condition::Late, 5}, "game");
+    waitForWindow<LastChance>();
+    EXPECT_NO_THROW(driver.touchPoint("ask_button"));
+    world.setCondition({world::Condition::Late, 5}, "game");
     driver.press("use_button");
     driver.run(4);
-    EXPECT_TRUE(LevelLoadingPanel::isHeld());
-    EXPECT_THROW(driver.at("ask_button"), drive::Refusal);
+    EXPECT_TRUE(LevelLoadingPanel::isSpinnerHeld());
+    EXPECT_THROW(driver.touchPoint("ask_button"), drive::ActionError);
     driver.run(4);
     EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
-    EXPECT_EQ(playing.level().gdata->movesLeft(), 5);
+    EXPECT_EQ(levelPlayer.level().gdata->movesLeft(), 5);
 }
 
 TEST_F(LevelDialogs, ExtraMovesFromFriendAfterLossAreKeptForRetry) {
     startLoggedIn({.level = 12});
-    shape(12, Game::ON_QUEST);
+    replaceLevel(12, Game::ON_QUEST);
     goToMap();
-    enter();
+    enterLevel();
     playToTheEnd();
-    await<LastChance>();
-    world.answer("load_jammed_friends", R"({"friends_jammed": [], "help_jammed_level": "100003"})");
+    waitForWindow<LastChance>();
+    world.setCommandAnswer("load_jammed_friends", R"({"friends_jammed": [], "help_jammed_level": "100003"})");
     // When the game returns from the background, it asks the server whether a friend has helped the player.
-    driver.background();
-    driver.foreground();
+    driver.sendToBackground();
+    driver.bringToForeground();
     driver.run(6);
-    EXPECT_FALSE(HelpJammedFriend::existing());
+    EXPECT_FALSE(HelpJammedFriend::existingInstance());
     driver.press("close_button");
-    afterLoss("ok_button");
-    begin();
+    pressAfterLoss("ok_button");
+    startLevel();
     press<HelpJammedFriend>("btn_ok");
     driver.run(2);
-    EXPECT_EQ(playing.level().gdata->movesLeft(), 1 + 3);
+    EXPECT_EQ(levelPlayer.level().gdata->movesLeft(), 1 + 3);
 }
 
 TEST_F(LevelDialogs, ExtraTimeFromFriendIsAddedAfterQuitDialogCloses) {
     startLoggedIn({.level = 12});
-    shape(12, Game::ON_TIME);
+    replaceLevel(12, Game::ON_TIME);
     goToMap();
-    enter();
+    enterLevel();
     for (const char* const answer : {"btnContinue", "btnCancel"}) {
-        driver.background();
-        driver.foreground();
-        await<QuitLevelDialog>();
+        driver.sendToBackground();
+        driver.bringToForeground();
+        waitForWindow<QuitLevelDialog>();
         Main::player.haveHelpOnJammedLevel = "100003";
-        playing.level().checkJammed();
+        levelPlayer.level().checkJammed();
         driver.run(1);
         driver.press(answer);
         if (answer == std::string("btnContinue")) press<HelpJammedFriend>("btn_ok");
         driver.run(2);
     }
-    EXPECT_EQ(playing.level().gdata->timeLimit, 16 + 15);
-    await<RetryLevelDialog>();
+    EXPECT_EQ(levelPlayer.level().gdata->timeLimit, 16 + 15);
+    waitForWindow<RetryLevelDialog>();
     EXPECT_EQ(Main::player.haveHelpOnJammedLevel, "100003") << "the friend's help must be kept for the next attempt";
 }
 
 TEST_F(LevelDialogs, LevelContinuesIfFriendGivesMovesDuringLastMove) {
     startLoggedIn({.level = 12});
-    shape(12, Game::ON_QUEST);
+    replaceLevel(12, Game::ON_QUEST);
     goToMap();
-    enter();
+    enterLevel();
     Main::player.haveHelpOnJammedLevel = "100003";
-    playing.level().checkJammed();
-    playing.makeGoodMove();
+    levelPlayer.level().checkJammed();
+    levelPlayer.makeGoodMove();
     press<HelpJammedFriend>("btn_ok");
     driver.run(3);
-    EXPECT_EQ(playing.level().gdata->movesLeft(), 3);
-    EXPECT_TRUE(playing.isOpen());
+    EXPECT_EQ(levelPlayer.level().gdata->movesLeft(), 3);
+    EXPECT_TRUE(levelPlayer.isOpen());
 }
 
 TEST_F(LevelDialogs, LevelStaysPausedUntilTheQuitDialogIsAnswered) {
     startAsGuest(13);
-    shape(12, Game::ON_TIME);
+    replaceLevel(12, Game::ON_TIME);
     goToMap();
-    enter();
-    while (playing.level().gdata->timeLeft() > 1) driver.run(0.1);
+    enterLevel();
+    while (levelPlayer.level().gdata->timeLeft() > 1) driver.run(0.1);
     driver.run(0.7);
-    driver.background();
-    driver.foreground();
+    driver.sendToBackground();
+    driver.bringToForeground();
     driver.run(0.1);
-    playing.tap(3, 3);
-    await<QuitLevelDialog>();
-    EXPECT_FALSE(playing.hasEnded()) << "the last-chance dialog must not open behind the quit dialog";
+    levelPlayer.tap(3, 3);
+    waitForWindow<QuitLevelDialog>();
+    EXPECT_FALSE(levelPlayer.hasEnded()) << "the last-chance dialog must not open behind the quit dialog";
     driver.press("btnContinue");
-    await<LastChance>();
+    waitForWindow<LastChance>();
 }
 
 TEST_F(LevelDialogs, QuittingAfterMeetingTargetsCountsAsAWin) {
     startAsGuest(13);
-    shape(13, Game::ON_TIME, true);
+    replaceLevel(13, Game::ON_TIME, true);
     goToMap();
-    enter();
-    for (int step = 0; step < 100 && !(levelTargets().checkTargets() && playing.isOpen()); ++step) {
-        if (playing.isOpen()) playing.makeGoodMove();
+    enterLevel();
+    for (int step = 0; step < 100 && !(levelTargets().checkTargets() && levelPlayer.isOpen()); ++step) {
+        if (levelPlayer.isOpen()) levelPlayer.makeGoodMove();
         driver.run(0.5);
     }
-    const int score = playing.level().gdata->score;
+    const int score = levelPlayer.level().gdata->score;
     // When the game returns from the background, it opens the quit dialog.
-    driver.background();
-    driver.foreground();
-    await<QuitLevelDialog>();
+    driver.sendToBackground();
+    driver.bringToForeground();
+    waitForWindow<QuitLevelDialog>();
     EXPECT_TRUE(showsText("You have won!") && !showsText("lose a life"));
     driver.press("btnCancel");
     press<LevelCompletedResultsDialog>("close_button");
     driver.run(3);
-    EXPECT_EQ(reports, Reports{report(BubbleMain::END_GAME_WIN)});
+    EXPECT_EQ(reportedResults, Reports{resultText(BubbleMain::END_GAME_WIN)});
     EXPECT_EQ(Userlevels::getLevelById(13)["score"].integer(), score);
     EXPECT_EQ(Main::player.level(), 14);
     EXPECT_EQ(Main::player.life, 5);
 }
 
 TEST_F(LevelDialogs, QuittingIsReportedToServerBeforeNextAttempt) {
-    rt::Value analytics = world.servers()["analytics"];
+    rt::Value analytics = world.serverSettings()["analytics"];
     analytics.set("collector", world.url("/collect/events/"));
     analytics.set("api_key", "0123456789abcdef0123456789abcdef");
     startLoggedIn({.level = 7});
-    shape(7, Game::ON_QUEST, true);
+    replaceLevel(7, Game::ON_QUEST, true);
     goToMap();
-    enter();
+    enterLevel();
     EXPECT_TRUE(GamePanel::top.isList());
     world.forgetRequests();
-    quit();
-    await<RetryLevelDialog>();
+    quitLevel();
+    waitForWindow<RetryLevelDialog>();
     EXPECT_TRUE(std::ranges::any_of(world.requests("events"), [](const world::Request& event) {
         return event.query["st1"] == "levelexit" && event.query["n"] == "7";
     }));
-    afterLoss("ok_button");
-    begin();
-    const std::string heard = world.heard("game");
+    pressAfterLoss("ok_button");
+    startLevel();
+    const std::string heard = world.requestNames("game");
     EXPECT_NE(heard.find("new_game", heard.find("end_game")), std::string::npos) << heard;
-    EXPECT_EQ(world.last("end_game").record["success"].integer(), BubbleMain::END_GAME_SURRENDER);
+    EXPECT_EQ(world.lastRequest("end_game").record["success"].integer(), BubbleMain::END_GAME_SURRENDER);
 }
 
 TEST_F(LevelDialogs, DoubleTapInLastChanceDialogBuysMovesOnlyOnce) {
     startLoggedIn({.level = 12, .gold = 100});
-    shape(12, Game::ON_QUEST);
+    replaceLevel(12, Game::ON_QUEST);
     goToMap();
-    enter();
+    enterLevel();
     playToTheEnd();
     const auto face = [](LastChance& window) {
         const rt::Sprite& avatar = window.getChild<Container>("rightPanel").getChild<rt::Sprite>("avatar");
         return dynamic_cast<rt::Picture&>(*avatar.childList().back()).texture();
     };
-    LastChance& window = await<LastChance>();
+    LastChance& window = waitForWindow<LastChance>();
     const auto before = face(window);
     driver.resize(1920, 1080);
     driver.run(1);
     EXPECT_GT(window.getChild("rightPanel").x(), 1000) << "in landscape, the friend panel must be at the side";
     EXPECT_EQ(face(window), before);
 
-    world.answer("buy_booster", R"({"buy_status": "error"})");
+    world.setCommandAnswer("buy_booster", R"({"buy_status": "error"})");
     driver.press("buy_button");
     driver.run(1);
     EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook) << "the dialog must stay usable after a failed purchase";
-    world.script("buy_booster");
+    world.setResponse("buy_booster");
 
-    const rt::Point buy = driver.at("buy_button");
+    const rt::Point buy = driver.touchPoint("buy_button");
     driver.tap(buy);
     driver.tap(buy);
     driver.run(2);
-    EXPECT_EQ(me()["user"]["coins"].integer(), 100 - 29);
-    EXPECT_EQ(playing.level().gdata->movesLeft(), 5);
+    EXPECT_EQ(myAccount()["user"]["coins"].integer(), 100 - 29);
+    EXPECT_EQ(levelPlayer.level().gdata->movesLeft(), 5);
 }
 
 TEST_F(LevelDialogs, GuestCanOpenTheLoginDialogAfterALoss) {
     startAsGuest(13);
     goToMap();
     for (const char* const kind : {Game::ON_QUEST, Game::ON_BOSS}) {
-        shape(12, kind, true);
-        enter();
-        quit();
+        replaceLevel(12, kind, true);
+        enterLevel();
+        quitLevel();
         if (isBoss())
-            await<BossLooseDialog>();
+            waitForWindow<BossLooseDialog>();
         else
             press<RetryLevelDialog>("btnInvite");
         driver.run(1);
@@ -389,17 +389,17 @@ TEST_F(LevelDialogs, GameAcceptsInputAgainAfterALoginTimeout) {
     // The player has logged in before, so the connect button starts the login without showing another dialog first.
     SharedManager::setSetting(SharedManager::KEY_COOKIES, "fb_login", true);
     driver.devices.social->answers.set("login", "silent");
-    shape(12, Game::ON_QUEST, true);
+    replaceLevel(12, Game::ON_QUEST, true);
     goToMap();
     for (const bool lost : {true, false}) {
         SCOPED_TRACE(lost ? "after a lost level" : "before a level");
         if (lost) {
-            enter();
-            quit();
-            await<RetryLevelDialog>();
+            enterLevel();
+            quitLevel();
+            waitForWindow<RetryLevelDialog>();
         } else {
             driver.press("12");
-            await<LevelInfoDialog>();
+            waitForWindow<LevelInfoDialog>();
         }
         driver.run(1);
         driver.press("btnFbConnect");
@@ -416,29 +416,29 @@ TEST_F(LevelDialogs, GameAcceptsInputAgainAfterALoginTimeout) {
 
 TEST_F(LevelDialogs, LastChanceDialogStaysOpenWhenALocationIsUnlocked) {
     startLoggedIn({.level = 15});
-    shape(15, Game::ON_QUEST);
+    replaceLevel(15, Game::ON_QUEST);
     goToMap();
-    enter();
+    enterLevel();
     playToTheEnd();
-    await<LastChance>();
+    waitForWindow<LastChance>();
     Userlevels::saveLevelRecord(15, 100);
     LocationList::setOpenLocationTimer(2);
     LocationList::checkStartOpenLocationTimer();
     driver.run(4);
     EXPECT_TRUE(LastChance::isOnScreen());
-    EXPECT_EQ(reports, Reports());
+    EXPECT_EQ(reportedResults, Reports());
 }
 
 TEST_F(LevelDialogs, ResultsDialogStillAppearsWhenALocationIsUnlocked) {
     startAsGuest(15);
-    shape(12, Game::ON_QUEST, true);
+    replaceLevel(12, Game::ON_QUEST, true);
     goToMap();
-    enter();
+    enterLevel();
     playToTheEnd();
-    await([] { return Display::isMap(); }, "the map");
+    waitForWindow([] { return Display::isMap(); }, "the map");
     // Open another dialog first, so that the dialog with the results of the level has to wait.
     NoMoreLivesDialog::getInstance().show();
-    await<NoMoreLivesDialog>();
+    waitForWindow<NoMoreLivesDialog>();
     Userlevels::saveLevelRecord(15, 100);
     LocationList::setOpenLocationTimer(1);
     LocationList::checkStartOpenLocationTimer();
@@ -446,85 +446,85 @@ TEST_F(LevelDialogs, ResultsDialogStillAppearsWhenALocationIsUnlocked) {
     press<NoMoreLivesDialog>("close_button");
     press<LevelCompletedResultsDialog>("close_button");
     driver.run(3);
-    EXPECT_EQ(reports, Reports{report(BubbleMain::END_GAME_WIN)});
+    EXPECT_EQ(reportedResults, Reports{resultText(BubbleMain::END_GAME_WIN)});
 }
 
 TEST_F(LevelDialogs, LateHelpFromFriendDoesNotContinueALostLevel) {
     startLoggedIn({.level = 12});
-    shape(12, Game::ON_QUEST);
+    replaceLevel(12, Game::ON_QUEST);
     goToMap();
-    world.answer("v_help", R"({"v_help": [12]})");
-    enter();
+    world.setCommandAnswer("v_help", R"({"v_help": [12]})");
+    enterLevel();
     playToTheEnd();
     press<LastChance>("ask_button");
-    await([this] { return playing.isOpen() && !Dialog::hasAnyDialog(); }, "the friend's help");
-    EXPECT_EQ(playing.level().gdata->movesLeft(), LastChance::MOVES_ON_ASK);
+    waitForWindow([this] { return levelPlayer.isOpen() && !Dialog::hasAnyDialog(); }, "the friend's help");
+    EXPECT_EQ(levelPlayer.level().gdata->movesLeft(), LastChance::MOVES_ON_ASK);
     playToTheEnd();
-    EXPECT_FALSE(await<LastChance>().getChild("rightPanel").visible())
+    EXPECT_FALSE(waitForWindow<LastChance>().getChild("rightPanel").visible())
         << "the player can ask a friend for help only once per attempt";
     driver.press("close_button");
-    afterLoss("ok_button");
-    begin();
+    pressAfterLoss("ok_button");
+    startLevel();
 
-    world.answer("v_help", "{}");
+    world.setCommandAnswer("v_help", "{}");
     playToTheEnd();
     press<LastChance>("ask_button");
     driver.run(1);
     driver.press("close_button");
     Connection::parseResponse(*rt::json::parse(R"({"v_help": [12]})"));
-    await<RetryLevelDialog>();
-    EXPECT_TRUE(playing.hasEnded());
+    waitForWindow<RetryLevelDialog>();
+    EXPECT_TRUE(levelPlayer.hasEnded());
 }
 
 TEST_F(LevelDialogs, MovesFromFriendsAreAddedToBoughtMoves) {
     startLoggedIn({.level = 12, .gold = 100});
-    shape(12, Game::ON_QUEST);
-    world.answer("v_help", R"({"v_help": [12]})");
+    replaceLevel(12, Game::ON_QUEST);
+    world.setCommandAnswer("v_help", R"({"v_help": [12]})");
     goToMap();
-    enter();
+    enterLevel();
     for (const bool sold : {false, true}) {
-        sold ? world.script("buy_booster") : world.answer("buy_booster", R"({"buy_status": "error"})");
+        sold ? world.setResponse("buy_booster") : world.setCommandAnswer("buy_booster", R"({"buy_status": "error"})");
         playToTheEnd();
-        await<LastChance>();
-        const rt::Point ask = driver.at("ask_button"), buy = driver.at("buy_button");
-        world.set({world::Condition::Late, 1}, "game");
+        waitForWindow<LastChance>();
+        const rt::Point ask = driver.touchPoint("ask_button"), buy = driver.touchPoint("buy_button");
+        world.setCondition({world::Condition::Late, 1}, "game");
         driver.tap(ask);
         driver.run(0.2);
         driver.tap(buy);
-        await([this] { return playing.isOpen() && !Dialog::hasAnyDialog(); }, "the level to continue");
-        world.set({}, "game");
-        EXPECT_EQ(playing.level().gdata->movesLeft(), LastChance::MOVES_ON_ASK + 5 * sold);
+        waitForWindow([this] { return levelPlayer.isOpen() && !Dialog::hasAnyDialog(); }, "the level to continue");
+        world.setCondition({}, "game");
+        EXPECT_EQ(levelPlayer.level().gdata->movesLeft(), LastChance::MOVES_ON_ASK + 5 * sold);
         if (sold) break;
         playToTheEnd();
-        inLastChance("close_button");
-        afterLoss("ok_button");
-        begin();
+        pressInLastChance("close_button");
+        pressAfterLoss("ok_button");
+        startLevel();
     }
 }
 
 TEST_F(LevelDialogs, PlayerCanAskFriendForHelpAfterAllowingFacebookPosts) {
     startLoggedIn({.level = 12});
-    shape(12, Game::ON_QUEST);
+    replaceLevel(12, Game::ON_QUEST);
     goToMap();
-    enter();
+    enterLevel();
     world.state("facebook")["permissions"].remove("publish_actions");
     playToTheEnd();
-    EXPECT_FALSE(await<LastChance>().getChild("rightPanel").visible());
+    EXPECT_FALSE(waitForWindow<LastChance>().getChild("rightPanel").visible());
     driver.press("allow_button");
     driver.run(1);
-    EXPECT_THROW(driver.at("allow_button"), drive::Refusal);
-    EXPECT_NO_THROW(driver.at("ask_button"));
+    EXPECT_THROW(driver.touchPoint("allow_button"), drive::ActionError);
+    EXPECT_NO_THROW(driver.touchPoint("ask_button"));
 }
 
 TEST_P(FriendHelpRequest, DoubleTapSendsOnlyOneMessage) {
     const std::string network = GetParam();
     startLoggedIn({.network = network, .level = 12});
-    shape(12, Game::ON_QUEST);
+    replaceLevel(12, Game::ON_QUEST);
     goToMap();
-    world.answer("v_help", R"({"v_help": [12]})");
-    enter();
+    world.setCommandAnswer("v_help", R"({"v_help": [12]})");
+    enterLevel();
     playToTheEnd();
-    ASSERT_EQ(await<LastChance>().getChild("rightPanel").visible(), network != "vkm");
+    ASSERT_EQ(waitForWindow<LastChance>().getChild("rightPanel").visible(), network != "vkm");
     if (network == "vkm") return;
     driver.setNetwork(rt::Network::Off);
     driver.run(12);
@@ -534,35 +534,35 @@ TEST_P(FriendHelpRequest, DoubleTapSendsOnlyOneMessage) {
     driver.setNetwork(rt::Network::Loopback);
     driver.run(12);
     world.forgetRequests();
-    const rt::Point ask = driver.at("ask_button");
+    const rt::Point ask = driver.touchPoint("ask_button");
     driver.tap(ask);
     driver.tap(ask);
     driver.run(3);
-    EXPECT_EQ(world.heard(network.substr(0, 2)), network == "okm" ? "messages.send" : "messages.post");
-    EXPECT_EQ(playing.level().gdata->movesLeft(), LastChance::MOVES_ON_ASK);
+    EXPECT_EQ(world.requestNames(network.substr(0, 2)), network == "okm" ? "messages.send" : "messages.post");
+    EXPECT_EQ(levelPlayer.level().gdata->movesLeft(), LastChance::MOVES_ON_ASK);
 }
 
 INSTANTIATE_TEST_SUITE_P(Networks, FriendHelpRequest, testing::Values("okm", "mmm", "vkm"));
 
 TEST_F(LevelDialogs, DialogsOpenInFixedOrderAfterAWin) {
     startLoggedIn({.level = 15});
-    shape(15, Game::ON_QUEST, true);
-    world.answer("level_top", R"({"new_game": {"id": 15, "top": [{"user_id": "100001", "score": 10}]}})");
+    replaceLevel(15, Game::ON_QUEST, true);
+    world.setCommandAnswer("level_top", R"({"new_game": {"id": 15, "top": [{"user_id": "100001", "score": 10}]}})");
     FriendsManager::instance().appFriends().front()->level = 15;
-    changeItem(ShopListItems::AMULET_OF_LIFE, "need", 16);
+    changeShopItem(ShopListItems::AMULET_OF_LIFE, "need", 16);
     goToMap();
-    enter();
+    enterLevel();
     playToTheEnd();
-    await([] { return LevelCompletedResultsDialog::isOnScreen(); }, "the results dialog");
+    waitForWindow([] { return LevelCompletedResultsDialog::isOnScreen(); }, "the results dialog");
     BoosterUnlockedDialog::showAdLinkGift(rt::Value("no list"));
     press<LevelCompletedResultsDialog>("close_button"); // closes the dialog before all stars are visible
-    EXPECT_FALSE(await<BeatFriendOnLevelDialog>().getChild("looser_frame_2").visible())
+    EXPECT_FALSE(waitForWindow<BeatFriendOnLevelDialog>().getChild("looser_frame_2").visible())
         << "the frame for a third player must be hidden, because there are only two players";
     driver.resize(1920, 1080);
     driver.run(1);
     press<BeatFriendOnLevelDialog>("close_button");
     press<BoosterUnlockedDialog>("close_button");
-    await<EpisodeCompletedDialog>();
+    waitForWindow<EpisodeCompletedDialog>();
     driver.run(0.5);
     const std::size_t actions = world.requests("fb").size();
     driver.resize(1080, 1920);
@@ -570,31 +570,31 @@ TEST_F(LevelDialogs, DialogsOpenInFixedOrderAfterAWin) {
     EXPECT_EQ(world.requests("fb").size(), actions) << "rotating the screen must not report to Facebook again";
     press<EpisodeCompletedDialog>("close_button");
     press<BeatFriendOnMapDialog>("close_button");
-    EXPECT_EQ(reports, Reports{"15 0"});
+    EXPECT_EQ(reportedResults, Reports{"15 0"});
 }
 
 TEST_F(LevelDialogs, LoginButtonsAreHiddenWhenLoginIsUnavailable) {
-    driver.devices.social->present = false;
+    driver.devices.social->isSupported = false;
     startAsGuest(16);
-    shape(16, Game::ON_QUEST, true);
+    replaceLevel(16, Game::ON_QUEST, true);
     goToMap();
     driver.press("16");
-    LevelInfoDialog& info = await<LevelInfoDialog>();
+    LevelInfoDialog& info = waitForWindow<LevelInfoDialog>();
     EXPECT_FALSE(showsText("INVITE") || showsText("CONNECT"));
     EXPECT_NEAR(info.getChild("btnPlay").boundsIn(rt::stage()).centre().x, 540, 3);
     driver.press("btnPlay");
-    begin();
+    startLevel();
     playToTheEnd();
     press<LevelCompletedResultsDialog>("btnContinue");
-    await<BoosterUnlockedDialog>();
+    waitForWindow<BoosterUnlockedDialog>();
     EXPECT_TRUE(showsText("NEW AMULET!") && showsText("CONTINUE"));
 }
 
 TEST_F(LevelDialogs, ReplayingALevelAnnouncesNoNewBooster) {
     startAsGuest(30);
-    shape(16, Game::ON_QUEST, true);
+    replaceLevel(16, Game::ON_QUEST, true);
     goToMap();
-    enter();
+    enterLevel();
     playToTheEnd();
     press<LevelCompletedResultsDialog>("close_button");
     driver.run(5);
@@ -611,15 +611,15 @@ TEST_F(LevelDialogs, GuestGetsAMagicWandForWinningLevelTwo) {
 
 TEST_F(LevelDialogs, SkippingResultsDialogStillAnnouncesNewBooster) {
     startAsGuest(16);
-    shape(16, Game::ON_QUEST, true);
+    replaceLevel(16, Game::ON_QUEST, true);
     goToMap();
-    enter();
+    enterLevel();
     playToTheEnd();
-    await([] { return LevelCompletedResultsDialog::isOnScreen(); }, "the results dialog");
-    driver.key("back");
-    ASSERT_TRUE(LevelCompletedResultsDialog::existing()->hiding());
-    await<BoosterUnlockedDialog>();
-    EXPECT_EQ(reports, Reports{"16 0"});
+    waitForWindow([] { return LevelCompletedResultsDialog::isOnScreen(); }, "the results dialog");
+    driver.pressKey("back");
+    ASSERT_TRUE(LevelCompletedResultsDialog::existingInstance()->hiding());
+    waitForWindow<BoosterUnlockedDialog>();
+    EXPECT_EQ(reportedResults, Reports{"16 0"});
 }
 
 // The player has 0 lives when they get the item that gives unlimited lives.
@@ -627,21 +627,21 @@ TEST_F(LevelDialogs, PlayerWithUnlimitedLivesCanAlwaysRetry) {
     startLoggedIn({.level = 13});
     // The game offers the mini-game to players who have no lives. Players with unlimited lives must not get this offer.
     MinerManager::setEnabled(true);
-    shape(12, Game::ON_QUEST);
+    replaceLevel(12, Game::ON_QUEST);
     goToMap();
     for (const int item : {ShopListItems::VIP_SUBSCRIPTION, ShopListItems::AMULET_FROZEN_HEART}) {
-        me()["user"].set("life", 0);
-        me()["user_boosters"].clear();
-        world::give(me(), item, 1);
-        Connection::parseResponse(SaveRecord::selectMembers(me(), {"user", "user_boosters"}));
-        enter();
+        myAccount()["user"].set("life", 0);
+        myAccount()["user_boosters"].clear();
+        world::giveItem(myAccount(), item, 1);
+        Connection::parseResponse(SaveRecord::selectMembers(myAccount(), {"user", "user_boosters"}));
+        enterLevel();
         for (const char* const next : {"ok_button", "close_button"}) {
-            driver.key("back");
+            driver.pressKey("back");
             press<QuitLevelWithAmuletDialog>("exit_button");
-            afterLoss(next);
-            if (next == std::string("ok_button")) begin();
+            pressAfterLoss(next);
+            if (next == std::string("ok_button")) startLevel();
         }
-        awaitMap();
+        waitForMap();
         driver.run(2);
         EXPECT_FALSE(Dialog::hasAnyDialog()) << driver.texts();
     }
@@ -649,48 +649,48 @@ TEST_F(LevelDialogs, PlayerWithUnlimitedLivesCanAlwaysRetry) {
 
 TEST_F(LevelDialogs, DecliningToBuyLivesReturnsToTheMap) {
     startAsGuest(13);
-    shape(12, Game::ON_BOSS);
+    replaceLevel(12, Game::ON_BOSS);
     goToMap();
-    enter();
+    enterLevel();
     setLives(0);
-    quit();
-    afterLoss("ok_button");
-    await<NoMoreLivesDialog>();
+    quitLevel();
+    pressAfterLoss("ok_button");
+    waitForWindow<NoMoreLivesDialog>();
     setLives(1); // the player gets a new life while the dialog is open
     driver.press("close_button");
     driver.run(3);
-    enter();
+    enterLevel();
 }
 
 TEST_F(LevelDialogs, AskingFriendsForALifeReturnsToTheMap) {
     startLoggedIn({.level = 13});
-    shape(12, Game::ON_BOSS);
+    replaceLevel(12, Game::ON_BOSS);
     goToMap();
-    enter();
-    me()["user"].set("life", 0);
+    enterLevel();
+    myAccount()["user"].set("life", 0);
     setLives(0);
-    quit();
-    afterLoss("ok_button");
+    quitLevel();
+    pressAfterLoss("ok_button");
     press<NoMoreLivesDialog>("ask_button");
     driver.run(4);
     driver.press("friend_100001");
     driver.press("btnSend");
     driver.run(3);
-    EXPECT_EQ(world.last("request_friends").record["uids"].text(), "100001");
+    EXPECT_EQ(world.lastRequest("request_friends").record["uids"].text(), "100001");
     EXPECT_NO_THROW(driver.press("12"));
 }
 
 TEST_F(LevelDialogs, EveryRetryOfABossLevelCostsALife) {
     startAsGuest(13, 100);
-    shape(12, Game::ON_BOSS);
+    replaceLevel(12, Game::ON_BOSS);
     goToMap();
-    enter();
-    playing.level().endGame(BubbleMain::END_GAME_NO_POSSIBLES);
+    enterLevel();
+    levelPlayer.level().endGame(BubbleMain::END_GAME_NO_POSSIBLES);
     press<NoMoreCombinationsBossDialog>("retry_button");
-    begin();
+    startLevel();
     EXPECT_EQ(Main::player.life, 3);
 
-    playing.level().endGame(BubbleMain::END_GAME_NO_POSSIBLES);
+    levelPlayer.level().endGame(BubbleMain::END_GAME_NO_POSSIBLES);
     press<NoMoreCombinationsBossDialog>("retry_button");
     setLives(0);
     press<SelectBossDamage>("damag2");
@@ -701,15 +701,15 @@ TEST_F(LevelDialogs, EveryRetryOfABossLevelCostsALife) {
 
 TEST_F(LevelDialogs, ExtraDamageToBossIsBoughtOnlyAfterConfirmation) {
     startAsGuest(13, 10);
-    shape(12, Game::ON_BOSS);
+    replaceLevel(12, Game::ON_BOSS);
     goToMap();
     driver.press("12");
     press<BossIntroDialog>("btnPlay");
-    changeItem(ShopListItems::BOSS_DAMAGE_PLUS_1, "id");
+    changeShopItem(ShopListItems::BOSS_DAMAGE_PLUS_1, "id");
     press<SelectBossDamage>("damag1");
     driver.run(1);
-    EXPECT_FALSE(PurchaseProofPopUp::existing()) << "an item that is not in the catalogue cannot be bought";
-    changeItem(ShopListItems::BOSS_DAMAGE_PLUS_1, "price", 9);
+    EXPECT_FALSE(PurchaseProofPopUp::existingInstance()) << "an item that is not in the catalogue cannot be bought";
+    changeShopItem(ShopListItems::BOSS_DAMAGE_PLUS_1, "price", 9);
     press<SelectBossDamage>("damag2");
     press<PurchaseProofPopUp>("buy_button");
     press<BuySeedsPopup>("close_button");
@@ -718,48 +718,48 @@ TEST_F(LevelDialogs, ExtraDamageToBossIsBoughtOnlyAfterConfirmation) {
     driver.run(1);
     press<SelectBossDamage>("damag1");
     press<PurchaseProofPopUp>("buy_button");
-    awaitLevel();
+    waitForLevel();
     EXPECT_EQ(Game::extraDamageToBoss, 1);
     EXPECT_EQ(Main::player.coins(), 10 - 9);
 }
 
 TEST_F(LevelDialogs, BuyingMovesWithoutEnoughGoldOpensTheGoldShop) {
     startAsGuest(13, 5);
-    shape(12, Game::ON_QUEST);
+    replaceLevel(12, Game::ON_QUEST);
     goToMap();
-    enter();
+    enterLevel();
     playToTheEnd();
     press<LastChance>("buy_button");
     press<BuySeedsPopup>("close_button");
     driver.run(1);
-    EXPECT_TRUE(playing.hasEnded());
+    EXPECT_TRUE(levelPlayer.hasEnded());
     Connection::parseResponse(*rt::json::parse(R"({"user": {"coins": 40}})"));
     EXPECT_TRUE(showsText("40"));
     press<LastChance>("buy_button");
     driver.run(2);
-    EXPECT_EQ(playing.level().gdata->movesLeft(), 5);
+    EXPECT_EQ(levelPlayer.level().gdata->movesLeft(), 5);
 }
 
 TEST_F(LevelDialogs, RejectedPurchaseOfMovesShowsAMessage) {
     startLoggedIn({.level = 13, .gold = 100});
-    shape(12, Game::ON_QUEST);
+    replaceLevel(12, Game::ON_QUEST);
     goToMap();
-    enter();
+    enterLevel();
     playToTheEnd();
-    world.answer("buy_booster", R"({"buy_status": "no_money"})");
+    world.setCommandAnswer("buy_booster", R"({"buy_status": "no_money"})");
     press<LastChance>("buy_button");
     driver.run(1);
     EXPECT_TRUE(showsText("did not go through") && LastChance::isOnScreen());
 }
 
 TEST_F(LevelDialogs, AmuletCanBeBoughtOfflineWhenNoLivesAreLeft) {
-    world.set({world::Condition::Down});
+    world.setCondition({world::Condition::Down});
     startAsGuest(17, 300);
     goToMap();
     setLives(0);
     driver.run(5);
     driver.press("17");
-    EXPECT_FALSE(await<NoMoreLivesDialog>().getChild("life1").visible());
+    EXPECT_FALSE(waitForWindow<NoMoreLivesDialog>().getChild("life1").visible());
     EXPECT_TRUE(NotificationToaster::getInstance().isShown());
     EXPECT_TRUE(showsText("wait until"))
         << "without an internet connection, the dialog must not suggest asking friends for lives";
@@ -770,7 +770,7 @@ TEST_F(LevelDialogs, AmuletCanBeBoughtOfflineWhenNoLivesAreLeft) {
     driver.press("best_offer_buy_button");
     press<PurchaseProofPopUp>("buy_button");
     driver.run(3);
-    EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook || NoMoreLivesDialog::existing());
+    EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook || NoMoreLivesDialog::existingInstance());
     EXPECT_TRUE(showsText("8/8"));
 }
 
@@ -779,7 +779,7 @@ TEST_F(LevelDialogs, OneHeartIconCanStandForSeveralLives) {
     Connection::emulateBuy(ShopListItems::AMULET_OF_LIFE, {}, true);
     goToMap();
     NoMoreLivesDialog::getInstance().show();
-    const auto& window = await<NoMoreLivesDialog>();
+    const auto& window = waitForWindow<NoMoreLivesDialog>();
     for (const auto& [lives, hearts] : {std::pair{0, 0}, {1, 1}, {4, 2}, {7, 4}, {8, 5}}) {
         setLives(lives);
         driver.run(1);
@@ -794,14 +794,14 @@ TEST_F(LevelDialogs, DialogForBuyingLivesShowsCurrentLivesAndPrice) {
         driver.run(3);
     };
     startAsGuest(13, 300);
-    shape(12, Game::ON_QUEST);
+    replaceLevel(12, Game::ON_QUEST);
     goToMap();
     for (const bool inLevel : {false, true}) {
-        if (inLevel) enter();
+        if (inLevel) enterLevel();
         setLives(0);
-        ShopDialogMobile::setStock(*rt::json::parse(R"([{"booster_id": 100, "new_price": 9, "date_to": 1800}])"));
+        ShopDialogMobile::setSales(*rt::json::parse(R"([{"booster_id": 100, "new_price": 9, "date_to": 1800}])"));
         NoMoreLivesDialog::getInstance().show();
-        const auto& window = await<NoMoreLivesDialog>();
+        const auto& window = waitForWindow<NoMoreLivesDialog>();
         const auto& refill = window.getChild<ButtonWithPrice>("buy_button");
         EXPECT_EQ(refill.price(), "9");
         EXPECT_FALSE(window.getChild("life1").visible());
@@ -818,8 +818,8 @@ TEST_F(LevelDialogs, DialogForBuyingLivesShowsCurrentLivesAndPrice) {
 
 TEST_F(LevelDialogs, ItemsForBossLevelsCostTheDisplayedPrice) {
     startAsGuest(13, 100);
-    shape(12, Game::ON_BOSS);
-    const auto sell = [](const char* stock) { ShopDialogMobile::setStock(*rt::json::parse(stock)); };
+    replaceLevel(12, Game::ON_BOSS);
+    const auto sell = [](const char* stock) { ShopDialogMobile::setSales(*rt::json::parse(stock)); };
     const auto wearsSticker = [this] { return driver.tree("marker").find("VipSticker") != std::string::npos; };
     sell(R"([{"booster_id": 103, "new_price": 3}, {"booster_id": 1, "new_price": 4}])");
     UserBoosters::addBooster(ShopListItems::VIP_SUBSCRIPTION_NEW, 1, rt::Value::record({{"days", 60}}));
@@ -827,21 +827,21 @@ TEST_F(LevelDialogs, ItemsForBossLevelsCostTheDisplayedPrice) {
     EXPECT_TRUE(wearsSticker());
     driver.press("12");
     press<BossIntroDialog>("btnPlay");
-    const SelectBossDamage& choice = await<SelectBossDamage>();
+    const SelectBossDamage& choice = waitForWindow<SelectBossDamage>();
     const auto price = [&choice] { return choice.getChild<rt::Text>("count_seed_1").text(); };
     EXPECT_EQ(price(), "0");
     driver.run(120);
     EXPECT_EQ(price(), "3");
     EXPECT_FALSE(wearsSticker());
-    begin();
+    startLevel();
     playToTheEnd();
-    const auto& offer = await<BossLevelFailedLastChanceDialog>().getChild<ButtonWithPrice>("buy_button");
+    const auto& offer = waitForWindow<BossLevelFailedLastChanceDialog>().getChild<ButtonWithPrice>("buy_button");
     EXPECT_EQ(offer.price(), "4");
     // The price rises while the player's finger is on the button, or just after the player has lifted the finger. The game
     // handles a click one frame later.
     for (const bool isLifted : {false, true}) {
         sell(R"([{"booster_id": 1, "new_price": 4}])");
-        const rt::Point finger = driver.at("buy_button");
+        const rt::Point finger = driver.touchPoint("buy_button");
         const auto lift = [finger] { rt::stage().touch(1, rt::TouchPhase::Ended, finger); };
         driver.hold(finger);
         if (isLifted) lift();
@@ -858,7 +858,7 @@ TEST_F(LevelDialogs, FriendsListStaysVisibleDespiteConnectionLoss) {
     startLoggedIn({.level = 12});
     goToMap();
     driver.press("12");
-    await<LevelInfoDialog>();
+    waitForWindow<LevelInfoDialog>();
     driver.run(1);
     driver.setNetwork(rt::Network::Off);
     driver.run(12);
@@ -869,28 +869,28 @@ TEST_F(LevelDialogs, FriendsListStaysVisibleDespiteConnectionLoss) {
 
 TEST_F(LevelDialogs, ExplodedCherryBombEndsLevelUnlessPlayerBuysMoves) {
     startAsGuest(13);
-    shape(12, Game::ON_QUEST, true);
+    replaceLevel(12, Game::ON_QUEST, true);
     goToMap();
-    enter();
-    static_cast<CherryBombBall&>(*playing.field().addBall(0, 0, 84)).setCountdownTime(0);
-    playing.level().checkEndGame();
-    await<LastChance>();
+    enterLevel();
+    static_cast<CherryBombBall&>(*levelPlayer.field().addBall(0, 0, 84)).setCountdownTime(0);
+    levelPlayer.level().checkEndGame();
+    waitForWindow<LastChance>();
     EXPECT_TRUE(showsText("THE CHERRY EXPLODED!"));
     driver.press("close_button");
-    await<RetryLevelDialog>();
-    EXPECT_EQ(reports, Reports{report(BubbleMain::END_GAME_CHERRY_BOOM)});
+    waitForWindow<RetryLevelDialog>();
+    EXPECT_EQ(reportedResults, Reports{resultText(BubbleMain::END_GAME_CHERRY_BOOM)});
 }
 
 TEST_F(LevelDialogs, BoughtAndGiftedMovesAreAddedOnlyOnce) {
     startAsGuest(13, 100);
-    shape(12, Game::ON_QUEST);
+    replaceLevel(12, Game::ON_QUEST);
     goToMap();
-    enter();
-    const auto record = playing.level().gdata;
+    enterLevel();
+    const auto record = levelPlayer.level().gdata;
     HelpJammedFriend::getInstance().showHelp(record->type, "unknown");
     press<HelpJammedFriend>("btn_ok");
     driver.run(0.2);
-    driver.key("back");
+    driver.pressKey("back");
     driver.run(2);
     EXPECT_EQ(record->movesLeft(), 1 + 3);
 
@@ -904,15 +904,15 @@ TEST_F(LevelDialogs, BoughtAndGiftedMovesAreAddedOnlyOnce) {
     // Starts the level again while the animation of the added moves is still running.
     Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(level)});
     driver.run(2);
-    EXPECT_EQ(playing.level().gdata->movesLeft(), 1) << "help for the previous attempt must not count in the new attempt";
+    EXPECT_EQ(levelPlayer.level().gdata->movesLeft(), 1) << "help for the previous attempt must not count in the new attempt";
 }
 
 TEST_F(LevelDialogs, LeavingTheMapClosesLevelInfoDialog) {
     startAsGuest(5);
     goToMap();
     Map::showLevelInfo("5");
-    await([] { return LevelInfoDialog::existing() != nullptr; }, "the level's info dialog");
+    waitForWindow([] { return LevelInfoDialog::existingInstance() != nullptr; }, "the level's info dialog");
     Display::switchScreen(Display::MENU_SCREEN);
     driver.run(3);
-    EXPECT_FALSE(LevelInfoDialog::existing() || Map::IS_LEVEL_INFO_SHOWN);
+    EXPECT_FALSE(LevelInfoDialog::existingInstance() || Map::IS_LEVEL_INFO_SHOWN);
 }

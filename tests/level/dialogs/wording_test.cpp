@@ -4,12 +4,12 @@
 #include "level/dialogs/GiftWording.h"
 #include "level/dialogs/targets/QuestConditions.h"
 #include "runtime/data/Json.h"
-#include "runtime/display/Holder.h"
+#include "runtime/display/MinSizeSprite.h"
 
 using namespace hollyfen;
 
 namespace {
-rt::Value parsed(const char* json) { return *rt::json::parse(json); }
+rt::Value parseJson(const char* json) { return *rt::json::parse(json); }
 } // namespace
 
 TEST_F(GameTest, UnknownGiftsGetNoDescription) {
@@ -25,25 +25,25 @@ TEST_F(GameTest, UnknownGiftsGetNoDescription) {
          "Your prize|Gold x50, Cat x2|x3|gift_06"},
     };
     for (const auto& [gifts, expected] : cases) {
-        const GiftWording words = GiftWording::of(parsed(gifts));
+        const GiftWording words = GiftWording::of(parseJson(gifts));
         EXPECT_EQ(fmt::format("{}|{}|{}|{}", words.name, words.description, words.count, words.picture), expected);
     }
 
     // In Russian, the game shortens the words "на срок" ("for a period") to the first two letters, "на". Each of these letters
     // takes two bytes, so the game must not count bytes.
     LangManager::load("ru");
-    const GiftWording words = GiftWording::of(parsed(R"([{"type":"booster","id":110,"days":1},{"type":"hat"}])"));
+    const GiftWording words = GiftWording::of(parseJson(R"([{"type":"booster","id":110,"days":1},{"type":"hat"}])"));
     EXPECT_TRUE(words.description.starts_with("VIP-подписка на ")) << words.description;
 }
 
 TEST_F(GameTest, TargetsHaveTheSameOrderInLevelAndResults) {
     start();
     const auto targets =
-        QuestConditionsStat::getConditionsDataList(parsed(R"({"questRequirements": {"21": 3, "601": 1, "6": 9, "c20": 20}})"),
-                                                   parsed(R"([{"id": "6", "count": 5}, {"id": "21", "count": 3}])"));
+        QuestConditionsStat::getConditionsDataList(parseJson(R"({"questRequirements": {"21": 3, "601": 1, "6": 9, "c20": 20}})"),
+                                                   parseJson(R"([{"id": "6", "count": 5}, {"id": "21", "count": 3}])"));
     ASSERT_EQ(targets.size(), 3u);
     EXPECT_EQ(targets[0].item.key + " " + targets[1].item.key + " " + targets[2].item.key, "c20 6 21");
-    const auto holder = rt::stage().content().add(rt::make<rt::Holder>(800, 200));
+    const auto holder = rt::stage().content().add(rt::make<rt::MinSizeSprite>(800, 200));
     EXPECT_EQ(QuestConditions::makeResultsConditions(targets, *holder).x(), 70);
     for (const char* const text : {"5/9", "Done"}) EXPECT_NE(driver.texts().find(text), std::string::npos) << text;
 }

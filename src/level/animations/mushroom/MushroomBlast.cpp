@@ -14,19 +14,19 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double reach = FieldMeasures::CELL_SIZE;
-constexpr double billowed = 2, leastTurn = 0.2 * std::numbers::pi;
+constexpr double blastRadius = FieldMeasures::CELL_SIZE;
+constexpr double grownPuffScale = 2, minRotation = 0.2 * std::numbers::pi;
 
 } // namespace
 
 void MushroomBlast::start() {
-    for (int i = 0; i < look_.puffs; ++i) {
+    for (int i = 0; i < look_.puffCount; ++i) {
         const auto puff = add(centredPicture(textureOf(Root3dAsset::ATLAS_PARTICLES, look_.picture), {}));
-        const double angle = 2 * std::numbers::pi * i / look_.puffs;
+        const double angle = 2 * std::numbers::pi * i / look_.puffCount;
         rt::Tween& flight = rt::clock().tween(puff.get(), look_.seconds, rt::Ease::OutQuad);
-        flight.moveTo(reach * std::cos(angle), reach * std::sin(angle));
-        if (look_.billows) flight.scale(billowed).rotation(rt::visualRandom().between(leastTurn, 2 * leastTurn));
-        rt::clock().tween(puff.get(), look_.fadeSeconds).alpha(0).delay(look_.seconds - look_.fadeSeconds);
+        flight.moveTo(blastRadius * std::cos(angle), blastRadius * std::sin(angle));
+        if (look_.puffsGrow) flight.scaleTo(grownPuffScale).rotateTo(rt::visualRandom().between(minRotation, 2 * minRotation));
+        rt::clock().tween(puff.get(), look_.fadeSeconds).alphaTo(0).delay(look_.seconds - look_.fadeSeconds);
     }
     rt::timers().after(look_.seconds * 1000, this, [this] {
         dispatch(COMPLETE);

@@ -13,9 +13,9 @@ public:
 protected:
     struct Look {
         const char* picture;
-        int puffs;
+        int puffCount;
         double seconds, fadeSeconds;
-        bool billows; // true if the small clouds grow and rotate
+        bool puffsGrow; // the clouds then also rotate
     };
     explicit MushroomBlast(const Look& look) : look_(look) {}
 

@@ -13,7 +13,7 @@ namespace hollyfen {
 namespace {
 
 template <class Blast>
-void blow(BubbleField& field, const BubbleCell& cell, int index) {
+void playBlast(BubbleField& field, const BubbleCell& cell, int index) {
     const auto blast = rt::make<Blast>();
     blast->setPosition(cell.getCenterPoint().x, cell.getCenterPoint().y);
     blast->setRotation(rt::visualRandom().between(0, 2 * std::numbers::pi));
@@ -24,20 +24,20 @@ void blow(BubbleField& field, const BubbleCell& cell, int index) {
 void infect(BubbleField& field, BubbleCell& cell) {
     cell.changeCellType(CellType::MUSHROOM_1);
     cell.isReserved = false;
-    blow<MushroomBlastSpores>(field, cell, field.childCount());
+    playBlast<MushroomBlastSpores>(field, cell, field.childCount());
 }
 
 } // namespace
 
 void MushroomInfectionAnimation::start() {
-    blow<MushroomBlastCloud>(fieldContainer_, epicentre_, 0);
-    blow<MushroomBlastSpores>(fieldContainer_, epicentre_, fieldContainer_.childCount());
+    playBlast<MushroomBlastCloud>(fieldContainer_, epicentre_, 0);
+    playBlast<MushroomBlastSpores>(fieldContainer_, epicentre_, fieldContainer_.childCount());
     int spurtID = 0;
-    for (const BubblePosition& position : *affectedCells_) spurt(++spurtID, fieldContainer_.getCellByPosition(position));
-    rt::timers().after(FLY_TIME * 1000, this, [this] { completeAndLeave(); });
+    for (const BubblePosition& position : *affectedCells_) shootSpores(++spurtID, fieldContainer_.getCellByPosition(position));
+    rt::timers().after(FLY_TIME * 1000, this, [this] { completeAndEnd(); });
 }
 
-void MushroomInfectionAnimation::spurt(int spurtID, BubbleCell& target) {
+void MushroomInfectionAnimation::shootSpores(int spurtID, BubbleCell& target) {
     target.isReserved = true;
     const rt::Point from = epicentre_.getCenterPoint(), way = target.getCenterPoint() - from;
     const auto jet = fieldContainer_.add(rt::make<MushroomSpurtSpores>(spurtID, way.length()));
@@ -45,7 +45,7 @@ void MushroomInfectionAnimation::spurt(int spurtID, BubbleCell& target) {
     jet->setRotation(std::atan2(way.y, way.x));
     jet->on(MushroomSpurtSpores::COMPLETE, &target, [&field = fieldContainer_, &target, &jet = *jet] {
         infect(field, target);
-        field.done(jet);
+        field.stopWaitingFor(jet);
     });
     fieldContainer_.waitFor(*jet);
     jet->splash();

@@ -12,7 +12,7 @@ public:
     void start();
 
 private:
-    void spurt(int spurtID, BubbleCell& target);
+    void shootSpores(int spurtID, BubbleCell& target);
 };
 
 } // namespace hollyfen

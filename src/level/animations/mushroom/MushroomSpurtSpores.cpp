@@ -20,10 +20,10 @@ void MushroomSpurtSpores::splash() {
     jet->setScaleY(START_THICKNESS * TEX_SCALE_SPURT);
     rt::clock()
         .tween(jet.get(), ANIMATION_TIME, rt::Ease::OutQuad)
-        .width(overshoot * distance_)
-        .scaleY(TEX_SCALE_SPURT)
+        .widthTo(overshoot * distance_)
+        .scaleYTo(TEX_SCALE_SPURT)
         .onComplete([this] { dispatch(COMPLETE); });
-    rt::clock().tween(jet.get(), fadeSeconds).alpha(0).delay(fadeDelay).onComplete([this] { dispose(); });
+    rt::clock().tween(jet.get(), fadeSeconds).alphaTo(0).delay(fadeDelay).onComplete([this] { dispose(); });
 }
 
 } // namespace hollyfen

@@ -21,7 +21,7 @@ constexpr double pi = std::numbers::pi;
 
 struct Side {
     double angle;
-    bool (*holds)(int dx, int dy); // true if a cell is on this side of the bomb; dx, dy: distance from the bomb in cells
+    bool (*contains)(int dx, int dy); // true if a cell is on this side of the bomb; dx, dy: distance from the bomb in cells
 };
 constexpr Side sides[] = {
     {pi, [](int dx, int) { return dx < 0; }},
@@ -30,8 +30,8 @@ constexpr Side sides[] = {
     {pi / 2, [](int dx, int dy) { return dx == 0 && dy > 0; }},
 };
 
-constexpr double glowStart = 0.2, glowScale = 1.3, glowAlpha = 0.8, glowEnd = 0.1;
-constexpr double glowGrows = 0.2, glowFades = 0.4; // seconds
+constexpr double glowStartScale = 0.2, glowScale = 1.3, glowAlpha = 0.8, glowEndAlpha = 0.1;
+constexpr double glowGrowSeconds = 0.2, glowFadeSeconds = 0.4;
 
 } // namespace
 
@@ -42,14 +42,14 @@ void LBombAnimation::start() {
     if (bomb && bomb->parent()) bomb->parent()->setIndexOf(*bomb, bomb->parent()->childCount() - 1);
     glow(vegetable);
     SoundManager::addPostSound(MSound::USE_L_BOMB);
-    animationClock().after(RayLBomb::GROW_TIME, this, [this] { completeAndLeave(); });
+    animationClock().after(RayLBomb::GROW_TIME, this, [this] { completeAndEnd(); });
 }
 
 void LBombAnimation::shootRays(int vegetable) {
     const rt::Point centre = epicentre_.getCenterPoint();
     for (const Side& side : sides) {
         const auto cells = std::ranges::count_if(
-            *affectedCells_, [&](const BubblePosition& at) { return side.holds(at.x - epicentre_.x, at.y - epicentre_.y); });
+            *affectedCells_, [&](const BubblePosition& at) { return side.contains(at.x - epicentre_.x, at.y - epicentre_.y); });
         if (cells == 0) continue;
         const auto ray = fieldContainer_.add(rt::make<RayLBomb>(int(cells), vegetable));
         ray->setTouchable(false);
@@ -63,17 +63,17 @@ void LBombAnimation::glow(int vegetable) {
     for (const char* name : {"L-Bomb/glow_bg", "L-Bomb/glow_ray"}) {
         const rt::TexturePtr texture = textureOf(Root3dAsset::ATLAS_SUPER_EFFECTS, name);
         if (!texture) continue;
-        const auto light = fieldContainer_.add(centredPicture(texture, epicentre_.getCenterPoint(), glowStart));
+        const auto light = fieldContainer_.add(centredPicture(texture, epicentre_.getCenterPoint(), glowStartScale));
         if (name == std::string_view("L-Bomb/glow_bg"))
             light->setFilter(RayLBomb::getMatrixFilter(vegetable));
         else
             light->setBlend(rt::Blend::Screen);
         rt::Clock& clock = BubbleMain::levelClock();
-        clock.tween(light.get(), glowGrows, rt::Ease::OutQuad)
-            .scale(glowScale)
-            .alpha(glowAlpha)
+        clock.tween(light.get(), glowGrowSeconds, rt::Ease::OutQuad)
+            .scaleTo(glowScale)
+            .alphaTo(glowAlpha)
             .onComplete([&clock, light = light.get()] {
-                clock.tween(light, glowFades).alpha(glowEnd).onComplete([light] { light->dispose(); });
+                clock.tween(light, glowFadeSeconds).alphaTo(glowEndAlpha).onComplete([light] { light->dispose(); });
             });
     }
 }

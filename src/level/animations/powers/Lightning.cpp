@@ -16,25 +16,25 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double cell = BaseBall::SIZE;
+constexpr double cellSize = BaseBall::SIZE;
 constexpr double sparkHeight = 0.75; // vertical scale of a spark when it appears
-constexpr double splashStart = 0.1, splashEnd = 0.2, splashSeconds = 0.15;
+constexpr double splashStartScale = 0.1, splashEndScale = 0.2, splashSeconds = 0.15;
 
-rt::TexturePtr effect(const char* name) { return textureOf(Root3dAsset::ATLAS_SUPER_EFFECTS, name); }
-rt::Point centreOf(BubblePosition at) { return {(at.x + 0.5) * cell, (at.y + 0.5) * cell}; }
-double distance(BubblePosition a, BubblePosition b) { return (centreOf(a) - centreOf(b)).length(); }
+rt::TexturePtr effectTexture(const char* name) { return textureOf(Root3dAsset::ATLAS_SUPER_EFFECTS, name); }
+rt::Point cellCentre(BubblePosition at) { return {(at.x + 0.5) * cellSize, (at.y + 0.5) * cellSize}; }
+double distance(BubblePosition a, BubblePosition b) { return (cellCentre(a) - cellCentre(b)).length(); }
 
-double randomHeight() { return 0.5 + 0.25 * rt::visualRandom().unit(); }
+double randomHeight() { return 0.5 + 0.25 * rt::visualRandom().fraction(); }
 
 // The sparks that lightning leaves on a piece. They disappear when the piece is removed from the stage.
-class Charge : public rt::Picture {
+class ChargeSparks : public rt::Picture {
 public:
     using Picture::Picture;
 
 protected:
-    void created() override {
-        on(FRAME, this, &Charge::flicker);
-        on(REMOVED_FROM_STAGE, this, &Charge::dispose);
+    void onCreated() override {
+        on(FRAME, this, &ChargeSparks::flicker);
+        on(REMOVED_FROM_STAGE, this, &ChargeSparks::dispose);
     }
 
 private:
@@ -47,15 +47,15 @@ private:
     }
 };
 
-void charge(BaseBall& piece) {
-    const rt::TexturePtr texture = effect("spark");
+void addChargeSparks(BaseBall& piece) {
+    const rt::TexturePtr texture = effectTexture("spark");
     if (!texture || !piece.isPrimitive() || piece.childNamed("charge")) return;
-    const auto picture = rt::make<Charge>(texture);
+    const auto picture = rt::make<ChargeSparks>(texture);
     picture->setName("charge");
     picture->setPivot(texture->width() / 2, texture->height() / 2);
-    picture->setPosition(cell / 2, cell / 2);
-    picture->setScaleX(cell / texture->width());
-    picture->setScaleY(sparkHeight * cell / texture->height());
+    picture->setPosition(cellSize / 2, cellSize / 2);
+    picture->setScaleX(cellSize / texture->width());
+    picture->setScaleY(sparkHeight * cellSize / texture->height());
     picture->setTouchable(false);
     piece.add(picture);
 }
@@ -77,24 +77,24 @@ void Lightning::strike(BubbleField& field) {
     for (const Link& link : links_) {
         drawSpark(link);
         const BubbleCell& struck = field.getCellByPosition(link.to);
-        if (struck.ball() && !struck.isFrozen()) charge(*struck.ball());
+        if (struck.ball() && !struck.isFrozen()) addChargeSparks(*struck.ball());
     }
-    field.add(shared());
+    field.add(sharedPointer());
     on(FRAME, this, &Lightning::flicker);
     rt::timers().after(LIFE_TIME, this, [this] { dispose(); });
 }
 
 void Lightning::drawSpark(const Link& link) {
-    const rt::Point from = centreOf(link.from), to = centreOf(link.to), way = to - from;
-    if (const rt::TexturePtr texture = effect("splash")) {
-        const auto splash = centredPicture(texture, to, splashStart);
+    const rt::Point from = cellCentre(link.from), to = cellCentre(link.to), way = to - from;
+    if (const rt::TexturePtr texture = effectTexture("splash")) {
+        const auto splash = centredPicture(texture, to, splashStartScale);
         addAt(splash, 0);
         rt::clock()
             .tween(splash.get(), splashSeconds, rt::Ease::OutQuad)
-            .scale(0.5 + 0.5 * rt::visualRandom().unit())
-            .onComplete([splash = splash.get()] { rt::clock().tween(splash, splashSeconds).scale(splashEnd).alpha(0); });
+            .scaleTo(0.5 + 0.5 * rt::visualRandom().fraction())
+            .onComplete([splash = splash.get()] { rt::clock().tween(splash, splashSeconds).scaleTo(splashEndScale).alphaTo(0); });
     }
-    if (const rt::TexturePtr texture = effect("spark")) {
+    if (const rt::TexturePtr texture = effectTexture("spark")) {
         const auto spark = add(centredPicture(texture, from + way * 0.5));
         spark->setScaleX(way.length() / texture->width());
         spark->setScaleY(sparkHeight);

@@ -7,11 +7,11 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double tint = 0.8;
+constexpr double tintStrength = 0.8;
 constexpr double bodyAlpha = 0.9, frontAlpha = 0.8;
-constexpr double bodyFades = 0.42, frontGrows = 0.35, frontFades = 0.35; // seconds
+constexpr double bodyFadeSeconds = 0.42, frontGrowSeconds = 0.35, frontFadeSeconds = 0.35;
 
-rt::Color colorOf(int vegetable) {
+rt::Color rayColor(int vegetable) {
     switch (vegetable) {
     case BallType::WATERMELON: return 0x00ff3a;
     case BallType::PUMPKIN: return 0xffc600;
@@ -24,18 +24,18 @@ rt::Color colorOf(int vegetable) {
 
 } // namespace
 
-rt::FilterPtr RayLBomb::getMatrixFilter(int vegetable) { return rt::Filter::tint(colorOf(vegetable), tint); }
+rt::FilterPtr RayLBomb::getMatrixFilter(int vegetable) { return rt::Filter::tint(rayColor(vegetable), tintStrength); }
 
 void RayLBomb::spread() {
     const auto body = rt::make<rt::Picture>(textureNamed("L-Bomb/L_ray"));
     body->setAlpha(bodyAlpha);
     body->setFilter(getMatrixFilter(vegetable_));
-    grow(body, cells_, GROW_TIME, bodyFades);
+    grow(body, lengthInCells_, GROW_TIME, bodyFadeSeconds);
     const auto front = rt::make<rt::Picture>(textureNamed("L-Bomb/ray_front"));
     front->setAlpha(frontAlpha);
     front->setBlend(rt::Blend::Screen);
-    grow(front, cells_ + 1, frontGrows, frontFades);
-    rt::clock().after(GROW_TIME + bodyFades, this, [this] { dispose(); });
+    grow(front, lengthInCells_ + 1, frontGrowSeconds, frontFadeSeconds);
+    rt::clock().after(GROW_TIME + bodyFadeSeconds, this, [this] { dispose(); });
 }
 
 } // namespace hollyfen

@@ -15,8 +15,8 @@ private:
     void absorb(const BallPtr& soul);
     void putBack(const BallPtr& piece);
 
-    std::vector<BallPtr> parts_;
-    double seconds_;
+    std::vector<BallPtr> absorbedPieces_;
+    double absorbSeconds_;
 };
 
 } // namespace hollyfen

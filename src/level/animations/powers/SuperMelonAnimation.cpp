@@ -17,15 +17,15 @@ namespace {
 
 constexpr double secondsBetweenStrikes = 0.5;
 constexpr double jumpSeconds = 0.2, jumpHeight = 30, jumpScale = 1.1;
-// The first strike enlarges the screen by the factor `shake`. For each further strike, `strongerShake` is added to this factor.
-constexpr double shake = 1.1, strongerShake = 0.05;
-constexpr double crackFades = 0.5, dustRises = 0.1, dustSettles = 0.5;
-constexpr int milliseconds = 1000;
+// The factor by which the first strike enlarges the screen, and the increase of this factor with each further strike.
+constexpr double firstShakeScale = 1.1, shakeScaleStep = 0.05;
+constexpr double crackFadeSeconds = 0.5, dustRiseSeconds = 0.1, dustSettleSeconds = 0.5;
+constexpr int millisecondsPerSecond = 1000;
 
 } // namespace
 
 void SuperMelonAnimation::defineVulnerableItems() {
-    claimWhere([](const BaseBall& piece) { return piece.isPrimitive() || piece.isCherryBomb() || piece.isBug(); });
+    claimPiecesWhere([](const BaseBall& piece) { return piece.isPrimitive() || piece.isCherryBomb() || piece.isBug(); });
 }
 
 void SuperMelonAnimation::start() {
@@ -39,7 +39,7 @@ void SuperMelonAnimation::start() {
     fieldContainer_.addAt(crack_, 0); // behind the pieces
     dust_ = fieldContainer_.add(picture("dust"));
     animationClock().every(
-        secondsBetweenStrikes, this, [this] { strike(struck_++); }, strikes);
+        secondsBetweenStrikes, this, [this] { strike(strikesDone_++); }, strikeCount);
 }
 
 void SuperMelonAnimation::sortIntoRings() {
@@ -48,26 +48,27 @@ void SuperMelonAnimation::sortIntoRings() {
     };
     double farthest = 0;
     for (const BubblePosition& at : *affectedCells_) farthest = std::max(farthest, distance(at));
-    for (const BubblePosition& at : *affectedCells_) rings_[std::size_t((strikes - 1) * distance(at) / farthest)].push_back(at);
+    for (const BubblePosition& at : *affectedCells_)
+        rings_[std::size_t((strikeCount - 1) * distance(at) / farthest)].push_back(at);
 }
 
 void SuperMelonAnimation::strike(int number) {
     if (number == 0) SoundManager::addPostSound(MSound::USE_SUPER_MELON);
-    const bool anyJumps = lift(number);
-    shakeGround(fieldContainer_.toGlobal(epicentre_.getCenterPoint()), shake + strongerShake * number);
-    breakGround(number);
-    if (number < strikes - 1) return;
-    rt::timers().after((anyJumps ? jumpSeconds * milliseconds : 0) + 1, this, [this] { complete(); });
-    rt::timers().after(milliseconds, this, [this] {
+    const bool anyJumps = throwPiecesUp(number);
+    shakeGround(fieldContainer_.toGlobal(epicentre_.getCenterPoint()), firstShakeScale + shakeScaleStep * number);
+    crackGround(number);
+    if (number < strikeCount - 1) return;
+    rt::timers().after((anyJumps ? jumpSeconds * millisecondsPerSecond : 0) + 1, this, [this] { complete(); });
+    rt::timers().after(millisecondsPerSecond, this, [this] {
         crack_->dispose();
         dust_->dispose();
-        leave();
+        endPart();
     });
 }
 
 // Throws all pieces within reach of the strike into the air. After the last strike, the pieces stay in the air until they are
 // collected.
-bool SuperMelonAnimation::lift(int number) {
+bool SuperMelonAnimation::throwPiecesUp(int number) {
     bool any = false;
     for (int ring = 0; ring <= number; ++ring) {
         for (const BubblePosition& at : rings_[std::size_t(ring)]) {
@@ -76,23 +77,23 @@ bool SuperMelonAnimation::lift(int number) {
             if (!piece || cell.isFrozen() || !hasClaimed(piece)) continue;
             piece->addContusion();
             rt::Tween& jump = animationClock().tween(piece.get(), jumpSeconds, rt::Ease::OutQuad);
-            jump.y(piece->y() - jumpHeight).scale(piece->scaleX() * jumpScale);
-            if (number < strikes - 1) jump.repeat(2).reverse();
+            jump.moveYTo(piece->y() - jumpHeight).scaleTo(piece->scaleX() * jumpScale);
+            if (number < strikeCount - 1) jump.repeat(2).alternateDirection();
             any = true;
         }
     }
     return any;
 }
 
-void SuperMelonAnimation::breakGround(int number) {
+void SuperMelonAnimation::crackGround(int number) {
     rt::Clock& clock = animationClock();
     clock.removeTweens(crack_.get());
     crack_->setAlpha(1);
-    clock.tween(crack_.get(), crackFades).alpha(0);
+    clock.tween(crack_.get(), crackFadeSeconds).alphaTo(0);
     clock.removeTweens(dust_.get());
     dust_->setScale(1);
-    clock.tween(dust_.get(), dustRises, rt::Ease::OutQuad).alpha(1).onComplete([&clock, dust = dust_.get(), number] {
-        clock.tween(dust, dustSettles).alpha(0).scale(2 + number);
+    clock.tween(dust_.get(), dustRiseSeconds, rt::Ease::OutQuad).alphaTo(1).onComplete([&clock, dust = dust_.get(), number] {
+        clock.tween(dust, dustSettleSeconds).alphaTo(0).scaleTo(2 + number);
     });
 }
 

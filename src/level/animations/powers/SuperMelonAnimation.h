@@ -18,17 +18,17 @@ protected:
     void defineVulnerableItems() override;
 
 private:
-    static constexpr int strikes = 4;
+    static constexpr int strikeCount = 4;
     void sortIntoRings();
     void strike(int number);
-    bool lift(int number); // returns true if any piece was thrown into the air
-    void breakGround(int number);
+    bool throwPiecesUp(int number); // returns true if any piece was thrown into the air
+    void crackGround(int number);
 
     // The affected cells in groups, from the nearest group to the farthest. Each strike reaches one group more than the previous
     // strike.
-    std::array<Positions, strikes> rings_;
+    std::array<Positions, strikeCount> rings_;
     rt::PicturePtr crack_, dust_;
-    int struck_ = 0;
+    int strikesDone_ = 0;
 };
 
 } // namespace hollyfen

@@ -9,7 +9,7 @@ namespace hollyfen {
 
 void SuperPepperAnimation::start() {
     SoundManager::addPostSound(MSound::USE_SUPER_PEPPER);
-    throwLater();
+    throwProjectilesLater();
 }
 
 rt::TexturePtr SuperPepperAnimation::getProjectileTexture() const { return textureOf(Root3dAsset::ATLAS_SUPER_EFFECTS, "seed"); }

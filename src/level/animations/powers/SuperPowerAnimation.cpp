@@ -10,15 +10,15 @@ namespace hollyfen {
 SuperPowerAnimation::SuperPowerAnimation(BubbleCell& epicentre, std::optional<Positions> affected)
     : epicentre_(epicentre), fieldContainer_(*BubbleField::getInstance()), affectedCells_(std::move(affected)) {}
 
-void SuperPowerAnimation::claim() {
+void SuperPowerAnimation::claimPieces() {
     if (affectedCells_) defineVulnerableItems();
 }
 
 void SuperPowerAnimation::defineVulnerableItems() {
-    claimWhere([](const BaseBall& piece) { return piece.isPrimitive(); });
+    claimPiecesWhere([](const BaseBall& piece) { return piece.isPrimitive(); });
 }
 
-void SuperPowerAnimation::claimWhere(const std::function<bool(const BaseBall&)>& wanted) {
+void SuperPowerAnimation::claimPiecesWhere(const std::function<bool(const BaseBall&)>& wanted) {
     for (const BubblePosition& position : *affectedCells_) {
         const BallPtr& piece = fieldContainer_.getCellByPosition(position).ball();
         if (!piece || piece->affectedBySuperPower || !wanted(*piece)) continue;

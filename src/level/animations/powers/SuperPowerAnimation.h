@@ -20,16 +20,16 @@ using Positions = std::vector<BubblePosition>;
 // pieces, so that only one animation moves each piece.
 class SuperPowerAnimation : public Effect {
 public:
-    // `affected`: the cells that the special piece affects; std::nullopt: claim() does nothing.
+    // `affected`: the cells that the special piece affects; std::nullopt: claimPieces() does nothing.
     SuperPowerAnimation(BubbleCell& epicentre, std::optional<Positions> affected);
-    void claim(); // reserves the pieces that this animation will move; called by makeAnimation()
+    void claimPieces(); // called by makeAnimation()
 
 protected:
-    // Calls claimWhere() to choose the pieces that this animation will move. The base class chooses plain vegetables.
+    // Calls claimPiecesWhere() to choose the pieces that this animation will move. The base class chooses plain vegetables.
     virtual void defineVulnerableItems();
     // Reserves the pieces in `affectedCells_` for which `wanted` returns true, except pieces that another animation has already
     // reserved.
-    void claimWhere(const std::function<bool(const BaseBall&)>& wanted);
+    void claimPiecesWhere(const std::function<bool(const BaseBall&)>& wanted);
     bool hasClaimed(const BallPtr& piece) const;
     static rt::Clock& animationClock() { return rt::clock(); }
 
@@ -41,8 +41,8 @@ protected:
 
 template <class T, class... Args>
 std::shared_ptr<T> makeAnimation(Args&&... args) {
-    auto animation = makePart<T>(std::forward<Args>(args)...);
-    animation->claim();
+    auto animation = makeLevelPart<T>(std::forward<Args>(args)...);
+    animation->claimPieces();
     return animation;
 }
 

@@ -19,44 +19,45 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int bonus = 3;
-constexpr int turnInterval = 700, blessingDelay = 200, nothingToBless = 100; // milliseconds
+constexpr int bonusPerPiece = 3;
+constexpr int spellInterval = 700, blessingDelay = 200, delayWithoutTargets = 100; // milliseconds
 
-constexpr double riseSeconds = 0.7, stays = 0.5, fadeSeconds = 0.2;
+constexpr double riseSeconds = 0.7, staySeconds = 0.5, fadeSeconds = 0.2;
 constexpr double iconSize = 0.75 * BaseBall::SIZE, textWidth = 200, textHeight = 80, textSize = 40;
 // Smallest and largest x position of a spell (an icon with a magic word), so that the whole spell is visible on a narrow screen.
-constexpr double nearest = (iconSize + textWidth) / 2, farthest = BubbleField::FIELD_SIZE * BaseBall::SIZE - nearest;
+constexpr double minSpellPosition = (iconSize + textWidth) / 2,
+                 maxSpellPosition = BubbleField::FIELD_SIZE * BaseBall::SIZE - minSpellPosition;
 constexpr double startScale = 0.2, endScale = 2, endAlpha = 0.5;
-constexpr double widestTurn = std::numbers::pi / 12;
+constexpr double maxRotation = std::numbers::pi / 12;
 
 struct Spell {
     int type;
-    const char* key;
-    rt::Color glow;
+    const char* textKey;
+    rt::Color glowColor;
 };
 constexpr Spell spells[] = {
     {BallType::PEPPER, "spellwordpepper"_text, 0x5993ff},       {BallType::WATERMELON, "spellwordwatermelon"_text, 0x3f9c27},
     {BallType::PUMPKIN, "spellwordpumpkin"_text, 0xff9732},     {BallType::TOMATO, "spellwordtomato"_text, 0xfe4210},
     {BallType::AUBERGINE, "spellwordaubergine"_text, 0x9364c3}, {BallType::MELON, "spellwordmelon"_text, 0xceaa24},
 };
-constexpr Spell otherSpell{0, "spellworddefault"_text, 0x000000};
+constexpr Spell defaultSpell{0, "spellworddefault"_text, 0x000000};
 
-bool counts(int type) { return levelTargets().checkTypeForExtraValue(type); }
+bool canGetBonus(int type) { return levelTargets().checkTypeForExtraValue(type); }
 
-rt::SpritePtr drawSpell(int type) {
+rt::SpritePtr makeSpellView(int type) {
     const auto found = std::ranges::find(spells, type, &Spell::type);
-    const Spell& spell = found == std::end(spells) ? otherSpell : *found;
+    const Spell& spell = found == std::end(spells) ? defaultSpell : *found;
     const auto view = rt::make<rt::Sprite>();
     const auto icon = view->add(rt::make<BallImage>(type, BaseBall::DEFAULT, BallImage::ANIMATION_IDLE, false));
     icon->setScale(iconSize / BaseBall::SIZE);
     const auto word =
-        view->add(rt::make<TextFieldUni>(textWidth, textHeight, LangManager::get(spell.key), "", textSize, 0xffffff));
+        view->add(rt::make<TextFieldUni>(textWidth, textHeight, LangManager::get(spell.textKey), "", textSize, 0xffffff));
     word->setPosition(iconSize, (iconSize - textHeight) / 2);
     rt::TextFormat format = word->format();
-    format.vertical = rt::Align::Center;
+    format.verticalAlign = rt::Align::Center;
     word->setFormat(format);
     word->setFit(rt::TextFit::Shrink);
-    word->setEffects({{.kind = rt::TextEffect::Kind::Glow, .color = spell.glow, .blurX = 5, .blurY = 5, .strength = 100}});
+    word->setEffects({{.kind = rt::TextEffect::Kind::Glow, .color = spell.glowColor, .blurX = 5, .blurY = 5, .strength = 100}});
     view->setPivot((iconSize + textWidth) / 2, iconSize / 2);
     return view;
 }
@@ -64,18 +65,18 @@ rt::SpritePtr drawSpell(int type) {
 } // namespace
 
 void SuperPumpkinAnimation::defineVulnerableItems() {
-    claimWhere([](const BaseBall& piece) { return piece.isPrimitive() && counts(piece.type); });
+    claimPiecesWhere([](const BaseBall& piece) { return piece.isPrimitive() && canGetBonus(piece.type); });
 }
 
 void SuperPumpkinAnimation::start() {
     sortAffectedTargetsByType();
-    if (groups_.empty()) {
-        rt::timers().after(nothingToBless, this, [this] { completeAndLeave(); });
+    if (cellsByType_.empty()) {
+        rt::timers().after(delayWithoutTargets, this, [this] { completeAndEnd(); });
         return;
     }
     SoundManager::addPostSound(MSound::USE_SUPER_PUMPKIN);
-    for (const auto& [type, group] : groups_) {
-        const int turn = turnInterval * spells_++;
+    for (const auto& [type, group] : cellsByType_) {
+        const int turn = spellInterval * remainingSpellCount_++;
         rt::timers().after(turn, this, [this, type = type] { showSpellForType(type); });
         rt::timers().after(turn + blessingDelay, this, [this, type = type] { applyBlessingToType(type); });
     }
@@ -86,8 +87,8 @@ void SuperPumpkinAnimation::sortAffectedTargetsByType() {
     for (const BubblePosition& at : *affectedCells_) {
         const BubbleCell& cell = fieldContainer_.getCellByPosition(at);
         const BallPtr& piece = cell.ball();
-        if (!cell.isImmuneToExtraBonus() && piece && !piece->isCherryBomb() && !piece->isBug() && counts(piece->type))
-            groups_[piece->type].push_back(at);
+        if (!cell.isImmuneToExtraBonus() && piece && !piece->isCherryBomb() && !piece->isBug() && canGetBonus(piece->type))
+            cellsByType_[piece->type].push_back(at);
     }
 }
 
@@ -95,28 +96,28 @@ void SuperPumpkinAnimation::showSpellForType(int type) {
     const auto holder = fieldContainer_.add(rt::make<rt::Sprite>());
     holder->setTouchable(false);
     const rt::Point pumpkin = epicentre_.getCenterPoint();
-    holder->setPosition(std::clamp(pumpkin.x, nearest, farthest), std::max(pumpkin.y, nearest));
-    holder->setRotation(rt::visualRandom().between(-widestTurn, widestTurn));
-    rt::Sprite* const spell = holder->add(drawSpell(type)).get();
+    holder->setPosition(std::clamp(pumpkin.x, minSpellPosition, maxSpellPosition), std::max(pumpkin.y, minSpellPosition));
+    holder->setRotation(rt::visualRandom().between(-maxRotation, maxRotation));
+    rt::Sprite* const spell = holder->add(makeSpellView(type)).get();
     spell->setScale(startScale);
     rt::Clock& clock = animationClock();
     clock.tween(spell, riseSeconds, rt::Ease::OutQuad)
-        .scale(1)
-        .y(-30 - 50 * rt::visualRandom().unit())
-        .onComplete([&clock, spell] { clock.tween(spell, fadeSeconds).delay(stays).scale(endScale).alpha(endAlpha); });
-    clock.after(riseSeconds + stays + fadeSeconds, this, [this, holder] {
+        .scaleTo(1)
+        .moveYTo(-30 - 50 * rt::visualRandom().fraction())
+        .onComplete([&clock, spell] { clock.tween(spell, fadeSeconds).delay(staySeconds).scaleTo(endScale).alphaTo(endAlpha); });
+    clock.after(riseSeconds + staySeconds + fadeSeconds, this, [this, holder] {
         holder->dispose();
         // When all pieces have their bonus, continue the turn, even if some magic words are still visible.
-        if (groups_.empty()) complete();
-        if (--spells_ == 0) leave();
+        if (cellsByType_.empty()) complete();
+        if (--remainingSpellCount_ == 0) endPart();
     });
 }
 
 void SuperPumpkinAnimation::applyBlessingToType(int type) {
-    const auto group = groups_.extract(type);
+    const auto group = cellsByType_.extract(type);
     for (const BubblePosition& at : group.mapped())
         if (const BallPtr& piece = fieldContainer_.getCellByPosition(at).ball())
-            piece->setExtraValuePermanent(piece->extraValuePermanent() + bonus);
+            piece->setExtraValuePermanent(piece->extraValuePermanent() + bonusPerPiece);
     SoundManager::playSound(MSound::EXTRA_BONUS);
 }
 

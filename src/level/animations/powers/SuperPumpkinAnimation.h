@@ -24,9 +24,8 @@ private:
     void applyBlessingToType(int type);
 
     // For each type of piece: the cells whose pieces will soon get an extra value, so that each of them counts as several pieces.
-    std::map<int, Positions> groups_;
-    // For each type of piece, a magic word appears on the field. Number of these words that are visible now or will still appear.
-    int spells_ = 0;
+    std::map<int, Positions> cellsByType_;
+    int remainingSpellCount_ = 0; // spells that are visible now or will still appear
 };
 
 } // namespace hollyfen

@@ -16,17 +16,17 @@ namespace hollyfen {
 namespace {
 
 constexpr double pi = std::numbers::pi;
-constexpr double blastRate = 15;
+constexpr double blastFrameRate = 15;
 // The blast normally lasts as long as its animation. This duration is only used if the animation's 13 pictures are not loaded.
-constexpr double blastSeconds = 13 / blastRate;
+constexpr double blastSeconds = 13 / blastFrameRate;
 
-constexpr double waveSeconds = 3, waveSwells = 0.6; // duration of a wave; time in which it grows to `waveScale`
-constexpr double waveStart = 0.2, waveScale = 1.5, waveEnd = 2;
+constexpr double waveSeconds = 3, waveGrowthSeconds = 0.6; // duration of a wave; time in which it grows to `waveScale`
+constexpr double waveStartScale = 0.2, waveScale = 1.5, waveEndScale = 2;
 
 } // namespace
 
 void SuperTomatoAnimation::start() {
-    const auto blast = playClip(fieldContainer_, framesOf(Root3dAsset::ATLAS_SUPER_EFFECTS, "TomatoBlast"), blastRate,
+    const auto blast = playClip(fieldContainer_, framesOf(Root3dAsset::ATLAS_SUPER_EFFECTS, "TomatoBlast"), blastFrameRate,
                                 epicentre_.getCenterPoint());
     // Number of affected cells in each direction, by angle. Cells next to the tomato are not counted, because the blast covers
     // them.
@@ -38,7 +38,7 @@ void SuperTomatoAnimation::start() {
     }
     for (const auto& [angle, count] : cells) sendWave(angle, count);
     SoundManager::addPostSound(MSound::USE_SUPER_TOMATO);
-    animationClock().after(blast->frameCount() ? blast->totalSeconds() : blastSeconds, this, [this] { completeAndLeave(); });
+    animationClock().after(blast->frameCount() ? blast->totalSeconds() : blastSeconds, this, [this] { completeAndEnd(); });
 }
 
 void SuperTomatoAnimation::sendWave(double angle, int cells) {
@@ -50,11 +50,13 @@ void SuperTomatoAnimation::sendWave(double angle, int cells) {
     line->setRotation(angle);
     const auto wave = line->add(rt::make<rt::Picture>(texture));
     wave->setPivot(0, texture->height() / 2);
-    wave->setScale(waveStart);
+    wave->setScale(waveStartScale);
     rt::Clock& clock = animationClock();
-    clock.tween(wave.get(), waveSeconds).x(cells * FieldMeasures::CELL_SIZE).onComplete([line = line.get()] { line->dispose(); });
-    clock.tween(wave.get(), waveSwells, rt::Ease::OutQuad).scale(waveScale).onComplete([&clock, wave = wave.get()] {
-        clock.tween(wave, waveSeconds - waveSwells, rt::Ease::InQuad).scaleY(waveEnd).alpha(0);
+    clock.tween(wave.get(), waveSeconds).moveXTo(cells * FieldMeasures::CELL_SIZE).onComplete([line = line.get()] {
+        line->dispose();
+    });
+    clock.tween(wave.get(), waveGrowthSeconds, rt::Ease::OutQuad).scaleTo(waveScale).onComplete([&clock, wave = wave.get()] {
+        clock.tween(wave, waveSeconds - waveGrowthSeconds, rt::Ease::InQuad).scaleYTo(waveEndScale).alphaTo(0);
     });
 }
 

@@ -15,8 +15,8 @@ namespace {
 
 constexpr LevelPictures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
-constexpr double rate = 20;
-constexpr double width = 6 * BaseBall::SIZE;
+constexpr double frameRate = 20;
+constexpr double flashWidth = 6 * BaseBall::SIZE;
 
 } // namespace
 
@@ -24,9 +24,9 @@ void SuperTransformAnimation::transformToSuper(BaseBall& piece, const std::vecto
     const std::vector<rt::TexturePtr>& frames = pictures.frames("merger/merge");
     if (parts.size() < 2 || !piece.parent() || frames.empty()) return;
     rt::Sprite& layer = *piece.parent();
-    const rt::Point centre = piece.convert({BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0}, layer);
-    const auto flash = playClip(layer, frames, rate, centre, BubbleMain::levelClock());
-    flash->setScale(width / frames.front()->width());
+    const rt::Point centre = piece.convertPoint({BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0}, layer);
+    const auto flash = playClip(layer, frames, frameRate, centre, BubbleMain::levelClock());
+    flash->setScale(flashWidth / frames.front()->width());
     if (parts[0]->pos()->x == parts[1]->pos()->x) flash->setRotation(std::numbers::pi / 2);
     layer.setIndexOf(*flash, std::max(0, layer.indexOf(piece) - 1));
 }

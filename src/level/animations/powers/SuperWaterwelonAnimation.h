@@ -18,20 +18,20 @@ public:
     void start(std::string_view phase);
 
 private:
-    struct Pulled {
+    struct PulledPiece {
         BallPtr piece;
-        rt::Point at; // position relative to the whirl, which rotates and shrinks
+        rt::Point positionInWhirl; // relative to the whirl, which rotates and shrinks
     };
     void absorb();
     void explode();
     void sendWave(rt::Point centre);
-    void burst(rt::Point centre);
-    void turnWhirl();
+    void showBlast(rt::Point centre);
+    void startWhirl();
     void pull(const BallPtr& piece);
-    void placePulled(); // called in every game step
+    void placePulledPieces(); // called in every game step
 
     rt::SpritePtr whirl_;
-    std::deque<Pulled> pulled_; // not a vector, because tweens keep references to the elements
+    std::deque<PulledPiece> pulledPieces_; // not a vector, because tweens keep references to the elements
 };
 
 } // namespace hollyfen

@@ -21,15 +21,15 @@ constexpr LevelPictures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
 constexpr double startLength = 0.05, thickness = 0.5; // horizontal and vertical scale of the picture at the start
 constexpr double cellSize = FieldMeasures::CELL_SIZE;
 
-constexpr int longestShortVine = 3;
+constexpr int maxShortVineLength = 3;
 constexpr double growSeconds = 0.15, drawBackSeconds = 0.35, slideSeconds = 0.1;
-constexpr double leafRate = 18, smallestLeaf = 0.6, widestTurn = std::numbers::pi / 8, widestShift = cellSize / 8;
+constexpr double leafFrameRate = 18, minLeafScale = 0.6, maxRotation = std::numbers::pi / 8, maxLeafShift = cellSize / 8;
 
 } // namespace
 
-rt::TexturePtr Vine::textureNamed(std::string_view name) { return pictures.one(name); }
+rt::TexturePtr Vine::textureNamed(std::string_view name) { return pictures.texture(name); }
 
-double Vine::lay(const rt::PicturePtr& picture) {
+double Vine::addPictureAndGetCellScale(const rt::PicturePtr& picture) {
     const rt::Rect size = picture->localBounds();
     picture->setPivot(0, size.height / 2);
     picture->setScaleX(startLength);
@@ -39,37 +39,43 @@ double Vine::lay(const rt::PicturePtr& picture) {
 }
 
 void Vine::spread() {
-    const auto body = rt::make<rt::Picture>(textureNamed(cells_ > longestShortVine ? "L-Bomb/vine_long" : "L-Bomb/vine_short"));
-    rt::clock().tween(body.get(), growSeconds).scaleX(cells_ * lay(body)).onComplete(this, [this, body = body.get()] {
-        rt::clock().tween(body, drawBackSeconds, rt::Ease::InQuad).scaleX(startLength).onComplete([body] { body->dispose(); });
-        throwLeaves();
-        dispatch(COMPLETE);
-    });
+    const auto body =
+        rt::make<rt::Picture>(textureNamed(lengthInCells_ > maxShortVineLength ? "L-Bomb/vine_long" : "L-Bomb/vine_short"));
+    rt::clock()
+        .tween(body.get(), growSeconds)
+        .scaleXTo(lengthInCells_ * addPictureAndGetCellScale(body))
+        .onComplete(this, [this, body = body.get()] {
+            rt::clock().tween(body, drawBackSeconds, rt::Ease::InQuad).scaleXTo(startLength).onComplete([body] {
+                body->dispose();
+            });
+            throwLeaves();
+            dispatch(COMPLETE);
+        });
 }
 
 void Vine::throwLeaves() {
     const auto leaves = add(rt::make<rt::Sprite>());
     double seconds = drawBackSeconds;
-    for (int i = 0; i < cells_; ++i) {
-        const auto leaf = playClip(*leaves, pictures.frames("L-Bomb/leaves/"), leafRate, {});
+    for (int i = 0; i < lengthInCells_; ++i) {
+        const auto leaf = playClip(*leaves, pictures.frames("L-Bomb/leaves/"), leafFrameRate, {});
         leaf->setPivot(0, leaf->height() / 2);
-        leaf->setScale(rt::visualRandom().between(smallestLeaf, 1));
-        leaf->setRotation(rt::visualRandom().between(-widestTurn, widestTurn));
-        leaf->setPosition(i * cellSize, rt::visualRandom().between(-widestShift, widestShift));
+        leaf->setScale(rt::visualRandom().between(minLeafScale, 1));
+        leaf->setRotation(rt::visualRandom().between(-maxRotation, maxRotation));
+        leaf->setPosition(i * cellSize, rt::visualRandom().between(-maxLeafShift, maxLeafShift));
         ParticleManager::createParticles(*leaves, ParticlesPreset::VINE_WOOD_SLIVER, leaf->x(), leaf->y());
         seconds = std::max(seconds, leaf->totalSeconds());
     }
-    rt::clock().tween(leaves.get(), slideSeconds, rt::Ease::OutBack).x(cellSize);
+    rt::clock().tween(leaves.get(), slideSeconds, rt::Ease::OutBack).moveXTo(cellSize);
     rt::clock().after(seconds, this, [this] { dispose(); });
 }
 
 void Vine::grow(const rt::PicturePtr& picture, int cells, double seconds, double fadeSeconds) {
-    const double cell = lay(picture);
+    const double cell = addPictureAndGetCellScale(picture);
     rt::clock()
         .tween(picture.get(), seconds)
-        .scaleX(cells * cell)
+        .scaleXTo(cells * cell)
         .onComplete([picture = picture.get(), longest = (cells + 1) * cell, fadeSeconds] {
-            rt::clock().tween(picture, fadeSeconds).scaleX(longest).alpha(0).onComplete([picture] { picture->dispose(); });
+            rt::clock().tween(picture, fadeSeconds).scaleXTo(longest).alphaTo(0).onComplete([picture] { picture->dispose(); });
         });
 }
 

@@ -12,7 +12,7 @@ public:
     // Sent when the vine has reached its full length. The derived class RayLBomb does not send this event.
     static constexpr const char* COMPLETE = "complete";
 
-    explicit Vine(int cells) : cells_(cells) {}
+    explicit Vine(int cells) : lengthInCells_(cells) {}
     virtual void spread(); // starts the growth; set the position and the rotation first
 
 protected:
@@ -20,10 +20,10 @@ protected:
     // Adds the picture and stretches it over `cells` cells. Then the picture grows by one more cell while it fades.
     void grow(const rt::PicturePtr& picture, int cells, double seconds, double fadeSeconds);
 
-    const int cells_;
+    const int lengthInCells_;
 
 private:
-    double lay(const rt::PicturePtr& picture); // adds the picture; returns the x scale at which the picture is one cell long
+    double addPictureAndGetCellScale(const rt::PicturePtr& picture); // returns the x scale at which the picture is one cell long
     void throwLeaves();
 };
 

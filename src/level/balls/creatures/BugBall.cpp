@@ -21,20 +21,20 @@ namespace hollyfen {
 namespace {
 
 constexpr int upwards = 0; // degrees
-constexpr double climbSeconds = 0.5, swollen = 1.2;
+constexpr double climbSeconds = 0.5, grownScale = 1.2;
 
-constexpr double shortestFlight = 0.2, secondsPerPixel = 0.001;
-constexpr double swellShare = 0.3, atTheClock = 1.3;
-constexpr rt::Point besideClock{30, 0};
+constexpr double minFlightSeconds = 0.2, secondsPerPixel = 0.001;
+constexpr double swellTimeShare = 0.3, scaleAtClock = 1.3;
+constexpr rt::Point offsetFromClock{30, 0};
 constexpr double trailChance = 0.6;
-constexpr int afterAttack = 500; // milliseconds
+constexpr int delayAfterAttack = 500; // milliseconds
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
 } // namespace
 
 void BugBall::destruct() {
-    if (tracker_) endAction(0);
+    if (actionManager_) endAction(0);
     topCells_.clear();
     targetCell_ = nullptr;
     onAttackComplete_ = nullptr;
@@ -49,9 +49,9 @@ void BugBall::createVisualEffectSpawn() {
 // -- Turn
 
 void BugBall::up(const std::vector<BubbleCell*>& topCells, std::function<void()> onAttackComplete) {
-    if (age_ == 0 || tracker_) return;
+    if (age_ == 0 || actionManager_) return;
     topCells_ = topCells;
-    countTopTurn();
+    updateTurnsOnTop();
     if (turnsOnTop_ > 1) {
         onAttackComplete_ = std::move(onAttackComplete);
         return attack();
@@ -60,10 +60,10 @@ void BugBall::up(const std::vector<BubbleCell*>& topCells, std::function<void()>
     if (targetCell_ && BubbleCell::isVulnerableToBugMove(*targetCell_))
         moveUp();
     else
-        countTopTurn();
+        updateTurnsOnTop();
 }
 
-void BugBall::countTopTurn() {
+void BugBall::updateTurnsOnTop() {
     const bool onTop = std::ranges::find(topCells_, *pos(), &BubbleCell::pos) != topCells_.end();
     turnsOnTop_ = onTop ? turnsOnTop_ + 1 : 0;
 }
@@ -77,28 +77,28 @@ BubbleCell* BugBall::cellAbove() const {
 
 void BugBall::beginAction() {
     stopShaking(); // a shake that ended during the flight would replace the image of the flying bug by the idle image
-    tracker_ = &BugBallActionManager::inst();
-    tracker_->startActionBug(ref());
+    actionManager_ = &BugBallActionManager::inst();
+    actionManager_->startActionBug(ref());
 }
 
 // Reports the end of the bug's action after `delay` milliseconds. The timer belongs to the BugBallActionManager, because the bug
 // is disposed earlier.
 void BugBall::endAction(int delay) {
-    BugBallActionManager* const tracker = std::exchange(tracker_, nullptr).get();
+    BugBallActionManager* const tracker = std::exchange(actionManager_, nullptr).get();
     rt::timers().after(delay, tracker, [tracker, bug = ref()] { tracker->endActionBug(bug); });
 }
 
 // Unfolds or folds the bug's wings, then calls `next`. `state` is one of the animation states in BugBall.h.
 void BugBall::moveWings(int state, void (BugBall::*next)()) {
     if (!currentImage) return (this->*next)();
-    currentImage->on(BallImage::CHANGE, this, [this, next] {
-        currentImage->off(BallImage::CHANGE, this);
+    currentImage->on(BallImage::WINGS_CHANGED, this, [this, next] {
+        currentImage->off(BallImage::WINGS_CHANGED, this);
         (this->*next)();
     });
-    showState(state);
+    showAnimationState(state);
 }
 
-void BugBall::showState(int state) {
+void BugBall::showAnimationState(int state) {
     if (currentImage) currentImage->updateIdleImage(type, getSubType(), state);
 }
 
@@ -106,37 +106,37 @@ void BugBall::showState(int state) {
 
 void BugBall::moveUp() {
     beginAction();
-    moveWings(TRANSFORM_STATE, &BugBall::rise);
+    moveWings(TRANSFORM_STATE, &BugBall::flyUp);
 }
 
-void BugBall::rise() {
-    showState(FLY_STATE);
+void BugBall::flyUp() {
+    showAnimationState(FLY_STATE);
     SoundManager::addPostSound(MSound::BUG_MOVE);
     BubbleCell& left = field().getCellByPosition(*pos());
     const BallPtr other = targetCell_->ball();
-    targetCell_->setBall(shared<BaseBall>());
+    targetCell_->setBall(sharedPointer<BaseBall>());
     left.setBall(other);
     setPos(targetCell_->x, targetCell_->y);
     if (other) {
         other->setPos(left.x, left.y);
         other->tweenToPosition();
     }
-    field().add(shared());
+    field().add(sharedPointer());
     PivotPoint::center(*this);
-    rt::clock().tween(this, climbSeconds / 2, rt::Ease::OutQuad).scale(swollen * scaleX()).repeat(2).reverse();
-    rt::clock().tween(this, climbSeconds, rt::Ease::InQuad).y(y() - SIZE).onComplete([this] { land(); });
+    rt::clock().tween(this, climbSeconds / 2, rt::Ease::OutQuad).scaleTo(grownScale * scaleX()).repeat(2).alternateDirection();
+    rt::clock().tween(this, climbSeconds, rt::Ease::InQuad).moveYTo(y() - SIZE).onComplete([this] { land(); });
 }
 
 void BugBall::land() {
     PivotPoint::reset(*this);
     updateView();
-    countTopTurn();
-    moveWings(TRANSFORM_STATE_TO_IDLE, &BugBall::rest);
+    updateTurnsOnTop();
+    moveWings(TRANSFORM_STATE_TO_IDLE, &BugBall::finishClimb);
 }
 
-void BugBall::rest() {
+void BugBall::finishClimb() {
     if (currentImage) currentImage->stopAnimation();
-    std::exchange(tracker_, nullptr)->endActionBug(ref());
+    std::exchange(actionManager_, nullptr)->endActionBug(ref());
 }
 
 // -- The attack
@@ -148,7 +148,7 @@ void BugBall::attack() {
 }
 
 void BugBall::takeOff() {
-    showState(FLY_STATE);
+    showAnimationState(FLY_STATE);
     startFlyAttack();
     SoundManager::addPostSound(MSound::BUG_FLY_ATTACK);
     setTouchable(false);
@@ -157,24 +157,27 @@ void BugBall::takeOff() {
 void BugBall::startFlyAttack(double speedFactor) {
     rt::Sprite& layer = field().layerTop();
     const rt::Point target =
-        layer.toLocal(GamePanel::instance ? GamePanel::instance->getClockPosition() : rt::Point{}) + besideClock;
+        layer.toLocal(GamePanel::instance ? GamePanel::instance->getClockPosition() : rt::Point{}) + offsetFromClock;
     PivotPoint::center(*this);
     field().putChildToLayer(*this, layer);
     setVisible(true);
     shadow_->setVisible(false); // otherwise, the shadow would rotate with the bug
-    lastPlace_ = position();
-    const double seconds = (shortestFlight + (target - position()).length() * secondsPerPixel) * speedFactor;
+    lastPosition_ = position();
+    const double seconds = (minFlightSeconds + (target - position()).length() * secondsPerPixel) * speedFactor;
     const double scale = scaleX();
-    rt::clock().tween(this, seconds * swellShare, rt::Ease::OutQuad).scale(scale * swollen).onComplete([this, seconds, scale] {
-        rt::clock().tween(this, seconds * (1 - swellShare), rt::Ease::InQuad).scale(scale * atTheClock);
-    });
+    rt::clock()
+        .tween(this, seconds * swellTimeShare, rt::Ease::OutQuad)
+        .scaleTo(scale * grownScale)
+        .onComplete([this, seconds, scale] {
+            rt::clock().tween(this, seconds * (1 - swellTimeShare), rt::Ease::InQuad).scaleTo(scale * scaleAtClock);
+        });
     // Only the horizontal movement is eased, so the bug flies along a curve.
-    rt::clock().tween(this, seconds, rt::Ease::InQuad).x(target.x);
-    rt::clock().tween(this, seconds).y(target.y).onUpdate([this] { followFlight(); }).onComplete([this] { hitClock(); });
+    rt::clock().tween(this, seconds, rt::Ease::InQuad).moveXTo(target.x);
+    rt::clock().tween(this, seconds).moveYTo(target.y).onUpdate([this] { updateFlight(); }).onComplete([this] { hitClock(); });
 }
 
-void BugBall::followFlight() {
-    const rt::Point step = position() - std::exchange(lastPlace_, position());
+void BugBall::updateFlight() {
+    const rt::Point step = position() - std::exchange(lastPosition_, position());
     // The images of the animation show the bug flying upwards, so add a quarter turn.
     if (step.length() > 0) setRotation(std::atan2(step.y, step.x) + std::numbers::pi / 2);
     if (rt::visualRandom().chance(trailChance)) ParticleManager::createParticles(*parent(), ParticlesPreset::BAD_CLOUD, x(), y());
@@ -188,7 +191,7 @@ void BugBall::hitClock() {
         ParticleManager::createParticles(*parent(), preset, x(), y());
     field().getCellByPosition(*pos()).setBall(nullptr);
     if (const auto attacked = std::exchange(onAttackComplete_, nullptr)) attacked();
-    endAction(afterAttack);
+    endAction(delayAfterAttack);
     dispose();
 }
 

@@ -31,27 +31,27 @@ protected:
     void destruct() override;
 
 private:
-    void countTopTurn();
+    void updateTurnsOnTop();
     BubbleCell* cellAbove() const;
     void beginAction();
     void endAction(int delay);
     void moveWings(int state, void (BugBall::*next)());
-    void showState(int state);
-    void rise();
+    void showAnimationState(int state);
+    void flyUp();
     void land();
-    void rest();
+    void finishClimb();
     void attack();
     void takeOff();
-    void followFlight();
+    void updateFlight();
     void hitClock();
 
     int age_ = 0;
     int turnsOnTop_ = 0;
-    rt::Weak<BugBallActionManager> tracker_; // null unless the bug is climbing or attacking
+    rt::Weak<BugBallActionManager> actionManager_; // null unless the bug is climbing or attacking
     std::vector<BubbleCell*> topCells_;
     BubbleCell* targetCell_ = nullptr;
     std::function<void()> onAttackComplete_;
-    rt::Point lastPlace_; // the bug's position in the previous frame of its flight
+    rt::Point lastPosition_; // in the previous frame of the flight
 };
 
 } // namespace hollyfen

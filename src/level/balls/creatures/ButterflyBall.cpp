@@ -11,8 +11,8 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int hatching = 400; // milliseconds that the turn waits while the chrysalis opens
-constexpr double flyRate = 30;
+constexpr int hatchDelay = 400; // milliseconds that the turn waits while the chrysalis opens
+constexpr double flyFrameRate = 30;
 
 } // namespace
 
@@ -20,8 +20,8 @@ void ButterflyBall::doTransform(int type, int subtype, bool report) {
     const bool hatches = subtype == WORM_TRANFORM_3;
     BaseBall::doTransform(type, subtype, report && !hatches);
     if (report && hatches)
-        rt::timers().after(hatching, BubbleField::getInstance(),
-                           [self = shared<ButterflyBall>()] { self->onActionTweenComplete(BubbleAction::TRANSFORM); });
+        rt::timers().after(hatchDelay, BubbleField::getInstance(),
+                           [self = sharedPointer<ButterflyBall>()] { self->onActionTweenComplete(BubbleAction::TRANSFORM); });
 }
 
 void ButterflyBall::collect(int delay) {
@@ -37,7 +37,7 @@ void ButterflyBall::collect(int delay) {
 
 void ButterflyBall::flapWings() {
     if (const auto image = std::exchange(currentImage, nullptr)) image->destroy();
-    const auto wings = add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "fly"), flyRate));
+    const auto wings = add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "fly"), flyFrameRate));
     const rt::Point middle = wings->localBounds().centre();
     wings->setPivot(middle.x, middle.y);
     wings->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);

@@ -13,23 +13,23 @@ namespace hollyfen {
 namespace {
 
 constexpr int longestCountdown = 99;
-constexpr rt::Point timerAt{BaseBall::SIZE - 15, 15}, fuseAt{20, 10};
-constexpr int afterExplosion = 1000; // milliseconds
+constexpr rt::Point timerPosition{BaseBall::SIZE - 15, 15}, fusePosition{20, 10};
+constexpr int delayAfterExplosion = 1000; // milliseconds
 
-struct Created : LevelPart {
+struct CreatedBombs : LevelPart {
     int count = 0;
 };
 
 } // namespace
 
-int& CherryBombBall::createdCount() { return levelPart<Created>().count; }
+int& CherryBombBall::createdCount() { return levelPart<CreatedBombs>().count; }
 
-void CherryBombBall::created() {
-    BaseBall::created();
+void CherryBombBall::onCreated() {
+    BaseBall::onCreated();
     timer_ = rt::make<CherryBombTimer>();
-    timer_->setPosition(timerAt.x, timerAt.y);
+    timer_->setPosition(timerPosition.x, timerPosition.y);
     fire_ = rt::make<CherryBombFire>();
-    fire_->setPosition(fuseAt.x, fuseAt.y);
+    fire_->setPosition(fusePosition.x, fusePosition.y);
 }
 
 void CherryBombBall::destruct() {
@@ -86,7 +86,7 @@ void CherryBombBall::collect(int delay) {
 void CherryBombBall::explode() {
     const auto blast = makeAnimation<CherryBoomAnimation>(BubbleField::getInstance()->getCellByPosition(*pos()));
     blast->on(CherryBoomAnimation::COMPLETE, this, [this] {
-        if (explodeCompleteCallback) rt::timers().after(afterExplosion, this, explodeCompleteCallback);
+        if (explodeCompleteCallback) rt::timers().after(delayAfterExplosion, this, explodeCompleteCallback);
     });
     blast->start();
 }

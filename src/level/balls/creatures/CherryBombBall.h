@@ -31,7 +31,7 @@ public:
     void collect(int delay = 0) override;
 
 protected:
-    void created() override;
+    void onCreated() override;
     void destruct() override;
 
 private:

@@ -14,18 +14,18 @@ namespace hollyfen {
 namespace {
 
 constexpr double flameScale = 0.3, glowScale = 0.5, glowAlpha = 0.2;
-constexpr double smallest = 0.8, largest = 1.6;
-constexpr int hecticFrameRate = 40;
+constexpr double smallestScale = 0.8, largestScale = 1.6;
+constexpr int maxFlickerFrameRate = 40;
 
 } // namespace
 
-void CherryBombFire::created() {
+void CherryBombFire::onCreated() {
     setTouchable(false);
-    on(ADDED_TO_STAGE, this, &CherryBombFire::light);
-    on(REMOVED_FROM_STAGE, this, &CherryBombFire::goOut);
+    on(ADDED_TO_STAGE, this, &CherryBombFire::lightFlame);
+    on(REMOVED_FROM_STAGE, this, &CherryBombFire::extinguish);
 }
 
-void CherryBombFire::light() {
+void CherryBombFire::lightFlame() {
     off(ADDED_TO_STAGE, this);
     const rt::TexturePtr flame = textureOf(Root3dAsset::ATLAS_PARTICLES, "CherryBomb_fire");
     holder_ = add(rt::make<rt::Sprite>());
@@ -33,20 +33,20 @@ void CherryBombFire::light() {
     const auto glow = holder_->add(centredPicture(flame, {}, glowScale));
     glow->setAlpha(glowAlpha);
     glow->setBlend(SafeBlendMode::ADD);
-    throttled_ = Main::targetFrameRate > hecticFrameRate;
+    skipsFrames_ = Main::targetFrameRate > maxFlickerFrameRate;
     on(FRAME, this, &CherryBombFire::flicker);
 }
 
 void CherryBombFire::flicker() {
-    if (due_) {
-        holder_->setScale(rt::visualRandom().between(smallest, largest));
+    if (flickersNow_) {
+        holder_->setScale(rt::visualRandom().between(smallestScale, largestScale));
         holder_->setRotation(rt::visualRandom().between(0, std::numbers::pi));
     }
-    if (throttled_) due_ = !due_;
+    if (skipsFrames_) flickersNow_ = !flickersNow_;
 }
 
-void CherryBombFire::goOut() {
-    offAll();
+void CherryBombFire::extinguish() {
+    removeAllListeners();
     if (const auto holder = std::exchange(holder_, nullptr)) holder->dispose();
 }
 

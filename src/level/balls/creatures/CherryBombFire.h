@@ -8,16 +8,16 @@ namespace hollyfen {
 // again.
 class CherryBombFire : public rt::Sprite {
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
-    void light();
+    void lightFlame();
     void flicker();
-    void goOut();
+    void extinguish();
 
     rt::SpritePtr holder_;
-    bool throttled_ = false; // true if the flame changes only in every second frame
-    bool due_ = true;
+    bool skipsFrames_ = false; // true if the flame changes only in every second frame
+    bool flickersNow_ = true;
 };
 
 } // namespace hollyfen

@@ -13,7 +13,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double textBox = 30, textSize = 20;
+constexpr double textBoxSize = 30, textSize = 20;
 constexpr rt::Color textColor = 0xFFFF99, rimColor = 0x660000;
 constexpr double pulseSeconds = 0.2, pulseScale = 2;
 constexpr int blinksBelow = 3;
@@ -21,29 +21,29 @@ constexpr double blinkSeconds = 0.3, blinkAlpha = 0.4;
 
 } // namespace
 
-void CherryBombTimer::created() {
+void CherryBombTimer::onCreated() {
     setTouchable(false);
     add(centredPicture(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "CherryBomb_timer"), {},
                        1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN));
-    const auto text = add(rt::make<TextFieldUni>(textBox, textBox));
+    const auto text = add(rt::make<TextFieldUni>(textBoxSize, textBoxSize));
     text->setFormat(
-        {.size = textSize, .color = textColor, .align = rt::Align::Center, .vertical = rt::Align::Center, .wrap = false});
+        {.size = textSize, .color = textColor, .align = rt::Align::Center, .verticalAlign = rt::Align::Center, .wrap = false});
     text_ = text;
     text_->setEffects({{.color = rimColor, .blurX = 2, .blurY = 2, .strength = 10}});
-    text_->setPosition(-textBox / 2, -textBox / 2);
+    text_->setPosition(-textBoxSize / 2, -textBoxSize / 2);
 }
 
 void CherryBombTimer::setValue(int value) {
     if (value == value_) return;
     value_ = value;
-    rt::clock().tween(this, pulseSeconds).scale(pulseScale).onComplete([this] { showValue(); });
+    rt::clock().tween(this, pulseSeconds).scaleTo(pulseScale).onComplete([this] { showValue(); });
     if (value < blinksBelow && !std::exchange(blinking_, true))
-        rt::clock().tween(text_.get(), blinkSeconds).alpha(blinkAlpha).repeat(0).reverse();
+        rt::clock().tween(text_.get(), blinkSeconds).alphaTo(blinkAlpha).repeat(0).alternateDirection();
 }
 
 void CherryBombTimer::showValue() {
     text_->setText(fmt::format("{:02}", value_));
-    rt::clock().tween(this, pulseSeconds).scale(1);
+    rt::clock().tween(this, pulseSeconds).scaleTo(1);
 }
 
 } // namespace hollyfen

@@ -14,7 +14,7 @@ public:
     void destroy() { dispose(); }
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     void showValue();

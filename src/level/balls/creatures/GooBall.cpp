@@ -8,15 +8,15 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double half = BaseBall::SIZE / 2.0;
-constexpr double firstScale = 0.1, growthDelay = 0.2, growthSeconds = 2;
+constexpr double halfCell = BaseBall::SIZE / 2.0;
+constexpr double startScale = 0.1, growthDelay = 0.2, growthSeconds = 2;
 
 } // namespace
 
 void GooBall::playCreation() {
-    PivotPoint::setToPoint(*this, {half, SIZE});
-    setScale(firstScale);
-    rt::clock().tween(this, growthSeconds, rt::Ease::OutElastic).scale(1).delay(growthDelay).onComplete([this] {
+    PivotPoint::setToPoint(*this, {halfCell, SIZE});
+    setScale(startScale);
+    rt::clock().tween(this, growthSeconds, rt::Ease::OutElastic).scaleTo(1).delay(growthDelay).onComplete([this] {
         finishCreation();
     });
 }
@@ -30,7 +30,7 @@ void GooBall::finishCreation() {
 void GooBall::collect(int delay) {
     if (delay <= 0) {
         finishCreation(); // the goo is possibly still growing
-        if (parent()) ParticleManager::createParticles(*parent(), ParticlesPreset::GOO_SPLASH, x() + half, y() + half);
+        if (parent()) ParticleManager::createParticles(*parent(), ParticlesPreset::GOO_SPLASH, x() + halfCell, y() + halfCell);
     }
     BaseBall::collect(delay);
 }

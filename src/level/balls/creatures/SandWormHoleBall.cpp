@@ -5,12 +5,12 @@
 namespace hollyfen {
 
 namespace {
-constexpr double shrinkSeconds = 0.3, shrunk = 0.8;
-constexpr double digSeconds = 0.3, lift = 0.33 * BaseBall::SIZE, narrowed = 0.9;
+constexpr double shrinkSeconds = 0.3, shrunkScale = 0.8;
+constexpr double digSeconds = 0.3, liftHeight = 0.33 * BaseBall::SIZE, narrowedScale = 0.9;
 } // namespace
 
-void SandWormHoleBall::created() {
-    BaseBall::created();
+void SandWormHoleBall::onCreated() {
+    BaseBall::onCreated();
     shadow_->removeFromParent();
 }
 
@@ -18,7 +18,7 @@ void SandWormHoleBall::created() {
 std::shared_ptr<BallImage> SandWormHoleBall::draw(const std::string& animation, int subtype) {
     auto image = BaseBall::draw(animation, subtype);
     if (rt::DisplayObject* const clip = image->mcCurrent_.get())
-        rt::clock().tween(clip, digSeconds).y(clip->y() - lift).scale(narrowed * clip->scaleX());
+        rt::clock().tween(clip, digSeconds).moveYTo(clip->y() - liftHeight).scaleTo(narrowedScale * clip->scaleX());
     return image;
 }
 
@@ -32,10 +32,10 @@ void SandWormHoleBall::upgrade(int delay) {
     if (delay > 0) return BaseBall::upgrade(delay);
     ++lifeStep_;
     rt::DisplayObject* const clip = currentImage ? currentImage->mcCurrent_.get() : this;
-    rt::Tween& shrinking = rt::clock().tween(clip, shrinkSeconds, rt::Ease::InBack).scale(shrunk * clip->scaleX());
+    rt::Tween& shrinking = rt::clock().tween(clip, shrinkSeconds, rt::Ease::InBack).scaleTo(shrunkScale * clip->scaleX());
     if (!closed()) return;
     setTouchable(false); // the hole is still fading out, but its cell may already contain another piece
-    shrinking.alpha(0).onComplete(this, [this] { destroy(); });
+    shrinking.alphaTo(0).onComplete(this, [this] { destroy(); });
 }
 
 } // namespace hollyfen

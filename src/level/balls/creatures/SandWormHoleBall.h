@@ -18,7 +18,7 @@ public:
     void destroy() { dispose(); }
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     int lifeStep_ = 0;

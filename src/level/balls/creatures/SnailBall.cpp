@@ -14,15 +14,15 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double size = BaseBall::SIZE, atlasScale = 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN;
-constexpr double idleRate = 18, wrapRate = 30;
+constexpr double cellSize = BaseBall::SIZE, atlasScale = 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN;
+constexpr double idleFrameRate = 18, wrapFrameRate = 30;
 constexpr double longestPause = 3000; // milliseconds
 
-constexpr rt::Point stickerAt{0.7 * size, 0.55 * size}; // a point on the shell of a snail that faces left
+constexpr rt::Point stickerPosition{0.7 * cellSize, 0.55 * cellSize}; // a point on the shell of a snail that faces left
 constexpr double stickerAlpha = 0.75;
 
 constexpr double crawlSeconds = 0.5;
-constexpr rt::Point topLeft{0, 0}, bottomRight{size, size}, foot{size / 2, 0.9 * size};
+constexpr rt::Point topLeft{0, 0}, bottomRight{cellSize, cellSize}, footPoint{cellSize / 2, 0.9 * cellSize};
 
 std::shared_ptr<rt::FrameClip> playOnce(const char* frames, double rate) {
     auto clip = rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, frames), rate);
@@ -41,9 +41,9 @@ struct SnailBall::Pose {
     double scaleX, scaleY, y;
 };
 
-void SnailBall::created() {
-    BaseBall::created();
-    clip_ = add(playOnce("snailIdle", idleRate));
+void SnailBall::onCreated() {
+    BaseBall::onCreated();
+    clip_ = add(playOnce("snailIdle", idleFrameRate));
     clip_->on(rt::FrameClip::COMPLETE, this, [clip = clip_.get()] {
         rt::timers().after(rt::visualRandom().between(0, longestPause), clip, [clip] { clip->play(); });
     });
@@ -54,7 +54,7 @@ void SnailBall::init(int hitPoints) {
     // The sticker shows the snail's hit points on a plate. The type PUMPKIN only determines the colour of this number, because
     // the plate replaces the picture of the pumpkin.
     sticker_->setPlate(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "snailPlate"));
-    sticker_->setPosition(stickerAt.x, stickerAt.y);
+    sticker_->setPosition(stickerPosition.x, stickerPosition.y);
     sticker_->setAlpha(stickerAlpha);
     setHitPoints(hitPoints);
 }
@@ -68,7 +68,7 @@ void SnailBall::setHitPoints(int points) {
 
 void SnailBall::collect(int delay) {
     if (delay <= 0 && clip_) {
-        const auto wrap = add(playOnce("snailWrap", wrapRate));
+        const auto wrap = add(playOnce("snailWrap", wrapFrameRate));
         wrap->setX(clip_->x());
         wrap->setScaleX(clip_->scaleX());
         std::exchange(clip_, nullptr)->dispose();
@@ -79,68 +79,69 @@ void SnailBall::collect(int delay) {
 
 // -- Crawling
 
-void SnailBall::moveLeft(Arrival onDone, BubbleCell& cell) {
-    face(Facing::Left);
-    stretch(bottomRight, topLeft);
+void SnailBall::moveLeft(ArrivalCallback onDone, BubbleCell& cell) {
+    turnTo(Facing::Left);
+    crawl(bottomRight, topLeft);
     awaitArrival(std::move(onDone), cell);
 }
 
-void SnailBall::moveRight(Arrival onDone, BubbleCell& cell) {
-    face(Facing::Right);
-    stretch(topLeft, bottomRight);
+void SnailBall::moveRight(ArrivalCallback onDone, BubbleCell& cell) {
+    turnTo(Facing::Right);
+    crawl(topLeft, bottomRight);
     awaitArrival(std::move(onDone), cell);
 }
 
-void SnailBall::moveUp(Arrival onDone, BubbleCell& cell) {
-    PivotPoint::setToPoint(*this, foot);
-    const double landed = cell.getZeroPoint().y + foot.y;
+void SnailBall::moveUp(ArrivalCallback onDone, BubbleCell& cell) {
+    PivotPoint::setToPoint(*this, footPoint);
+    const double landed = cell.getZeroPoint().y + footPoint.y;
     hop({{0.05, rt::Ease::Linear, 1.2, 0.8, y()},
-         {0.2, rt::Ease::OutQuad, 0.85, 1.5, landed - 0.3 * size},
+         {0.2, rt::Ease::OutQuad, 0.85, 1.5, landed - 0.3 * cellSize},
          {0.2, rt::Ease::InQuad, 1.2, 0.8, landed},
          {0.05, rt::Ease::Linear, 1, 1, landed}});
     awaitArrival(std::move(onDone), cell);
 }
 
-void SnailBall::moveDown(Arrival onDone, BubbleCell& cell) {
-    PivotPoint::setToPoint(*this, foot);
-    const double landed = cell.getZeroPoint().y + foot.y;
+void SnailBall::moveDown(ArrivalCallback onDone, BubbleCell& cell) {
+    PivotPoint::setToPoint(*this, footPoint);
+    const double landed = cell.getZeroPoint().y + footPoint.y;
     hop({{0.05, rt::Ease::Linear, 1.2, 0.8, y()},
-         {0.1, rt::Ease::OutQuad, 0.85, 1.2, y() - 0.2 * size},
+         {0.1, rt::Ease::OutQuad, 0.85, 1.2, y() - 0.2 * cellSize},
          {0.3, rt::Ease::InQuad, 1.2, 0.8, landed},
          {0.05, rt::Ease::Linear, 1, 1, landed}});
     awaitArrival(std::move(onDone), cell);
 }
 
-void SnailBall::face(Facing facing) {
+void SnailBall::turnTo(Facing facing) {
     const bool mirrored = facing == Facing::Right;
     clip_->setScaleX(mirrored ? -atlasScale : atlasScale);
-    clip_->setX(mirrored ? size : 0);
-    if (sticker_) sticker_->setX(mirrored ? size - stickerAt.x : stickerAt.x);
+    clip_->setX(mirrored ? cellSize : 0);
+    if (sticker_) sticker_->setX(mirrored ? cellSize - stickerPosition.x : stickerPosition.x);
 }
 
 // Lets the snail crawl to the next cell: first the tail stays and the head moves, then the head stays and the tail follows.
-void SnailBall::stretch(rt::Point tail, rt::Point head) {
+void SnailBall::crawl(rt::Point tail, rt::Point head) {
     PivotPoint::setToPoint(*this, tail);
-    rt::clock().tween(this, crawlSeconds / 2).scaleX(2).onComplete([this, head] {
+    rt::clock().tween(this, crawlSeconds / 2).scaleXTo(2).onComplete([this, head] {
         PivotPoint::setToPoint(*this, head);
-        rt::clock().tween(this, crawlSeconds / 2).scaleX(1);
+        rt::clock().tween(this, crawlSeconds / 2).scaleXTo(1);
     });
 }
 
 void SnailBall::hop(std::initializer_list<Pose> poses) {
     double start = 0;
     for (const Pose& pose : poses) {
-        rt::clock().tween(this, pose.seconds, pose.ease).scaleX(pose.scaleX).scaleY(pose.scaleY).y(pose.y).delay(start);
+        rt::clock().tween(this, pose.seconds, pose.ease).scaleXTo(pose.scaleX).scaleYTo(pose.scaleY).moveYTo(pose.y).delay(start);
         start += pose.seconds;
     }
 }
 
-void SnailBall::awaitArrival(Arrival onDone, BubbleCell& cell) {
-    rt::clock().after(crawlSeconds, BubbleField::getInstance(), [self = shared<SnailBall>(), onDone = std::move(onDone), &cell] {
-        rt::clock().removeTweens(self.get());
-        self->setScale(1);
-        onDone(*self, cell);
-    });
+void SnailBall::awaitArrival(ArrivalCallback onDone, BubbleCell& cell) {
+    rt::clock().after(crawlSeconds, BubbleField::getInstance(),
+                      [self = sharedPointer<SnailBall>(), onDone = std::move(onDone), &cell] {
+                          rt::clock().removeTweens(self.get());
+                          self->setScale(1);
+                          onDone(*self, cell);
+                      });
 }
 
 } // namespace hollyfen

@@ -11,38 +11,38 @@ class StorageSticker;
 // matches in neighbouring cells.
 class SnailBall : public BaseBall {
 public:
-    static constexpr int POWER_DAMAGE = 3;
+    static constexpr int SUPER_POWER_DAMAGE = 3;
     // Called once when the snail has finished crawling. The callback must then reset the snail's pivot and store the snail in the
     // cell. If the snail has been disposed while crawling, the callback is still called, with the disposed snail.
-    using Arrival = std::function<void(SnailBall& snail, BubbleCell& cell)>;
+    using ArrivalCallback = std::function<void(SnailBall& snail, BubbleCell& cell)>;
 
     void init(int hitPoints);
     int hitPoints() const override { return hitPoints_; }
     void setHitPoints(int points); // negative values become 0
     void upgrade(int = 0) override { setHitPoints(hitPoints_ - 1); }
-    void upgradeFast() override { setHitPoints(hitPoints_ - POWER_DAMAGE); }
+    void upgradeFast() override { setHitPoints(hitPoints_ - SUPER_POWER_DAMAGE); }
 
     bool isMovable() const override { return false; }
     void collect(int delay = 0) override;
     // The snail shows its own clip instead of a BallImage.
     std::shared_ptr<BallImage> draw(const std::string&, int = BallType::INHERIT) override { return nullptr; }
 
-    void moveLeft(Arrival onDone, BubbleCell& cell);
-    void moveRight(Arrival onDone, BubbleCell& cell);
-    void moveUp(Arrival onDone, BubbleCell& cell);
-    void moveDown(Arrival onDone, BubbleCell& cell);
+    void moveLeft(ArrivalCallback onDone, BubbleCell& cell);
+    void moveRight(ArrivalCallback onDone, BubbleCell& cell);
+    void moveUp(ArrivalCallback onDone, BubbleCell& cell);
+    void moveDown(ArrivalCallback onDone, BubbleCell& cell);
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     enum class Facing { Left, Right };
     struct Pose;
 
-    void face(Facing facing);
-    void stretch(rt::Point tail, rt::Point head);
+    void turnTo(Facing facing);
+    void crawl(rt::Point tail, rt::Point head);
     void hop(std::initializer_list<Pose> poses);
-    void awaitArrival(Arrival onDone, BubbleCell& cell);
+    void awaitArrival(ArrivalCallback onDone, BubbleCell& cell);
 
     int hitPoints_ = 0;
     std::shared_ptr<rt::FrameClip> clip_;

@@ -11,8 +11,8 @@
 
 namespace hollyfen {
 
-void BoxBall::created() {
-    IngredientBall::created();
+void BoxBall::onCreated() {
+    IngredientBall::onCreated();
     icon_ = add(rt::make<BoxBallIcon>(type));
 }
 
@@ -24,7 +24,7 @@ std::shared_ptr<BallImage> BoxBall::draw(const std::string& animation, int subty
 
 void BoxBall::update() {
     ++currentState;
-    emit({ParticlesPreset::WOOD_SLIVER_BIG, ParticlesPreset::WOOD_SLIVER_SMALL});
+    emitParticles({ParticlesPreset::WOOD_SLIVER_BIG, ParticlesPreset::WOOD_SLIVER_SMALL});
     raiseDust();
     // One match can crack the box twice, so `currentState` can be higher than OPEN_STATE. No texture and no sound exist for such
     // a value.
@@ -36,7 +36,7 @@ void BoxBall::update() {
 // Draws the dust behind the pieces. Dust in front of the box would make the box seem to fade.
 void BoxBall::raiseDust() {
     rt::Sprite& ground = BubbleField::getInstance()->layerGround();
-    const rt::Point at = convert({SIZE / 2.0, SIZE / 2.0}, ground);
+    const rt::Point at = convertPoint({SIZE / 2.0, SIZE / 2.0}, ground);
     ParticleManager::createParticles(ground, ParticlesPreset::SAND_WORM_CREEPING_DUST, at.x, at.y);
 }
 

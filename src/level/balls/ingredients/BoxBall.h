@@ -22,7 +22,7 @@ public:
     void crush();
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     void placeIcon();

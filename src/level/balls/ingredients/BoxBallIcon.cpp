@@ -16,18 +16,18 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double iconHeight = 32, questionHeight = 28;
+constexpr double iconHeight = 32, questionMarkHeight = 28;
 
 struct Place {
     double x, y; // as a fraction of the cell's size
     double degrees;
 };
 // The places of the icon on a box with 0, 1, 2 and 3 cracks.
-constexpr Place places[] = {{0.5, 0.606, 0}, {0.535, 0.6126, -10}, {0.58, 0.662, -20}, {0.612, 0.669, -20}};
+constexpr Place iconPlaces[] = {{0.5, 0.606, 0}, {0.535, 0.6126, -10}, {0.58, 0.662, -20}, {0.612, 0.669, -20}};
 
 } // namespace
 
-void BoxBallIcon::created() {
+void BoxBallIcon::onCreated() {
     setTouchable(false);
     const int vegetable = BallType::getPrimitiveTypeBox(boxType_);
     const bool showsVegetable = BallType::isBaseType(vegetable);
@@ -39,12 +39,12 @@ void BoxBallIcon::created() {
         Log::e("BoxBallIcon texture null", boxType_, name);
         image = add(rt::make<rt::Quad>(iconHeight, iconHeight, 0xff0000));
     }
-    image->setScale((showsVegetable ? iconHeight : questionHeight) / image->height());
+    image->setScale((showsVegetable ? iconHeight : questionMarkHeight) / image->height());
     PivotPoint::center(*this);
 }
 
 void BoxBallIcon::updataRotatinAndPos(int state) {
-    const Place& place = places[std::clamp(state, 1, int(std::size(places))) - 1];
+    const Place& place = iconPlaces[std::clamp(state, 1, int(std::size(iconPlaces))) - 1];
     setPosition(place.x * FieldMeasures::CELL_SIZE, place.y * FieldMeasures::CELL_SIZE);
     setRotation(place.degrees * std::numbers::pi / 180);
 }

@@ -11,7 +11,7 @@ public:
     void updataRotatinAndPos(int state);
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     int boxType_;

@@ -6,8 +6,8 @@
 namespace hollyfen {
 
 void FlaskBall::crush() {
-    const Explosion presets = setupExplosionParticles();
-    emit({presets.smoke, presets.explosion, presets.firstShards, presets.secondShards});
+    const ExplosionPresets presets = setupExplosionParticles();
+    emitParticles({presets.smoke, presets.explosion, presets.firstShards, presets.secondShards});
     if (parent()) burst();
     SoundManager::addPostSound(MSound::FLASK_BROKE);
     type = shiversType_;

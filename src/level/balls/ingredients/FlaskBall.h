@@ -12,11 +12,11 @@ public:
     void crush();
 
 protected:
-    struct Explosion { // names of particle presets
+    struct ExplosionPresets {
         const char *smoke, *explosion, *firstShards, *secondShards;
     };
     FlaskBall(int flask, int shivers) : IngredientBall(flask), shiversType_(shivers) {}
-    virtual Explosion setupExplosionParticles() const = 0;
+    virtual ExplosionPresets setupExplosionParticles() const = 0;
 
 private:
     int shiversType_;

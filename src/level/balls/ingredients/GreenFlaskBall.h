@@ -11,7 +11,7 @@ public:
     GreenFlaskBall() : FlaskBall(BallType::FLASK_GREEN, BallType::SHIVERS_GREEN) {}
 
 protected:
-    Explosion setupExplosionParticles() const override {
+    ExplosionPresets setupExplosionParticles() const override {
         return {ParticlesPreset::FLASH_GREEN, ParticlesPreset::NUCLEAR_EXPLOSION_GREEN, ParticlesPreset::SHARDS_GREEN_1,
                 ParticlesPreset::SHARDS_GREEN_2};
     }

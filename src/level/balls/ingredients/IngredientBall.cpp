@@ -9,20 +9,20 @@
 namespace hollyfen {
 
 namespace {
-constexpr rt::Point middle{BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0};
+constexpr rt::Point cellCentre{BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0};
 constexpr double burstSeconds = 0.3, burstScale = 1.5;
 } // namespace
 
 void IngredientBall::collect(int delay) {
     // If the piece is already leaving the field, do not collect it again. Only report that the piece has been collected, because
     // the turn waits for this report.
-    if (delay <= 0 && std::exchange(leaving_, true)) return hideIngridentOnBottom();
+    if (delay <= 0 && std::exchange(isLeavingField_, true)) return hideIngridentOnBottom();
     BaseBall::collect(delay);
 }
 
 void IngredientBall::finishFalling() {
     Log::i("Finish falling");
-    if (disposed() || std::exchange(leaving_, true)) return;
+    if (disposed() || std::exchange(isLeavingField_, true)) return;
     levelTargets().flyToCounter(
         *this, LevelTargets::getQuestBallKey(type), [this] { onFallComplete(); }, int(collectDelay));
 }
@@ -33,15 +33,15 @@ void IngredientBall::onFallComplete() {
     levelTargets().addCollectedIngredient(*this);
 }
 
-void IngredientBall::emit(std::initializer_list<const char*> presets) {
+void IngredientBall::emitParticles(std::initializer_list<const char*> presets) {
     if (!parent()) return Log::e("no container - no visual effect ");
-    const rt::Point at = convert(middle, *parent());
+    const rt::Point at = convertPoint(cellCentre, *parent());
     for (const char* preset : presets) ParticleManager::createParticles(*parent(), preset, at.x, at.y);
 }
 
 void IngredientBall::burst() {
-    PivotPoint::setToPoint(*this, middle);
-    rt::clock().tween(this, burstSeconds, rt::Ease::OutQuad).alpha(0).scale(scaleX() * burstScale);
+    PivotPoint::setToPoint(*this, cellCentre);
+    rt::clock().tween(this, burstSeconds, rt::Ease::OutQuad).alphaTo(0).scaleTo(scaleX() * burstScale);
 }
 
 } // namespace hollyfen

@@ -17,13 +17,13 @@ public:
     void finishFalling(); // lets the ingredient fly to its counter
 
 protected:
-    void emit(std::initializer_list<const char*> presets); // emits particles from the piece's centre
-    void burst();                                          // enlarges and fades out the piece
+    void emitParticles(std::initializer_list<const char*> presets); // from the piece's centre
+    void burst();                                                   // enlarges and fades out the piece
 
 private:
     void onFallComplete();
 
-    bool leaving_ = false;
+    bool isLeavingField_ = false;
 };
 
 } // namespace hollyfen

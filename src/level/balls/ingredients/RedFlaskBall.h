@@ -11,7 +11,7 @@ public:
     RedFlaskBall() : FlaskBall(BallType::FLASK_RED, BallType::SHIVERS_RED) {}
 
 protected:
-    Explosion setupExplosionParticles() const override {
+    ExplosionPresets setupExplosionParticles() const override {
         return {ParticlesPreset::FLASH_RED, ParticlesPreset::NUCLEAR_EXPLOSION_RED, ParticlesPreset::SHARDS_RED_1,
                 ParticlesPreset::SHARDS_RED_2};
     }

@@ -15,7 +15,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double cell = BaseBall::SIZE;
+constexpr double cellSize = BaseBall::SIZE;
 
 constexpr const char* STAR_COLORS[] = { // one for each vegetable
     ParticlesPreset::STARFALL_BLUE, ParticlesPreset::STARFALL_GREEN,   ParticlesPreset::STARFALL_ORANGE,
@@ -28,8 +28,8 @@ struct ItemPlace {
 };
 constexpr ItemPlace MOCK_ITEMS[3][3] = {
     {{0, 1, 0}},
-    {{-cell / 2.5, 1, -5}, {cell / 2.5, 1, 5}},
-    {{-cell / 2, 0.9, -10}, {0, 1, 0}, {cell / 2, 0.9, 10}},
+    {{-cellSize / 2.5, 1, -5}, {cellSize / 2.5, 1, 5}},
+    {{-cellSize / 2, 0.9, -10}, {0, 1, 0}, {cellSize / 2, 0.9, 10}},
 };
 constexpr double dropSeconds = 0.5, dropStartAlpha = 0.5;
 
@@ -42,22 +42,22 @@ rt::PicturePtr pictureOf(std::string_view name, double size = 1) {
 } // namespace
 
 BasketBall::Layout BasketBall::layout() const {
-    return {"basket_back", "basket_front", {cell, 1.67 * cell}, {cell, 0}, {cell, 0}};
+    return {"basket_back", "basket_front", {cellSize, 1.67 * cellSize}, {cellSize, 0}, {cellSize, 0}};
 }
 
-void BasketBall::created() {
-    StorageBall::created();
+void BasketBall::onCreated() {
+    StorageBall::onCreated();
     const Layout places = layout();
     const auto addLayer = [this](const rt::SpritePtr& layer, rt::Point at) {
         layer->setPosition(at.x, at.y);
         layer->setTouchable(false); // the layer reaches into the cells above and must not intercept touches there
         return view_->add(layer);
     };
-    view_->add(pictureOf(places.back));
-    starfall_ = addLayer(rt::make<rt::Sprite>(), places.stars);
-    basketItems_ = addLayer(rt::make<rt::Sprite>(), places.items);
-    view_->add(pictureOf(places.front));
-    addLayer(stickers_, places.stickers);
+    view_->add(pictureOf(places.backTexture));
+    starfall_ = addLayer(rt::make<rt::Sprite>(), places.starsPosition);
+    basketItems_ = addLayer(rt::make<rt::Sprite>(), places.itemsPosition);
+    view_->add(pictureOf(places.frontTexture));
+    addLayer(stickers_, places.stickersPosition);
 }
 
 void BasketBall::init(const std::string& key, const LevelData::Storage& config) {
@@ -69,7 +69,7 @@ void BasketBall::sparkle() {
     for (std::size_t i = 0; i < items().size(); ++i) {
         const StorageListItem& item = items()[i];
         if (item.requiredLeft == 0 || !BallType::isBaseType(item.ballType) || !rt::visualRandom().chance(starChance)) continue;
-        const double x = placeOf(MOCK_ITEMS, i).x + rt::visualRandom().between(-cell / 4, cell / 4);
+        const double x = placeOf(MOCK_ITEMS, i).x + rt::visualRandom().between(-cellSize / 4, cellSize / 4);
         ParticleManager::createParticles(*starfall_, STAR_COLORS[item.ballType - 1], x, 0);
     }
 }
@@ -80,13 +80,13 @@ void BasketBall::putItemToStorage(std::size_t item) {
     PivotPoint::center(*vegetable);
     vegetable->setPosition(place.x, 0);
     vegetable->setAlpha(dropStartAlpha);
-    const bool inFront = items().size() == MOST_KINDS && item == 1;
+    const bool inFront = items().size() == MAX_KINDS && item == 1;
     basketItems_->addAt(vegetable, inFront ? basketItems_->childCount() : 0);
     rt::clock()
         .tween(vegetable.get(), dropSeconds, rt::Ease::OutBounce)
-        .y(cell)
-        .rotation(place.degrees * std::numbers::pi / 180)
-        .alpha(1);
+        .moveYTo(cellSize)
+        .rotateTo(place.degrees * std::numbers::pi / 180)
+        .alphaTo(1);
 }
 
 } // namespace hollyfen

@@ -12,11 +12,11 @@ public:
 
 protected:
     struct Layout {
-        const char *back, *front; // texture names
-        rt::Point stickers, items, stars;
+        const char *backTexture, *frontTexture;
+        rt::Point stickersPosition, itemsPosition, starsPosition;
     };
 
-    void created() override;
+    void onCreated() override;
     virtual Layout layout() const;
     void putItemToStorage(std::size_t item) override;
 

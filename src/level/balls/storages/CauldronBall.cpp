@@ -20,20 +20,20 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double block = 2 * BaseBall::SIZE;
-constexpr double chargesOffset = 2; // offset (right and down, in pixels) of the sticker that shows the number of potions
-constexpr double stickerFade = 0.2;
+constexpr double cauldronSize = 2 * BaseBall::SIZE;
+constexpr double chargesStickerOffset = 2; // pixels, to the right and down
+constexpr double stickerFadeSeconds = 0.2;
 
 } // namespace
 
-void CauldronBall::created() {
-    StorageBall::created();
+void CauldronBall::onCreated() {
+    StorageBall::onCreated();
     setTouchable(false);
     cauldron_ = view_->add(SkelCauldronFactory::getInstance().createCauldron());
     cauldron_->setPosition(SIZE, SIZE);
     cauldron_->setTouchable(false);
     view_->add(stickers_)->setPosition(SIZE, SIZE);
-    view_->add(rt::make<rt::Quad>(block, block))->setAlpha(0); // an invisible square that receives the touches
+    view_->add(rt::make<rt::Quad>(cauldronSize, cauldronSize))->setAlpha(0); // an invisible square that receives the touches
 }
 
 void CauldronBall::destruct() {
@@ -43,7 +43,7 @@ void CauldronBall::destruct() {
 
 void CauldronBall::init(const std::string& key, const LevelData::Storage& config) {
     StorageBall::init(key, config);
-    setCharges(std::max(1, config.charges));
+    setCharges(std::max(1, config.potionCount));
     std::vector<int> kinds;
     for (const StorageListItem& item : items()) kinds.push_back(item.ballType);
     potionType_ = CauldronRecipe::getRecipeUID(kinds);
@@ -56,7 +56,8 @@ void CauldronBall::initStickers() {
     chargesSticker_ = add(rt::make<StorageSticker>(BallType::PUMPKIN));
     chargesSticker_->hideStickerBody();
     chargesSticker_->setTouchable(false);
-    chargesSticker_->setPosition(SIZE + chargesOffset, block + chargesOffset - chargesSticker_->height() / 2);
+    chargesSticker_->setPosition(SIZE + chargesStickerOffset,
+                                 cauldronSize + chargesStickerOffset - chargesSticker_->height() / 2);
 }
 
 void CauldronBall::setCharges(int charges) {
@@ -67,7 +68,7 @@ void CauldronBall::setCharges(int charges) {
 
 void CauldronBall::fadeStickers(double alpha) {
     rt::clock().removeTweens(stickers_.get());
-    rt::clock().tween(stickers_.get(), stickerFade).alpha(alpha);
+    rt::clock().tween(stickers_.get(), stickerFadeSeconds).alphaTo(alpha);
 }
 
 // -- Brewing
@@ -102,8 +103,8 @@ void CauldronBall::finishBrewing() {
 }
 
 void CauldronBall::shake() {
-    if (!wobble_) wobble_ = std::make_shared<ShakyItemAnimation>(cauldron_);
-    wobble_->start();
+    if (!wobbleAnimation_) wobbleAnimation_ = std::make_shared<ShakyItemAnimation>(cauldron_);
+    wobbleAnimation_->start();
 }
 
 // -- Pouring
@@ -125,12 +126,12 @@ void CauldronBall::beginUsePhase() {
 void CauldronBall::onStageTouch(rt::TouchEvent& event) {
     BubbleField& field = *BubbleField::getInstance();
     if (!Dialog::createdDialogs().empty() || BubbleMain::getInstance()->paused() || !field.waitsForPlayer()) return;
-    rt::Point point = event.touch.global;
+    rt::Point point = event.touch.globalPosition;
     // Ignore the cell if another object, such as the open settings panel, covers it.
     const rt::DisplayObject* const touched = event.touch.target.get();
     BubbleCell* const cell = touched && touched->isInside(field) ? field.getCellByCoords(point) : nullptr;
     const bool accepted = cell && BubbleCell::isVulnerableToCauldronPotion(*cell);
-    const rt::Point target = cell ? field.toGlobal(cell->getCenterPoint()) : event.touch.global;
+    const rt::Point target = cell ? field.toGlobal(cell->getCenterPoint()) : event.touch.globalPosition;
     if (event.ended() && !event.touch.cancelled && accepted) {
         jugCursor_->moveTo(target);
         usePotionOnCell(*cell);
@@ -154,7 +155,7 @@ void CauldronBall::usePotionOnCell(BubbleCell& cell) {
 
 void CauldronBall::applyPotion(BubbleCell& cell) {
     cell.ball()->transformedByCauldron = true;
-    cell.ball()->doTransform(BallType::INHERIT, CauldronRecipe::bombOf(potionType_), false);
+    cell.ball()->doTransform(BallType::INHERIT, CauldronRecipe::bombSubtypeOf(potionType_), false);
 }
 
 void CauldronBall::onJugHidden() {

@@ -29,7 +29,7 @@ public:
     int charges() const { return charges_; } // number of potions that the cauldron still has to brew
 
 protected:
-    void created() override;
+    void onCreated() override;
     void initStickers() override;
     void destruct() override;
     void shake() override;
@@ -50,7 +50,7 @@ private:
     std::shared_ptr<SkelCauldronJug> jug_;
     std::shared_ptr<CauldronJugCursor> jugCursor_; // a child of BubbleMain, drawn in front of the field
     std::string potionType_;
-    std::shared_ptr<ShakyItemAnimation> wobble_;
+    std::shared_ptr<ShakyItemAnimation> wobbleAnimation_;
 };
 
 } // namespace hollyfen

@@ -10,25 +10,25 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double cell = FieldMeasures::CELL_SIZE;
-constexpr rt::Point carriedAt{0.5 * cell, -0.3 * cell}, pouringAt{0, -0.5 * cell};
-constexpr double jugSeconds = 0.5, moveSeconds = 0.4;
+constexpr double cellSize = FieldMeasures::CELL_SIZE;
+constexpr rt::Point carriedPosition{0.5 * cellSize, -0.3 * cellSize}, pouringPosition{0, -0.5 * cellSize};
+constexpr double jugGlideSeconds = 0.5, moveSeconds = 0.4;
 constexpr int pourFrames = 30;
 
 } // namespace
 
-void CauldronJugCursor::created() {
+void CauldronJugCursor::onCreated() {
     setTouchable(false);
     jug_->setMatrix({}); // resets the transformation that the jug had in the cauldron's animation
     PivotPoint::center(*jug_);
     jug_->setPosition(0, 0);
     add(jug_);
-    glideJug(carriedAt);
+    glideJug(carriedPosition);
 }
 
 void CauldronJugCursor::glideJug(rt::Point to) {
     rt::clock().removeTweens(jug_.get());
-    rt::clock().tween(jug_.get(), jugSeconds).moveTo(to.x, to.y);
+    rt::clock().tween(jug_.get(), jugGlideSeconds).moveTo(to.x, to.y);
 }
 
 void CauldronJugCursor::moveTo(rt::Point stagePoint) {
@@ -42,7 +42,7 @@ void CauldronJugCursor::usePotion(std::function<void()> onEffect, std::function<
     useCompleteCallback_ = std::move(onEffect);
     hideCompleteCallback_ = std::move(onHidden);
     jug_->playState(SkelCauldronJug::STATE_ACTION, [this] { onJugTipped(); });
-    glideJug(pouringAt);
+    glideJug(pouringPosition);
 }
 
 void CauldronJugCursor::onJugTipped() {

@@ -20,7 +20,7 @@ public:
     std::shared_ptr<SkelCauldronJug> extractJug();
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     void glideJug(rt::Point to);

@@ -9,11 +9,11 @@ namespace hollyfen {
 namespace {
 
 struct Potion {
-    std::string_view key;
-    int bomb;
+    std::string_view recipe;
+    int bombSubtype;
 };
 constexpr Potion POTION_TYPES[] = {
-    // The index in this table is the colour of the potion, see colorOf().
+    // The index in this table is the colour of the potion, see colorIndexOf().
     {"", BallType::INHERIT},
     {CauldronRecipe::POTION_OF_L_BOMB, BallSubtype::L_BOMB},
     {CauldronRecipe::POTION_OF_SUPERBOMB, BallSubtype::SUPERBOMB},
@@ -31,11 +31,11 @@ std::string CauldronRecipe::getRecipeUID(const std::vector<int>& types) {
     return key;
 }
 
-std::size_t CauldronRecipe::colorOf(std::string_view potion) {
-    const auto found = std::ranges::find(POTION_TYPES, potion, &Potion::key);
+std::size_t CauldronRecipe::colorIndexOf(std::string_view potion) {
+    const auto found = std::ranges::find(POTION_TYPES, potion, &Potion::recipe);
     return found == std::end(POTION_TYPES) ? 0 : std::size_t(found - POTION_TYPES);
 }
 
-int CauldronRecipe::bombOf(std::string_view potion) { return POTION_TYPES[colorOf(potion)].bomb; }
+int CauldronRecipe::bombSubtypeOf(std::string_view potion) { return POTION_TYPES[colorIndexOf(potion)].bombSubtype; }
 
 } // namespace hollyfen

@@ -14,9 +14,9 @@ struct CauldronRecipe {
     static constexpr const char* POTION_OF_T_BOMB = "3+6";
 
     static std::string getRecipeUID(const std::vector<int>& types);
-    static std::size_t colorOf(std::string_view potion); // 1: pink; 2: blue; 3: yellow; 0: unknown potion
-    // Returns the kind of bomb (a subtype) into which the potion turns a piece. Returns INHERIT if the potion is unknown.
-    static int bombOf(std::string_view potion);
+    static std::size_t colorIndexOf(std::string_view potion); // 1: pink; 2: blue; 3: yellow; 0: unknown potion
+    // Returns the subtype of the bomb into which the potion turns a piece; INHERIT: unknown potion.
+    static int bombSubtypeOf(std::string_view potion);
 };
 
 } // namespace hollyfen

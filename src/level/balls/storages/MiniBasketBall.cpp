@@ -13,22 +13,23 @@ namespace {
 
 using std::numbers::pi;
 
-constexpr double cell = BaseBall::SIZE;
-constexpr rt::Point foot{cell / 2, 0.8 * cell}; // the basket rocks around this point
+constexpr double cellSize = BaseBall::SIZE;
+constexpr rt::Point footPoint{cellSize / 2, 0.8 * cellSize}; // the basket rocks around this point
 constexpr double leapScale = 1.2, tipAngle = 0.4 * pi;
-constexpr double spillWidth = 3 * cell, spillDepth = 5 * cell, spiltScale = 0.2, spiltAlpha = 0.5;
+constexpr double spillWidth = 3 * cellSize, spillDepth = 5 * cellSize, spiltScale = 0.2, spiltAlpha = 0.5;
 
 } // namespace
 
 BasketBall::Layout MiniBasketBall::layout() const {
-    return {"miniBasket_back", "miniBasket_front", {cell / 2, 0.85 * cell}, {cell / 2, -cell / 2}, {cell / 2, 0}};
+    return {
+        "miniBasket_back", "miniBasket_front", {cellSize / 2, 0.85 * cellSize}, {cellSize / 2, -cellSize / 2}, {cellSize / 2, 0}};
 }
 
 void MiniBasketBall::overturn() {
     BubbleField* const field = BubbleField::getInstance();
     if (!field || isFull() || std::exchange(overturnInProcess_, true)) return;
     leap(*field);
-    tip();
+    tipOver();
     while (basketItems_->childCount() > 0) {
         rt::DisplayObject& vegetable = *basketItems_->childList().back();
         field->putChildToLayer(vegetable, field->layerTop());
@@ -42,19 +43,19 @@ void MiniBasketBall::leap(BubbleField& field) {
     // snow or swamp that appears later in its cell.
     const int depth = field.indexOf(*this);
     field.putChildToLayer(*this, field.layerTop());
-    PivotPoint::setToPoint(*this, foot);
-    const double top = cell * pos()->y;
+    PivotPoint::setToPoint(*this, footPoint);
+    const double top = cellSize * pos()->y;
     const auto land = [this, &field, depth] {
         field.putChildToLayer(*this, field.layerBalls(), std::min(depth, field.childCount()));
     };
-    rt::clock().tween(this, 0.1 * OVERTURN_TIME, rt::Ease::OutQuad).scale(leapScale).y(top).onComplete([this, top, land] {
-        rt::clock().tween(this, 0.3 * OVERTURN_TIME, rt::Ease::OutBounce).scale(1).y(top + foot.y).onComplete(land);
+    rt::clock().tween(this, 0.1 * OVERTURN_TIME, rt::Ease::OutQuad).scaleTo(leapScale).moveYTo(top).onComplete([this, top, land] {
+        rt::clock().tween(this, 0.3 * OVERTURN_TIME, rt::Ease::OutBounce).scaleTo(1).moveYTo(top + footPoint.y).onComplete(land);
     });
 }
 
-void MiniBasketBall::tip() {
-    rt::clock().tween(this, 0.2 * OVERTURN_TIME).rotation(tipAngle).onComplete([this] {
-        rt::clock().tween(this, 0.8 * OVERTURN_TIME, rt::Ease::OutElastic).rotation(0).onComplete([this] {
+void MiniBasketBall::tipOver() {
+    rt::clock().tween(this, 0.2 * OVERTURN_TIME).rotateTo(tipAngle).onComplete([this] {
+        rt::clock().tween(this, 0.8 * OVERTURN_TIME, rt::Ease::OutElastic).rotateTo(0).onComplete([this] {
             rt::clock().removeTweens(this);
             overturnInProcess_ = false;
         });
@@ -68,17 +69,17 @@ void MiniBasketBall::spill(rt::DisplayObject& vegetable) {
     rt::clock().removeTweens(&vegetable); // the vegetable may still be dropping into the basket
     rt::clock()
         .tween(&vegetable, DROP_OUT_TIME)
-        .x(vegetable.x() + chance.between(0, spillWidth))
-        .rotation(chance.between(2 * pi, 4 * pi));
+        .moveXTo(vegetable.x() + chance.between(0, spillWidth))
+        .rotateTo(chance.between(2 * pi, 4 * pi));
     rt::clock()
         .tween(&vegetable, chance.between(0.1, 0.3) * DROP_OUT_TIME, rt::Ease::OutQuad)
-        .y(start - chance.between(cell / 2, cell))
+        .moveYTo(start - chance.between(cellSize / 2, cellSize))
         .onComplete([&vegetable, start] {
             rt::clock()
                 .tween(&vegetable, 0.9 * DROP_OUT_TIME, rt::Ease::InQuad)
-                .y(start + spillDepth)
-                .scale(spiltScale)
-                .alpha(spiltAlpha)
+                .moveYTo(start + spillDepth)
+                .scaleTo(spiltScale)
+                .alphaTo(spiltAlpha)
                 .onComplete([&vegetable] { vegetable.dispose(); });
         });
 }

@@ -19,7 +19,7 @@ protected:
 
 private:
     void leap(BubbleField& field);
-    void tip();
+    void tipOver();
     static void spill(rt::DisplayObject& vegetable);
 
     bool overturnInProcess_ = false;

@@ -25,15 +25,15 @@ constexpr double ROTATION_ONE_STEP = std::numbers::pi / 4;
 constexpr double START_ROTATION = -1.5 * ROTATION_ONE_STEP;
 constexpr double DISTANCE_FROM_CENTER = 46;
 // Number of the cell beside the first topping, before the pizza has turned. PizzaPattern numbers the cells around the pizza.
-constexpr int firstFaced = 2;
+constexpr int firstToppingSector = 2;
 
 constexpr double turnSeconds = 0.3, pulseScale = 1.05;
 constexpr double frySeconds = 1;
-constexpr double missingPicture = 105;
+constexpr double missingPictureSize = 105;
 
 // Creates an image that is centred on the pizza.
-rt::DisplayPtr layerOf(rt::TexturePtr texture) {
-    rt::DisplayPtr layer = rt::make<rt::Quad>(missingPicture, missingPicture, 0x00ff00);
+rt::DisplayPtr centredLayer(rt::TexturePtr texture) {
+    rt::DisplayPtr layer = rt::make<rt::Quad>(missingPictureSize, missingPictureSize, 0x00ff00);
     if (texture) {
         layer = rt::make<rt::Picture>(std::move(texture));
         layer->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
@@ -45,11 +45,11 @@ rt::DisplayPtr layerOf(rt::TexturePtr texture) {
 
 } // namespace
 
-void PizzaBall::created() {
-    StorageBall::created();
+void PizzaBall::onCreated() {
+    StorageBall::onCreated();
     view_->setPosition(SIZE, SIZE);
     view_->setTouchable(false); // otherwise, the corners of the rotated pizza would receive touches of neighbouring cells
-    view_->add(layerOf(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "pizza_raw")));
+    view_->add(centredLayer(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "pizza_raw")));
     stuffingItems_ = view_->add(rt::make<rt::Sprite>());
     steamOverPizza_ = view_->add(rt::make<rt::Sprite>()); // behind the stickers, so that the steam does not hide them
     view_->add(stickers_);
@@ -81,7 +81,7 @@ void PizzaBall::setRotationAndPositionStikers() {
         sticker.setRotation(0);
     }
     // Draw the upper stickers in front of the lower stickers. Otherwise, a sticker would hide the number of the sticker above it.
-    stickers_->sort([](const rt::DisplayObject& one, const rt::DisplayObject& other) { return one.y() > other.y(); });
+    stickers_->sortChildren([](const rt::DisplayObject& one, const rt::DisplayObject& other) { return one.y() > other.y(); });
 }
 
 void PizzaBall::rotate() {
@@ -89,29 +89,28 @@ void PizzaBall::rotate() {
     setRotationAndPositionStikers(); // ends the previous rotation, which may still be running
     ++rotation_;
     for (std::size_t i = 0; i < items().size(); ++i)
-        rt::clock().tween(&stickerAt(i), turnSeconds, rt::Ease::OutBack).rotation(-ROTATION_ONE_STEP);
+        rt::clock().tween(&stickerAt(i), turnSeconds, rt::Ease::OutBack).rotateTo(-ROTATION_ONE_STEP);
     pulse(turnSeconds);
     rt::clock()
         .tween(view_.get(), turnSeconds, rt::Ease::OutBack)
-        .rotation(view_->rotation() + ROTATION_ONE_STEP)
+        .rotateTo(view_->rotation() + ROTATION_ONE_STEP)
         .onComplete([this] {
-            steam();
+            emitSteam();
             setRotationAndPositionStikers();
         });
 }
 
 void PizzaBall::pulse(double seconds) {
-    rt::clock().tween(view_.get(), seconds / 2, rt::Ease::OutBack).scale(pulseScale).repeat(2).reverse();
+    rt::clock().tween(view_.get(), seconds / 2, rt::Ease::OutBack).scaleTo(pulseScale).repeat(2).alternateDirection();
 }
 
-void PizzaBall::steam() { ParticleManager::createParticles(*steamOverPizza_, ParticlesPreset::PIZZA_STEAM); }
+void PizzaBall::emitSteam() { ParticleManager::createParticles(*steamOverPizza_, ParticlesPreset::PIZZA_STEAM); }
 
 std::optional<std::size_t> PizzaBall::getItemIndex(int ballType, BubblePosition from) const {
     const int neighbour = PizzaPattern::getNumberSector(*pos(), from);
     if (neighbour < 0) return {};
-    const auto item = std::size_t(((neighbour - firstFaced - rotation_) % COUNT_PIECE + COUNT_PIECE) % COUNT_PIECE);
-    // BallType::WORM stands for a butterfly. If the pizza needs a butterfly, it accepts a matched chrysalis, because matched
-    // chrysalises turn into a butterfly.
+    const auto item = std::size_t(((neighbour - firstToppingSector - rotation_) % COUNT_PIECE + COUNT_PIECE) % COUNT_PIECE);
+    // If the pizza needs a butterfly, it accepts a matched chrysalis, because matched chrysalises turn into a butterfly.
     const int offered = ballType == WORM_TRANFORM_2 ? BallType::WORM : ballType;
     if (item >= items().size() || items()[item].ballType != offered) return {};
     return item;
@@ -120,7 +119,8 @@ std::optional<std::size_t> PizzaBall::getItemIndex(int ballType, BubblePosition 
 void PizzaBall::putItemToStorage(std::size_t item) {
     if (items()[item].requiredLeft > 0) return;
     SoundManager::addPostSound(items()[item].ballType == BallType::WORM ? MSound::UPGRADE_BUTTERFLY : MSound::ADD_COLLECTED_ITEM);
-    stuffingItems_->add(layerOf(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "ingridients/ingr_" + std::to_string(item + 1))));
+    stuffingItems_->add(
+        centredLayer(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "ingridients/ingr_" + std::to_string(item + 1))));
     stickerAt(item).setVisible(false);
 }
 
@@ -133,14 +133,14 @@ BubbleActionsPack PizzaBall::collectStorage() {
 
 // Shows how the pizza is fried. The pizza also starts to spin, and keeps spinning while it flies to the counter.
 void PizzaBall::fry() {
-    const auto fried = layerOf(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "pizza_fried"));
+    const auto fried = centredLayer(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "pizza_fried"));
     fried->setAlpha(0);
     view_->addAt(fried, view_->indexOf(*stuffingItems_));
-    rt::clock().tween(fried.get(), frySeconds).alpha(1);
+    rt::clock().tween(fried.get(), frySeconds).alphaTo(1);
     setRotationAndPositionStikers();
-    rt::clock().tween(view_.get(), frySeconds).rotation(view_->rotation() + 2 * std::numbers::pi).repeat(0);
+    rt::clock().tween(view_.get(), frySeconds).rotateTo(view_->rotation() + 2 * std::numbers::pi).repeat(0);
     pulse(frySeconds);
-    steam();
+    emitSteam();
 }
 
 } // namespace hollyfen

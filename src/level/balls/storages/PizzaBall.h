@@ -16,7 +16,7 @@ public:
     BubbleActionsPack collectStorage() override;
 
 protected:
-    void created() override;
+    void onCreated() override;
     void fillItemsList(const LevelData::Storage& config) override;
     void initStickers() override;
     std::optional<std::size_t> getItemIndex(int ballType, BubblePosition from) const override;
@@ -25,7 +25,7 @@ protected:
 private:
     void setRotationAndPositionStikers();
     void pulse(double seconds);
-    void steam();
+    void emitSteam();
     void fry();
 
     rt::SpritePtr stuffingItems_, steamOverPizza_; // the layers of the toppings and of the steam

@@ -16,11 +16,11 @@ namespace {
 // the jug's glow.
 constexpr const char* nestedBone = "TB_FX_CAULDRON_ANIM_3";
 // The names of all other bones and of their textures begin with this text.
-const std::string sprite = "TB_FX_CAULDRON_SPRITE_";
+const std::string boneNamePrefix = "TB_FX_CAULDRON_SPRITE_";
 
 struct Coloring {
     const char* bones[3];    // unused entries are null
-    const char* pictures[4]; // one for each colour, see CauldronRecipe::colorOf()
+    const char* pictures[4]; // one for each colour, see CauldronRecipe::colorIndexOf()
     rt::Blend blend = rt::Blend::Normal;
 };
 constexpr Coloring steam{{"11", "110", "111"}, {"30", "54", "53", "52"}};
@@ -33,14 +33,14 @@ constexpr Coloring glow{{"23", "230", "231"}, {"51", "50", "49", "48"}, SafeBlen
 
 void recolor(SkelArmatureClip& clip, std::initializer_list<Coloring> parts, std::size_t color) {
     for (const Coloring& part : parts) {
-        const rt::TexturePtr texture = textureOf(Root3dAsset::ATLAS_CAULDRON, sprite + part.pictures[color]);
+        const rt::TexturePtr texture = textureOf(Root3dAsset::ATLAS_CAULDRON, boneNamePrefix + part.pictures[color]);
         for (const char* bone : part.bones) {
             if (!bone) break;
             const auto picture = rt::make<rt::Picture>(texture);
             PivotPoint::center(*picture);
             picture->setPosition(0, 0);
             picture->setBlend(part.blend);
-            clip.reskinBone(sprite + bone, picture);
+            clip.reskinBone(boneNamePrefix + bone, picture);
         }
     }
 }
@@ -50,7 +50,7 @@ void recolor(SkelArmatureClip& clip, std::initializer_list<Coloring> parts, std:
 void SkelCauldronJugGlow::setGlowColor(std::size_t color) { recolor(*this, {glow}, color); }
 
 void SkelCauldronJug::setPotionType(std::string_view potion) {
-    const std::size_t color = CauldronRecipe::colorOf(potion);
+    const std::size_t color = CauldronRecipe::colorIndexOf(potion);
     recolor(*this, {jug, stream, puddle}, color);
     const auto shine = SkelCauldronFactory::getInstance().createJugGlow();
     shine->setGlowColor(color);
@@ -59,7 +59,7 @@ void SkelCauldronJug::setPotionType(std::string_view potion) {
 }
 
 void SkelCauldron::setPotionType(std::string_view potion) {
-    recolor(*this, {steam, liquid, smoke}, CauldronRecipe::colorOf(potion));
+    recolor(*this, {steam, liquid, smoke}, CauldronRecipe::colorIndexOf(potion));
 }
 
 void SkelCauldron::holdJug(std::shared_ptr<SkelCauldronJug> held) { reskinBone(nestedBone, std::move(held)); }

@@ -26,7 +26,7 @@ public:
     std::shared_ptr<SkelCauldronJugGlow> createJugGlow(rt::ArmaturePtr armature = {}) const;
 
 protected:
-    void onLeave() override { destroy(); }
+    void onPartEnd() override { destroy(); }
 };
 
 } // namespace hollyfen

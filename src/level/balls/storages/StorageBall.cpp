@@ -10,8 +10,8 @@
 
 namespace hollyfen {
 
-void StorageBall::created() {
-    StorageBallPart::created();
+void StorageBall::onCreated() {
+    StorageBallPart::onCreated();
     view_ = add(rt::make<rt::Sprite>());
     stickers_ = rt::make<rt::Sprite>();
     stickers_->setTouchable(false);
@@ -30,7 +30,7 @@ void StorageBall::fillItemsList(const LevelData::Storage& config) {
 // -- Stickers
 
 StorageBall::StickerPlace StorageBall::getStickersMock(std::size_t item) const {
-    static constexpr StickerPlace MOCK_STICKERS[][MOST_KINDS] = {
+    static constexpr StickerPlace MOCK_STICKERS[][MAX_KINDS] = {
         {{1, {0, 0}}},
         {{1, {-18, 0}}, {1, {18, 0}}},
         {{1, {-33, 0}}, {1, {0, 0}}, {1, {33, 0}}},
@@ -41,7 +41,7 @@ StorageBall::StickerPlace StorageBall::getStickersMock(std::size_t item) const {
 void StorageBall::initStickers() {
     for (std::size_t i = 0; i < itemsList_.size(); ++i) {
         const StickerPlace place = getStickersMock(i);
-        addSticker(i, place.size).setPosition(place.at.x, place.at.y);
+        addSticker(i, place.size).setPosition(place.position.x, place.position.y);
     }
 }
 
@@ -61,13 +61,13 @@ std::optional<std::size_t> StorageBall::getItemIndex(int ballType, BubblePositio
     return std::size_t(item - itemsList_.begin());
 }
 
-bool StorageBall::wants(int ballType, BubblePosition from) const {
+bool StorageBall::needsItem(int ballType, BubblePosition from) const {
     const auto item = getItemIndex(ballType, from);
     return item && itemsList_[*item].requiredLeft > 0;
 }
 
 bool StorageBall::collectItem(int ballType, BubblePosition from) {
-    if (!wants(ballType, from)) return false;
+    if (!needsItem(ballType, from)) return false;
     const std::size_t item = *getItemIndex(ballType, from);
     stickerAt(item).setCount(--itemsList_[item].requiredLeft);
     putItemToStorage(item);

@@ -22,7 +22,7 @@ public:
     bool isFull() const;
     bool isFrozen() const; // true if any cell of the storage is frozen
 
-    bool wants(int ballType, BubblePosition from) const;
+    bool needsItem(int ballType, BubblePosition from) const;
     virtual bool collectItem(int ballType, BubblePosition from); // returns true if the storage accepted the piece
     // Returns one COLLECT action for each cell of the storage. A second call returns an empty pack.
     virtual BubbleActionsPack collectStorage();
@@ -31,13 +31,13 @@ public:
     StorageSticker& stickerAt(std::size_t item) const { return *stickersView_[item]; }
 
 protected:
-    static constexpr std::size_t MOST_KINDS = 3; // a basket or cauldron asks for at most three kinds of pieces
+    static constexpr std::size_t MAX_KINDS = 3; // a basket or cauldron asks for at most three kinds of pieces
     struct StickerPlace {
         double size;
-        rt::Point at;
+        rt::Point position;
     };
 
-    void created() override;
+    void onCreated() override;
     virtual void fillItemsList(const LevelData::Storage& config);
     virtual void initStickers();
     virtual StickerPlace getStickersMock(std::size_t item) const;
@@ -50,7 +50,7 @@ protected:
     // The three rows of `table` are for storages that need one, two or three kinds of pieces. Each row contains one value for
     // each kind, for example the position of its sticker. Returns this storage's value for `item`, an index in items().
     template <class Place>
-    const Place& placeOf(const Place (&table)[MOST_KINDS][MOST_KINDS], std::size_t item) const {
+    const Place& placeOf(const Place (&table)[MAX_KINDS][MAX_KINDS], std::size_t item) const {
         return table[itemsList_.size() - 1][item];
     }
     StorageSticker& addSticker(std::size_t item, double size);

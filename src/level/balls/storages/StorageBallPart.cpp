@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-void StorageBallPart::created() {
-    BaseBall::created();
+void StorageBallPart::onCreated() {
+    BaseBall::onCreated();
     std::exchange(shadow_, nullptr)->dispose();
 }
 

@@ -19,7 +19,7 @@ public:
     std::shared_ptr<BallImage> draw(const std::string&, int = BallType::INHERIT) override { return nullptr; }
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     bool belongsTo(int kind) const;

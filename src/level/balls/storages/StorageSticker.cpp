@@ -13,18 +13,18 @@ namespace hollyfen {
 namespace {
 
 constexpr rt::Color BORDER_COLORS[] = {0x3B82FF, 0x158B01, 0xE16B01, 0xFF2000, 0x5E3383, 0xCC9900}; // one for each vegetable
-constexpr rt::Color otherBorder = 0x158B01;
+constexpr rt::Color defaultBorderColor = 0x158B01;
 
-constexpr double missingIcon = 45;
-constexpr double numberBox = 28, numberSize = 24;
-constexpr rt::Point numberAt{7, 16}; // position of the number, which must not cover the vegetable's face
-constexpr rt::Color ink = 0x4e2710;
+constexpr double missingIconSize = 45;
+constexpr double numberBoxSize = 28, numberFontSize = 24;
+constexpr rt::Point numberPosition{7, 16}; // position of the number, which must not cover the vegetable's face
+constexpr rt::Color outlineColor = 0x4e2710;
 
-constexpr double checkFall = 100, checkStartScale = 5, checkSeconds = 0.4;
+constexpr double checkMarkFallHeight = 100, checkMarkStartScale = 5, checkMarkFallSeconds = 0.4;
 
 } // namespace
 
-void StorageSticker::created() {
+void StorageSticker::onCreated() {
     if (type_ != 0) addIcon();
     if (type_ != BallType::WORM) addNumber();
     const rt::Point centre = localBounds().centre();
@@ -35,23 +35,23 @@ void StorageSticker::addIcon() {
     if (auto texture = textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "sticker_" + std::to_string(type_)))
         sticker_ = add(rt::make<rt::Picture>(std::move(texture)));
     else
-        sticker_ = add(rt::make<rt::Quad>(missingIcon, missingIcon, 0x000000));
+        sticker_ = add(rt::make<rt::Quad>(missingIconSize, missingIconSize, 0x000000));
     sticker_->setScale(size_ / 2);
 }
 
 void StorageSticker::addNumber() {
-    const auto number = add(rt::make<TextFieldUni>(numberBox * size_, numberBox * size_));
-    number->setFormat({.size = numberSize * size_,
+    const auto number = add(rt::make<TextFieldUni>(numberBoxSize * size_, numberBoxSize * size_));
+    number->setFormat({.size = numberFontSize * size_,
                        .color = 0xffffff,
                        .align = rt::Align::Center,
-                       .vertical = rt::Align::Center,
+                       .verticalAlign = rt::Align::Center,
                        .wrap = false});
     number->setFit(rt::TextFit::Shrink);
-    const rt::Color border = BallType::isBaseType(type_) ? BORDER_COLORS[type_ - 1] : otherBorder;
+    const rt::Color border = BallType::isBaseType(type_) ? BORDER_COLORS[type_ - 1] : defaultBorderColor;
     number->setEffects({{.color = border, .blurX = 2, .blurY = 2, .strength = 10},
                         // The dark outline keeps the number readable on bright backgrounds.
-                        {.kind = rt::TextEffect::Kind::Outline, .color = ink, .blurX = 2.6}});
-    number->setPosition(numberAt.x * size_, numberAt.y * size_);
+                        {.kind = rt::TextEffect::Kind::Outline, .color = outlineColor, .blurX = 2.6}});
+    number->setPosition(numberPosition.x * size_, numberPosition.y * size_);
     count_ = number;
 }
 
@@ -68,10 +68,10 @@ void StorageSticker::dropCheckMark() {
     checkMark_ = add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, "check")));
     const rt::Point centre = checkMark_->localBounds().centre();
     checkMark_->setPivot(centre.x, centre.y);
-    checkMark_->setPosition(pivotX(), pivotY() - checkFall);
-    checkMark_->setScale(checkStartScale);
+    checkMark_->setPosition(pivotX(), pivotY() - checkMarkFallHeight);
+    checkMark_->setScale(checkMarkStartScale);
     checkMark_->setAlpha(0);
-    rt::clock().tween(checkMark_.get(), checkSeconds, rt::Ease::OutBack).alpha(1).scale(size_).y(pivotY());
+    rt::clock().tween(checkMark_.get(), checkMarkFallSeconds, rt::Ease::OutBack).alphaTo(1).scaleTo(size_).moveYTo(pivotY());
 }
 
 void StorageSticker::hideStickerBody() {
@@ -84,6 +84,6 @@ void StorageSticker::setPlate(rt::TexturePtr plate) {
     if (count_) count_->setPosition(pivotX() - count_->width() / 2, pivotY() - count_->height() / 2);
 }
 
-std::string StorageSticker::shownCount() const { return count_ && count_->visible() ? count_->text() : std::string(); }
+std::string StorageSticker::shownCountText() const { return count_ && count_->visible() ? count_->text() : std::string(); }
 
 } // namespace hollyfen

@@ -19,11 +19,11 @@ public:
     void hideStickerBody();              // hides the icon but not the number
     void setPlate(rt::TexturePtr plate); // shows a background picture instead of the icon, and centres the number on it
 
-    std::string shownCount() const; // empty if no number is visible
+    std::string shownCountText() const; // empty if no number is visible
     bool isChecked() const { return checkMark_ != nullptr; }
 
 protected:
-    void created() override;
+    void onCreated() override;
 
 private:
     void addIcon();

@@ -15,11 +15,11 @@ void BossIntroDialog::startNewGame(const rt::Value& level) {
     if (currentState() == SHOWED) refreshTopPanel();
 }
 
-void BossIntroDialog::fill() {
+void BossIntroDialog::fillLayout() {
     setTextOf("healder_text", levelTitle(level_));
     setTextOf("title_text", LangManager::get("title_text_boss_level_info"));
     onPress("btnPlay", LangManager::get("button_start"), [this] {
-        plays_ = plays_ || !closed();
+        wasStartPressed_ = wasStartPressed_ || !closed();
         hide();
     });
 }
@@ -32,7 +32,7 @@ void BossIntroDialog::hide() {
 
 void BossIntroDialog::onHideCompleteHandler() {
     Dialog::onHideCompleteHandler();
-    if (plays_) SelectBossDamage::showSelectBossDamage();
+    if (wasStartPressed_) SelectBossDamage::showSelectBossDamage();
 }
 
 void BossIntroDialog::destruct() {

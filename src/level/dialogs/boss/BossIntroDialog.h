@@ -14,13 +14,13 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "BossLevelInfoDialogMobile"; }
-    void fill() override;
+    void fillLayout() override;
     void onHideCompleteHandler() override;
-    Ranked ranked() const override { return {level_}; }
+    TopPanelData topPanelData() const override { return {level_}; }
 
 private:
     int level_ = 0;
-    bool plays_ = false; // true if the player has pressed "Start"
+    bool wasStartPressed_ = false;
 };
 
 } // namespace hollyfen

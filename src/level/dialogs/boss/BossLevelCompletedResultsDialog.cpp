@@ -11,7 +11,7 @@
 namespace hollyfen {
 
 namespace {
-constexpr int firstBoastingLevel = 11;
+constexpr int firstLevelWithShareButton = 11;
 constexpr double reportDelay = 300; // milliseconds between the opening of the dialog and the report of the win to the server
 } // namespace
 
@@ -21,16 +21,17 @@ void BossLevelCompletedResultsDialog::showAtEnd(int endCode, const std::shared_p
     show();
 }
 
-void BossLevelCompletedResultsDialog::fill() {
+void BossLevelCompletedResultsDialog::fillLayout() {
     setTextOf("healder_text", levelTitle(level_));
     setTextOf("title_text", LangManager::get("boss_dead"));
     setTextOf("score_text", LangManager::get("label_score"));
-    setTextOf("scoreCountText", pointsOf(score_));
-    SocialButtons::shareOrContinue(*this, "btnShare", level_ >= firstBoastingLevel, "button_share"_text, [this] { onShare(); });
+    setTextOf("scoreCountText", pointsText(score_));
+    SocialButtons::setUpShareButton(*this, "btnShare", level_ >= firstLevelWithShareButton, "button_share"_text,
+                                    [this] { onShare(); });
 }
 
 void BossLevelCompletedResultsDialog::onShowCompleteHandler() {
-    if (onComplete) rt::timers().after(reportDelay, rt::forever(), std::exchange(onComplete, nullptr));
+    if (onComplete) rt::timers().after(reportDelay, rt::permanentOwner(), std::exchange(onComplete, nullptr));
     TopPanelDialog::onShowCompleteHandler();
 }
 
@@ -44,7 +45,7 @@ void BossLevelCompletedResultsDialog::onHideCompleteHandler() {
     // If the player closed the dialog while it was sliding in, the win has not been reported yet.
     if (const auto report = std::exchange(onComplete, nullptr)) report();
     Dialog::onHideCompleteHandler();
-    EndGameDialogManager::waitForAnswer();
+    EndGameDialogManager::showSpinnerUntilResponse();
 }
 
 } // namespace hollyfen

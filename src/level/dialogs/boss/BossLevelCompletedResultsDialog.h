@@ -17,10 +17,10 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "BossLevelCompleteInfoDialogMobile"; }
-    void fill() override;
+    void fillLayout() override;
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;
-    Ranked ranked() const override { return {level_, score_}; }
+    TopPanelData topPanelData() const override { return {level_, score_}; }
 
 private:
     void onShare();

@@ -9,21 +9,21 @@
 namespace hollyfen {
 
 namespace {
-constexpr int movesNamed = 5;
+constexpr int offeredMoves = 5;
 }
 
 void BossLevelFailedLastChanceDialog::showResults(int endCode, const std::shared_ptr<Game>& record) {
     open(endCode, record, ShopListItems::getInstance().getBoosterById(ShopListItems::FIVE_MOVES));
 }
 
-void BossLevelFailedLastChanceDialog::fill() {
-    setTextOf("header", LangManager::get(lostByCherry() ? "header_level_failed_cherrybomb" : "no_more_moves_new"));
+void BossLevelFailedLastChanceDialog::fillLayout() {
+    setTextOf("header", LangManager::get(wasLostToCherryBomb() ? "header_level_failed_cherrybomb" : "no_more_moves_new"));
     setTextOf("title_text", LangManager::get("yolk_wants_you_dead"));
-    setTextOf("desc_text_1", LangManager::getText("get_5_moves", movesNamed));
+    setTextOf("desc_text_1", LangManager::getText("get_5_moves", offeredMoves));
     setTextOf("desc_text_2", LangManager::get("to_win"));
-    setTextOf("desc_text_3", lostByCherry() ? LangManager::get("booster_bonus_cherrybombs") : "");
-    followGold(*this);
-    fillOffer();
+    setTextOf("desc_text_3", wasLostToCherryBomb() ? LangManager::get("booster_bonus_cherrybombs") : "");
+    keepGoldUpdated(*this);
+    showUseOrBuyButton();
 }
 
 void BossLevelFailedLastChanceDialog::onItemTaken() {

@@ -15,7 +15,7 @@ protected:
     std::string parseUIClass() const override {
         return byOrientation("BossWinNonFinalDialogMobile", "BossWinNonFinalDialogMobileLand");
     }
-    void fill() override;
+    void fillLayout() override;
     void onItemTaken() override;
 };
 

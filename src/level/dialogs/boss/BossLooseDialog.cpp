@@ -17,13 +17,13 @@ void runOnce(std::function<void()>& callback) {
 
 } // namespace
 
-void BossLooseDialog::fill() {
+void BossLooseDialog::fillLayout() {
     setTextOf("title_text", LangManager::get("level_not_complete"));
     setTextOf("desc_text_2", LangManager::get("boss_win"));
     onPress("ok_button", LangManager::get("button_retry"), [this] { okHandler(); });
 }
 
-TopPanelDialog::Ranked BossLooseDialog::ranked() const { return {game->level}; }
+TopPanelDialog::TopPanelData BossLooseDialog::topPanelData() const { return {game->level}; }
 
 void BossLooseDialog::onShowCompleteHandler() {
     rt::timers().after(reportDelay, this, [this] { runOnce(onComplete); });
@@ -43,7 +43,7 @@ void BossLooseDialog::onCloseTriggeredHandler() {
     if (closed()) return;
     Dialog::onCloseTriggeredHandler();
     runOnce(onClose);
-    LevelNavigation::toMap();
+    LevelNavigation::openMap();
 }
 
 void BossLooseDialog::onHideCompleteHandler() {

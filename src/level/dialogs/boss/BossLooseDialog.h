@@ -19,11 +19,11 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "BossLooseDialogMobile"; }
-    void fill() override;
+    void fillLayout() override;
     void onShowCompleteHandler() override;
     void onCloseTriggeredHandler() override;
     void onHideCompleteHandler() override;
-    Ranked ranked() const override;
+    TopPanelData topPanelData() const override;
 };
 
 } // namespace hollyfen

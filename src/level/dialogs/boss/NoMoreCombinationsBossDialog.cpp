@@ -8,7 +8,7 @@
 
 namespace hollyfen {
 
-void NoMoreCombinationsBossDialog::fill() {
+void NoMoreCombinationsBossDialog::fillLayout() {
     setTextOf("header", LangManager::get("header_nocombo"));
     setTextOf("text_nocombo", LangManager::get("text_nocombo"));
     setTextOf("text_boss", LangManager::get("yolk_wants_you_dead"));
@@ -29,7 +29,7 @@ void NoMoreCombinationsBossDialog::onCloseTriggeredHandler() {
     if (closed()) return;
     onHideComplete = [] {
         EndGameDialogManager::surrender();
-        LevelNavigation::toMap();
+        LevelNavigation::openMap();
     };
     Dialog::onCloseTriggeredHandler();
 }

@@ -11,7 +11,7 @@ public:
 
 protected:
     std::string parseUIClass() const override { return "NoMoreCombBoss"; }
-    void fill() override;
+    void fillLayout() override;
     void onCloseTriggeredHandler() override;
 
 private:

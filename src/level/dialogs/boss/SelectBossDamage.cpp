@@ -21,7 +21,7 @@ namespace {
 // A choice in this dialog. The choice `options[n]` below adds n points of damage to each hit on the boss.
 struct Option {
     const char* descriptionKey;
-    int item, priceWithoutItem;
+    int itemId, defaultPrice;
 };
 constexpr Option options[] = {{"strengthening"_text, 0, 0},
                               {"extra_damage"_text, ShopListItems::BOSS_DAMAGE_PLUS_1, 750},
@@ -29,8 +29,8 @@ constexpr Option options[] = {{"strengthening"_text, 0, 0},
 constexpr int optionCount = int(std::size(options));
 constexpr int firstBossLevel = 10;
 
-std::string named(const char* child, int damage) { return child + std::to_string(damage); }
-ShopListItems::Item itemOf(int damage) { return ShopListItems::getInstance().getBoosterById(options[damage].item); }
+std::string withNumber(const char* child, int damage) { return child + std::to_string(damage); }
+ShopListItems::Item itemOf(int damage) { return ShopListItems::getInstance().getBoosterById(options[damage].itemId); }
 bool isVip() { return UserBoosters::hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)); }
 
 bool isFree(int damage) {
@@ -44,11 +44,11 @@ void startLevel() {
     LevelLoadingPanel& loading = LevelLoadingPanel::getInstance();
     Display::getInstance().hideMainGame();
     if (LevelNavigation::hasLife()) {
-        loading.on(LevelLoadingPanel::COMPLETE, &waiting, [&loading] {
-            loading.off(LevelLoadingPanel::COMPLETE, &waiting);
+        loading.on(LevelLoadingPanel::WAS_SHOWN, &waiting, [&loading] {
+            loading.off(LevelLoadingPanel::WAS_SHOWN, &waiting);
             LevelNavigation::openLevel(Connection::levelData);
         });
-        LevelNavigation::payForLevel();
+        LevelNavigation::spendLifeForLevel();
     } else {
         Display::isMap() ? loading.hide() : Display::switchScreen(Display::MAP_SCREEN);
         NoMoreLivesDialog::getInstance().show();
@@ -58,25 +58,25 @@ void startLevel() {
 
 } // namespace
 
-void SelectBossDamage::fill() {
+void SelectBossDamage::fillLayout() {
     setTextOf("header", LangManager::get("boss_damage"));
     if (hasChild("title_text")) setTextOf("title_text", LangManager::get("boss_damage_desc"));
     for (int damage = 0; damage < optionCount; ++damage) {
-        setTextOf(named("damag_text_", damage), damage ? named("+", damage) : LangManager::get("no"));
-        setTextOf(named("extra_damage_text_", damage), LangManager::get(options[damage].descriptionKey));
-        onPress(named("damag", damage), LangManager::get("button_continue"), [this, damage] { choose(damage); });
+        setTextOf(withNumber("damag_text_", damage), damage ? withNumber("+", damage) : LangManager::get("no"));
+        setTextOf(withNumber("extra_damage_text_", damage), LangManager::get(options[damage].descriptionKey));
+        onPress(withNumber("damag", damage), LangManager::get("button_continue"), [this, damage] { chooseDamage(damage); });
     }
-    for (const char* const change : {NetworkEvent::UPDATE_STOCK, NetworkEvent::UPDATE_USER_BOOSTERS})
-        Connection::GLOBAL_DISPATCHER().on(change, this, &SelectBossDamage::showTerms);
-    showTerms();
+    for (const char* const change : {NetworkEvent::UPDATE_SALES, NetworkEvent::UPDATE_USER_BOOSTERS})
+        Connection::GLOBAL_DISPATCHER().on(change, this, &SelectBossDamage::showPrices);
+    showPrices();
 }
 
 // Shows the current prices. Also called while the dialog is open, because a sale or the player's VIP subscription may end.
-void SelectBossDamage::showTerms() {
+void SelectBossDamage::showPrices() {
     for (int damage = 1; damage < optionCount; ++damage) {
         const auto item = itemOf(damage);
-        const int price = item ? Connection::priceOf(*item) : options[damage].priceWithoutItem;
-        setTextOf(named("count_seed_", damage), std::to_string(damage == 1 && isVip() ? 0 : price));
+        const int price = item ? Connection::priceOf(*item) : options[damage].defaultPrice;
+        setTextOf(withNumber("count_seed_", damage), std::to_string(damage == 1 && isVip() ? 0 : price));
     }
     // Players with the VIP subscription get +1 damage for free, so the choice "no extra damage" is disabled for them.
     getChild("damag0").setAlpha(isVip() ? 0.5 : 1);
@@ -86,26 +86,28 @@ void SelectBossDamage::showTerms() {
 void SelectBossDamage::enableButtons(bool on) {
     enabled_ = on;
     for (int damage = 0; damage < optionCount; ++damage)
-        getChild(named("damag", damage)).setTouchable(on && (damage > 0 || !isVip()));
+        getChild(withNumber("damag", damage)).setTouchable(on && (damage > 0 || !isVip()));
 }
 
-void SelectBossDamage::choose(int damage) {
+void SelectBossDamage::chooseDamage(int damage) {
     if (closed() || !enabled_) return;
-    if (isFree(damage)) return grant(damage);
-    if (!LevelNavigation::hasLife()) return leaveForLevel(); // do not sell extra damage to a player who cannot start the level
+    if (isFree(damage)) return startWithDamage(damage);
+    if (!LevelNavigation::hasLife())
+        return closeAndStartLevel(); // do not sell extra damage to a player who cannot start the level
     const auto item = itemOf(damage);
     if (!item) return;
     enableButtons(false);
-    PurchaseProofPopUp::getInstance().proof(*item, {this, [this, damage] { grant(damage); }}, {this, [this] { refresh(); }});
+    PurchaseProofPopUp::getInstance().proof(*item, {this, [this, damage] { startWithDamage(damage); }},
+                                            {this, [this] { refresh(); }});
 }
 
-void SelectBossDamage::grant(int damage) {
+void SelectBossDamage::startWithDamage(int damage) {
     if (closed()) return;
     Game::extraDamageToBoss = damage;
-    leaveForLevel();
+    closeAndStartLevel();
 }
 
-void SelectBossDamage::leaveForLevel() {
+void SelectBossDamage::closeAndStartLevel() {
     hide();
     LevelLoadingPanel::getInstance().show(&startLevel);
 }

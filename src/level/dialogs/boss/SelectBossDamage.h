@@ -16,14 +16,14 @@ protected:
     std::string parseUIClass() const override {
         return byOrientation("BossDifficultSelectionDialogMobilePort", "BossDifficultSelectionDialogMobile");
     }
-    void fill() override;
+    void fillLayout() override;
     void onCloseTriggeredHandler() override;
 
 private:
-    void showTerms();
-    void choose(int damage);
-    void grant(int damage);
-    void leaveForLevel();
+    void showPrices();
+    void chooseDamage(int damage);
+    void startWithDamage(int damage);
+    void closeAndStartLevel();
 
     bool enabled_ = true; // false while the purchase dialog is open
 };

@@ -12,10 +12,10 @@ QuestConditions& makeRow(const std::vector<QuestConditionsData>& list, rt::Sprit
     for (const QuestConditionsData& data : list) {
         const auto view = rt::make<View>();
         view->setData(data);
-        view->setX(QuestConditions::SLOT * row->childCount());
+        view->setX(QuestConditions::SLOT_WIDTH * row->childCount());
         row->add(view);
     }
-    row->setX(int(holder.width()) / 2 - row->childCount() * QuestConditions::SLOT / 2);
+    row->setX(int(holder.width()) / 2 - row->childCount() * QuestConditions::SLOT_WIDTH / 2);
     return *holder.add(row);
 }
 

@@ -8,7 +8,7 @@ namespace hollyfen {
 // Shows the targets of a level in a row.
 class QuestConditions : public rt::Sprite {
 public:
-    static constexpr int SLOT = 220; // width of the space for one target; the target itself is 190 wide
+    static constexpr int SLOT_WIDTH = 220; // each slot contains one target, which is 190 wide
 
     // Both functions create a row of targets in the middle of `holder`. The row is disposed together with `holder`.
     static QuestConditions& makeTargetConditions(const std::vector<QuestConditionsData>& list, rt::Sprite& holder);

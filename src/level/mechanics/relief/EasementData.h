@@ -16,7 +16,8 @@ struct EasementData {
     static inline bool enable = false;
     static inline bool change = false; // true if easier levels are already switched on for this player
     static inline std::vector<Condition> conditions;
-    // The scores at which the phases START and MIDDLE of EasementManager end. Contains at least two scores if `enable` is true.
+    // The scores at which the phases START and MIDDLE of EasementManager end. Contains at least two scores if `enable` is
+    // true.
     static inline std::vector<int> borders;
 
     static void parse(const rt::Value& data); // settings that are missing in `data` keep their values

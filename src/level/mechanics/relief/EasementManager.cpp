@@ -15,11 +15,11 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int mostMovesLeft = 10, purchasesOfMoves = 2;
+constexpr int maxMovesLeft = 10, neededMovePurchases = 2;
 // To help the player, getPercent() adds 1 to the weight of some types of pieces, so that they fall more often. It skips a type
 // whose weight is already 2.
 constexpr double favouredWeight = 2;
-constexpr const char* names[] = {"pepper", "watermelon", "pumpkin", "tomato", "aubergine", "melon"};
+constexpr const char* vegetableNames[] = {"pepper", "watermelon", "pumpkin", "tomato", "aubergine", "melon"};
 
 bool isNeeded(const RequiredItemVO& item) {
     return (BallType::isBaseType(item.primeType) || BallPrimeType::isFromSuperGroup(item.primeType)) &&
@@ -37,30 +37,30 @@ void EasementManager::checkStartData(Game& game) {
         return;
     }
     boostersNeeded_ = EasementData::findValue(EasementData::USED_BOOSTERS);
-    if (EasementData::findCondition(EasementData::BOUGHT_LIVES)) on(EasementEvent::BUY_LIFES, this, &EasementManager::onBuyLifes);
+    if (EasementData::findCondition(EasementData::BOUGHT_LIVES)) on(EasementEvent::BUY_LIFES, this, &EasementManager::onBuyLives);
     if (EasementData::findCondition(EasementData::BOUGHT_MOVES)) on(EasementEvent::BUY_MOVE, this, &EasementManager::onBuyMove);
     if (EasementData::findCondition(EasementData::USED_BOOSTERS))
         on(EasementEvent::USE_BOOSTER, this, &EasementManager::onUseBooster);
 }
 
 void EasementManager::onFieldUnlocked(const Game& game) {
-    if (game.type != Game::ON_TIME && game.movesLeft() <= mostMovesLeft)
+    if (game.type != Game::ON_TIME && game.movesLeft() <= maxMovesLeft)
         instanse().dispatch(EasementEvent::CHANGE_GENERATION, game.score);
 }
 
-void EasementManager::onBuyLifes() { switchOn(EasementEvent::BUY_LIFES); }
+void EasementManager::onBuyLives() { enableEasement(EasementEvent::BUY_LIFES); }
 
 void EasementManager::onBuyMove(rt::Event& event) {
-    if (++boughtMoves_ < purchasesOfMoves) return;
-    switchOn(EasementEvent::BUY_MOVE);
+    if (++movePurchaseCount_ < neededMovePurchases) return;
+    enableEasement(EasementEvent::BUY_MOVE);
     getPercent(event);
 }
 
 void EasementManager::onUseBooster(rt::Event& event) {
-    if (event.data.integer() >= boostersNeeded_) switchOn(EasementEvent::USE_BOOSTER);
+    if (event.data.integer() >= boostersNeeded_) enableEasement(EasementEvent::USE_BOOSTER);
 }
 
-void EasementManager::switchOn(const char* condition) {
+void EasementManager::enableEasement(const char* condition) {
     off(condition);
     Connection::enableEasement();
     on(EasementEvent::CHANGE_GENERATION, this, &EasementManager::getPercent);
@@ -72,7 +72,7 @@ void EasementManager::getPercent(rt::Event& event) {
     for (const int kind : chooseKinds(score <= lowerBorder_ ? START : score <= upperBorder_ ? MIDDLE : FINAL)) {
         const auto chance = std::ranges::find(game_->elementsChances, kind, &LevelData::Chance::code);
         if (chance == game_->elementsChances.end() || chance->weight == favouredWeight) continue;
-        Log::add("Change generation:", kind, BallType::isBaseType(kind) ? names[kind - 1] : "");
+        Log::add("Change generation:", kind, BallType::isBaseType(kind) ? vegetableNames[kind - 1] : "");
         ++chance->weight;
     }
 }
@@ -81,14 +81,14 @@ void EasementManager::getPercent(rt::Event& event) {
 // then random types.
 std::vector<int> EasementManager::chooseKinds(std::size_t count) const {
     std::vector<int> chosen, others;
-    for (const RequiredItemVO& item : levelTargets().elements())
+    for (const RequiredItemVO& item : levelTargets().requiredItems())
         if (chosen.size() < count && isNeeded(item)) chosen.push_back(item.ballPrimeType->type);
     for (const LevelData::Chance& chance : game_->elementsChances) others.push_back(chance.code);
     for (const int kind : {BallType::MELON, BallType::TOMATO})
         if (std::erase(others, kind) > 0 && chosen.size() < count && !std::ranges::count(chosen, kind)) chosen.push_back(kind);
     while (chosen.size() < count && !others.empty()) {
         // The last type in `others` is never chosen, unless it is the only type.
-        const auto drawn = others.begin() + int(rt::gameplayRandom().unit() * double(others.size() - 1));
+        const auto drawn = others.begin() + int(rt::gameplayRandom().fraction() * double(others.size() - 1));
         chosen.push_back(*drawn);
         others.erase(drawn);
     }

@@ -22,16 +22,16 @@ public:
     void checkStartData(Game& game); // stores a pointer to `game`, so `game` must outlive this object
 
 private:
-    void onBuyLifes();
+    void onBuyLives();
     void onBuyMove(rt::Event& event);
     void onUseBooster(rt::Event& event);
-    void switchOn(const char* condition);
+    void enableEasement(const char* condition);
     void getPercent(rt::Event& event);
     std::vector<int> chooseKinds(std::size_t count) const;
 
     Game* game_ = nullptr;
     int lowerBorder_ = 0, upperBorder_ = 0; // the scores at which the phases START and MIDDLE end
-    int boughtMoves_ = 0, boostersNeeded_ = 0;
+    int movePurchaseCount_ = 0, boostersNeeded_ = 0;
 };
 
 } // namespace hollyfen

@@ -6,9 +6,9 @@ namespace rt {
 
 // A container that covers a fixed area even if it is empty. The player can touch it anywhere in this area, also between its
 // children.
-class Holder : public Sprite {
+class MinSizeSprite : public Sprite {
 public:
-    Holder(double width, double height) : width_(width), height_(height) {}
+    MinSizeSprite(double width, double height) : width_(width), height_(height) {}
     double boxWidth() const { return width_; }
     double boxHeight() const { return height_; }
     Rect localBounds() const override;

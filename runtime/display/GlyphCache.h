@@ -11,42 +11,42 @@ namespace rt {
 
 // A cache of rasterised letters. It saves time because most texts use the same letters again and again, and drawing the outlines
 // of letters is slow.
-class Glyphs {
+class GlyphCache {
 public:
     struct Mask {
         int x = 0, y = 0, width = 0, height = 0; // in pixels; x and y are relative to the letter's origin
         std::vector<std::uint8_t> coverage;      // how much of each pixel the letter covers, from 0 to 255
     };
-    static constexpr int phases = 4; // number of positions within a pixel at which a letter can start
+    static constexpr int subpixelPositions = 4; // number of positions within a pixel at which a letter can start
     // A line along the edges makes a letter bolder. So that this line does not close the gap between the dot and the stem of an
-    // "i", the dot is moved up by at most `apart` times the line's width.
-    static constexpr double apart = 1.5;
+    // "i", the dot is moved up by at most `maxDotShift` times the line's width.
+    static constexpr double maxDotShift = 1.5;
 
     // Returns a letter from the cache, or rasterises it.
     // - scale: factor for the font's size
     // - stroke: width of the line along the letter's edge, in pixels
     // - weight: the part of this width that makes the letter itself bolder, in pixels. The rest of the width forms an outline
     //   around the letter.
-    // - phase: the letter's position within a pixel, from 0 to `phases` - 1
+    // - phase: the letter's position within a pixel, from 0 to `subpixelPositions` - 1
     const Mask& find(cairo_scaled_font_t* font, unsigned long letter, double scale, double weight, double stroke, int phase);
 
 private:
     using Key = std::tuple<cairo_scaled_font_t*, unsigned long, float, float, float, int>;
-    struct LetGo {
+    struct ReleaseFont {
         void operator()(cairo_scaled_font_t* font) const { cairo_scaled_font_destroy(font); }
     };
     struct Entry {
-        std::unique_ptr<cairo_scaled_font_t, LetGo> font; // keeps the font alive, because the key contains its address
+        std::unique_ptr<cairo_scaled_font_t, ReleaseFont> font; // keeps the font alive, because the key contains its address
         Mask mask;
     };
-    std::map<Key, Entry> known_;
-    std::size_t bytes_ = 0;
+    std::map<Key, Entry> cache_;
+    std::size_t cachedBytes_ = 0;
 };
 
 // Stores for each pixel of a text how much of the pixel is covered by letters, from 0 to 255.
 struct Coverage {
     Coverage(int width, int height) : width(width), height(height), pixels(std::size_t(width) * std::size_t(height)) {}
-    void add(const Glyphs::Mask& mask, int x, int y);
+    void add(const GlyphCache::Mask& mask, int x, int y);
     int width, height;
     std::vector<std::uint8_t> pixels;
 };

@@ -14,84 +14,87 @@ namespace rt::desktop {
 
 namespace {
 
-constexpr const char* name = "org.freedesktop.Notifications"; // both the service and its interface have this name
-constexpr const char* path = "/org/freedesktop/Notifications";
-constexpr Service service{name};
+constexpr const char* serviceName = "org.freedesktop.Notifications"; // both the service and its interface have this name
+constexpr const char* servicePath = "/org/freedesktop/Notifications";
+constexpr Service service{serviceName};
 
 // Shows notifications on the desktop while the game runs. When the game ends, scheduled notifications are lost.
-class Notices : public devices::Notifications {
+class DesktopNotifications : public devices::Notifications {
 public:
-    ~Notices() override {
-        if (signal_ != 0) g_dbus_connection_signal_unsubscribe(sessionBus(), signal_);
+    ~DesktopNotifications() override {
+        if (clickSubscription_ != 0) g_dbus_connection_signal_unsubscribe(sessionBus(), clickSubscription_);
     }
 
     bool supported() const override {
-        if (!supported_) supported_ = service.answers(path); // only called when needed, because answers() may start the service
+        if (!supported_)
+            supported_ = service.responds(servicePath); // only called when needed, because responds() may start the service
         return *supported_;
     }
 
     void schedule(int id, double atSeconds, const std::string& title, const std::string& message, double repeatSeconds) override {
         if (!supported()) return;
-        Notice& notice = planned_[id];
+        Notice& notice = scheduled_[id];
         timers().cancel(notice.timer);
         notice = {title, message, atSeconds, repeatSeconds};
-        plan(id);
+        startTimer(id);
     }
 
     void cancelAll() override {
-        for (auto& [id, notice] : planned_) timers().cancel(notice.timer);
-        planned_.clear();
-        for (const auto& [number, notice] : shown_) service.call(path, name, "CloseNotification", g_variant_new("(u)", number));
+        for (auto& [id, notice] : scheduled_) timers().cancel(notice.timer);
+        scheduled_.clear();
+        for (const auto& [number, notice] : shown_)
+            service.call(servicePath, serviceName, "CloseNotification", g_variant_new("(u)", number));
         shown_.clear();
-        timers().cancel(listening_);
+        timers().cancel(listenTimer_);
     }
 
 private:
     struct Notice {
         std::string title, message;
-        double at = 0, repeat = 0;
+        double time = 0, repeatSeconds = 0;
         TimerId timer = 0;
     };
 
-    void plan(int id) {
-        Notice& notice = planned_[id];
-        notice.timer = timers().after(std::max(notice.at - wallClock(), 0.0) * 1000, this, [this, id] { show(id); });
+    void startTimer(int id) {
+        Notice& notice = scheduled_[id];
+        notice.timer = timers().after(std::max(notice.time - wallClock(), 0.0) * 1000, this, [this, id] { show(id); });
     }
 
     void show(int id) {
-        const Notice notice = planned_[id];
+        const Notice notice = scheduled_[id];
         // The timer fires too early if game time jumps forward while the timer runs. This happens when the computer wakes up.
-        if (notice.at > wallClock()) return plan(id);
+        if (notice.time > wallClock()) return startTimer(id);
         GVariantBuilder actions, hints;
         g_variant_builder_init(&actions, G_VARIANT_TYPE("as"));
         g_variant_builder_add(&actions, "s", "default"); // the action for a click on the notification
         g_variant_builder_add(&actions, "s", "");
         g_variant_builder_init(&hints, G_VARIANT_TYPE("a{sv}"));
-        listen();
+        listenForClicks();
         const Handle<GVariant> answer = service.call(
-            path, name, "Notify",
+            servicePath, serviceName, "Notify",
             g_variant_new("(susssasa{sv}i)", "", 0, "", notice.title.c_str(), notice.message.c_str(), &actions, &hints, -1));
         if (answer) {
             guint32 number = 0;
             g_variant_get(answer.get(), "(u)", &number);
             shown_[number] = Value::record({{"id", id}, {"message", notice.message}});
         }
-        if (notice.repeat > 0) {
+        if (notice.repeatSeconds > 0) {
             // Skip repetitions that were missed, for example while the computer was asleep.
-            const double missed = std::ceil((wallClock() - notice.at) / notice.repeat);
-            planned_[id].at += notice.repeat * std::max(1.0, missed);
-            plan(id);
+            const double missed = std::ceil((wallClock() - notice.time) / notice.repeatSeconds);
+            scheduled_[id].time += notice.repeatSeconds * std::max(1.0, missed);
+            startTimer(id);
         } else {
-            planned_.erase(id);
+            scheduled_.erase(id);
         }
     }
 
-    void listen() {
-        if (signal_ == 0)
-            signal_ = g_dbus_connection_signal_subscribe(sessionBus(), name, name, "ActionInvoked", path, nullptr,
-                                                         G_DBUS_SIGNAL_FLAGS_NONE, onAction, this, nullptr);
-        if (listening_ == 0)
-            listening_ = timers().every(250, this, [] {
+    void listenForClicks() {
+        if (clickSubscription_ == 0)
+            clickSubscription_ =
+                g_dbus_connection_signal_subscribe(sessionBus(), serviceName, serviceName, "ActionInvoked", servicePath, nullptr,
+                                                   G_DBUS_SIGNAL_FLAGS_NONE, onAction, this, nullptr);
+        if (listenTimer_ == 0)
+            listenTimer_ = timers().every(250, this, [] {
                 while (g_main_context_iteration(nullptr, FALSE)) {
                 }
             });
@@ -101,29 +104,29 @@ private:
         guint32 number = 0;
         const char* action = nullptr;
         g_variant_get(arguments, "(u&s)", &number, &action);
-        static_cast<Notices*>(self)->open(number);
+        static_cast<DesktopNotifications*>(self)->handleClick(number);
     }
 
-    void open(guint32 number) {
+    void handleClick(guint32 number) {
         const auto found = shown_.find(number);
         if (found == shown_.end()) return; // the notification belongs to another program
         const Value notice = found->second;
         shown_.erase(found);
-        app().toFront();
+        app().bringToFront();
         dispatch(OPENED, notice);
     }
 
     mutable std::optional<bool> supported_;
-    guint signal_ = 0;
-    std::map<int, Notice> planned_;
+    guint clickSubscription_ = 0;
+    std::map<int, Notice> scheduled_;
     // Notifications that were shown. Key: the number that the desktop has given to the notification. Value: the data for the
     // event OPENED, which is sent when the player clicks on the notification.
     std::map<guint32, Value> shown_;
-    TimerId listening_ = 0;
+    TimerId listenTimer_ = 0;
 };
 
 } // namespace
 
-std::shared_ptr<devices::Notifications> notifications() { return std::make_shared<Notices>(); }
+std::shared_ptr<devices::Notifications> notifications() { return std::make_shared<DesktopNotifications>(); }
 
 } // namespace rt::desktop

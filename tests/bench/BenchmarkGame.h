@@ -18,33 +18,33 @@
 
 namespace hollyfen {
 
-// Runs the whole game with simulated servers. arrive() logs the player in and opens the map.
-struct OnTheMap {
+// Runs the whole game with simulated servers. openMap() logs the player in and opens the map.
+struct BenchmarkGame {
     world::World world;
     drive::Driver driver;
 
-    ~OnTheMap() {
+    ~BenchmarkGame() {
         driver.quit();
-        std::filesystem::remove_all(driver.options.storage);
+        std::filesystem::remove_all(driver.options.storageFolder);
     }
 
-    bool arrive(const world::Player& player, int width = 1080, int height = 1920) { // returns true if the map has opened
-        world::connect(world, driver.devices);
+    bool openMap(const world::Player& player, int width = 1080, int height = 1920) { // returns true if the map has opened
+        world::connectModules(world, driver.devices);
         world::addPlayer(world, player);
         world::openFacebookSession(world);
         driver.preparations.push_back([&] {
-            ServerConfig::use(world.servers());
+            ServerConfig::useSettings(world.serverSettings());
             storeAllLessonsSeen(player.id);
             storeLastNetwork(player.network);
         });
-        driver.options.storage = scratchPath("bench");
-        driver.game = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };
+        driver.options.storageFolder = scratchPath("bench");
+        driver.addGame = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };
         driver.resize(width, height);
         driver.start();
         driver.run(20);
         Display::switchScreen(Display::MAP_SCREEN);
         driver.run(5);
-        return Map::getInstance().onStage() && Main::player.level() == player.level;
+        return Map::getInstance().isOnStage() && Main::player.level() == player.level;
     }
 };
 

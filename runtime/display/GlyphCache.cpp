@@ -1,4 +1,4 @@
-#include "runtime/display/Glyphs.h"
+#include "runtime/display/GlyphCache.h"
 
 #include "runtime/gpu/Cairo.h"
 
@@ -10,13 +10,13 @@ namespace rt {
 
 namespace {
 
-constexpr std::size_t mostBytes = std::size_t(8) << 20;
+constexpr std::size_t maxCacheBytes = std::size_t(8) << 20;
 
 // Keeps the gap between the parts of a letter open when a stroke makes the letter bolder, so that "!" does not look like "I".
-void keepApart(cairo_t* cr, double weight) {
+void keepPartsApart(cairo_t* cr, double weight) {
     struct Part {
         double top = HUGE_VAL, bottom = -HUGE_VAL;
-        std::vector<double*> heights;
+        std::vector<double*> yCoordinates;
     };
     std::vector<Part> parts;
     const std::unique_ptr<cairo_path_t, ink::Release<cairo_path_destroy>> path(cairo_copy_path(cr));
@@ -27,17 +27,17 @@ void keepApart(cairo_t* cr, double weight) {
             Part& part = parts.back();
             part.top = std::min(part.top, y);
             part.bottom = std::max(part.bottom, y);
-            part.heights.push_back(&y);
+            part.yCoordinates.push_back(&y);
         }
     }
     std::ranges::sort(parts, std::greater(), &Part::bottom);
-    const double apart = Glyphs::apart * weight;
+    const double apart = GlyphCache::maxDotShift * weight;
     double top = HUGE_VAL, tallest = 0, lift = 0;
     for (const Part& part : parts) {
         if (part.bottom < top) lift = std::clamp(weight + apart - (top - part.bottom), lift, apart);
         top = std::min(top, part.top);
         const double height = part.bottom - part.top;
-        for (double* y : part.heights) *y -= height > tallest ? lift * (*y - part.top) / height : lift;
+        for (double* y : part.yCoordinates) *y -= height > tallest ? lift * (*y - part.top) / height : lift;
         tallest = std::max(tallest, height);
     }
     cairo_new_path(cr);
@@ -62,7 +62,8 @@ void fillNarrowParts(cairo_t* cr, double stroke) {
     cairo_append_path(cr, path.get());
 }
 
-Glyphs::Mask shape(cairo_scaled_font_t* font, unsigned long letter, double scale, double weight, double stroke, int phase) {
+GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter, double scale, double weight, double stroke,
+                                 int phase) {
     const auto prepare = [&](cairo_surface_t* surface) {
         ink::Context cr(cairo_create(surface));
         cairo_matrix_t matrix;
@@ -81,11 +82,11 @@ Glyphs::Mask shape(cairo_scaled_font_t* font, unsigned long letter, double scale
     cairo_text_extents_t area;
     cairo_glyph_extents(prepare(nothing.get()).get(), &glyph, 1, &area);
 
-    Glyphs::Mask mask;
+    GlyphCache::Mask mask;
     if (!(area.width > 0) || !(area.height > 0)) return mask;
-    const double shift = double(phase) / Glyphs::phases, rim = stroke / 2 + 1;
+    const double shift = double(phase) / GlyphCache::subpixelPositions, rim = stroke / 2 + 1;
     mask.x = int(std::floor(area.x_bearing + shift - rim));
-    mask.y = int(std::floor(area.y_bearing - rim - Glyphs::apart * weight));
+    mask.y = int(std::floor(area.y_bearing - rim - GlyphCache::maxDotShift * weight));
     mask.width = int(std::ceil(area.x_bearing + area.width + shift + rim)) - mask.x;
     mask.height = int(std::ceil(area.y_bearing + area.height + rim)) - mask.y;
     const int stride = cairo_format_stride_for_width(CAIRO_FORMAT_A8, mask.width);
@@ -96,7 +97,7 @@ Glyphs::Mask shape(cairo_scaled_font_t* font, unsigned long letter, double scale
         const ink::Context cr = prepare(surface.get());
         cairo_translate(cr.get(), shift - mask.x, -mask.y);
         cairo_glyph_path(cr.get(), &glyph, 1);
-        if (weight > 0) keepApart(cr.get(), weight);
+        if (weight > 0) keepPartsApart(cr.get(), weight);
         if (stroke > 0) {
             fillNarrowParts(cr.get(), stroke);
             cairo_set_line_join(cr.get(), CAIRO_LINE_JOIN_ROUND);
@@ -114,19 +115,19 @@ Glyphs::Mask shape(cairo_scaled_font_t* font, unsigned long letter, double scale
 
 } // namespace
 
-const Glyphs::Mask& Glyphs::find(cairo_scaled_font_t* font, unsigned long letter, double scale, double weight, double stroke,
-                                 int phase) {
+const GlyphCache::Mask& GlyphCache::find(cairo_scaled_font_t* font, unsigned long letter, double scale, double weight,
+                                         double stroke, int phase) {
     const Key key{font, letter, float(scale), float(weight), float(stroke), phase};
-    if (const auto known = known_.find(key); known != known_.end()) return known->second.mask;
-    if (bytes_ > mostBytes) known_.clear(), bytes_ = 0;
-    Entry& entry = known_[key];
+    if (const auto known = cache_.find(key); known != cache_.end()) return known->second.mask;
+    if (cachedBytes_ > maxCacheBytes) cache_.clear(), cachedBytes_ = 0;
+    Entry& entry = cache_[key];
     entry.font.reset(cairo_scaled_font_reference(font));
-    entry.mask = shape(font, letter, scale, weight, stroke, phase);
-    bytes_ += entry.mask.coverage.size() + sizeof(Entry);
+    entry.mask = rasteriseLetter(font, letter, scale, weight, stroke, phase);
+    cachedBytes_ += entry.mask.coverage.size() + sizeof(Entry);
     return entry.mask;
 }
 
-void Coverage::add(const Glyphs::Mask& mask, int x, int y) {
+void Coverage::add(const GlyphCache::Mask& mask, int x, int y) {
     x += mask.x, y += mask.y;
     for (int row = std::max(0, -y); row < std::min(mask.height, height - y); ++row) {
         const std::uint8_t* from = mask.coverage.data() + std::ptrdiff_t(row) * mask.width;

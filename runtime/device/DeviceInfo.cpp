@@ -13,7 +13,7 @@ namespace rt::desktop {
 
 namespace {
 
-std::string firstLine(const char* file) {
+std::string readFirstLine(const char* file) {
     std::string line;
     std::getline(std::ifstream(file), line);
     return line;
@@ -30,7 +30,7 @@ std::string hardwareAddress(const ifaddrs& link) {
     return given ? text : std::string();
 }
 
-class Facts : public devices::Facts {
+class DeviceInfo : public devices::DeviceInfo {
 public:
     devices::Screen screen() const override {
         const App::Options& options = app().options(); // these options contain the current size of the window
@@ -42,7 +42,7 @@ public:
     devices::Orientation deviceOrientation() const override { return devices::Orientation::Unknown; }
     devices::Orientation screenOrientation() const override { return devices::Orientation::Upright; }
     void rotateScreen(devices::Orientation) override {}
-    void onRotationNotice(Owner*, std::function<bool()>) override {}
+    void onBeforeRotation(Owner*, std::function<bool()>) override {}
 
     std::string language() const override {
         SDL_Locale* locales = SDL_GetPreferredLocales();
@@ -55,7 +55,7 @@ public:
         return uname(&names) == 0 ? std::string(names.sysname) + " " + names.release : "Linux";
     }
     std::string model() const override {
-        const std::string product = firstLine("/sys/class/dmi/id/product_name");
+        const std::string product = readFirstLine("/sys/class/dmi/id/product_name");
         return product.empty() ? "PC" : product;
     }
     std::string deviceId() const override {
@@ -63,7 +63,7 @@ public:
         // container.
         std::string number;
         for (const char* file : {"/etc/machine-id", "/var/lib/dbus/machine-id", "/proc/sys/kernel/hostname"})
-            if (number.empty()) number = firstLine(file);
+            if (number.empty()) number = readFirstLine(file);
         return sha1("device " + number);
     }
     std::string hardwareId() const override { return {}; }
@@ -85,6 +85,6 @@ public:
 
 } // namespace
 
-std::shared_ptr<devices::Facts> facts() { return std::make_shared<Facts>(); }
+std::shared_ptr<devices::DeviceInfo> deviceInfo() { return std::make_shared<DeviceInfo>(); }
 
 } // namespace rt::desktop

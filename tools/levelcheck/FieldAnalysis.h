@@ -1,0 +1,47 @@
+#pragma once
+
+#include "data/LevelCodes.h"
+#include "data/LevelData.h"
+
+#include <array>
+#include <climits>
+
+namespace levelcheck {
+
+constexpr int fieldSize = 8;
+constexpr int unlimited = INT_MAX;
+using Cells = std::array<std::array<bool, fieldSize>, fieldSize>; // [row][column]
+
+// Finds out which cells new pieces can reach, and where the player can make matches. Only permanent obstacles block the way.
+class FieldAnalysis {
+public:
+    explicit FieldAnalysis(const hollyfen::LevelData& level);
+
+    const Cells& fillable() const { return fillable_; } // contains true for each cell that new pieces can reach
+    bool isCell(int row, int column) const;
+    bool staysBlocked(int row, int column) const; // true if the cell has an obstacle that matches cannot remove
+    bool hasKey(int code) const;                  // true if `keyMap` contains this code
+    bool canIngredientEnter(int ingredient, int row, int column) const;
+    bool canReachExit(int row, int column) const;
+
+    // Returns how many obstacles of the kind `target` (see CellTarget) the player can remove. Returns `unlimited` if a frog or
+    // spider keeps creating these obstacles.
+    int removableObstacleCount(int target) const;
+
+private:
+    const hollyfen::OverlayCode& overlay(int row, int column) const;
+    int key(int row, int column) const;
+    bool canReachExit(int row, int column, Cells& seen) const;
+    void findFillableCells();
+    void findRemovableCovers();
+    bool isPieceEntrance(int row, int column) const;
+    bool canPiecesSlideInto(int row, int column) const;
+    bool markFillable(int row, int column);
+    bool canMatchAt(int row, int column) const;
+
+    const hollyfen::LevelData& level_;
+    bool hasDropKeys_ = false;
+    Cells fillable_{}, covered_{};
+};
+
+} // namespace levelcheck
