@@ -48,7 +48,7 @@ int main(int argc, char** argv) {
         std::cerr << "Unknown argument \"" << *unknown << "\". Use --help to list all arguments.\n";
         return misuseExitCode;
     }
-    if (!rt::app().start(options)) return rt::app().passedToRunningGame() ? 0 : 1;
+    if (!rt::app().start(options)) return rt::app().hasSentArgumentsToRunningGame() ? 0 : 1;
     rt::stage().overlay().add(rt::make<hollyfen::PrePreloaderMobile>());
     const int code = rt::app().run();
     rt::shutDown();

@@ -15,7 +15,7 @@ public:
         int ends[2];
         if (pipe(ends) != 0) return;
         const std::string descriptor = std::to_string(ends[1]);
-        if ((server_ = fork()) == 0) {
+        if ((serverPid_ = fork()) == 0) {
             prctl(PR_SET_PDEATHSIG, SIGTERM);
             // Without -noreset, the X server resets whenever its last client disconnects, and refuses connections during the
             // reset.
@@ -31,11 +31,11 @@ public:
         setenv("DISPLAY", number.empty() ? "" : (":" + number).c_str(), 1);
     }
     ~VirtualScreen() {
-        if (server_ > 0 && kill(server_, SIGTERM) == 0) waitpid(server_, nullptr, 0);
+        if (serverPid_ > 0 && kill(serverPid_, SIGTERM) == 0) waitpid(serverPid_, nullptr, 0);
     }
 
     explicit operator bool() const { return *getenv("DISPLAY"); }
 
 private:
-    pid_t server_ = 0;
+    pid_t serverPid_ = 0;
 };

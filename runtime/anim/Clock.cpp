@@ -21,9 +21,9 @@ struct Clock::Items {
         bool isTween = false;
         bool removed = false;
 
-        bool isDead() const { return (isTween || !ownedItem) && !lifetimeOwner.alive(); }
+        bool isDead() const { return (isTween || !ownedItem) && !lifetimeOwner.isAlive(); }
         bool isTweenOf(const OwnerRef& target) const {
-            return isTween && !removed && lifetimeOwner == target && lifetimeOwner.alive();
+            return isTween && !removed && lifetimeOwner == target && lifetimeOwner.isAlive();
         }
     };
     std::vector<Item> list;
@@ -32,14 +32,14 @@ struct Clock::Items {
     bool hasRemovedItems = false;
 
     void add(Animatable& what, std::shared_ptr<Animatable> held, OwnerRef life, bool tween) {
-        list.push_back({&what, std::move(held), std::move(life), steps::current(), tween});
+        list.push_back({&what, std::move(held), std::move(life), steps::currentNumber(), tween});
     }
 
     template <class Match>
     void remove(Match match) {
         for (Item& item : list) {
             if (item.removed || !match(item)) continue;
-            if (!item.isDead()) item.animatable->halted_ = true;
+            if (!item.isDead()) item.animatable->advanceAborted_ = true;
             item.removed = hasRemovedItems = true;
         }
         eraseRemoved();
@@ -72,11 +72,11 @@ Tween& Clock::tween(Owner* target, double seconds, Ease ease) {
     return made;
 }
 
-std::shared_ptr<DelayedCall> Clock::after(double seconds, Owner* owner, std::function<void()> call) {
-    return every(seconds, owner, std::move(call), 1);
+std::shared_ptr<DelayedCall> Clock::afterSeconds(double seconds, Owner* owner, std::function<void()> call) {
+    return everySeconds(seconds, owner, std::move(call), 1);
 }
 
-std::shared_ptr<DelayedCall> Clock::every(double seconds, Owner* owner, std::function<void()> call, int times) {
+std::shared_ptr<DelayedCall> Clock::everySeconds(double seconds, Owner* owner, std::function<void()> call, int times) {
     auto delayed = std::make_shared<DelayedCall>(seconds, owner, std::move(call), times);
     items_->add(*delayed, delayed, {}, false);
     return delayed;
@@ -121,7 +121,7 @@ Ticks Clock::elapsed() const { return items_->elapsed; }
 // If a callback removes this clock from its parent, the clock still advances its remaining items in this step, so that all items
 // stay in sync.
 void Clock::advance(Ticks time) {
-    const bool alone = steps::current() == 0; // true if called outside the frame loop
+    const bool alone = steps::currentNumber() == 0; // true if called outside the frame loop
     if (alone) steps::begin(0);
     const std::shared_ptr<Items> items = items_; // keeps the items alive: a callback may destroy this clock
     items->elapsed += time;
@@ -129,17 +129,17 @@ void Clock::advance(Ticks time) {
     const std::size_t count = items->list.size();
     for (std::size_t i = 0; i < count; ++i) {
         Items::Item& item = items->list[i];
-        if (item.removed || item.addedInStep == steps::current()) continue;
+        if (item.removed || item.addedInStep == steps::currentNumber()) continue;
         if (!item.isDead()) {
             Animatable& what = *item.animatable;
             runGuarded("clock", [&] { what.advance(time); });
         }
         Items::Item& after = items->list[i]; // do not use `item`, because a callback may have reallocated the list
-        if (after.removed || (!after.isDead() && !after.animatable->finished())) continue;
+        if (after.removed || (!after.isDead() && !after.animatable->isFinished())) continue;
         after.removed = items->hasRemovedItems = true;
         if (!after.isTween || after.isDead()) continue;
-        const auto& calls = static_cast<Tween*>(after.animatable)->calls_;
-        if (calls && calls->next) add(std::exchange(calls->next, nullptr));
+        const auto& calls = static_cast<Tween*>(after.animatable)->callbacks_;
+        if (calls && calls->nextTween) add(std::exchange(calls->nextTween, nullptr));
     }
     --items->advanceDepth;
     items->eraseRemoved();
@@ -150,22 +150,22 @@ DelayedCall::DelayedCall(double seconds, Owner* owner, std::function<void()> cal
     : owner_(refOf(owner)), call_(std::move(call)), period_(std::max(ticks(seconds), Ticks(0))), totalCalls_(std::max(times, 0)),
       callsLeft_(totalCalls_) {}
 
-bool DelayedCall::finished() const { return finished_ || !owner_; }
+bool DelayedCall::isFinished() const { return finished_ || !owner_; }
 
 void DelayedCall::restart(double seconds) {
     period_ = std::max(ticks(seconds), Ticks(0));
     elapsed_ = 0;
     callsLeft_ = totalCalls_;
     finished_ = false;
-    halted_ = true;
+    advanceAborted_ = true;
 }
 
 void DelayedCall::advance(Ticks time) {
-    halted_ = false;
+    advanceAborted_ = false;
     elapsed_ += time;
     // If the period is shorter than a game step, the callback runs several times per step. If the period is 0, the callback runs
     // once per step.
-    while (elapsed_ >= period_ && !finished() && !halted_) {
+    while (elapsed_ >= period_ && !isFinished() && !advanceAborted_) {
         elapsed_ = period_ > 0 ? elapsed_ - period_ : 0;
         if (callsLeft_ > 0) finished_ = --callsLeft_ == 0; // set this before the call, because the callback may call restart()
         runGuarded("delayed call", call_);

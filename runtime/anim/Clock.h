@@ -19,12 +19,12 @@ class Animatable {
 public:
     virtual ~Animatable() = default;
     virtual void advance(Ticks time) = 0;
-    virtual bool finished() const { return false; } // if this returns true, the clock removes the item
+    virtual bool isFinished() const { return false; } // if this returns true, the clock removes the item
 
 protected:
     friend class Clock;
     // Set to true when the item is removed from its clock or restarted. If a callback sets this to true, advance() returns early.
-    bool halted_ = false;
+    bool advanceAborted_ = false;
 };
 
 // Gradually changes numeric properties of one object to their end values. Clock::tween() creates the tween, and the clock owns
@@ -76,11 +76,11 @@ public:
     void setEndValue(std::size_t property, double end); // the property that was added first has the index 0
     // Removes all properties and callbacks, so that the tween can be reused. If the clock has already removed the tween, add it
     // to the clock again.
-    void restart(double seconds, Ease ease);
+    void clearAndRestart(double seconds, Ease ease);
     Owner* target() const; // null if the target was destroyed or disposed of
 
     void advance(Ticks time) override;
-    bool finished() const override { return finished_; }
+    bool isFinished() const override { return finished_; }
 
 private:
     friend class Clock;
@@ -88,7 +88,7 @@ private:
         double (*get)(const void* object);
         void (*set)(void* object, double value);
     };
-    struct Custom {
+    struct CustomAccess {
         Getter get;
         Setter set;
     };
@@ -96,32 +96,32 @@ private:
         const Access* access;
         void* object; // the argument for the functions of `access`
         const void* key;
-        double startValue, endValue;    // `startValue` is NaN until the tween first changes the property
-        std::unique_ptr<Custom> custom; // the functions that were passed to `to()`; null: none
+        double startValue, endValue;                // `startValue` is NaN until the tween first changes the property
+        std::unique_ptr<CustomAccess> customAccess; // the functions that were passed to `to()`; null: none
     };
-    struct Calls { // allocated on demand, because few tweens have callbacks
+    struct Callbacks { // allocated on demand, because few tweens have callbacks
         std::function<void()> onStart, onUpdate, onComplete;
-        OwnerRef completeOwner;
-        std::shared_ptr<Tween> next;
+        OwnerRef onCompleteOwner;
+        std::shared_ptr<Tween> nextTween;
     };
     struct DisplayObjectAccess;
 
     Tween& addProperty(const Access& access, double end);
-    Calls& calls();
+    Callbacks& callbacks();
     Ticks totalDuration() const; // includes all repetitions and the pauses between them
-    bool stopped() const { return halted_ || !targetRef_; }
+    bool mustAbortAdvance() const { return advanceAborted_ || !targetRef_; }
     void updateProperties();
 
     Owner* target_;
     OwnerRef targetRef_;
-    DisplayObject* object_; // the target if it is a display object, else null
+    DisplayObject* displayObject_; // the target if it is a display object, else null
     std::vector<Property> properties_;
     Ticks duration_, pause_ = 0;
     Ticks elapsed_ = 0; // negative during the delay
     int totalRuns_ = 1; // 0: endless
     Ease ease_;
     bool alternatesDirection_ = false, started_ = false, finished_ = false;
-    std::shared_ptr<Calls> calls_;
+    std::shared_ptr<Callbacks> callbacks_;
 };
 
 // Calls a function after a delay: once, several times, or for ever (`times` = 0).
@@ -129,7 +129,7 @@ class DelayedCall final : public Animatable {
 public:
     DelayedCall(double seconds, Owner* owner, std::function<void()> call, int times = 1);
     void advance(Ticks time) override;
-    bool finished() const override;
+    bool isFinished() const override;
     // Restarts the delay. If the clock has already removed this object, the caller must add it to the clock again.
     void restart(double seconds);
 
@@ -152,8 +152,8 @@ public:
 
     // Creates a tween and adds it to this clock. Set the tween's properties through the returned reference.
     Tween& tween(Owner* target, double seconds, Ease ease = Ease::Linear);
-    std::shared_ptr<DelayedCall> after(double seconds, Owner* owner, std::function<void()> call);
-    std::shared_ptr<DelayedCall> every(double seconds, Owner* owner, std::function<void()> call, int times = 0);
+    std::shared_ptr<DelayedCall> afterSeconds(double seconds, Owner* owner, std::function<void()> call);
+    std::shared_ptr<DelayedCall> everySeconds(double seconds, Owner* owner, std::function<void()> call, int times = 0);
 
     void add(std::shared_ptr<Animatable> item); // ignored if the item is already on this clock
     // Adds a frame clip, an armature or a clock that the caller owns. If the caller disposes of the item or destroys it, this

@@ -34,13 +34,13 @@ double elasticCurve(double s) {
 // curve.
 using Curve = double (*)(double);
 enum class EaseDirection { In, Out, InOut, OutIn };
-struct Rule {
+struct EasingDefinition {
     Ease ease;
     std::string_view name;
     Curve curve;
     EaseDirection direction;
 };
-constexpr Rule easings[] = {
+constexpr EasingDefinition easings[] = {
     {Ease::Linear, "linear", nullptr, EaseDirection::In},
     {Ease::InQuad, "inQuad", quadraticCurve, EaseDirection::In},
     {Ease::OutQuad, "outQuad", quadraticCurve, EaseDirection::Out},
@@ -71,7 +71,7 @@ static_assert(isInOrder(), "the table must have the same order as the enum Ease"
 double easedProgress(Ease ease, double share) {
     if (share <= 0) return 0;
     if (share >= 1) return 1;
-    const Rule& rule = easings[std::size_t(ease)];
+    const EasingDefinition& rule = easings[std::size_t(ease)];
     if (!rule.curve) return share;
     const auto in = rule.curve;
     const auto out = [in](double s) { return 1 - in(1 - s); };
@@ -85,7 +85,7 @@ double easedProgress(Ease ease, double share) {
 }
 
 Ease easeNamed(std::string_view name) {
-    for (const Rule& rule : easings)
+    for (const EasingDefinition& rule : easings)
         if (rule.name == name) return rule.ease;
     log::warn("No easing is named {}", name);
     return Ease::Linear;

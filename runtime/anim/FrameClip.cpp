@@ -10,7 +10,7 @@ FrameClip::FrameClip(std::vector<TexturePtr> frames, double framesPerSecond)
     : Picture(frames.empty() ? TexturePtr() : frames.front()), frames_(std::move(frames)), fps_(framesPerSecond) {}
 
 void FrameClip::play() {
-    if (ended_) goTo(0);
+    if (ended_) goToFrame(0);
     playing_ = true;
 }
 
@@ -18,25 +18,25 @@ void FrameClip::pause() { playing_ = false; }
 
 void FrameClip::stop() {
     playing_ = false;
-    goTo(0);
+    goToFrame(0);
 }
 
-void FrameClip::goTo(int frame) {
+void FrameClip::goToFrame(int frame) {
     if (frame > 0 && frame >= frameCount()) log::warn("There is no frame {} in a clip with {} frames", frame, frameCount());
-    frame_ = std::clamp(frame, 0, std::max(frameCount() - 1, 0));
-    elapsed_ = fps_ > 0 ? ticks(frame_ / fps_) : 0;
+    frameIndex_ = std::clamp(frame, 0, std::max(frameCount() - 1, 0));
+    elapsed_ = fps_ > 0 ? ticks(frameIndex_ / fps_) : 0;
     ended_ = false;
-    halted_ = true;
+    advanceAborted_ = true;
     showCurrentFrame();
 }
 
 void FrameClip::showCurrentFrame() {
-    const TexturePtr picture = frames_.empty() ? TexturePtr() : frames_[std::size_t(frame_)];
+    const TexturePtr picture = frames_.empty() ? TexturePtr() : frames_[std::size_t(frameIndex_)];
     if (picture != texture()) setTexture(picture);
 }
 
 void FrameClip::advance(Ticks time) {
-    halted_ = false;
+    advanceAborted_ = false;
     if (!playing_) return;
     elapsed_ += time;
     // The duration is 0 if the clip has no pictures. The clip then still sends COMPLETE, because the game may be waiting for this
@@ -47,14 +47,14 @@ void FrameClip::advance(Ticks time) {
         if (again)
             elapsed_ -= run;
         else
-            playing_ = false, ended_ = true, frame_ = std::max(frameCount() - 1, 0);
+            playing_ = false, ended_ = true, frameIndex_ = std::max(frameCount() - 1, 0);
         if (!again) showCurrentFrame();
         dispatch(COMPLETE);
-        if (!again || !playing_ || halted_ || !alive()) return;
+        if (!again || !playing_ || advanceAborted_ || !isAlive()) return;
     }
     const int frame = std::min(frameCount() - 1, int(seconds(elapsed_) * fps_ + 1e-6));
-    if (frame == frame_) return;
-    frame_ = frame;
+    if (frame == frameIndex_) return;
+    frameIndex_ = frame;
     showCurrentFrame();
 }
 

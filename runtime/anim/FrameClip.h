@@ -15,14 +15,14 @@ public:
 
     FrameClip(std::vector<TexturePtr> frames, double framesPerSecond);
 
-    void play();          // continues, or starts with the first picture if the clip has ended
-    void pause();         // stops and keeps showing the current picture
-    void stop();          // stops and shows the first picture
-    void goTo(int frame); // 0 is the first picture
+    void play();               // continues, or starts with the first picture if the clip has ended
+    void pause();              // stops and keeps showing the current picture
+    void stop();               // stops and shows the first picture
+    void goToFrame(int frame); // 0 is the first picture
     bool playing() const { return playing_; }
-    bool loop() const { return loop_; }
+    bool isLooping() const { return loop_; }
     void setLoop(bool on) { loop_ = on; }
-    int frame() const { return frame_; }
+    int frameIndex() const { return frameIndex_; }
     int frameCount() const { return int(frames_.size()); }
     double framesPerSecond() const { return fps_; }
     double totalSeconds() const { return fps_ > 0 ? frameCount() / fps_ : 0; }
@@ -35,7 +35,7 @@ private:
     std::vector<TexturePtr> frames_;
     double fps_;
     Ticks elapsed_ = 0; // position in the animation; 0: the start of the first picture
-    int frame_ = 0;
+    int frameIndex_ = 0;
     bool playing_ = true, loop_ = true;
     bool ended_ = false; // true if the clip has stopped after its last picture
 };

@@ -9,22 +9,22 @@ namespace {
 
 // Some members are atomic, because any thread may call gameTime() and wallClock().
 struct TimeState {
-    std::atomic<Ticks> now = 0;
+    std::atomic<Ticks> gameTime = 0;
     std::uint64_t stepCount = 0;
     bool isStepRunning = false;
     std::atomic<bool> wallClockFollowsGameTime = false;
-    std::atomic<double> wallClockOffset = 0; // wallClock() minus wallClockSource()
+    std::atomic<double> wallClockOffset = 0; // wallClock() minus wallClockWithoutOffset()
 } timeState;
 
 double systemClock() { return std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count(); }
-double wallClockSource() { return timeState.wallClockFollowsGameTime ? seconds(timeState.now) : systemClock(); }
+double wallClockWithoutOffset() { return timeState.wallClockFollowsGameTime ? seconds(timeState.gameTime) : systemClock(); }
 
 } // namespace
 
-Ticks gameTime() { return timeState.now; }
-double gameMilliseconds() { return double(timeState.now) / double(ticksPerMillisecond); }
-double wallClock() { return wallClockSource() + timeState.wallClockOffset; }
-void setWallClock(double seconds) { timeState.wallClockOffset = seconds - wallClockSource(); }
+Ticks gameTime() { return timeState.gameTime; }
+double gameMilliseconds() { return double(timeState.gameTime) / double(ticksPerMillisecond); }
+double wallClock() { return wallClockWithoutOffset() + timeState.wallClockOffset; }
+void setWallClock(double seconds) { timeState.wallClockOffset = seconds - wallClockWithoutOffset(); }
 
 int timeZoneMinutes() {
     const auto time = std::time_t(wallClock());
@@ -36,12 +36,12 @@ int timeZoneMinutes() {
 namespace steps {
 
 void begin(Ticks time) {
-    timeState.now += time;
+    timeState.gameTime += time;
     ++timeState.stepCount;
     timeState.isStepRunning = true;
 }
 void end() { timeState.isStepRunning = false; }
-std::uint64_t current() { return timeState.isStepRunning ? timeState.stepCount : 0; }
+std::uint64_t currentNumber() { return timeState.isStepRunning ? timeState.stepCount : 0; }
 
 void makeWallClockFollowGameTime(bool on) {
     if (on == timeState.wallClockFollowsGameTime) return;

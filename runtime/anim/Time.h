@@ -22,7 +22,7 @@ int timeZoneMinutes(); // local time minus UTC, in minutes
 namespace steps {
 void begin(Ticks time);
 void end();
-std::uint64_t current();                   // the number of the current step; 0 if no step is running
+std::uint64_t currentNumber();             // the number of the current step; 0 if no step is running
 void makeWallClockFollowGameTime(bool on); // for tests; if `on` is false, wallClock() follows the system clock
 } // namespace steps
 

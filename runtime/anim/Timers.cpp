@@ -19,9 +19,9 @@ struct Timer {
     Ticks period = 1;
     int callsLeft = 1; // 0: the timer repeats until it is cancelled
 };
-using Due = std::pair<Ticks, TimerId>; // sorted by time, then by the order in which the timers were set
+using TimerKey = std::pair<Ticks, TimerId>; // sorted by time, then by the order in which the timers were set
 
-std::map<Due, Timer> queue;
+std::map<TimerKey, Timer> queue;
 std::unordered_map<TimerId, Ticks> dueTimes;
 TimerId lastId = 0;
 
@@ -29,7 +29,7 @@ TimerId addTimer(double milliseconds, Owner* owner, std::function<void()> call, 
     // The delay is at least one tick, so that the timer does not fire in the current game step.
     const Ticks period =
         std::max(Ticks(1), Ticks(std::llround(std::clamp(milliseconds, 0.0, 1e12) * double(ticksPerMillisecond))));
-    const Due due{gameTime() + period, ++lastId};
+    const TimerKey due{gameTime() + period, ++lastId};
     queue.emplace(due, Timer{refOf(owner), std::move(call), period, times});
     dueTimes.emplace(due.second, due.first);
     return due.second;
@@ -38,7 +38,7 @@ TimerId addTimer(double milliseconds, Owner* owner, std::function<void()> call, 
 } // namespace
 
 std::size_t census::timerCount() {
-    return std::size_t(std::ranges::count_if(queue, [](const auto& entry) { return entry.second.owner.alive(); }));
+    return std::size_t(std::ranges::count_if(queue, [](const auto& entry) { return entry.second.owner.isAlive(); }));
 }
 
 Timers& timers() {
@@ -46,11 +46,11 @@ Timers& timers() {
     return all;
 }
 
-TimerId Timers::after(double milliseconds, Owner* owner, std::function<void()> call) {
+TimerId Timers::afterMilliseconds(double milliseconds, Owner* owner, std::function<void()> call) {
     return addTimer(milliseconds, owner, std::move(call), 1);
 }
 
-TimerId Timers::every(double milliseconds, Owner* owner, std::function<void()> call, int times) {
+TimerId Timers::everyMilliseconds(double milliseconds, Owner* owner, std::function<void()> call, int times) {
     // With a period of 0, the timer fires once per game step.
     return addTimer(milliseconds > 0 ? milliseconds : seconds(ticksPerStep) * 1000, owner, std::move(call), std::max(times, 0));
 }
@@ -64,11 +64,11 @@ void Timers::cancel(TimerId& id) {
     dueTimes.erase(due);
 }
 
-bool Timers::running(TimerId id) const {
+bool Timers::isRunning(TimerId id) const {
     const auto due = dueTimes.find(id);
     if (due == dueTimes.end()) return false;
     const auto timer = queue.find({due->second, id});
-    return timer == queue.end() || timer->second.owner.alive();
+    return timer == queue.end() || timer->second.owner.isAlive();
 }
 
 void Timers::fireDue() {
@@ -77,8 +77,8 @@ void Timers::fireDue() {
         auto& [time, id] = node.key();
         Timer& timer = node.mapped();
         const bool last = timer.callsLeft == 1;
-        if (last || !timer.owner.alive()) dueTimes.erase(id);
-        if (!timer.owner.alive()) continue;
+        if (last || !timer.owner.isAlive()) dueTimes.erase(id);
+        if (!timer.owner.isAlive()) continue;
         runGuarded("timer", timer.call);
         const auto due = dueTimes.find(id);
         if (last || due == dueTimes.end()) continue; // the timer has finished, or its callback has cancelled it

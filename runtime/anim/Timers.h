@@ -13,13 +13,13 @@ using TimerId = std::uint64_t; // 0: no timer
 // game, use a Clock. A timer never fires after its owner has ended.
 class Timers {
 public:
-    TimerId after(double milliseconds, Owner* owner, std::function<void()> call);
+    TimerId afterMilliseconds(double milliseconds, Owner* owner, std::function<void()> call);
     // Calls the function repeatedly. `times` is the number of calls; 0: until the timer is cancelled. After the computer has
     // slept, the timer fires once for each missed interval.
-    TimerId every(double milliseconds, Owner* owner, std::function<void()> call, int times = 0);
+    TimerId everyMilliseconds(double milliseconds, Owner* owner, std::function<void()> call, int times = 0);
     void cancel(TimerId& id); // also sets `id` to 0; harmless if the timer has already fired
     void cancel(TimerId&& id) { cancel(id); }
-    bool running(TimerId id) const;
+    bool isRunning(TimerId id) const;
     // The following functions are for the frame loop.
     void fireDue();
     double millisecondsUntilNext() const; // at most 1000

@@ -17,7 +17,7 @@ void replaceCallback(std::function<void()>& callback, std::function<void()> next
     callback = std::move(next);
 }
 
-constexpr double notYetRead = std::numeric_limits<double>::quiet_NaN();
+constexpr double unknownStartValue = std::numeric_limits<double>::quiet_NaN();
 
 struct Run {
     Ticks number, elapsed;
@@ -38,31 +38,31 @@ struct Tween::DisplayObjectAccess {
 };
 
 Tween::Tween(Owner* target, double seconds, Ease ease)
-    : target_(target), targetRef_(refOf(target)), object_(dynamic_cast<DisplayObject*>(target)),
+    : target_(target), targetRef_(refOf(target)), displayObject_(dynamic_cast<DisplayObject*>(target)),
       duration_(std::max(ticks(seconds), Ticks(0))), ease_(ease) {}
 
 Tween::~Tween() = default;
 
 Tween& Tween::to(Getter get, Setter set, double end, const void* key) {
-    static constexpr Access access{[](const void* custom) { return static_cast<const Custom*>(custom)->get(); },
-                                   [](void* custom, double value) { static_cast<Custom*>(custom)->set(value); }};
-    auto custom = std::make_unique<Custom>(Custom{std::move(get), std::move(set)});
-    Custom* const object = custom.get();
-    properties_.push_back({&access, object, key, notYetRead, end, std::move(custom)});
+    static constexpr Access access{[](const void* custom) { return static_cast<const CustomAccess*>(custom)->get(); },
+                                   [](void* custom, double value) { static_cast<CustomAccess*>(custom)->set(value); }};
+    auto custom = std::make_unique<CustomAccess>(CustomAccess{std::move(get), std::move(set)});
+    CustomAccess* const object = custom.get();
+    properties_.push_back({&access, object, key, unknownStartValue, end, std::move(custom)});
     return *this;
 }
 
 Tween& Tween::to(double& field, double end) {
     static constexpr Access access{[](const void* number) { return *static_cast<const double*>(number); },
                                    [](void* number, double value) { *static_cast<double*>(number) = value; }};
-    properties_.push_back({&access, &field, &field, notYetRead, end, nullptr});
+    properties_.push_back({&access, &field, &field, unknownStartValue, end, nullptr});
     return *this;
 }
 
 Tween& Tween::addProperty(const Access& access, double end) {
     assert(object_ && "only display objects have this property");
-    if (object_)
-        properties_.push_back({&access, object_, nullptr, notYetRead, end, nullptr});
+    if (displayObject_)
+        properties_.push_back({&access, displayObject_, nullptr, unknownStartValue, end, nullptr});
     else
         log::error("A tween of a position, size or alpha needs a display object");
     return *this;
@@ -109,35 +109,35 @@ Tween& Tween::alternateDirection(bool on) {
     return *this;
 }
 
-Tween::Calls& Tween::calls() {
-    if (!calls_) calls_ = std::make_shared<Calls>();
-    return *calls_;
+Tween::Callbacks& Tween::callbacks() {
+    if (!callbacks_) callbacks_ = std::make_shared<Callbacks>();
+    return *callbacks_;
 }
 
 Tween& Tween::onStart(std::function<void()> call) {
-    replaceCallback(calls().onStart, std::move(call));
+    replaceCallback(callbacks().onStart, std::move(call));
     return *this;
 }
 
 Tween& Tween::onUpdate(std::function<void()> call) {
-    replaceCallback(calls().onUpdate, std::move(call));
+    replaceCallback(callbacks().onUpdate, std::move(call));
     return *this;
 }
 
 Tween& Tween::onComplete(std::function<void()> call) {
-    replaceCallback(calls().onComplete, std::move(call));
-    calls().completeOwner = targetRef_;
+    replaceCallback(callbacks().onComplete, std::move(call));
+    callbacks().onCompleteOwner = targetRef_;
     return *this;
 }
 
 Tween& Tween::onComplete(Owner* owner, std::function<void()> call) {
-    replaceCallback(calls().onComplete, std::move(call));
-    calls().completeOwner = refOf(owner);
+    replaceCallback(callbacks().onComplete, std::move(call));
+    callbacks().onCompleteOwner = refOf(owner);
     return *this;
 }
 
 Tween& Tween::then(std::shared_ptr<Tween> next) {
-    calls().next = std::move(next);
+    callbacks().nextTween = std::move(next);
     return *this;
 }
 
@@ -156,11 +156,11 @@ void Tween::setEndValue(std::size_t property, double end) {
     if (property < properties_.size()) properties_[property].endValue = end;
 }
 
-void Tween::restart(double seconds, Ease ease) {
+void Tween::clearAndRestart(double seconds, Ease ease) {
     // Release the callbacks later, because one of them may be running.
-    releaseLater(std::exchange(calls_, nullptr));
+    releaseLater(std::exchange(callbacks_, nullptr));
     releaseLater(std::make_shared<std::vector<Property>>(std::exchange(properties_, {})));
-    halted_ = true;
+    advanceAborted_ = true;
     duration_ = std::max(ticks(seconds), Ticks(0));
     pause_ = elapsed_ = 0;
     totalRuns_ = 1;
@@ -179,19 +179,19 @@ double Tween::progress() const {
 }
 
 void Tween::advance(Ticks time) {
-    halted_ = false;
+    advanceAborted_ = false;
     if (finished_ || !targetRef_) return;
     elapsed_ += time;
     if (elapsed_ < 0 || (elapsed_ == 0 && duration_ > 0)) return;
 
-    if (!std::exchange(started_, true) && calls_ && calls_->onStart) runGuarded("start of a tween", calls_->onStart);
-    if (stopped()) return;
+    if (!std::exchange(started_, true) && callbacks_ && callbacks_->onStart) runGuarded("start of a tween", callbacks_->onStart);
+    if (mustAbortAdvance()) return;
     runGuarded("tween", [this] { updateProperties(); });
-    if (stopped()) return;
-    if (calls_ && calls_->onUpdate) runGuarded("update of a tween", calls_->onUpdate);
-    if (stopped() || totalRuns_ == 0 || elapsed_ < totalDuration()) return;
+    if (mustAbortAdvance()) return;
+    if (callbacks_ && callbacks_->onUpdate) runGuarded("update of a tween", callbacks_->onUpdate);
+    if (mustAbortAdvance() || totalRuns_ == 0 || elapsed_ < totalDuration()) return;
     finished_ = true; // set this before the call, because the callback may restart the tween
-    if (calls_ && calls_->onComplete && calls_->completeOwner) runGuarded("end of a tween", calls_->onComplete);
+    if (callbacks_ && callbacks_->onComplete && callbacks_->onCompleteOwner) runGuarded("end of a tween", callbacks_->onComplete);
 }
 
 void Tween::updateProperties() {
@@ -199,9 +199,9 @@ void Tween::updateProperties() {
     const Ticks leg = ended ? totalRuns_ - 1 : currentRun(elapsed_, std::max(duration_ + pause_, Ticks(1))).number;
     const bool back = alternatesDirection_ && leg % 2 == 1;
     const double ratio = easedProgress(ease_, back ? 1 - progress() : progress());
-    // Use an index, because a setter may add properties. Check stopped(), because a setter may remove the tween from its clock or
-    // dispose of the target.
-    for (std::size_t i = 0; i < properties_.size() && !stopped(); ++i) {
+    // Use an index, because a setter may add properties. Check mustAbortAdvance(), because a setter may remove the tween from its
+    // clock or dispose of the target.
+    for (std::size_t i = 0; i < properties_.size() && !mustAbortAdvance(); ++i) {
         Property& property = properties_[i];
         if (std::isnan(property.startValue)) property.startValue = property.access->get(property.object);
         const double value =

@@ -39,11 +39,11 @@ struct RealClock {
         return time_point(std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec));
     }
 };
-using Real = std::chrono::duration<double>;
+using RealSeconds = std::chrono::duration<double>;
 
-constexpr Real stepDuration{1.0 / 60};
+constexpr RealSeconds stepDuration{1.0 / 60};
 // A step may run up to this much too early, so that a 60 Hz display gets one step per frame.
-constexpr Real allowedEarliness = 0.15 * stepDuration;
+constexpr RealSeconds allowedEarliness = 0.15 * stepDuration;
 // After the device has slept, game time advances by at most this many seconds. Otherwise, repeating timers would have too many
 // missed calls to catch up on.
 constexpr double maxAdvanceAfterSleep = 31 * 86'400;
@@ -54,8 +54,8 @@ constexpr int maxStepsAtOnce = 4; // if more steps are due, the game slows down 
 constexpr double sleepThreshold = 10;
 // A buffer swap that takes longer than this shows that the window is not visible: Xwayland then accepts only one frame per
 // second.
-constexpr Real slowSwapThreshold{0.5};
-constexpr double idleAfter = 300; // seconds without a window event until the game draws fewer frames
+constexpr RealSeconds slowSwapThreshold{0.5};
+constexpr double secondsUntilIdle = 300; // seconds without a window event until the game draws fewer frames
 // While the game is idle, it draws only one frame in this many game steps, to save power.
 constexpr int stepsPerIdleFrame = 6;
 
@@ -63,7 +63,7 @@ constexpr int stepsPerIdleFrame = 6;
 void deliverResultsUntil(RealClock::time_point latest) {
     steps::begin(0);
     for (auto now = RealClock::now(); mailbox::hasPendingMessages() && now < latest; now = RealClock::now()) {
-        mailbox::awaitNextMessage(Real(latest - now).count());
+        mailbox::awaitNextMessage(RealSeconds(latest - now).count());
         mailbox::deliverMessages();
     }
     steps::end();
@@ -79,18 +79,18 @@ void deliverAllResults() {
 
 // Sends DEACTIVATE and ACTIVATE after the device was asleep or the process was stopped. The window system does not report such a
 // pause.
-void returnFromSleep(Ticks time) {
-    const bool wasInFront = app().active();
+void catchUpAfterSleep(Ticks time) {
+    const bool wasInFront = app().isInForeground();
     app().goToBackground();
     steps::begin(time);
     mailbox::deliverMessages();
     timers().fireDue();
     steps::end();
-    if (wasInFront && !app().exiting()) app().returnToForeground();
+    if (wasInFront && !app().isExiting()) app().returnToForeground();
 }
 
 RealClock::time_point fromNow(double realSeconds) {
-    return RealClock::now() + std::chrono::duration_cast<RealClock::duration>(Real(realSeconds));
+    return RealClock::now() + std::chrono::duration_cast<RealClock::duration>(RealSeconds(realSeconds));
 }
 
 Value listOf(const std::vector<std::string>& texts) {
@@ -117,7 +117,7 @@ bool App::start(const Options& options) {
     seedRandom(options.seed ? options.seed : std::random_device{}() | std::uint64_t(std::random_device{}()) << 32);
     if (!startGraphics()) return false;
     if (window_) {
-        if (const auto icon = options.icon.empty() ? std::nullopt : decodePicture(bundle().read(options.icon).value_or("")))
+        if (const auto icon = options.icon.empty() ? std::nullopt : decodePicture(programFiles().read(options.icon).value_or("")))
             window_->setIcon(*icon);
         window_->show();
         options_.width = window_->pixelWidth();
@@ -136,7 +136,7 @@ bool App::startGraphics() {
     if (options_.mode != Renderer::Mode::Window) return startRenderer(options_.mode);
     const auto open = [this] {
         window_ = std::make_unique<Window>(options_.title, options_.width, options_.height);
-        return *window_ && startRenderer(options_.mode, window_->handle());
+        return *window_ && startRenderer(options_.mode, window_->sdlWindow());
     };
     if (open()) return true;
     if (!window_->hasDisplay()) return false;
@@ -159,8 +159,8 @@ bool App::claimStorageFolder() {
     for (const auto latest = fromNow(maxWaitForFolder);; std::this_thread::sleep_for(stepDuration)) {
         // First try to reach a running game through its socket. lockStorage() alone is not enough, because it cannot always
         // detect a game that runs in a sandbox.
-        passedToRunningGame_ = InstanceSocket::sendArguments(storage().root(), options_.arguments);
-        if (passedToRunningGame_) {
+        hasSentArgumentsToRunningGame_ = InstanceSocket::sendArguments(storage().root(), options_.arguments);
+        if (hasSentArgumentsToRunningGame_) {
             log::info("The game is already running. To see recent changes, close it and start it again");
             return false;
         }
@@ -199,7 +199,7 @@ void App::sendPendingEvents() {
 void App::step(bool drawn, Ticks time) {
     assert(steps::current() == 0 && "step() was called during a step");
     if (hasExited_) return;
-    if (time > ticks(sleepThreshold)) returnFromSleep(std::exchange(time, 0)); // must come before window_->handleEvents()
+    if (time > ticks(sleepThreshold)) catchUpAfterSleep(std::exchange(time, 0)); // must come before window_->handleEvents()
     steps::begin(time);
     // If the game was in the background until now, the clocks must not advance, because `time` includes the time in the
     // background.
@@ -215,7 +215,7 @@ void App::step(bool drawn, Ticks time) {
     timers().fireDue();
     if (exiting_) finishExit();
     steps::end();
-    releaseNow();
+    releasePendingObjects();
     if (!drawn || !isAdvancing()) return;
     runGuarded("drawing", [] {
         renderer().draw(stage());
@@ -226,13 +226,13 @@ void App::step(bool drawn, Ticks time) {
 // Advances the game in fixed steps of 1/60 s.
 int App::run() {
     auto last = RealClock::now();
-    Real owed{0}, toCatchUp{0};
+    RealSeconds owed{0}, toCatchUp{0};
     unsigned idleSteps = 0;
     while (!hasExited_) {
         const auto begin = RealClock::now();
-        const Real passed = begin - std::exchange(last, begin);
+        const RealSeconds passed = begin - std::exchange(last, begin);
         if (!isAdvancing() || passed.count() > sleepThreshold) {
-            owed = toCatchUp = Real{0};
+            owed = toCatchUp = RealSeconds{0};
             // Measures how long stepInBackground() takes. The steady clock does not count the time while the device sleeps.
             const auto awake = std::chrono::steady_clock::now();
             stepInBackground(passed.count());
@@ -263,13 +263,13 @@ int App::run() {
             deliverResultsUntil(fromNow(stepDuration.count() / (hasFocus_ ? 8 : 1)));
             continue;
         }
-        if (window_ && window_->secondsSinceEvent() > idleAfter && ++idleSteps % stepsPerIdleFrame != 0) continue;
+        if (window_ && window_->secondsSinceEvent() > secondsUntilIdle && ++idleSteps % stepsPerIdleFrame != 0) continue;
         const bool uncovered = window_ && window_->takeRedrawRequest();
         runGuarded("drawing", [&] {
             if (!renderer().drawIfChanged(stage()) && !uncovered) return;
             const auto drawn = RealClock::now();
             renderer().present();
-            const Real taken = RealClock::now() - drawn;
+            const RealSeconds taken = RealClock::now() - drawn;
             // After a slow buffer swap, many game steps are overdue, but the loop runs only `maxStepsAtOnce` steps at once.
             // Store the time of the other steps in `toCatchUp`, so that they also run before the next frame is drawn.
             if (taken > slowSwapThreshold) toCatchUp = taken - maxStepsAtOnce * stepDuration;
@@ -314,7 +314,7 @@ void App::finishExit() {
 
 void App::stopEngine() { engineRuns_ = false; }
 void App::startEngine() { engineRuns_ = true; }
-void App::runInBackground(bool on) { runsInBackground_ = on; }
+void App::setRunsInBackground(bool on) { runsInBackground_ = on; }
 
 void App::keepScreenOn(bool on) {
     if (!window_) return;
@@ -365,7 +365,7 @@ void App::close() {
     exit();
 }
 
-void App::loseContext() { renderer().loseContext(); }
+void App::recreateGraphicsContext() { renderer().recreateGraphicsContext(); }
 
 // Drops pending callbacks first, then the objects that these callbacks could use. The renderer and the window end after all
 // display objects.
@@ -376,11 +376,11 @@ void shutDown() {
     timers().clear();
     clock().removeAll();
     endHttp();
-    endFileWrites();
+    finishFileWrites();
     mailbox::clear();
     endDevice();
     stage().clear();
-    releaseNow();
+    releasePendingObjects();
     closeStores();
     stopRenderer();
     ending.window_.reset();
@@ -393,7 +393,7 @@ void shutDown() {
 void App::reset() {
     options_ = {};
     pendingLaunches_.clear();
-    started_ = active_ = activationSent_ = runsInBackground_ = exiting_ = hasExited_ = passedToRunningGame_ = false;
+    started_ = active_ = activationSent_ = runsInBackground_ = exiting_ = hasExited_ = hasSentArgumentsToRunningGame_ = false;
     engineRuns_ = hasFocus_ = true;
     exitCode_ = 0;
 }

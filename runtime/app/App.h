@@ -45,22 +45,22 @@ public:
     // Returns false if the window or the renderer cannot be created, or if the game is already running.
     bool start(const Options& options);
     // True if start() has passed the arguments to another process of the game.
-    bool passedToRunningGame() const { return passedToRunningGame_; }
+    bool hasSentArgumentsToRunningGame() const { return hasSentArgumentsToRunningGame_; }
     int run();               // runs the game until it ends, then returns the exit code
     void exit(int code = 0); // ends the game at the end of the current game step
-    bool exiting() const { return exiting_; }
+    bool isExiting() const { return exiting_; }
     const Options& options() const { return options_; }
 
-    bool active() const { return active_; } // false: the game is in the background
+    bool isInForeground() const { return active_; } // false: the game is in the background
     // true if the game window has the keyboard focus. The game stays active without the focus, because its window may still be
     // visible.
     bool hasFocus() const { return hasFocus_; }
     // Stops per-frame listeners, clocks and drawing until startEngine() is called.
     void stopEngine();
     void startEngine();
-    bool engineRuns() const { return engineRuns_; }
-    void keepScreenOn(bool on);    // used while the game is loading
-    void runInBackground(bool on); // true: clocks and drawing continue while the game is in the background
+    bool isEngineRunning() const { return engineRuns_; }
+    void keepScreenOn(bool on);        // used while the game is loading
+    void setRunsInBackground(bool on); // true: clocks and drawing continue while the game is in the background
 
     // Advances game time by `time` and handles, in this order: window events, finished requests and file writes, per-frame
     // listeners, the global clock, due timers.
@@ -79,7 +79,8 @@ public:
     void resize(int width, int height, double dpi = 0);
     void bringToFront(); // even if the window is minimised
     void close();        // called for the window's close button: sends DEACTIVATE, then ends the game
-    void loseContext();  // for tests: replaces the graphics context by a new one, as a mobile device may do at any time
+    void
+    recreateGraphicsContext(); // for tests: replaces the graphics context by a new one, as a mobile device may do at any time
 
 private:
     friend App& app();
@@ -101,7 +102,7 @@ private:
     std::vector<Value> pendingLaunches_; // data of the LAUNCHED events that are waiting for a listener
     bool started_ = false, active_ = false, activationSent_ = false, runsInBackground_ = false, engineRuns_ = true;
     bool hasFocus_ = true; // true from the start, because without a window manager there are no focus events
-    bool exiting_ = false, hasExited_ = false, passedToRunningGame_ = false;
+    bool exiting_ = false, hasExited_ = false, hasSentArgumentsToRunningGame_ = false;
     int exitCode_ = 0;
 };
 

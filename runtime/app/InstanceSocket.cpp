@@ -42,13 +42,13 @@ bool bindOrConnect(Call call, int socket, const std::string& folder) {
 int newSocket(int flags) { return ::socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC | flags, 0); }
 
 // Joins the arguments into one message. Each argument ends with a null byte. An empty argument marks the end of the list.
-std::string packed(const InstanceSocket::Arguments& arguments) {
+std::string packArguments(const InstanceSocket::Arguments& arguments) {
     std::string call;
     for (const std::string& argument : arguments) call.append(argument.c_str(), argument.size() + 1);
     return call + '\0';
 }
 
-InstanceSocket::Arguments unpacked(std::string_view call) {
+InstanceSocket::Arguments unpackArguments(std::string_view call) {
     InstanceSocket::Arguments arguments;
     for (std::size_t end; (end = call.find('\0')) != call.npos && end > 0; call.remove_prefix(end + 1))
         arguments.emplace_back(call.substr(0, end));
@@ -58,8 +58,8 @@ InstanceSocket::Arguments unpacked(std::string_view call) {
 } // namespace
 
 InstanceSocket::InstanceSocket(const std::string& folder)
-    : file_(folder + "/" + socketFileName), listeningSocket_(newSocket(SOCK_NONBLOCK)) {
-    ::unlink(file_.c_str()); // a process that was killed may have left its socket file
+    : socketPath_(folder + "/" + socketFileName), listeningSocket_(newSocket(SOCK_NONBLOCK)) {
+    ::unlink(socketPath_.c_str()); // a process that was killed may have left its socket file
     if (bindOrConnect(::bind, listeningSocket_, folder) && ::listen(listeningSocket_, SOMAXCONN) == 0) return;
     log::warn("A second start of the game cannot contact this process: {}", std::strerror(errno));
     closeIfOpen(listeningSocket_);
@@ -68,7 +68,7 @@ InstanceSocket::InstanceSocket(const std::string& folder)
 InstanceSocket::~InstanceSocket() {
     closeIfOpen(callerSocket_);
     closeIfOpen(listeningSocket_);
-    ::unlink(file_.c_str());
+    ::unlink(socketPath_.c_str());
 }
 
 std::optional<InstanceSocket::Arguments> InstanceSocket::receiveArguments() {
@@ -81,12 +81,12 @@ std::optional<InstanceSocket::Arguments> InstanceSocket::receiveArguments() {
     const bool heard = length > 0 && ::send(callerSocket_, "!", 1, MSG_NOSIGNAL) == 1;
     closeIfOpen(callerSocket_);
     if (!heard) return {};
-    return unpacked(std::string_view(call).substr(0, std::size_t(length)));
+    return unpackArguments(std::string_view(call).substr(0, std::size_t(length)));
 }
 
 bool InstanceSocket::sendArguments(const std::string& folder, const Arguments& arguments) {
     int socket = newSocket(0);
-    const std::string call = packed(arguments);
+    const std::string call = packArguments(arguments);
     char answer = 0;
     const bool heard = bindOrConnect(::connect, socket, folder) &&
                        ::setsockopt(socket, SOL_SOCKET, SO_RCVTIMEO, &timeout, sizeof timeout) == 0 &&

@@ -26,7 +26,7 @@ public:
     static bool sendArguments(const std::string& folder, const Arguments& arguments);
 
 private:
-    std::string file_;
+    std::string socketPath_;
     int listeningSocket_ = -1, callerSocket_ = -1;
 };
 

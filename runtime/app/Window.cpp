@@ -32,7 +32,7 @@ constexpr KeyName keyNames[] = {
 
 // Prefers X11, because Wayland does not report that a window was minimised. The player can choose another driver with the
 // environment variable SDL_VIDEODRIVER.
-bool openVideo() {
+bool initSdlVideo() {
     if (SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_DEFAULT)) {
         if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) return true;
         SDL_ResetHint(SDL_HINT_VIDEODRIVER);
@@ -62,7 +62,7 @@ Window::Window(const std::string& title, int width, int height) {
     // Must be called before SDL opens the display. Otherwise, the game would end if the X server rejects one of SDL's first
     // requests.
     desktop::installXErrorHandlers();
-    if (!openVideo()) {
+    if (!initSdlVideo()) {
         log::error("Cannot open the display: {}", SDL_GetError());
         return;
     }
@@ -74,7 +74,7 @@ Window::Window(const std::string& title, int width, int height) {
         return;
     }
     hasDisplay_ = true;
-    prepareWindow();
+    setGlAttributes();
     const double scale = windowScale(width, height);
     window_ =
         SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, int(width * scale), int(height * scale),
@@ -187,7 +187,7 @@ void Window::handleEvent(App& app, const SDL_Event& event) {
     case SDL_MOUSEMOTION:
         return sendTouch(Touch::mouseId, mousePressed_ ? TouchPhase::Moved : TouchPhase::Hover,
                          toPixels(event.motion.x, event.motion.y));
-    case SDL_MOUSEWHEEL: return zoom(event.wheel.preciseY);
+    case SDL_MOUSEWHEEL: return handleMouseWheel(event.wheel.preciseY);
     case SDL_FINGERDOWN:
     case SDL_FINGERMOTION:
     case SDL_FINGERUP: {
@@ -237,10 +237,10 @@ Point Window::toPixels(int x, int y) const {
     return {double(x) * pixelWidth() / std::max(width, 1), double(y) * pixelHeight() / std::max(height, 1)};
 }
 
-void Window::zoom(double notches) {
+void Window::handleMouseWheel(double notches) {
     int x = 0, y = 0;
     SDL_GetMouseState(&x, &y);
-    stage().zoom(toPixels(x, y), std::pow(zoomPerNotch, notches));
+    stage().simulatePinch(toPixels(x, y), std::pow(zoomPerNotch, notches));
 }
 
 } // namespace rt

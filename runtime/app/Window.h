@@ -24,7 +24,7 @@ public:
 
     explicit operator bool() const { return window_; }
     bool hasDisplay() const { return hasDisplay_; } // true if there is a display, even if no window could be created on it
-    SDL_Window* handle() const { return window_; }
+    SDL_Window* sdlWindow() const { return window_; }
     int pixelWidth() const;
     int pixelHeight() const;
     double dpi() const; // pixel density of the display; 0: unknown
@@ -45,7 +45,7 @@ private:
     void sendTouchMoves();
     int stageFingerId(std::int64_t systemId, bool ended);
     Point toPixels(int x, int y) const; // converts a mouse position from points to pixels
-    void zoom(double notches);
+    void handleMouseWheel(double notches);
 
     SDL_Window* window_ = nullptr;
     std::vector<std::int64_t> systemFingerIds_;            // a finger's index + 1 is its id on the stage

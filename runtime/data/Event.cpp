@@ -11,14 +11,14 @@ namespace rt {
 namespace {
 
 // Base class of the lists of listeners. Registers every list, so that census::listenerCount() can count the listeners.
-struct Counted {
-    static std::unordered_set<const Counted*>& allLists() {
+struct CountedListenerList {
+    static std::unordered_set<const CountedListenerList*>& allLists() {
         // This set is never deleted, because a dispatcher may be destroyed after all other static objects.
-        static auto& lists = *new std::unordered_set<const Counted*>;
+        static auto& lists = *new std::unordered_set<const CountedListenerList*>;
         return lists;
     }
-    Counted() { allLists().insert(this); }
-    virtual ~Counted() { allLists().erase(this); }
+    CountedListenerList() { allLists().insert(this); }
+    virtual ~CountedListenerList() { allLists().erase(this); }
     virtual std::size_t livingListenerCount() const = 0;
 };
 
@@ -26,20 +26,20 @@ struct Counted {
 
 std::size_t census::listenerCount() {
     std::size_t count = 0;
-    for (const Counted* list : Counted::allLists()) count += list->livingListenerCount();
+    for (const CountedListenerList* list : CountedListenerList::allLists()) count += list->livingListenerCount();
     return count;
 }
 
-struct Dispatcher::Listeners final : Counted {
+struct Dispatcher::Listeners final : CountedListenerList {
     struct Listener {
         Id id;
         std::string type;
         OwnerRef owner;
-        Key key;
+        MethodKey key;
         Handler handler;
         bool removed = false;
 
-        bool hasListener(std::string_view event) const { return !removed && type == event && owner.alive(); }
+        bool isListeningTo(std::string_view event) const { return !removed && type == event && owner.isAlive(); }
     };
 
     // Listeners are stored by pointer, so that a running handler keeps its address when other listeners are added.
@@ -49,7 +49,7 @@ struct Dispatcher::Listeners final : Counted {
     bool mayHaveDeadListeners = false;
 
     std::size_t livingListenerCount() const override {
-        return std::size_t(std::ranges::count_if(list, [](const auto& l) { return !l->removed && l->owner.alive(); }));
+        return std::size_t(std::ranges::count_if(list, [](const auto& l) { return !l->removed && l->owner.isAlive(); }));
     }
 
     template <class Match>
@@ -64,7 +64,7 @@ struct Dispatcher::Listeners final : Counted {
         if (!mayHaveDeadListeners || dispatchDepth > 0) return;
         mayHaveDeadListeners = false;
         const auto firstGone =
-            std::stable_partition(list.begin(), list.end(), [](const auto& l) { return !l->removed && l->owner.alive(); });
+            std::stable_partition(list.begin(), list.end(), [](const auto& l) { return !l->removed && l->owner.isAlive(); });
         // First move the removed listeners to `gone`, because deleting a handler may destroy objects whose destructors use this
         // list.
         const std::vector<std::unique_ptr<Listener>> gone(std::make_move_iterator(firstGone),
@@ -88,12 +88,12 @@ Dispatcher::~Dispatcher() {
     if (const auto last = std::exchange(listeners_, nullptr)) last->remove([](const auto&) { return true; });
 }
 
-Dispatcher::Id Dispatcher::subscribe(std::string_view type, Owner* owner, Key key, Handler handler) {
+Dispatcher::Id Dispatcher::subscribe(std::string_view type, Owner* owner, MethodKey key, Handler handler) {
     if (!listeners_) listeners_ = std::make_shared<Listeners>();
     const OwnerRef ref = refOf(owner);
     if (key.type) {
         for (const auto& listener : listeners_->list)
-            if (listener->key == key && listener->owner == ref && listener->hasListener(type)) return listener->id;
+            if (listener->key == key && listener->owner == ref && listener->isListeningTo(type)) return listener->id;
     }
     // An owner may have ended without unsubscribing its listeners. Delete such listeners from time to time, so that the list does
     // not keep growing.
@@ -107,7 +107,7 @@ Dispatcher::Id Dispatcher::subscribe(std::string_view type, Owner* owner, Key ke
     return id;
 }
 
-void Dispatcher::unsubscribe(std::string_view type, Owner* owner, Key key) {
+void Dispatcher::unsubscribe(std::string_view type, Owner* owner, MethodKey key) {
     if (!listeners_ || !owner) return;
     listeners_->remove([&, ref = owner->ref()](const auto& l) { return l.key == key && l.owner == ref && l.type == type; });
 }
@@ -130,7 +130,7 @@ void Dispatcher::removeAllListeners() {
 }
 
 bool Dispatcher::hasListener(std::string_view type) const {
-    return listeners_ && std::ranges::any_of(listeners_->list, [&](const auto& l) { return l->hasListener(type); });
+    return listeners_ && std::ranges::any_of(listeners_->list, [&](const auto& l) { return l->isListeningTo(type); });
 }
 
 void Dispatcher::dispatch(Event& event) {
@@ -147,10 +147,10 @@ void Dispatcher::callOwnListeners(Event& event) {
     Dispatcher* const current = std::exchange(event.currentTarget, this);
     const std::size_t count = kept->list.size();
     ++kept->dispatchDepth;
-    for (std::size_t i = 0; i < count && !event.stoppedAtOnce(); ++i) {
+    for (std::size_t i = 0; i < count && !event.isStoppedImmediately(); ++i) {
         Listeners::Listener& listener = *kept->list[i];
-        if (!listener.owner.alive()) kept->mayHaveDeadListeners = true;
-        if (!listener.hasListener(event.type)) continue;
+        if (!listener.owner.isAlive()) kept->mayHaveDeadListeners = true;
+        if (!listener.isListeningTo(event.type)) continue;
         try {
             listener.handler(event);
         } catch (...) {

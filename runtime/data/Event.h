@@ -30,14 +30,14 @@ public:
     // A listener calls stop() to keep the event from reaching further objects. The other listeners of the current object still
     // run.
     void stop() { stopped_ = true; }
-    // A listener calls stopAtOnce() to keep the event from reaching any further listener.
-    void stopAtOnce() { stopped_ = stoppedAtOnce_ = true; }
-    bool stopped() const { return stopped_; }
-    bool stoppedAtOnce() const { return stoppedAtOnce_; }
+    // A listener calls stopImmediately() to keep the event from reaching any further listener.
+    void stopImmediately() { stopped_ = stoppedImmediately_ = true; }
+    bool isStopped() const { return stopped_; }
+    bool isStoppedImmediately() const { return stoppedImmediately_; }
 
 private:
     bool stopped_ = false;
-    bool stoppedAtOnce_ = false;
+    bool stoppedImmediately_ = false;
 };
 
 // Calls its listeners synchronously, in the order in which they were added. A listener that is added during a dispatch does not
@@ -89,16 +89,16 @@ protected:
 private:
     // Identifies a member function. `type` is needed because pointers to virtual functions of different classes may have the same
     // bytes.
-    struct Key {
+    struct MethodKey {
         const void* type = nullptr;
         std::array<unsigned char, 2 * sizeof(void*)> method{};
-        bool operator==(const Key&) const = default;
+        bool operator==(const MethodKey&) const = default;
     };
     template <class Method>
     static inline char methodType = 0;
     template <class Method>
-    static Key keyOf(Method method) {
-        Key key{&methodType<Method>, {}};
+    static MethodKey keyOf(Method method) {
+        MethodKey key{&methodType<Method>, {}};
         static_assert(sizeof method <= sizeof key.method);
         std::memcpy(key.method.data(), &method, sizeof method);
         return key;
@@ -115,8 +115,8 @@ private:
         else if (auto* own = dynamic_cast<E*>(&event))
             (object->*method)(*own);
     }
-    Id subscribe(std::string_view type, Owner* owner, Key key, Handler handler);
-    void unsubscribe(std::string_view type, Owner* owner, Key key);
+    Id subscribe(std::string_view type, Owner* owner, MethodKey key, Handler handler);
+    void unsubscribe(std::string_view type, Owner* owner, MethodKey key);
 
     struct Listeners;
     std::shared_ptr<Listeners> listeners_; // null until the first listener is added

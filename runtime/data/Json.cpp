@@ -85,7 +85,7 @@ private:
 
 // Checks for an escaped surrogate, such as \ud83d, at the position `at`. Returns 0xD800 for a high surrogate, 0xDC00 for a low
 // surrogate, and otherwise 0.
-unsigned surrogateAt(std::string_view text, std::size_t at) {
+unsigned escapedSurrogateAt(std::string_view text, std::size_t at) {
     if (at + 6 > text.size() || text.substr(at, 2) != "\\u") return 0;
     unsigned unit = 0;
     std::from_chars(text.data() + at + 2, text.data() + at + 6, unit, 16);
@@ -96,8 +96,8 @@ unsigned surrogateAt(std::string_view text, std::size_t at) {
 std::string withValidCharacters(std::string_view damaged) {
     std::string text = utf8::encode(utf8::decode(damaged));
     for (std::size_t at = text.find('\\'); at != std::string::npos; at = text.find('\\', at + 2)) {
-        const unsigned half = surrogateAt(text, at);
-        if (half == 0xD800 && surrogateAt(text, at + 6) == 0xDC00)
+        const unsigned half = escapedSurrogateAt(text, at);
+        if (half == 0xD800 && escapedSurrogateAt(text, at + 6) == 0xDC00)
             at += 6;
         else if (half != 0)
             text.replace(at + 2, 4, "fffd");

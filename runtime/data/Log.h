@@ -4,7 +4,7 @@
 #include <functional>
 #include <string>
 
-// The runtime's log messages. Call these functions only on the game's thread. On other threads, call mailbox::postUnexpected()
+// The runtime's log messages. Call these functions only on the game's thread. On other threads, call mailbox::post()
 // instead.
 namespace rt::log {
 

@@ -16,7 +16,7 @@ std::mutex mutex;
 std::condition_variable messageArrived;
 std::vector<std::function<void()>> messages;
 int expectedCount = 0;
-// True if `messages` contains a function from post(). Functions from postUnexpected() do not count, because most of them only
+// True if `messages` contains a function from postExpected(). Functions from post() do not count, because most of them only
 // deliver progress or log messages. awaitNextMessage() does not wait for these messages.
 bool hasExpectedMessage = false;
 
@@ -33,7 +33,7 @@ void expectMessage() {
     ++expectedCount;
 }
 
-void post(std::function<void()> letter) {
+void postExpected(std::function<void()> letter) {
     const std::lock_guard lock(mutex);
     messages.push_back(std::move(letter));
     expectedCount = std::max(expectedCount - 1, 0);
@@ -41,7 +41,7 @@ void post(std::function<void()> letter) {
     messageArrived.notify_all();
 }
 
-void postUnexpected(std::function<void()> letter) {
+void post(std::function<void()> letter) {
     const std::lock_guard lock(mutex);
     messages.push_back(std::move(letter));
 }
@@ -66,7 +66,8 @@ void deliverMessages() {
 }
 
 void clear() {
-    // The dropped functions are destroyed without the lock, because destructors of the objects that they own may call post().
+    // The dropped functions are destroyed without the lock, because destructors of the objects that they own may call
+    // postExpected().
     const auto dropped = takeAllMessages();
     const std::lock_guard lock(mutex);
     expectedCount = 0;

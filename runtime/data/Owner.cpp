@@ -22,7 +22,7 @@ void releaseLater(std::shared_ptr<const void> object) {
     if (object) objectsToRelease().push_back(std::move(object));
 }
 
-void releaseNow() {
+void releasePendingObjects() {
     // Destructors may call releaseLater() again.
     while (!objectsToRelease().empty()) std::exchange(objectsToRelease(), {}).clear();
 }

@@ -11,34 +11,34 @@ class Owner;
 class OwnerRef {
 public:
     OwnerRef() = default;
-    bool alive() const { return life_ && *life_; }
-    explicit operator bool() const { return alive(); }
+    bool isAlive() const { return aliveFlag_ && *aliveFlag_; }
+    explicit operator bool() const { return isAlive(); }
     // true if both objects refer to the same owner, even if that owner has ended
     bool operator==(const OwnerRef&) const = default;
 
 private:
     friend class Owner;
-    explicit OwnerRef(std::shared_ptr<const bool> life) : life_(std::move(life)) {}
-    std::shared_ptr<const bool> life_;
+    explicit OwnerRef(std::shared_ptr<const bool> life) : aliveFlag_(std::move(life)) {}
+    std::shared_ptr<const bool> aliveFlag_;
 };
 
 // Base class of all objects that register callbacks. After an owner has ended, the callbacks of its timers, tweens, listeners and
 // requests are no longer called.
 class Owner {
 public:
-    Owner() : life_(std::make_shared<bool>(true)) {}
+    Owner() : aliveFlag_(std::make_shared<bool>(true)) {}
     Owner(const Owner&) : Owner() {}
     Owner& operator=(const Owner&) { return *this; }
-    virtual ~Owner() { *life_ = false; }
+    virtual ~Owner() { *aliveFlag_ = false; }
 
-    bool alive() const { return *life_; }
-    OwnerRef ref() const { return OwnerRef(life_); }
+    bool isAlive() const { return *aliveFlag_; }
+    OwnerRef ref() const { return OwnerRef(aliveFlag_); }
 
 protected:
-    void stopCallbacks() { *life_ = false; } // call this if the owner's callbacks must stop before the owner is destroyed
+    void stopCallbacks() { *aliveFlag_ = false; } // call this if the owner's callbacks must stop before the owner is destroyed
 
 private:
-    std::shared_ptr<bool> life_;
+    std::shared_ptr<bool> aliveFlag_;
 };
 
 // Use this owner for callbacks that must always be called.
@@ -51,7 +51,7 @@ inline OwnerRef refOf(const Owner* owner) {
 
 // Keeps an object in memory until the end of the game step. Needed if a function of the object may still be running.
 void releaseLater(std::shared_ptr<const void> object);
-void releaseNow(); // for the main loop: frees the objects that were passed to releaseLater()
+void releasePendingObjects(); // for the main loop: frees the objects that were passed to releaseLater()
 
 // A pointer to an object derived from Owner. Becomes null when the object ends.
 template <class T>

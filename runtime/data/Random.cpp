@@ -32,7 +32,7 @@ std::uint64_t Random::nextBits() { // xoshiro256**
 
 double Random::fraction() { return double(nextBits() >> 11) * 0x1p-53; }
 
-int Random::below(int count) {
+int Random::integerBelow(int count) {
     if (count < 1) return 0;
     // Use only random numbers below `fair`, the largest multiple of `count` that is not above 2^32. Otherwise, small results
     // would be more likely than large ones.

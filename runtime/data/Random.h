@@ -12,13 +12,13 @@ public:
     void reseed(std::uint64_t seed);
     std::uint64_t nextBits();
     double fraction();                       // 0 <= x < 1
-    int below(int count);                    // 0 to count - 1, all equally likely; 0 if count < 1
+    int integerBelow(int count);             // 0 to count - 1, all equally likely; 0 if count < 1
     double between(double low, double high); // low <= x < high
     bool chance(double probability) { return fraction() < probability; }
 
     template <class List>
     void shuffle(List& list) { // all orders are equally likely
-        for (std::size_t i = list.size(); i > 1; --i) std::swap(list[i - 1], list[std::size_t(below(int(i)))]);
+        for (std::size_t i = list.size(); i > 1; --i) std::swap(list[i - 1], list[std::size_t(integerBelow(int(i)))]);
     }
 
 private:

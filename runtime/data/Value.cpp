@@ -21,7 +21,7 @@ struct Value::RecordData {
     std::vector<Member> members;
     // The hash table; empty: find() has to build the table first. A slot contains a member's position + 1, or 0 if the slot is
     // free.
-    std::vector<std::uint32_t> table;
+    std::vector<std::uint32_t> hashTable;
 
     std::size_t find(std::string_view key) {
         if (members.size() <= maxSearchedMembers) {
@@ -29,33 +29,33 @@ struct Value::RecordData {
                 if (members[i].first == key) return i;
             return notFound;
         }
-        if (table.empty()) makeTable();
-        for (std::size_t slot = slotOf(key); table[slot] != 0; slot = (slot + 1) % table.size())
-            if (members[table[slot] - 1].first == key) return table[slot] - 1;
+        if (hashTable.empty()) buildHashTable();
+        for (std::size_t slot = slotOf(key); hashTable[slot] != 0; slot = (slot + 1) % hashTable.size())
+            if (members[hashTable[slot] - 1].first == key) return hashTable[slot] - 1;
         return notFound;
     }
     void append(std::string_view key, Value value) {
         members.emplace_back(std::string(key), std::move(value));
-        if (table.size() < members.size() * 2)
-            table.clear();
+        if (hashTable.size() < members.size() * 2)
+            hashTable.clear();
         else
-            addToTable(members.size() - 1);
+            addToHashTable(members.size() - 1);
     }
     void erase(std::size_t place) {
         members.erase(members.begin() + std::ptrdiff_t(place));
-        table.clear();
+        hashTable.clear();
     }
 
 private:
-    std::size_t slotOf(std::string_view key) const { return std::hash<std::string_view>()(key) % table.size(); }
-    void addToTable(std::size_t place) {
+    std::size_t slotOf(std::string_view key) const { return std::hash<std::string_view>()(key) % hashTable.size(); }
+    void addToHashTable(std::size_t place) {
         std::size_t slot = slotOf(members[place].first);
-        while (table[slot] != 0) slot = (slot + 1) % table.size();
-        table[slot] = std::uint32_t(place + 1);
+        while (hashTable[slot] != 0) slot = (slot + 1) % hashTable.size();
+        hashTable[slot] = std::uint32_t(place + 1);
     }
-    void makeTable() {
-        table.assign(members.size() * 4, 0);
-        for (std::size_t i = 0; i < members.size(); ++i) addToTable(i);
+    void buildHashTable() {
+        hashTable.assign(members.size() * 4, 0);
+        for (std::size_t i = 0; i < members.size(); ++i) addToHashTable(i);
     }
 };
 

@@ -77,7 +77,7 @@ std::optional<std::vector<Entry>> read(std::string_view bytes, std::size_t limit
             continue;
         }
         Entry entry{name, {}, name[std::strlen(name) - 1] == '/'};
-        if (!entry.folder && !unpackFile(archive.get(), zip_uint64_t(i), limit, entry.data)) return {};
+        if (!entry.isFolder && !unpackFile(archive.get(), zip_uint64_t(i), limit, entry.data)) return {};
         limit -= entry.data.size();
         entries.push_back(std::move(entry));
     }
@@ -95,7 +95,7 @@ std::string write(const std::vector<Entry>& entries) {
     }
     for (const Entry& entry : entries) {
         zip_int64_t index = -1;
-        if (entry.folder) {
+        if (entry.isFolder) {
             index = zip_dir_add(archive.get(), entry.name.c_str(), ZIP_FL_ENC_UTF_8);
         } else {
             zip_source_t* data = zip_source_buffer(archive.get(), entry.data.data(), entry.data.size(), 0);

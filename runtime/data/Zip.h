@@ -11,7 +11,7 @@ struct Entry {
     // Relative path, with "/" as separator. A path returned by `read` never leads out of the folder to which the entry is saved.
     std::string name;
     std::string data;
-    bool folder = false;
+    bool isFolder = false;
 };
 
 // Unpacks the archive into memory. Skips entries with an unsafe path, such as "../file". Returns nullopt if the archive is

@@ -59,17 +59,17 @@ public:
     void load(const std::string& url) override {
         Event changing(LOCATION_CHANGING, url);
         dispatch(changing);
-        if (changing.stopped()) return;
+        if (changing.isStopped()) return;
         const bool opened = openInBrowser(url);
         if (opened) history_.push_back(url);
-        timers().after(0, this, [this, url, opened] {
+        timers().afterMilliseconds(0, this, [this, url, opened] {
             if (!opened) return dispatch(ERROR, "The page cannot be opened");
             dispatch(LOCATION_CHANGE, url);
             dispatch(COMPLETE);
         });
     }
     void stop() override {}
-    void back() override {
+    void goBack() override {
         if (canGoBack()) history_.pop_back(); // only changes the history: the game cannot make the browser go back
     }
     bool canGoBack() const override { return history_.size() > 1; }

@@ -15,7 +15,7 @@ GDBusConnection* sessionBus() {
     return bus.get();
 }
 
-Handle<GVariant> Service::call(const char* path, const char* interface, const char* method, GVariant* arguments) const {
+Handle<GVariant> DBusService::call(const char* path, const char* interface, const char* method, GVariant* arguments) const {
     const Handle<GVariant> owned(arguments ? g_variant_ref_sink(arguments) : nullptr);
     if (!sessionBus()) return {};
     constexpr int milliseconds = 500;
@@ -27,6 +27,6 @@ Handle<GVariant> Service::call(const char* path, const char* interface, const ch
     return answer;
 }
 
-bool Service::responds(const char* path) const { return call(path, "org.freedesktop.DBus.Peer", "Ping") != nullptr; }
+bool DBusService::responds(const char* path) const { return call(path, "org.freedesktop.DBus.Peer", "Ping") != nullptr; }
 
 } // namespace rt::desktop

@@ -14,7 +14,7 @@ struct Unref {
 template <class T>
 using Handle = std::unique_ptr<T, Unref>;
 
-struct Service {
+struct DBusService {
     const char* name;
 
     // Calls a method of the service and returns the result; null: the call has failed. Blocks for at most half a second.

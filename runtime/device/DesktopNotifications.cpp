@@ -16,7 +16,7 @@ namespace {
 
 constexpr const char* serviceName = "org.freedesktop.Notifications"; // both the service and its interface have this name
 constexpr const char* servicePath = "/org/freedesktop/Notifications";
-constexpr Service service{serviceName};
+constexpr DBusService service{serviceName};
 
 // Shows notifications on the desktop while the game runs. When the game ends, scheduled notifications are lost.
 class DesktopNotifications : public devices::Notifications {
@@ -33,35 +33,36 @@ public:
 
     void schedule(int id, double atSeconds, const std::string& title, const std::string& message, double repeatSeconds) override {
         if (!supported()) return;
-        Notice& notice = scheduled_[id];
+        Notification& notice = scheduledNotifications_[id];
         timers().cancel(notice.timer);
         notice = {title, message, atSeconds, repeatSeconds};
         startTimer(id);
     }
 
     void cancelAll() override {
-        for (auto& [id, notice] : scheduled_) timers().cancel(notice.timer);
-        scheduled_.clear();
-        for (const auto& [number, notice] : shown_)
+        for (auto& [id, notice] : scheduledNotifications_) timers().cancel(notice.timer);
+        scheduledNotifications_.clear();
+        for (const auto& [number, notice] : shownNotifications_)
             service.call(servicePath, serviceName, "CloseNotification", g_variant_new("(u)", number));
-        shown_.clear();
+        shownNotifications_.clear();
         timers().cancel(listenTimer_);
     }
 
 private:
-    struct Notice {
+    struct Notification {
         std::string title, message;
         double time = 0, repeatSeconds = 0;
         TimerId timer = 0;
     };
 
     void startTimer(int id) {
-        Notice& notice = scheduled_[id];
-        notice.timer = timers().after(std::max(notice.time - wallClock(), 0.0) * 1000, this, [this, id] { show(id); });
+        Notification& notice = scheduledNotifications_[id];
+        notice.timer =
+            timers().afterMilliseconds(std::max(notice.time - wallClock(), 0.0) * 1000, this, [this, id] { show(id); });
     }
 
     void show(int id) {
-        const Notice notice = scheduled_[id];
+        const Notification notice = scheduledNotifications_[id];
         // The timer fires too early if game time jumps forward while the timer runs. This happens when the computer wakes up.
         if (notice.time > wallClock()) return startTimer(id);
         GVariantBuilder actions, hints;
@@ -76,15 +77,15 @@ private:
         if (answer) {
             guint32 number = 0;
             g_variant_get(answer.get(), "(u)", &number);
-            shown_[number] = Value::record({{"id", id}, {"message", notice.message}});
+            shownNotifications_[number] = Value::record({{"id", id}, {"message", notice.message}});
         }
         if (notice.repeatSeconds > 0) {
             // Skip repetitions that were missed, for example while the computer was asleep.
             const double missed = std::ceil((wallClock() - notice.time) / notice.repeatSeconds);
-            scheduled_[id].time += notice.repeatSeconds * std::max(1.0, missed);
+            scheduledNotifications_[id].time += notice.repeatSeconds * std::max(1.0, missed);
             startTimer(id);
         } else {
-            scheduled_.erase(id);
+            scheduledNotifications_.erase(id);
         }
     }
 
@@ -94,7 +95,7 @@ private:
                 g_dbus_connection_signal_subscribe(sessionBus(), serviceName, serviceName, "ActionInvoked", servicePath, nullptr,
                                                    G_DBUS_SIGNAL_FLAGS_NONE, onAction, this, nullptr);
         if (listenTimer_ == 0)
-            listenTimer_ = timers().every(250, this, [] {
+            listenTimer_ = timers().everyMilliseconds(250, this, [] {
                 while (g_main_context_iteration(nullptr, FALSE)) {
                 }
             });
@@ -108,20 +109,20 @@ private:
     }
 
     void handleClick(guint32 number) {
-        const auto found = shown_.find(number);
-        if (found == shown_.end()) return; // the notification belongs to another program
+        const auto found = shownNotifications_.find(number);
+        if (found == shownNotifications_.end()) return; // the notification belongs to another program
         const Value notice = found->second;
-        shown_.erase(found);
+        shownNotifications_.erase(found);
         app().bringToFront();
         dispatch(OPENED, notice);
     }
 
     mutable std::optional<bool> supported_;
     guint clickSubscription_ = 0;
-    std::map<int, Notice> scheduled_;
+    std::map<int, Notification> scheduledNotifications_;
     // Notifications that were shown. Key: the number that the desktop has given to the notification. Value: the data for the
     // event OPENED, which is sent when the player clicks on the notification.
-    std::map<guint32, Value> shown_;
+    std::map<guint32, Value> shownNotifications_;
     TimerId listenTimer_ = 0;
 };
 

@@ -7,15 +7,15 @@ namespace rt {
 
 namespace {
 
-class NoPush : public devices::Push {
+class NoPushNotifications : public devices::PushNotifications {
 public:
     bool supported() const override { return false; }
     void requestToken(const std::string&) override { dispatch(REFUSED); }
 };
 
-class NoModule : public devices::Module {
+class NoNativeModule : public devices::NativeModule {
 public:
-    explicit NoModule(std::string name) : name_(std::move(name)) {}
+    explicit NoNativeModule(std::string name) : name_(std::move(name)) {}
     bool supported() const override { return false; }
     Value call(const std::string& function, const Value&) override {
         log::info("{} is not supported here: {}", name_, function);
@@ -27,13 +27,13 @@ private:
 };
 
 Device desktopDevice() {
-    const auto none = [](const char* name) { return std::make_shared<NoModule>(name); };
+    const auto none = [](const char* name) { return std::make_shared<NoNativeModule>(name); };
     return {
         .info = desktop::deviceInfo(),
         .systemServices = desktop::systemServices(),
         .webView = desktop::webView(),
         .notifications = desktop::notifications(),
-        .pushNotifications = std::make_shared<NoPush>(),
+        .pushNotifications = std::make_shared<NoPushNotifications>(),
         .billing = none("Store billing"),
         .social = none("The social module"),
         .gameServices = none("Game services"),

@@ -31,8 +31,8 @@ public:
     virtual void rotateScreen(Orientation orientation) = 0;
     // The system calls `notice` before it rotates the screen. If `notice` returns true, the screen is not rotated.
     virtual void onBeforeRotation(Owner* owner, std::function<bool()> notice) = 0;
-    virtual std::string language() const = 0; // two-letter code, such as "en" or "ru"
-    virtual std::string system() const = 0;   // name and version of the operating system
+    virtual std::string language() const = 0;        // two-letter code, such as "en" or "ru"
+    virtual std::string operatingSystem() const = 0; // name and version of the operating system
     virtual std::string model() const = 0;
     // An id that stays the same until the operating system is reinstalled. Other programs can find out this id, so do not use it
     // as a password.
@@ -52,12 +52,12 @@ public:
     virtual bool composeEmail(const std::string& to, const std::string& subject, const std::string& body,
                               const std::vector<std::string>& attachments = {}) = 0;
     // Shows a message box. When the player has pressed a button, a later game step calls `answered` with the button's index.
-    virtual void alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons,
-                       Owner* owner, std::function<void(int button)> answered) = 0;
+    virtual void showAlert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons,
+                           Owner* owner, std::function<void(int button)> answered) = 0;
     virtual std::vector<std::string> alertButtons() const = 0; // labels of the topmost alert's buttons; empty: no alert is open
-    virtual bool answerAlert(int button) = 0;                  // for tests: presses a button of the topmost alert
+    virtual bool pressAlertButton(int button) = 0;             // for tests: presses a button of the topmost alert
     virtual void closeAlerts() = 0;                            // closes all alerts without calling `answered`
-    virtual void collectGarbage() = 0;                         // returns unused memory to the operating system
+    virtual void releaseUnusedMemory() = 0;                    // returns unused memory to the operating system
 };
 
 // Shows web pages over the game. If the program hollyfen-web is not installed, pages open in the player's browser.
@@ -76,7 +76,7 @@ public:
     virtual void hide() = 0; // also deletes the history and cookies
     virtual void load(const std::string& url) = 0;
     virtual void stop() = 0;
-    virtual void back() = 0;
+    virtual void goBack() = 0;
     virtual bool canGoBack() const = 0;
     virtual std::string location() const = 0;
 };
@@ -96,7 +96,7 @@ public:
 
 // Push notifications. If a click on a notification has started the game, OPENED is sent after the first call of `requestToken`.
 // Links in notifications are passed to App::handleLaunch.
-class Push : public Dispatcher {
+class PushNotifications : public Dispatcher {
 public:
     // Sent after `requestToken`. data: the token, a text with which a server can send notifications to this device.
     static constexpr const char* TOKEN = "token";
@@ -109,7 +109,7 @@ public:
 
 // A native module whose functions are called by name, for example store billing. Results that are not available immediately are
 // sent later as events.
-class Module : public Dispatcher {
+class NativeModule : public Dispatcher {
 public:
     virtual bool supported() const = 0;
     virtual Value call(const std::string& function, const Value& arguments = {}) = 0;
@@ -122,8 +122,8 @@ struct Device {
     std::shared_ptr<devices::SystemServices> systemServices;
     std::shared_ptr<devices::WebView> webView;
     std::shared_ptr<devices::Notifications> notifications;
-    std::shared_ptr<devices::Push> pushNotifications;
-    std::shared_ptr<devices::Module> billing, social, gameServices, referrer, attribution;
+    std::shared_ptr<devices::PushNotifications> pushNotifications;
+    std::shared_ptr<devices::NativeModule> billing, social, gameServices, referrer, attribution;
 };
 
 // Returns the objects through which the game uses the features of this computer, such as alerts and notifications.

@@ -50,7 +50,7 @@ public:
         SDL_free(locales);
         return first.size() == 2 ? first : "en"; // SDL reports no language for the locale "C"
     }
-    std::string system() const override {
+    std::string operatingSystem() const override {
         utsname names;
         return uname(&names) == 0 ? std::string(names.sysname) + " " + names.release : "Linux";
     }

@@ -26,8 +26,8 @@ bool SystemServices::composeEmail(const std::string& to, const std::string& subj
     return canOpenLinks;
 }
 
-void SystemServices::alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons,
-                           Owner* owner, std::function<void(int)> answered) {
+void SystemServices::showAlert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons,
+                               Owner* owner, std::function<void(int)> answered) {
     alerts.push_back({title, message, buttons, refOf(owner), std::move(answered)});
 }
 
@@ -35,12 +35,12 @@ std::vector<std::string> SystemServices::alertButtons() const {
     return alerts.empty() ? std::vector<std::string>() : alerts.back().buttons;
 }
 
-bool SystemServices::answerAlert(int button) {
+bool SystemServices::pressAlertButton(int button) {
     if (button < 0 || button >= int(alertButtons().size())) return false;
     const Alert alert = std::move(alerts.back());
     alerts.pop_back();
-    timers().after(0, permanentOwner(), [alert, button] {
-        if (alert.owner && alert.answered) alert.answered(button);
+    timers().afterMilliseconds(0, permanentOwner(), [alert, button] {
+        if (alert.owner && alert.onAnswered) alert.onAnswered(button);
     });
     return true;
 }
@@ -48,9 +48,9 @@ bool SystemServices::answerAlert(int button) {
 void WebView::openPage(const std::string& url) {
     Event changing(LOCATION_CHANGING, url);
     dispatch(changing);
-    if (changing.stopped()) return;
-    pages.push_back(url);
-    visited.push_back(url);
+    if (changing.isStopped()) return;
+    history.push_back(url);
+    visitedPages.push_back(url);
     dispatch(LOCATION_CHANGE, url);
     dispatch(COMPLETE);
     if (onPageOpened) onPageOpened(url);
@@ -58,12 +58,12 @@ void WebView::openPage(const std::string& url) {
 
 void WebView::hide() {
     isShown = false;
-    pages.clear();
+    history.clear();
 }
 
-void WebView::back() {
+void WebView::goBack() {
     if (!canGoBack()) return;
-    pages.pop_back();
+    history.pop_back();
     dispatch(LOCATION_CHANGE, location());
 }
 
@@ -75,23 +75,23 @@ void Notifications::click(int id) {
     dispatch(OPENED, opened);
 }
 
-void Push::requestToken(const std::string& sender) {
-    senders.push_back(sender);
+void PushNotifications::requestToken(const std::string& sender) {
+    requestedSenders.push_back(sender);
     if (!isSupported) return dispatch(REFUSED);
-    if (!token.empty()) timers().after(0, this, [this] { dispatch(TOKEN, token); });
+    if (!token.empty()) timers().afterMilliseconds(0, this, [this] { dispatch(TOKEN, token); });
 }
 
-Value Module::call(const std::string& function, const Value& arguments) {
+Value NativeModule::call(const std::string& function, const Value& arguments) {
     calls.emplace_back(function, arguments);
     if (!isSupported) return {};
     const Value own = onCall ? onCall(function, arguments) : Value();
-    return answers.has(function) ? answers[function] : own;
+    return presetResults.has(function) ? presetResults[function] : own;
 }
 
-Set::Set() {
+FakeDevice::FakeDevice() {
     replaceDevice(Device{info, systemServices, webView, notifications, pushNotifications, billing, social, gameServices, referrer,
                          attribution});
 }
-Set::~Set() { replaceDevice({}); }
+FakeDevice::~FakeDevice() { replaceDevice({}); }
 
 } // namespace rt::scripted

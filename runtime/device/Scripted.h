@@ -22,7 +22,7 @@ struct DeviceInfo : devices::DeviceInfo {
     void rotateScreen(devices::Orientation orientation) override { shownOrientation = orientation; }
     void onBeforeRotation(Owner* owner, std::function<bool()> notice) override;
     std::string language() const override { return languageCode; }
-    std::string system() const override { return systemName; }
+    std::string operatingSystem() const override { return systemName; }
     std::string model() const override { return modelName; }
     std::string deviceId() const override { return id; }
     std::string hardwareId() const override { return serialNumber; }
@@ -40,7 +40,7 @@ struct SystemServices : devices::SystemServices {
         std::string title, message;
         std::vector<std::string> buttons;
         OwnerRef owner;
-        std::function<void(int)> answered;
+        std::function<void(int)> onAnswered;
     };
     struct Email {
         std::string to, subject, body;
@@ -54,19 +54,19 @@ struct SystemServices : devices::SystemServices {
     bool openLink(const std::string& url) override;
     bool composeEmail(const std::string& to, const std::string& subject, const std::string& body,
                       const std::vector<std::string>& attachments) override;
-    void alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons, Owner* owner,
-               std::function<void(int button)> answered) override;
+    void showAlert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons, Owner* owner,
+                   std::function<void(int button)> answered) override;
     std::vector<std::string> alertButtons() const override;
-    bool answerAlert(int button) override;
+    bool pressAlertButton(int button) override;
     void closeAlerts() override { alerts.clear(); }
-    void collectGarbage() override {}
+    void releaseUnusedMemory() override {}
 };
 
 struct WebView : devices::WebView {
-    std::vector<std::string> pages;   // the history; the last entry is the current page
-    std::vector<std::string> visited; // all pages that were ever visited; hide() does not clear this list
+    std::vector<std::string> history;      // the history; the last entry is the current page
+    std::vector<std::string> visitedPages; // all pages that were ever visited; hide() does not clear this list
     bool isSupported = true, isShown = false;
-    Value answers = Value::record(); // what the simulated player does on each page; read by `onPageOpened`
+    Value playerAnswers = Value::record(); // what the simulated player does on each page; read by `onPageOpened`
     // Called with the address of each new page. The function loads the page as a browser would, and may call openPage() to open
     // the next page.
     std::function<void(const std::string& url)> onPageOpened;
@@ -76,20 +76,20 @@ struct WebView : devices::WebView {
     void hide() override;
     void load(const std::string& url) override { openPage(url); }
     void stop() override {}
-    void back() override;
-    bool canGoBack() const override { return pages.size() > 1; }
-    std::string location() const override { return pages.empty() ? std::string() : pages.back(); }
+    void goBack() override;
+    bool canGoBack() const override { return history.size() > 1; }
+    std::string location() const override { return history.empty() ? std::string() : history.back(); }
 
     void openPage(const std::string& url); // simulates a click on a link, or a redirect
 };
 
 struct Notifications : devices::Notifications {
-    struct Notice {
+    struct Notification {
         double time = 0;
         std::string title, message;
         double repeatSeconds = 0;
     };
-    std::map<int, Notice> scheduled;
+    std::map<int, Notification> scheduled;
     bool isSupported = true;
 
     bool supported() const override { return isSupported; }
@@ -101,38 +101,38 @@ struct Notifications : devices::Notifications {
 };
 
 // As on a desktop, push notifications are not supported, unless a test sets `isSupported` to true.
-struct Push : devices::Push {
+struct PushNotifications : devices::PushNotifications {
     bool isSupported = false;
     std::string token; // the data of the TOKEN event after requestToken(); empty: the event is not sent
-    std::vector<std::string> senders;
+    std::vector<std::string> requestedSenders;
 
     bool supported() const override { return isSupported; }
     void requestToken(const std::string& sender) override;
 };
 
-struct Module : devices::Module {
+struct NativeModule : devices::NativeModule {
     bool isSupported = false;
     std::vector<std::pair<std::string, Value>> calls;
     std::function<Value(const std::string& function, const Value& arguments)> onCall;
-    Value answers = Value::record(); // key: function name; value: what call() returns instead of the result of `onCall`
+    Value presetResults = Value::record(); // key: function name; value: what call() returns instead of the result of `onCall`
 
     bool supported() const override { return isSupported; }
     Value call(const std::string& function, const Value& arguments) override;
 };
 
 // All fake device interfaces. device() returns these fakes as long as this object exists, even if the test restarts the game.
-struct Set {
+struct FakeDevice {
     std::shared_ptr<DeviceInfo> info = std::make_shared<DeviceInfo>();
     std::shared_ptr<SystemServices> systemServices = std::make_shared<SystemServices>();
     std::shared_ptr<WebView> webView = std::make_shared<WebView>();
     std::shared_ptr<Notifications> notifications = std::make_shared<Notifications>();
-    std::shared_ptr<Push> pushNotifications = std::make_shared<Push>();
-    std::shared_ptr<Module> billing = std::make_shared<Module>(), social = std::make_shared<Module>(),
-                            gameServices = std::make_shared<Module>(), referrer = std::make_shared<Module>(),
-                            attribution = std::make_shared<Module>();
-    Set();
-    ~Set();
-    Set(const Set&) = delete;
+    std::shared_ptr<PushNotifications> pushNotifications = std::make_shared<PushNotifications>();
+    std::shared_ptr<NativeModule> billing = std::make_shared<NativeModule>(), social = std::make_shared<NativeModule>(),
+                                  gameServices = std::make_shared<NativeModule>(), referrer = std::make_shared<NativeModule>(),
+                                  attribution = std::make_shared<NativeModule>();
+    FakeDevice();
+    ~FakeDevice();
+    FakeDevice(const FakeDevice&) = delete;
 };
 
 } // namespace rt::scripted

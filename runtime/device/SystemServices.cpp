@@ -17,12 +17,12 @@ public:
         return openMailProgram(to, subject, body, attachments);
     }
 
-    void alert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons, Owner* owner,
-               std::function<void(int button)> answered) override {
+    void showAlert(const std::string& title, const std::string& message, const std::vector<std::string>& buttons, Owner* owner,
+                   std::function<void(int button)> answered) override {
         const auto close = [this, owner = Weak(owner), answered = std::move(answered)](int button) {
             alerts_.pop_back(); // the player can only close the last alert, because it covers all others
             if (Owner* asking = owner.get())
-                timers().after(0, asking, [answered, button] {
+                timers().afterMilliseconds(0, asking, [answered, button] {
                     if (answered) answered(button);
                 });
         };
@@ -32,7 +32,7 @@ public:
     std::vector<std::string> alertButtons() const override {
         return alerts_.empty() ? std::vector<std::string>() : alerts_.back()->buttons();
     }
-    bool answerAlert(int button) override {
+    bool pressAlertButton(int button) override {
         if (button < 0 || button >= int(alertButtons().size())) return false;
         const auto alert = alerts_.back();
         alert->pressButton(button);
@@ -43,7 +43,7 @@ public:
         for (const auto& alert : std::exchange(alerts_, {})) alert->dispose();
     }
 
-    void collectGarbage() override { malloc_trim(0); }
+    void releaseUnusedMemory() override { malloc_trim(0); }
 
 private:
     std::vector<std::shared_ptr<AlertBox>> alerts_; // open alerts; the last alert is on top

@@ -22,8 +22,7 @@ int logRefusedRequest(Display* server, XErrorEvent* refusal) {
     XGetErrorDatabaseText(server, "XRequest", std::to_string(refusal->request_code).c_str(), "a request to an extension", request,
                           sizeof request);
     XGetErrorText(server, refusal->error_code, reason, sizeof reason);
-    rt::mailbox::postUnexpected([what =
-                                     fmt::format("{} ({}.{}): {}", request, refusal->request_code, refusal->minor_code, reason)] {
+    rt::mailbox::post([what = fmt::format("{} ({}.{}): {}", request, refusal->request_code, refusal->minor_code, reason)] {
         static std::set<std::string> told; // log each message only once, because the same request is often rejected many times
         if (told.insert(what).second) rt::log::warn("The display server refused {}", what);
     });

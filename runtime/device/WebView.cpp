@@ -43,9 +43,9 @@ public:
         std::string path = programPath();
         // Web addresses are sent through the channel, not as arguments, because other users can read the arguments of a process.
         char* const arguments[] = {path.data(), nullptr};
-        if (const int error = posix_spawn(&process_, path.c_str(), &files, nullptr, arguments, environ)) {
+        if (const int error = posix_spawn(&processId_, path.c_str(), &files, nullptr, arguments, environ)) {
             log::error("Cannot start {}: {}", path, std::strerror(error));
-            process_ = 0;
+            processId_ = 0;
         }
         posix_spawn_file_actions_destroy(&files);
         close(ends[1]);
@@ -53,9 +53,9 @@ public:
     }
     ~WebViewProgram() override {
         if (channel_ >= 0) close(channel_);
-        if (process_ == 0) return;
-        kill(process_, SIGKILL); // the program has nothing to save, and a page that hangs must not stay over the game
-        waitpid(process_, nullptr, 0);
+        if (processId_ == 0) return;
+        kill(processId_, SIGKILL); // the program has nothing to save, and a page that hangs must not stay over the game
+        waitpid(processId_, nullptr, 0);
     }
     WebViewProgram(const WebViewProgram&) = delete;
 
@@ -86,7 +86,7 @@ private:
         if (sent > 0) unsent_.erase(0, std::size_t(sent));
     }
 
-    pid_t process_ = 0;
+    pid_t processId_ = 0;
     int channel_ = -1;
     std::string unsent_, received_;
     bool ended_ = false;
@@ -98,7 +98,7 @@ public:
     void show(int x, int y, int width, int height) override {
         if (!program_) {
             program_ = std::make_unique<WebViewProgram>();
-            timers().every(listenInterval, program_.get(), [this] { handleReceivedLines(); });
+            timers().everyMilliseconds(listenInterval, program_.get(), [this] { handleReceivedLines(); });
         }
         sendLine(fmt::format("place {} {} {} {} {}", x11WindowId(), x, y, width, height));
     }
@@ -109,7 +109,7 @@ public:
     }
     void load(const std::string& url) override { sendLine("load " + url); }
     void stop() override { sendLine("stop"); }
-    void back() override { sendLine("back"); }
+    void goBack() override { sendLine("back"); }
     bool canGoBack() const override { return canGoBack_; }
     std::string location() const override { return location_; }
 
@@ -137,7 +137,7 @@ private:
             const OwnerRef showing = program_->ref();
             Event changing(LOCATION_CHANGING, rest);
             dispatch(changing);
-            if (showing) sendLine(fmt::format("{} {}", changing.stopped() ? "refuse" : "allow", number));
+            if (showing) sendLine(fmt::format("{} {}", changing.isStopped() ? "refuse" : "allow", number));
         }
         if (what == "at") {
             canGoBack_ = number != 0;
@@ -154,7 +154,7 @@ private:
     bool canGoBack_ = false;
 };
 
-bool isVariableSet(const char* variable) {
+bool isEnvironmentVariableSet(const char* variable) {
     const char* const value = std::getenv(variable);
     return value && *value;
 }
@@ -162,8 +162,8 @@ bool isVariableSet(const char* variable) {
 } // namespace
 
 std::shared_ptr<devices::WebView> embeddedWebView() {
-    const bool possible =
-        access(programPath().c_str(), X_OK) == 0 && (isVariableSet("DISPLAY") || isVariableSet("WAYLAND_DISPLAY"));
+    const bool possible = access(programPath().c_str(), X_OK) == 0 &&
+                          (isEnvironmentVariableSet("DISPLAY") || isEnvironmentVariableSet("WAYLAND_DISPLAY"));
     return possible ? std::make_shared<EmbeddedWebView>() : nullptr;
 }
 

@@ -65,8 +65,9 @@ std::shared_ptr<BitmapFont> makeBitmapFont(TexturePtr glyphs, std::string_view d
     for (const auto& letter : letters->children) {
         BitmapFont::Glyph glyph{
             {}, letter.number("xoffset") / scale, letter.number("yoffset") / scale, letter.number("xadvance") / scale};
-        const Rect area{letter.number("x") / scale + glyphs->frame().x, letter.number("y") / scale + glyphs->frame().y,
-                        letter.number("width") / scale, letter.number("height") / scale};
+        const Rect area{letter.number("x") / scale + glyphs->untrimmedFrame().x,
+                        letter.number("y") / scale + glyphs->untrimmedFrame().y, letter.number("width") / scale,
+                        letter.number("height") / scale};
         if (!area.empty()) glyph.texture = Texture::region(glyphs, area);
         font->glyphs[char32_t(letter.number("id"))] = std::move(glyph);
     }

@@ -137,7 +137,7 @@ void DisplayObject::removeFromParent(bool dispose) {
 }
 
 void DisplayObject::dispose() {
-    if (disposed() || isDisposing_) return;
+    if (isDisposed() || isDisposing_) return;
     isDisposing_ = true; // stops handlers of REMOVED from adding the object again or adding children to it
     if (DisplayPtr self = weak_from_this().lock()) releaseLater(std::move(self));
     removeFromParent(); // must come before disposeContents(), so that event handlers still find the object's children
@@ -162,24 +162,24 @@ void DisplayObject::dispatch(Event& event) {
         std::vector<DisplayPtr> road;
         for (DisplayObject* node = this; node; node = node->parent_) road.push_back(node->shared_from_this());
         for (const DisplayPtr& node : road) {
-            if (!node->disposed()) node->callOwnListeners(event);
-            if (event.stopped()) break;
+            if (!node->isDisposed()) node->callOwnListeners(event);
+            if (event.isStopped()) break;
         }
     }
     if (outer) event.target = outer;
 }
 
-void DisplayObject::listTree(std::vector<DisplayPtr>& nodes) { nodes.push_back(shared_from_this()); }
+void DisplayObject::collectSubtree(std::vector<DisplayPtr>& nodes) { nodes.push_back(shared_from_this()); }
 
 void DisplayObject::dispatchAdded() {
     if (hasListener(ADDED)) dispatch(ADDED);
     if (!isOnStage()) return;
     std::vector<DisplayPtr> nodes;
-    listTree(nodes);
+    collectSubtree(nodes);
     for (const DisplayPtr& node : nodes) {
         // Skip the node if an earlier handler has removed it. Also skip the node if a handler has removed it and added it again:
         // in that case, the node has already received the event.
-        if (node->addedToStageSent_ || node->disposed() || !node->isOnStage()) continue;
+        if (node->addedToStageSent_ || node->isDisposed() || !node->isOnStage()) continue;
         node->addedToStageSent_ = true;
         if (node->hasListener(ADDED_TO_STAGE)) node->dispatch(ADDED_TO_STAGE);
     }
@@ -193,9 +193,9 @@ void DisplayObject::dispatchRemoved() {
 void DisplayObject::dispatchRemovedFromStage() {
     if (!addedToStageSent_ || isOnStage()) return;
     std::vector<DisplayPtr> nodes;
-    listTree(nodes);
+    collectSubtree(nodes);
     for (const DisplayPtr& node : nodes) {
-        if (!node->addedToStageSent_ || node->disposed() || node->isOnStage()) continue;
+        if (!node->addedToStageSent_ || node->isDisposed() || node->isOnStage()) continue;
         node->addedToStageSent_ = false;
         if (node->hasListener(REMOVED_FROM_STAGE)) node->dispatch(REMOVED_FROM_STAGE);
     }

@@ -59,9 +59,9 @@ public:
     void setRotation(double radians);
     double alpha() const { return alpha_; }
     virtual void setAlpha(double alpha);
-    bool visible() const { return visible_; }
+    bool isVisible() const { return visible_; }
     virtual void setVisible(bool on);
-    bool touchable() const { return touchable_; } // if false, the object and its children ignore touches
+    bool isTouchable() const { return touchable_; } // if false, the object and its children ignore touches
     virtual void setTouchable(bool on);
 
     // Size in the parent's coordinates, including all children, even hidden ones. The setters change the scale.
@@ -103,7 +103,7 @@ public:
     // Removes the object and its children for good, and stops their listeners, tweens and timers. The objects still exist until
     // the end of the game step.
     virtual void dispose();
-    bool disposed() const { return !alive(); }
+    bool isDisposed() const { return !isAlive(); }
 
     // Returns the frontmost object of this subtree at a point in local coordinates, or null. Skips hidden and untouchable objects
     // together with their children.
@@ -126,7 +126,7 @@ protected:
     bool isClippedAway(Point local) const { return clip_ && !clip_->contains(local); }
     // Returns the smallest upright rectangle that contains the object after a transformation with `matrix`.
     virtual Rect transformedBounds(const Matrix& matrix) const;
-    virtual void listTree(std::vector<DisplayPtr>& nodes); // appends the object and all its descendants, parents first
+    virtual void collectSubtree(std::vector<DisplayPtr>& nodes); // appends the object and all its descendants, parents first
 
 private:
     template <class T, class... Args>

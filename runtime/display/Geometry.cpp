@@ -26,7 +26,7 @@ Matrix Matrix::operator*(const Matrix& i) const {
 }
 
 Matrix Matrix::inverse() const {
-    if (isFlat()) return {0, 0, 0, 0, 0, 0};
+    if (isSingular()) return {0, 0, 0, 0, 0, 0};
     const double det = a * d - b * c;
     return {d / det, -b / det, -c / det, a / det, (c * ty - d * tx) / det, (b * tx - a * ty) / det};
 }
@@ -44,7 +44,7 @@ Rect Matrix::transformedBounds(const Rect& r) const {
 }
 
 Rect Matrix::alignedToPixels(const Rect& r) const {
-    if (b != 0 || c != 0 || isFlat()) return r;
+    if (b != 0 || c != 0 || isSingular()) return r;
     const Point corner = apply({r.x, r.y});
     return {r.x + (std::round(corner.x) - corner.x) / a, r.y + (std::round(corner.y) - corner.y) / d, r.width, r.height};
 }

@@ -31,7 +31,7 @@ struct Matrix {
     double a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
     bool operator==(const Matrix&) const = default;
     Matrix operator*(const Matrix& inner) const; // applies `inner` first
-    // If this matrix has no inverse, because isFlat() is true, returns a matrix that maps every point to (0, 0).
+    // If this matrix has no inverse, because isSingular() is true, returns a matrix that maps every point to (0, 0).
     Matrix inverse() const;
     Point apply(Point p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
     Rect transformedBounds(const Rect& r) const;
@@ -39,7 +39,7 @@ struct Matrix {
     // unchanged.
     Rect alignedToPixels(const Rect& r) const;
     bool isAxisAligned() const { return (b == 0 && c == 0) || (a == 0 && d == 0); } // true if upright rectangles stay upright
-    bool isFlat() const { return a * d - b * c == 0; } // true if everything is scaled to a line or a point
+    bool isSingular() const { return a * d - b * c == 0; } // true if everything is scaled to a line or a point
 };
 
 using Color = unsigned; // 0xRRGGBB

@@ -31,7 +31,7 @@ void keepPartsApart(cairo_t* cr, double weight) {
         }
     }
     std::ranges::sort(parts, std::greater(), &Part::bottom);
-    const double apart = GlyphCache::maxDotShift * weight;
+    const double apart = GlyphCache::maxLetterDotShift * weight;
     double top = HUGE_VAL, tallest = 0, lift = 0;
     for (const Part& part : parts) {
         if (part.bottom < top) lift = std::clamp(weight + apart - (top - part.bottom), lift, apart);
@@ -86,7 +86,7 @@ GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter
     if (!(area.width > 0) || !(area.height > 0)) return mask;
     const double shift = double(phase) / GlyphCache::subpixelPositions, rim = stroke / 2 + 1;
     mask.x = int(std::floor(area.x_bearing + shift - rim));
-    mask.y = int(std::floor(area.y_bearing - rim - GlyphCache::maxDotShift * weight));
+    mask.y = int(std::floor(area.y_bearing - rim - GlyphCache::maxLetterDotShift * weight));
     mask.width = int(std::ceil(area.x_bearing + area.width + shift + rim)) - mask.x;
     mask.height = int(std::ceil(area.y_bearing + area.height + rim)) - mask.y;
     const int stride = cairo_format_stride_for_width(CAIRO_FORMAT_A8, mask.width);
@@ -115,8 +115,8 @@ GlyphCache::Mask rasteriseLetter(cairo_scaled_font_t* font, unsigned long letter
 
 } // namespace
 
-const GlyphCache::Mask& GlyphCache::find(cairo_scaled_font_t* font, unsigned long letter, double scale, double weight,
-                                         double stroke, int phase) {
+const GlyphCache::Mask& GlyphCache::findOrRasterise(cairo_scaled_font_t* font, unsigned long letter, double scale, double weight,
+                                                    double stroke, int phase) {
     const Key key{font, letter, float(scale), float(weight), float(stroke), phase};
     if (const auto known = cache_.find(key); known != cache_.end()) return known->second.mask;
     if (cachedBytes_ > maxCacheBytes) cache_.clear(), cachedBytes_ = 0;
@@ -127,7 +127,7 @@ const GlyphCache::Mask& GlyphCache::find(cairo_scaled_font_t* font, unsigned lon
     return entry.mask;
 }
 
-void Coverage::add(const GlyphCache::Mask& mask, int x, int y) {
+void CoverageMap::add(const GlyphCache::Mask& mask, int x, int y) {
     x += mask.x, y += mask.y;
     for (int row = std::max(0, -y); row < std::min(mask.height, height - y); ++row) {
         const std::uint8_t* from = mask.coverage.data() + std::ptrdiff_t(row) * mask.width;

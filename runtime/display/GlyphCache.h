@@ -19,8 +19,8 @@ public:
     };
     static constexpr int subpixelPositions = 4; // number of positions within a pixel at which a letter can start
     // A line along the edges makes a letter bolder. So that this line does not close the gap between the dot and the stem of an
-    // "i", the dot is moved up by at most `maxDotShift` times the line's width.
-    static constexpr double maxDotShift = 1.5;
+    // "i", the dot is moved up by at most `maxLetterDotShift` times the line's width.
+    static constexpr double maxLetterDotShift = 1.5;
 
     // Returns a letter from the cache, or rasterises it.
     // - scale: factor for the font's size
@@ -28,7 +28,8 @@ public:
     // - weight: the part of this width that makes the letter itself bolder, in pixels. The rest of the width forms an outline
     //   around the letter.
     // - phase: the letter's position within a pixel, from 0 to `subpixelPositions` - 1
-    const Mask& find(cairo_scaled_font_t* font, unsigned long letter, double scale, double weight, double stroke, int phase);
+    const Mask& findOrRasterise(cairo_scaled_font_t* font, unsigned long letter, double scale, double weight, double stroke,
+                                int phase);
 
 private:
     using Key = std::tuple<cairo_scaled_font_t*, unsigned long, float, float, float, int>;
@@ -44,8 +45,8 @@ private:
 };
 
 // Stores for each pixel of a text how much of the pixel is covered by letters, from 0 to 255.
-struct Coverage {
-    Coverage(int width, int height) : width(width), height(height), pixels(std::size_t(width) * std::size_t(height)) {}
+struct CoverageMap {
+    CoverageMap(int width, int height) : width(width), height(height), pixels(std::size_t(width) * std::size_t(height)) {}
     void add(const GlyphCache::Mask& mask, int x, int y);
     int width, height;
     std::vector<std::uint8_t> pixels;

@@ -32,14 +32,14 @@ void Quad::setSize(double width, double height) {
 Rect Quad::localBounds() const { return {0, 0, width_, height_}; }
 void Quad::paint(Painter& painter) const { painter.drawRect({0, 0, width_, height_}, color_); }
 
-Rect Batch::localBounds() const {
+Rect QuadBatch::localBounds() const {
     Rect all;
     for (const Item& item : items)
         if (item.texture) all = all.united(item.matrix.transformedBounds({0, 0, item.texture->width(), item.texture->height()}));
     return all;
 }
 
-void Batch::paint(Painter& painter) const {
+void QuadBatch::paint(Painter& painter) const {
     for (const Item& item : items)
         if (item.texture) painter.drawQuad(*item.texture, item.matrix, item.color, item.alpha);
 }

@@ -44,7 +44,7 @@ private:
 };
 
 // Many quads that share a few textures, usually drawn in one draw call. To change the quads, change `items`.
-class Batch : public DisplayObject {
+class QuadBatch : public DisplayObject {
 public:
     struct Item {
         TexturePtr texture;

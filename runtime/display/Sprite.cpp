@@ -87,9 +87,9 @@ void Sprite::sortChildren(const std::function<bool(const DisplayObject&, const D
     std::ranges::stable_sort(children_, [&](const DisplayPtr& a, const DisplayPtr& b) { return before(*a, *b); });
 }
 
-void Sprite::freeze(bool on) {
-    frozen_ = on;
-    frozenTexture_.reset();
+void Sprite::cacheAsTexture(bool on) {
+    isCachedAsTexture_ = on;
+    cachedTexture_.reset();
 }
 
 Rect Sprite::localBounds() const {
@@ -113,7 +113,7 @@ DisplayObject* Sprite::hitTest(Point local) {
     for (std::size_t i = children_.size(); i-- > 0;) {
         DisplayObject& child = *children_[i];
         const Matrix place = child.matrix();
-        if (place.isFlat()) continue;
+        if (place.isSingular()) continue;
         if (DisplayObject* hit = child.hitTest(place.inverse().apply(local))) return hit;
     }
     return nullptr;
@@ -123,34 +123,35 @@ void Sprite::paint(Painter& painter) const {
     const auto paintChildren = [&] {
         for (const DisplayPtr& child : children_) painter.paint(*child);
     };
-    if (!frozen_) return paintChildren();
+    if (!isCachedAsTexture_) return paintChildren();
     // While the sprite does not move, each pixel of the texture must match a pixel of the screen. Otherwise, the sprite would
     // look blurred.
     constexpr double movingBlur = 1.5; // while the sprite moves, its texture may be enlarged by this factor
     const Matrix place = matrixToRoot();
     const bool rests = std::exchange(lastPaintedMatrix_, place) == place;
     const double scale = painter.pixelsPerUnit();
-    const bool fits = frozenTexture_ && (rests ? std::abs(scale / frozenScale_ - 1) <= 1e-6 : scale <= frozenScale_ * movingBlur);
-    if (!fits || frozenTextureLost_) {
-        if (!fits) frozenScale_ = scale;
-        frozenTextureLost_ = false;
-        frozenTexture_ = painter.paintToTexture(paintChildren, frozenScale_, frozenArea_, frozenTexture_);
-        if (!frozenTexture_) return;
-        frozenTexture_->onRestore([self = Weak<Sprite>(const_cast<Sprite*>(this))](const Texture&) {
-            if (self) self->frozenTextureLost_ = true;
+    const bool fits =
+        cachedTexture_ && (rests ? std::abs(scale / cachedTextureScale_ - 1) <= 1e-6 : scale <= cachedTextureScale_ * movingBlur);
+    if (!fits || isCachedTextureLost_) {
+        if (!fits) cachedTextureScale_ = scale;
+        isCachedTextureLost_ = false;
+        cachedTexture_ = painter.paintToTexture(paintChildren, cachedTextureScale_, cachedTextureArea_, cachedTexture_);
+        if (!cachedTexture_) return;
+        cachedTexture_->onRestore([self = Weak<Sprite>(const_cast<Sprite*>(this))](const Texture&) {
+            if (self) self->isCachedTextureLost_ = true;
         });
     }
-    painter.drawQuad(*frozenTexture_, rests ? place.alignedToPixels(frozenArea_) : frozenArea_);
+    painter.drawQuad(*cachedTexture_, rests ? place.alignedToPixels(cachedTextureArea_) : cachedTextureArea_);
 }
 
-void Sprite::listTree(std::vector<DisplayPtr>& nodes) {
-    DisplayObject::listTree(nodes);
-    for (const DisplayPtr& child : children_) child->listTree(nodes);
+void Sprite::collectSubtree(std::vector<DisplayPtr>& nodes) {
+    DisplayObject::collectSubtree(nodes);
+    for (const DisplayPtr& child : children_) child->collectSubtree(nodes);
 }
 
 void Sprite::disposeContents() {
     removeChildren(true);
-    frozenTexture_.reset();
+    cachedTexture_.reset();
 }
 
 } // namespace rt

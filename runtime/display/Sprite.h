@@ -30,10 +30,10 @@ public:
     void sortChildren(const std::function<bool(const DisplayObject&, const DisplayObject&)>& before);
     const std::vector<DisplayPtr>& childList() const { return children_; }
 
-    // Draws all children into one texture and then shows this texture instead of the children. Call freeze() again to redraw the
-    // texture.
-    void freeze(bool on = true);
-    bool frozen() const { return frozen_; }
+    // Draws all children into one texture and then shows this texture instead of the children. Call cacheAsTexture() again to
+    // redraw the texture.
+    void cacheAsTexture(bool on = true);
+    bool isCachedAsTexture() const { return isCachedAsTexture_; }
 
     Rect localBounds() const override;
     DisplayObject* hitTest(Point local) override;
@@ -42,19 +42,19 @@ public:
 
 protected:
     Rect transformedBounds(const Matrix& matrix) const override;
-    void listTree(std::vector<DisplayPtr>& nodes) override;
+    void collectSubtree(std::vector<DisplayPtr>& nodes) override;
 
 private:
     void disposeContents() override;
     std::vector<DisplayPtr>::const_iterator find(const DisplayObject& child) const;
 
     std::vector<DisplayPtr> children_;
-    bool frozen_ = false;
-    mutable TexturePtr frozenTexture_;
-    mutable bool frozenTextureLost_ = false; // true if the graphics context was lost, so that the texture must be redrawn
-    mutable Rect frozenArea_;
-    mutable double frozenScale_ = 0;   // pixels of `frozenTexture_` per unit of the sprite
-    mutable Matrix lastPaintedMatrix_; // matrixToRoot() when the sprite was last painted
+    bool isCachedAsTexture_ = false;
+    mutable TexturePtr cachedTexture_;
+    mutable bool isCachedTextureLost_ = false; // true if the graphics context was lost, so that the texture must be redrawn
+    mutable Rect cachedTextureArea_;
+    mutable double cachedTextureScale_ = 0; // pixels of `cachedTexture_` per unit of the sprite
+    mutable Matrix lastPaintedMatrix_;      // matrixToRoot() when the sprite was last painted
 };
 using SpritePtr = std::shared_ptr<Sprite>;
 

@@ -50,10 +50,10 @@ void Stage::resize(int width, int height) {
 void Stage::sendFrameEvents() {
     for (std::size_t i = 0; i < fingers_.size(); ++i) retargetTouch(fingers_[i].touch.id);
     std::vector<DisplayPtr> nodes;
-    listTree(nodes);
+    collectSubtree(nodes);
     std::erase_if(nodes, [](const DisplayPtr& node) { return !node->hasListener(FRAME); });
     for (const DisplayPtr& node : nodes)
-        if (!node->disposed() && node->isOnStage()) node->dispatch(FRAME);
+        if (!node->isDisposed() && node->isOnStage()) node->dispatch(FRAME);
 }
 
 void Stage::clear() {
@@ -62,8 +62,8 @@ void Stage::clear() {
     fingerPinch_ = {};
     removeChildren(true);
     removeAllListeners();
-    releaseNow();
-    color_ = 0;
+    releasePendingObjects();
+    backgroundColor_ = 0;
     setTouchable(true);
     setVisible(true);
     onCreated();
@@ -137,7 +137,7 @@ void Stage::retargetTouch(int id) {
 }
 
 void Stage::cancelTouches() {
-    updatePinch(fingerPinch_.first, true);
+    updatePinch(fingerPinch_.firstFingerId, true);
     for (Finger& finger : std::exchange(fingers_, {})) {
         finger.touch.phase = TouchPhase::Ended;
         finger.touch.cancelled = true;
@@ -167,8 +167,8 @@ void Stage::startPinch() {
 }
 
 void Stage::updatePinch(int id, bool ended) {
-    if (!fingerPinch_.target || (id != fingerPinch_.first && id != fingerPinch_.second)) return;
-    Finger *first = findFinger(fingerPinch_.first), *second = findFinger(fingerPinch_.second);
+    if (!fingerPinch_.target || (id != fingerPinch_.firstFingerId && id != fingerPinch_.secondFingerId)) return;
+    Finger *first = findFinger(fingerPinch_.firstFingerId), *second = findFinger(fingerPinch_.secondFingerId);
     if (!first || !second) return;
     const Point a = first->touch.globalPosition, b = second->touch.globalPosition;
     const double distance = std::max((a - b).length(), 1.0), before = std::exchange(fingerPinch_.distance, distance);
@@ -182,7 +182,7 @@ void Stage::updatePinch(int id, bool ended) {
     target->dispatch(event);
 }
 
-void Stage::zoom(Point centre, double factor) {
+void Stage::simulatePinch(Point centre, double factor) {
     const DisplayPtr target = objectAt(centre).sharedPointer();
     target->dispatch(PinchEvent(centre, factor, false));
     target->dispatch(PinchEvent(centre, 1, true));

@@ -15,8 +15,8 @@ public:
     int pixelHeight() const { return height_; }
     Sprite& content() { return *content_; } // contains the game
     Sprite& overlay() { return *overlay_; } // a layer in front of the game, for the launcher, alerts and the web view
-    Color color() const { return color_; }
-    void setColor(Color color) { color_ = color; }
+    Color backgroundColor() const { return backgroundColor_; }
+    void setBackgroundColor(Color color) { backgroundColor_ = color; }
     // Returns an image of the whole stage as the player sees it. If `of` is not null, the image shows only that object.
     Bitmap snapshot(const DisplayObject* of = nullptr);
 
@@ -26,7 +26,7 @@ public:
     // scrolling when the touched row is removed.
     void touch(int id, TouchPhase phase, Point at); // `id` is ignored if `phase` is Hover
     void cancelTouches();
-    void zoom(Point centre, double factor); // for the mouse wheel: sends the events of a short pinch
+    void simulatePinch(Point centre, double factor); // for the mouse wheel: sends the events of a short pinch
     bool hasTouches() const { return !fingers_.empty(); }
     void sendFrameEvents(); // sends FRAME to every object on the stage that listens for it
     void clear();           // for shutDown(): disposes of all objects and removes all listeners
@@ -43,8 +43,8 @@ private:
     };
     struct Pinch {
         Weak<DisplayObject> target;
-        int first = 0, second = 0;              // ids of the two fingers
-        double startDistance = 0, distance = 0; // distance between the fingers, at the start and now
+        int firstFingerId = 0, secondFingerId = 0; // ids of the two fingers
+        double startDistance = 0, distance = 0;    // distance between the fingers, at the start and now
     };
 
     TouchPath pathFrom(DisplayObject* target);
@@ -57,7 +57,7 @@ private:
     void updatePinch(int id, bool ended);
 
     int width_ = 0, height_ = 0;
-    Color color_ = 0;
+    Color backgroundColor_ = 0;
     SpritePtr content_, overlay_;
     std::vector<Finger> fingers_;
     TouchPath hoveredPath_;

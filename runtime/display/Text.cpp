@@ -17,24 +17,24 @@ constexpr double maxTextureSide = 2048; // longest side of a text's texture in p
 
 // While a text's scale changes, its texture is stretched by factors from `minStretch` to `maxStretch`. Beyond these factors, the
 // texture is redrawn.
-constexpr double maxStretch = 1.35, minStretch = 0.4, growthReserve = 1.5;
+constexpr double maxStretch = 1.35, minStretch = 0.4, scaleReserveForGrowth = 1.5;
 
 } // namespace
 
 // The laid out lines and the texture of a text, which are kept between frames.
-struct Text::Drawn {
+struct Text::RenderCache {
     std::optional<TextLayout> textLayout;
     std::vector<TextEffect> effects;
     TexturePtr texture;
     int width = 0, height = 0; // size of the texture in pixels
     Rect area;                 // position and size of the texture, in the text's units
     double scale = 0;          // pixels of the texture per unit of the text
-    bool stale = true;         // true if the texture must be redrawn
+    bool needsRedraw = true;   // true if the texture must be redrawn
     double lastPaintedScale = 0;
     Ticks lastPaintTime = 0;
     Matrix lastPaintedMatrix; // matrixToRoot() when the text was last painted
 
-    bool needsOtherScale(double wanted) {
+    bool needsTextureAtNewScale(double wanted) {
         const Ticks time = gameTime();
         const bool moves =
             lastPaintedScale > 0 && std::abs(wanted / lastPaintedScale - 1) > 1e-4 && time - lastPaintTime <= 2 * ticksPerStep;
@@ -46,7 +46,7 @@ struct Text::Drawn {
 
     // Returns where to draw the texture. Alignment with the screen's pixels keeps the letters of a resting text sharp, but would
     // make a moving text jerky.
-    Rect areaAt(const Matrix& place) {
+    Rect drawingAreaFor(const Matrix& place) {
         const bool rests = std::exchange(lastPaintedMatrix, place) == place;
         return rests ? place.alignedToPixels(area) : area;
     }
@@ -74,16 +74,17 @@ struct Text::Drawn {
             texture->upload(renderedText());
         else
             texture = Texture::fromBitmap(renderedText());
-        stale = false;
+        needsRedraw = false;
     }
 };
 
 Text::Text(double width, double height, std::string text, TextFormat format)
-    : text_(std::move(text)), format_(std::move(format)), width_(width), height_(height), drawn_(std::make_shared<Drawn>()) {}
+    : text_(std::move(text)), format_(std::move(format)), width_(width), height_(height),
+      renderCache_(std::make_shared<RenderCache>()) {}
 
 void Text::invalidate(bool lines) {
-    if (lines) drawn_->textLayout.reset();
-    drawn_->stale = true;
+    if (lines) renderCache_->textLayout.reset();
+    renderCache_->needsRedraw = true;
 }
 
 void Text::setText(std::string text) {
@@ -122,15 +123,15 @@ void Text::setFit(TextFit fit) {
     invalidate();
 }
 
-void Text::setBox(double width, double height) {
+void Text::setBoxSize(double width, double height) {
     if (width == width_ && height == height_) return;
     width_ = width, height_ = height;
     invalidate();
 }
 
 const TextLayout& Text::textLayout() const {
-    if (!drawn_->textLayout) drawn_->textLayout.emplace(text_, format_, fit_, width_, height_);
-    return *drawn_->textLayout;
+    if (!renderCache_->textLayout) renderCache_->textLayout.emplace(text_, format_, fit_, width_, height_);
+    return *renderCache_->textLayout;
 }
 
 Rect Text::textBounds() const { return textLayout().bounds(); }
@@ -156,22 +157,22 @@ void Text::paint(Painter& painter) const {
     for (const TextEffect& effect : effects_) reach += std::max(effect.blurX, effect.blurY) + std::abs(effect.distance);
     if (!painter.isAreaVisible({lines.x - reach, lines.y - reach, lines.width + 2 * reach, lines.height + 2 * reach})) return;
     if (textLayout().empty()) return;
-    Drawn& drawn = *drawn_;
-    const bool outOfScale = drawn.needsOtherScale(scale);
-    if (drawn.stale || outOfScale) {
-        const bool grows = !drawn.stale && drawn.scale > 0 && scale > drawn.scale * maxStretch;
+    RenderCache& drawn = *renderCache_;
+    const bool outOfScale = drawn.needsTextureAtNewScale(scale);
+    if (drawn.needsRedraw || outOfScale) {
+        const bool grows = !drawn.needsRedraw && drawn.scale > 0 && scale > drawn.scale * maxStretch;
         drawn.effects = effects_;
         const TexturePtr before = drawn.texture;
         // Draw a growing text larger than needed, so that the texture can be used for longer.
-        drawn.redrawTexture(grows ? scale * growthReserve : scale);
+        drawn.redrawTexture(grows ? scale * scaleReserveForGrowth : scale);
         if (drawn.texture != before)
-            drawn.texture->onRestore([weak = std::weak_ptr(drawn_)](const Texture& texture) {
+            drawn.texture->onRestore([weak = std::weak_ptr(renderCache_)](const Texture& texture) {
                 if (const auto lost = weak.lock();
                     lost && lost->texture && lost->texture->storage() == texture.storage() && lost->textLayout)
                     texture.upload(lost->renderedText());
             });
     }
-    painter.drawQuad(*drawn.texture, drawn.areaAt(matrixToRoot()));
+    painter.drawQuad(*drawn.texture, drawn.drawingAreaFor(matrixToRoot()));
 }
 
 } // namespace rt

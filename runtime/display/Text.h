@@ -60,7 +60,7 @@ public:
     TextFit fit() const { return fit_; }
     double boxWidth() const { return width_; }
     double boxHeight() const { return height_; }
-    void setBox(double width, double height);
+    void setBoxSize(double width, double height);
     Rect textBounds() const; // bounds of the text's lines, relative to the box
     bool fits() const;       // false if letters extend beyond the box
 
@@ -68,7 +68,7 @@ public:
     void paint(Painter& painter) const override;
 
 private:
-    struct Drawn;
+    struct RenderCache;
     const TextLayout& textLayout() const;
     void invalidate(bool lines = true);
     std::string text_;
@@ -76,7 +76,8 @@ private:
     std::vector<TextEffect> effects_;
     TextFit fit_ = TextFit::None;
     double width_, height_;
-    std::shared_ptr<Drawn> drawn_; // a shared_ptr, because the action for Texture::onRestore needs a weak_ptr to this data
+    std::shared_ptr<RenderCache>
+        renderCache_; // a shared_ptr, because the action for Texture::onRestore needs a weak_ptr to this data
 };
 
 // Registers a font file (TTF, OTF) under a name.

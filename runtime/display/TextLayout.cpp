@@ -41,18 +41,18 @@ const Font defaultFont{"Manrope", 800, 1.0 / 40 + 1.0 / 20, 1.0 / 20};
 class Fonts {
 public:
     Fonts() : fontsByName_{{"FontLat", defaultFont}, {"FontCyr", defaultFont}, {"_sans", defaultFont}} {
-        const std::string beside = bundle().root() + "/fonts";
+        const std::string beside = programFiles().root() + "/fonts";
         FcConfigAppFontAddDir(nullptr, reinterpret_cast<const FcChar8*>(beside.c_str()));
         warnIfMissing(defaultFont.family);
-        map_ = pango_cairo_font_map_new_for_font_type(CAIRO_FONT_TYPE_FT);
-        context_ = pango_font_map_create_context(map_);
+        fontMap_ = pango_cairo_font_map_new_for_font_type(CAIRO_FONT_TYPE_FT);
+        pangoContext_ = pango_font_map_create_context(fontMap_);
         // Do not round the positions of letters. Otherwise the scale would influence where a text breaks into lines.
-        pango_context_set_round_glyph_positions(context_, false);
+        pango_context_set_round_glyph_positions(pangoContext_, false);
         cairo_font_options_t* options = cairo_font_options_create();
         cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
         cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
         cairo_font_options_set_antialias(options, CAIRO_ANTIALIAS_GRAY);
-        pango_cairo_context_set_font_options(context_, options);
+        pango_cairo_context_set_font_options(pangoContext_, options);
         cairo_font_options_destroy(options);
     }
 
@@ -71,7 +71,7 @@ public:
             if (FcPatternGetDouble(pattern, FC_WEIGHT, 0, &weight) == FcResultMatch)
                 font.weight = int(FcWeightToOpenTypeDouble(weight));
             fontsByName_[std::move(name)] = font;
-            pango_fc_font_map_config_changed(PANGO_FC_FONT_MAP(map_));
+            pango_fc_font_map_config_changed(PANGO_FC_FONT_MAP(fontMap_));
         }
         if (pattern) FcPatternDestroy(pattern);
     }
@@ -87,7 +87,7 @@ public:
         return font;
     }
 
-    PangoContext* context() const { return context_; }
+    PangoContext* pangoContext() const { return pangoContext_; }
     GlyphCache& glyphs() { return glyphs_; }
 
 private:
@@ -103,8 +103,8 @@ private:
         FcPatternDestroy(wanted);
     }
 
-    PangoFontMap* map_;
-    PangoContext* context_;
+    PangoFontMap* fontMap_;
+    PangoContext* pangoContext_;
     std::map<std::string, Font, std::less<>> fontsByName_;
     GlyphCache glyphs_;
 };
@@ -123,17 +123,17 @@ void registerFont(std::string name, std::string file, double tracking, double em
 }
 
 struct TextLayout::Lines {
-    std::unique_ptr<PangoLayout, ink::Release<g_object_unref>> layout;
-    double nominalSize;            // the font size for which `layout` was made
-    double boldStroke;             // width of the stroke that makes letters bolder, at the font size `nominalSize`
+    std::unique_ptr<PangoLayout, ink::Release<g_object_unref>> pangoLayout;
+    double nominalFontSize;        // the font size for which `pangoLayout` was made
+    double boldStroke;             // width of the stroke that makes letters bolder, at the font size `nominalFontSize`
     double shrinkFactor = 1;       // factor by which the finished lines are scaled to shrink the text
     std::vector<Point> lineStarts; // left end of each line's baseline, relative to the box
-    bool blank = true;
+    bool isTextBlank = true;
 
-    int lineCount() const { return pango_layout_get_line_count(layout.get()); }
+    int lineCount() const { return pango_layout_get_line_count(pangoLayout.get()); }
     double widthOf(int line) const {
         PangoRectangle area;
-        pango_layout_line_get_extents(pango_layout_get_line_readonly(layout.get(), line), nullptr, &area);
+        pango_layout_line_get_extents(pango_layout_get_line_readonly(pangoLayout.get(), line), nullptr, &area);
         return fromPango(area.width);
     }
     double widestLineWidth() const {
@@ -142,13 +142,13 @@ struct TextLayout::Lines {
         return width;
     }
     void wrapAt(double width) const {
-        pango_layout_set_width(layout.get(), width >= 0 && width < maxLineWidth ? int(width * PANGO_SCALE) : -1);
+        pango_layout_set_width(pangoLayout.get(), width >= 0 && width < maxLineWidth ? int(width * PANGO_SCALE) : -1);
     }
 
     // Returns the last character of a line, not counting a space or line break. Do not call this for the last line.
     char lastCharacterOf(int line) const {
-        const char* const text = pango_layout_get_text(layout.get());
-        int end = pango_layout_get_line_readonly(layout.get(), line + 1)->start_index - 1;
+        const char* const text = pango_layout_get_text(pangoLayout.get());
+        int end = pango_layout_get_line_readonly(pangoLayout.get(), line + 1)->start_index - 1;
         if (end > 0 && std::isspace(static_cast<unsigned char>(text[end]))) --end;
         return text[end];
     }
@@ -159,7 +159,7 @@ struct TextLayout::Lines {
         // end of a text could otherwise change the line breaks every second.
         int longest = 0, last = 0;
         for (int i = 0; i < lineCount(); ++i) {
-            last = pango_layout_get_line_readonly(layout.get(), i)->length;
+            last = pango_layout_get_line_readonly(pangoLayout.get(), i)->length;
             longest = std::max(longest, last);
         }
         return last < longest / 2 && std::string_view(".!?").find(lastCharacterOf(lineCount() - 2)) == std::string_view::npos;
@@ -175,13 +175,13 @@ struct TextLayout::Lines {
     // an additional line.
     void evenOutLines(double width) const {
         const int needed = lineCount();
-        const PangoWrapMode wrap = pango_layout_get_wrap(layout.get());
+        const PangoWrapMode wrap = pango_layout_get_wrap(pangoLayout.get());
         while (isLastLineShort() || breaksWords()) {
             const double narrower = widestLineWidth() - 1;
-            pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD); // do not break words just to make the lines more even
+            pango_layout_set_wrap(pangoLayout.get(), PANGO_WRAP_WORD); // do not break words just to make the lines more even
             wrapAt(narrower);
             if (lineCount() > needed || widestLineWidth() > narrower) {
-                pango_layout_set_wrap(layout.get(), wrap);
+                pango_layout_set_wrap(pangoLayout.get(), wrap);
                 return wrapAt(width);
             }
             if (!breaksWords()) width = narrower;
@@ -193,7 +193,7 @@ struct TextLayout::Lines {
     void forEachLetter(const Visit& visit) const {
         for (int i = 0; i < lineCount(); ++i) {
             int x = 0;
-            for (const GSList* run = pango_layout_get_line_readonly(layout.get(), i)->runs; run; run = run->next) {
+            for (const GSList* run = pango_layout_get_line_readonly(pangoLayout.get(), i)->runs; run; run = run->next) {
                 const auto* item = static_cast<const PangoGlyphItem*>(run->data);
                 PangoFont* font = item->item->analysis.font;
                 cairo_scaled_font_t* scaled = font ? pango_cairo_font_get_scaled_font(PANGO_CAIRO_FONT(font)) : nullptr;
@@ -216,10 +216,10 @@ TextLayout::TextLayout(const std::string& text, const TextFormat& format, TextFi
       color_(format.color) {
     const Font font = fonts().find(format);
     Lines& lines = *lines_;
-    lines.nominalSize = fontSize_;
+    lines.nominalFontSize = fontSize_;
     lines.boldStroke = font.boldStroke * fontSize_;
-    lines.layout.reset(pango_layout_new(fonts().context()));
-    PangoLayout* layout = lines.layout.get();
+    lines.pangoLayout.reset(pango_layout_new(fonts().pangoContext()));
+    PangoLayout* layout = lines.pangoLayout.get();
 
     PangoFontDescription* description = pango_font_description_new();
     pango_font_description_set_family(description, font.family.c_str());
@@ -239,19 +239,19 @@ TextLayout::TextLayout(const std::string& text, const TextFormat& format, TextFi
     }
     const std::unique_ptr<char, ink::Release<g_free>> valid(g_utf8_make_valid(text.data(), gssize(text.size())));
     pango_layout_set_text(layout, valid.get(), -1);
-    lines.blank = text.find_first_not_of(" \t\r\n") == std::string::npos;
+    lines.isTextBlank = text.find_first_not_of(" \t\r\n") == std::string::npos;
 
     const bool wraps = format.wrap && fit != TextFit::GrowBoth;
     // With TextFit::Shrink, the font size is reduced before a long word is broken.
     pango_layout_set_wrap(layout, fit == TextFit::Shrink ? PANGO_WRAP_WORD : PANGO_WRAP_WORD_CHAR);
     const auto heightAt = [&](double scale) {
         const int count = lines.lineCount();
-        return count * lineHeight * lines.nominalSize * scale + (count - 1) * format.extraLineSpacing;
+        return count * lineHeight * lines.nominalFontSize * scale + (count - 1) * format.extraLineSpacing;
     };
     const auto fitsAt = [&](double scale) {
         lines.wrapAt(wraps ? width / scale : -1);
         return lines.widestLineWidth() * scale <= width + 0.5 &&
-               heightAt(scale) <= height + heightTolerance * lines.nominalSize * scale + 0.5;
+               heightAt(scale) <= height + heightTolerance * lines.nominalFontSize * scale + 0.5;
     };
     const bool grows = fit == TextFit::GrowBoth || fit == TextFit::GrowHeight;
     fits_ = fitsAt(1) || grows;
@@ -285,19 +285,19 @@ TextLayout::TextLayout(const std::string& text, const TextFormat& format, TextFi
 
 TextLayout::~TextLayout() = default;
 
-bool TextLayout::empty() const { return lines_->blank; }
+bool TextLayout::empty() const { return lines_->isTextBlank; }
 
 Rect TextLayout::paintedBounds(const std::vector<TextEffect>& effects, double scale) const {
     Rect area;
     for (std::size_t i = 0; i < lines_->lineStarts.size(); ++i) {
         PangoRectangle ink;
-        pango_layout_line_get_extents(pango_layout_get_line_readonly(lines_->layout.get(), int(i)), &ink, nullptr);
+        pango_layout_line_get_extents(pango_layout_get_line_readonly(lines_->pangoLayout.get(), int(i)), &ink, nullptr);
         const double k = lines_->shrinkFactor;
         area = area.united({lines_->lineStarts[i].x + fromPango(ink.x) * k, lines_->lineStarts[i].y + fromPango(ink.y) * k,
                             fromPango(ink.width) * k, fromPango(ink.height) * k});
     }
     const double weight = lines_->boldStroke * lines_->shrinkFactor;
-    double left = weight / 2 + 2 / scale, top = left + GlyphCache::maxDotShift * weight, right = left, bottom = left;
+    double left = weight / 2 + 2 / scale, top = left + GlyphCache::maxLetterDotShift * weight, right = left, bottom = left;
     for (const TextEffect& effect : effects) {
         if (effect.inner) continue;
         const bool outline = effect.kind == TextEffect::Kind::Outline;
@@ -378,7 +378,7 @@ void applyGlow(Bitmap& picture, const TextEffect& effect, double scale) {
 }
 
 // Fills `shape` with one colour, behind everything that has been drawn so far.
-void fillBehind(Bitmap& picture, const Coverage& shape, Color color, double alpha) {
+void fillBehind(Bitmap& picture, const CoverageMap& shape, Color color, double alpha) {
     const auto full = std::uint32_t(std::lround(std::clamp(alpha, 0.0, 1.0) * 255));
     const std::uint32_t red = color >> 16 & 255, green = color >> 8 & 255, blue = color & 255;
     const auto share = [](std::uint32_t value, std::uint32_t of) { return (value * of + 127) / 255; };
@@ -404,13 +404,14 @@ void TextLayout::draw(Bitmap& into, Point corner, const std::vector<TextEffect>&
     const double letterScale = lines_->shrinkFactor * scale;
     const double weight = lines_->boldStroke * letterScale;
     const auto cover = [&](double stroke) {
-        Coverage shape(into.width(), into.height());
+        CoverageMap shape(into.width(), into.height());
         lines_->forEachLetter([&](cairo_scaled_font_t* font, PangoGlyph letter, Point place) {
             if (hasColouredLetters(font)) return;
             const Point pixel = (place - corner) * scale;
             const double x = std::floor(pixel.x * GlyphCache::subpixelPositions + 0.5) / GlyphCache::subpixelPositions;
             const int whole = int(std::floor(x)), phase = int((x - whole) * GlyphCache::subpixelPositions);
-            shape.add(fonts().glyphs().find(font, letter, letterScale, weight, stroke, phase), whole, int(std::lround(pixel.y)));
+            shape.add(fonts().glyphs().findOrRasterise(font, letter, letterScale, weight, stroke, phase), whole,
+                      int(std::lround(pixel.y)));
         });
         return shape;
     };

@@ -10,7 +10,7 @@ Point Touch::movementIn(const DisplayObject& space) const {
 }
 
 bool Touch::isOn(const DisplayObject& object) const {
-    return !object.disposed() && !object.matrixToRoot().isFlat() &&
+    return !object.isDisposed() && !object.matrixToRoot().isSingular() &&
            const_cast<DisplayObject&>(object).hitTest(positionIn(object)) != nullptr;
 }
 

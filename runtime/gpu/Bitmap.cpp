@@ -107,7 +107,7 @@ void Bitmap::erase(const Bitmap& shape, const Matrix& place) {
 
 void Bitmap::clear() { std::fill(pixels_.begin(), pixels_.end(), 0); }
 
-bool Bitmap::transparent() const {
+bool Bitmap::isTransparent() const {
     return std::all_of(pixels_.begin(), pixels_.end(), [](std::uint32_t pixel) { return pixel == 0; });
 }
 
@@ -217,7 +217,7 @@ struct DecodeError : std::runtime_error {
 };
 
 // Must be called before the pixels are decompressed. Otherwise a small file could make the decoder allocate gigabytes of memory.
-void checkSize(std::uint32_t width, std::uint32_t height, int largestSide) {
+void throwIfTooLarge(std::uint32_t width, std::uint32_t height, int largestSide) {
     if (width > std::uint32_t(largestSide) || height > std::uint32_t(largestSide))
         throw DecodeError(fmt::format("a side is longer than {} pixels", largestSide));
 }
@@ -231,7 +231,7 @@ Bitmap decodePng(std::string_view data, int largestSide) {
         for (std::size_t i = 0; i < 4; ++i) value = value << 8 | std::uint8_t(data[at + i]);
         return value;
     };
-    checkSize(number(sizeAt), number(sizeAt + 4), largestSide);
+    throwIfTooLarge(number(sizeAt), number(sizeAt + 4), largestSide);
 
     const auto read = [](void* from, unsigned char* to, unsigned length) {
         auto& rest = *static_cast<std::string_view*>(from);
@@ -272,7 +272,7 @@ Bitmap decodeJpeg(std::string_view data, int largestSide) {
     const std::string reason = error ? error->message : "it contains no pixels";
     g_clear_error(&error);
     const GdkPixbuf* pixbuf = read ? gdk_pixbuf_loader_get_pixbuf(loader.get()) : nullptr;
-    checkSize(std::uint32_t(limit.foundSide), 0, largestSide);
+    throwIfTooLarge(std::uint32_t(limit.foundSide), 0, largestSide);
     if (!pixbuf) throw DecodeError(reason);
 
     Bitmap bitmap(gdk_pixbuf_get_width(pixbuf), gdk_pixbuf_get_height(pixbuf));

@@ -27,7 +27,7 @@ public:
     void draw(const Bitmap& source, const Matrix& place = {}, bool smooth = true, double alpha = 1);
     void blur(double radiusX, double radiusY);
     void clear();
-    bool transparent() const; // true if all pixels are fully transparent
+    bool isTransparent() const; // true if all pixels are fully transparent
 
     // The next two functions read and write the pixels of a rectangle, row by row. The colours are not premultiplied by alpha,
     // unlike in pixels().

@@ -13,17 +13,17 @@ namespace rt {
 // Records everything that is painted, then draws it in as few draw calls as possible.
 class Canvas final : public Painter {
 public:
-    struct Box { // a rectangle whose edges lie on whole pixels
+    struct PixelBox { // a rectangle whose edges lie on whole pixels
         int left = 0, top = 0, right = 0, bottom = 0;
-        bool operator==(const Box&) const = default;
+        bool operator==(const PixelBox&) const = default;
         bool empty() const { return left >= right || top >= bottom; }
         double area() const { return empty() ? 0 : double(right - left) * double(bottom - top); }
-        Box intersected(const Box& other) const;
-        Box united(const Box& other) const;
+        PixelBox intersected(const PixelBox& other) const;
+        PixelBox united(const PixelBox& other) const;
         bool contains(double x0, double y0, double x1, double y1) const {
             return x0 >= left && y0 >= top && x1 <= right && y1 <= bottom;
         }
-        bool contains(const Box& other) const { return contains(other.left, other.top, other.right, other.bottom); }
+        bool contains(const PixelBox& other) const { return contains(other.left, other.top, other.right, other.bottom); }
     };
     struct Target {
         GLuint framebuffer = 0;
@@ -36,10 +36,10 @@ public:
 
     // Draws the output of `paint` into a part of the target. If nothing has changed since the last call, draws nothing and
     // returns false.
-    bool recordAndDraw(const Target& target, const Box& part, bool clear, std::optional<Color> background,
+    bool recordAndDraw(const Target& target, const PixelBox& part, bool clear, std::optional<Color> background,
                        const std::function<void()>& paint);
-    void forceFullRedraw() { lastDrawn_ = {}; }
-    bool recording() const { return pass_ != nullptr; }
+    void forceFullRedraw() { lastFrame_ = {}; }
+    bool isRecording() const { return pass_ != nullptr; }
 
     void paint(const DisplayObject& object) override;
     void paintAt(const DisplayObject& object, const Matrix& place); // uses `place` instead of the object's own matrix
@@ -49,114 +49,114 @@ public:
     TexturePtr paintToTexture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& last) override;
     double pixelsPerUnit() const override;
     bool isAreaVisible(const Rect& area) const override;
-    const Counts& counts() const override { return counts_; }
+    const DrawCounts& drawCounts() const override { return counts_; }
 
 private:
     static constexpr int maxCoordinate = 1 << 24;
-    static constexpr Box everything{-maxCoordinate, -maxCoordinate, maxCoordinate, maxCoordinate};
+    static constexpr PixelBox everything{-maxCoordinate, -maxCoordinate, maxCoordinate, maxCoordinate};
 
     struct Vertex {
         float x, y, u, v;
         std::uint32_t color;
         float slot;
     };
-    struct Slot {
+    struct TextureSlot {
         GLuint texture = 0;
         Sampling sampling = Sampling::Smooth;
-        bool operator==(const Slot&) const = default;
+        bool operator==(const TextureSlot&) const = default;
     };
-    struct Effect {
+    struct ShaderEffect {
         std::array<float, 20> colorMatrix;
         GLuint mask = 0;  // texture with the mask; 0: no mask
         Matrix maskPlace; // converts pixels of the target to texture coordinates of the mask
         Rect maskPart;    // the part of the texture that contains the mask, in texture coordinates
-        bool operator==(const Effect&) const = default;
+        bool operator==(const ShaderEffect&) const = default;
     };
     struct State {
         Matrix matrix;
         double alpha = 1;
         Blend blend = Blend::Normal;
-        Box clip = everything;
-        int effect = -1; // index in effects_; -1: no effect
+        PixelBox clip = everything;
+        int effectIndex = -1; // index in effects_; -1: no effect
         // True while drawing on the screen's opaque background. False while drawing into a texture, which can be transparent.
         bool onScreen = false;
     };
-    struct Call {
+    struct DrawCall {
         Blend blend;
-        Box clip;
-        int effect;
-        std::size_t first, quadCount = 0;
+        PixelBox clip;
+        int effectIndex;
+        std::size_t firstQuadInPass, quadCount = 0;
         int slotCount = 0;
-        std::array<Slot, Gpu::textureSlots> slots;
+        std::array<TextureSlot, Gpu::textureSlotCount> slots;
     };
-    // The draw calls for one target. Frozen sprites (see Sprite::freeze) and most objects with a mask have their own pass, which
-    // draws them off-screen.
+    // The draw calls for one target. Frozen sprites (see Sprite::cacheAsTexture) and most objects with a mask have their own
+    // pass, which draws them off-screen.
     struct Pass {
-        Box clip; // nothing is drawn outside this rectangle
+        PixelBox clip; // nothing is drawn outside this rectangle
         Target target;
-        Box area; // the part of the painted scene that fills the target, in the same coordinates as `vertices`
-        bool clear = true;
+        PixelBox targetArea; // the part of the painted scene that fills the target, in the same coordinates as `vertices`
+        bool clearsTarget = true;
         Color background = 0;
         float backgroundAlpha = 0;
-        Box drawnArea{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate}; // bounds of all quads
-        Box opaqueArea;                  // the largest opaque area of a single quad; it hides everything behind it
+        PixelBox drawnArea{maxCoordinate, maxCoordinate, -maxCoordinate, -maxCoordinate}; // bounds of all quads
+        PixelBox opaqueArea;             // the largest opaque area of a single quad; it hides everything behind it
         std::size_t opaqueQuadIndex = 0; // index of the quad that `opaqueArea` belongs to
         std::vector<Vertex> vertices;
-        std::vector<Call> calls;
+        std::vector<DrawCall> calls;
     };
-    struct Trace {          // describes a quad, to find out whether the quad has changed since the last recording
-        std::uint64_t hash; // hash of the quad's appearance and position
-        Box box;
+    struct QuadFingerprint { // describes a quad, to find out whether the quad has changed since the last recording
+        std::uint64_t hash;  // hash of the quad's appearance and position
+        PixelBox box;
     };
-    struct Drawn {
+    struct FrameFingerprint {
         std::uint64_t settingsHash = 0;
-        std::vector<Trace> quads;
+        std::vector<QuadFingerprint> quads;
     };
-    struct SpareTarget { // off-screen, reusable
+    struct OffscreenTarget { // off-screen, reusable
         GLuint texture, framebuffer;
         int width, height;
-        bool used;
+        bool isInUse;
         int idleFrames;
         std::uint64_t hash; // hash of everything that was drawn into `texture`
     };
     using Corners = std::array<Point, 4>; // the corners of a quad, clockwise
 
-    void addQuad(const Slot& slot, const Corners& corners, const Corners& at, Color color, double alpha, bool opaque,
+    void addQuad(const TextureSlot& slot, const Corners& corners, const Corners& at, Color color, double alpha, bool opaque,
                  double pixels);
-    Call& callForQuad(const Slot& slot, Blend blend, const Box& clip, bool within, double pixels, int& index);
+    DrawCall& callForQuad(const TextureSlot& slot, Blend blend, const PixelBox& clip, bool within, double pixels, int& index);
     void drawTexture(const Texture& texture, const Matrix& place, const Rect& area, Color color, double alpha, bool smooth);
     void paintGroup(const DisplayObject& object, const Filter* filter, const std::optional<Rect>& turnedClip);
     static int roundedDown(double edge); // to a whole pixel; limits very large values
     void noteOpaquePart(const Rect& pixels, double alpha);
-    int effectIndex(const Effect& effect);
+    int findOrAddEffect(const ShaderEffect& effect);
     Pass recordPass(const State& state, const std::function<void()>& paint);
-    SpareTarget& takeSpareTarget(int width, int height);
+    OffscreenTarget& takeOffscreenTarget(int width, int height);
 
     std::uint64_t hashOf(GLuint texture) const;
-    std::uint64_t hashOf(const Effect& effect) const;
-    std::vector<Trace> tracesOf(const Pass& pass) const;
-    std::vector<Box> changedParts(const Pass& pass);
-    static Pass passForPart(const Pass& whole, const Box& part);
-    static void excludeHidden(const Box& hidden, Pass& pass);
+    std::uint64_t hashOf(const ShaderEffect& effect) const;
+    std::vector<QuadFingerprint> fingerprintsOf(const Pass& pass) const;
+    std::vector<PixelBox> changedParts(const Pass& pass);
+    static Pass passForPart(const Pass& whole, const PixelBox& part);
+    static void cutOutHiddenArea(const PixelBox& hidden, Pass& pass);
     void drawPasses();
     void drawPass(const Pass& pass, std::size_t firstQuad);
-    void drawCall(const Call& call, const Pass& pass, std::size_t firstQuad);
-    void prepareCall(const Call& call, const Pass& pass, bool many);
+    void drawCall(const DrawCall& call, const Pass& pass, std::size_t firstQuad);
+    void prepareCall(const DrawCall& call, const Pass& pass, bool many);
     void setBlend(Blend blend);
-    void setClip(const Box& wanted, const Pass& pass);
+    void setClip(const PixelBox& wanted, const Pass& pass);
     void endFrame();
 
     Gpu& gpu_;
     State state_;
     Pass* pass_ = nullptr;
     std::vector<Pass> passes_; // completely recorded passes, in the order in which they will be drawn
-    std::vector<Effect> effects_;
-    std::vector<std::unique_ptr<SpareTarget>> spareTargets_;
+    std::vector<ShaderEffect> effects_;
+    std::vector<std::unique_ptr<OffscreenTarget>> offscreenTargets_;
     std::vector<std::shared_ptr<Texture::Storage>> paintedTextures_; // from paintToTexture(), kept alive until they are drawn
     GLuint vertexBuffer_ = 0;
     unsigned contextNumber_ = 0;
-    Drawn lastDrawn_;
-    Counts counts_;
+    FrameFingerprint lastFrame_;
+    DrawCounts counts_;
 };
 
 } // namespace rt

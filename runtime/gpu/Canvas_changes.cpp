@@ -16,18 +16,18 @@ namespace {
 constexpr std::size_t maxParts = 8;
 constexpr double partCostInPixels = 64 * 64;
 
-std::uint64_t mixedHash(std::uint64_t look, std::uint64_t more) {
+std::uint64_t combinedHash(std::uint64_t look, std::uint64_t more) {
     look = (look ^ more) * 0xff51afd7ed558ccd;
     return look ^ look >> 33;
 }
-std::uint64_t mixedHash(std::uint64_t look, float a, float b = 0) {
-    return mixedHash(look, std::uint64_t{std::bit_cast<std::uint32_t>(a)} << 32 | std::bit_cast<std::uint32_t>(b));
+std::uint64_t combinedHash(std::uint64_t look, float a, float b = 0) {
+    return combinedHash(look, std::uint64_t{std::bit_cast<std::uint32_t>(a)} << 32 | std::bit_cast<std::uint32_t>(b));
 }
-std::uint64_t mixedHash(std::uint64_t look, double value) { return mixedHash(look, std::bit_cast<std::uint64_t>(value)); }
+std::uint64_t combinedHash(std::uint64_t look, double value) { return combinedHash(look, std::bit_cast<std::uint64_t>(value)); }
 
 // Returns the smallest box of whole pixels that contains all corners.
 template <class Corners>
-Canvas::Box boxOf(const Corners& corners) {
+Canvas::PixelBox boxOf(const Corners& corners) {
     static constexpr float far = 1 << 24;
     const auto [left, right] = std::ranges::minmax(corners, {}, [](const auto& corner) { return corner.x; });
     const auto [top, bottom] = std::ranges::minmax(corners, {}, [](const auto& corner) { return corner.y; });
@@ -36,7 +36,7 @@ Canvas::Box boxOf(const Corners& corners) {
 }
 
 template <class Corners>
-bool covers(const Corners& at, const Canvas::Box& part) {
+bool covers(const Corners& at, const Canvas::PixelBox& part) {
     const bool upright = (at[0].x == at[3].x && at[0].y == at[1].y) || (at[0].x == at[1].x && at[0].y == at[3].y);
     const auto [left, right] = std::minmax(at[0].x, at[2].x);
     const auto [top, bottom] = std::minmax(at[0].y, at[2].y);
@@ -46,7 +46,7 @@ bool covers(const Corners& at, const Canvas::Box& part) {
 
 // Returns the boxes of all quads that were added, removed or changed, or that moved in the drawing order.
 template <class Trace>
-std::vector<Canvas::Box> changedBoxes(std::span<const Trace> before, std::span<const Trace> now) {
+std::vector<Canvas::PixelBox> changedBoxes(std::span<const Trace> before, std::span<const Trace> now) {
     constexpr auto none = std::size_t(-1);
     while (!before.empty() && !now.empty() && before.front().hash == now.front().hash)
         before = before.subspan(1), now = now.subspan(1);
@@ -86,7 +86,7 @@ std::vector<Canvas::Box> changedBoxes(std::span<const Trace> before, std::span<c
     std::vector<bool> stayed(before.size()), stays(now.size());
     for (std::size_t i = ends.empty() ? none : ends.back(); i != none; i = previous[i]) stayed[origin[i]] = stays[i] = true;
 
-    std::vector<Canvas::Box> changed;
+    std::vector<Canvas::PixelBox> changed;
     for (std::size_t i = 0; i < before.size(); ++i)
         if (!stayed[i]) changed.push_back(before[i].box);
     for (std::size_t i = 0; i < now.size(); ++i)
@@ -95,8 +95,8 @@ std::vector<Canvas::Box> changedBoxes(std::span<const Trace> before, std::span<c
 }
 
 // Adds a box to the parts that must be drawn again. Joins two parts if this saves time, or if there are too many parts.
-void addPart(std::vector<Canvas::Box>& parts, const Canvas::Box& box) {
-    if (box.empty() || std::ranges::any_of(parts, [&](const Canvas::Box& part) { return part.contains(box); })) return;
+void addPart(std::vector<Canvas::PixelBox>& parts, const Canvas::PixelBox& box) {
+    if (box.empty() || std::ranges::any_of(parts, [&](const Canvas::PixelBox& part) { return part.contains(box); })) return;
     parts.push_back(box);
     while (parts.size() > 1) {
         double least = 0;
@@ -116,39 +116,39 @@ void addPart(std::vector<Canvas::Box>& parts, const Canvas::Box& box) {
 } // namespace
 
 std::uint64_t Canvas::hashOf(GLuint texture) const {
-    for (const auto& spare : spareTargets_)
+    for (const auto& spare : offscreenTargets_)
         if (spare->texture == texture) return spare->hash;
     return gpu_.textureVersion(texture);
 }
 
-std::uint64_t Canvas::hashOf(const Effect& effect) const {
+std::uint64_t Canvas::hashOf(const ShaderEffect& effect) const {
     const Matrix& m = effect.maskPlace;
     const Rect& part = effect.maskPart;
     std::uint64_t look = hashOf(effect.mask);
-    for (const float value : effect.colorMatrix) look = mixedHash(look, value);
+    for (const float value : effect.colorMatrix) look = combinedHash(look, value);
     for (const double value : {m.a, m.b, m.c, m.d, m.tx, m.ty, part.x, part.y, part.width, part.height})
-        look = mixedHash(look, value);
+        look = combinedHash(look, value);
     return look;
 }
 
-std::vector<Canvas::Trace> Canvas::tracesOf(const Pass& pass) const {
-    std::vector<Trace> traces;
+std::vector<Canvas::QuadFingerprint> Canvas::fingerprintsOf(const Pass& pass) const {
+    std::vector<QuadFingerprint> traces;
     traces.reserve(pass.vertices.size() / 4);
-    for (const Call& call : pass.calls) {
-        std::uint64_t manner = mixedHash(std::uint64_t(call.blend), std::uint64_t(call.effect >= 0));
-        if (call.effect >= 0) manner = mixedHash(manner, hashOf(effects_[std::size_t(call.effect)]));
-        std::array<std::uint64_t, Gpu::textureSlots> looks{};
+    for (const DrawCall& call : pass.calls) {
+        std::uint64_t manner = combinedHash(std::uint64_t(call.blend), std::uint64_t(call.effectIndex >= 0));
+        if (call.effectIndex >= 0) manner = combinedHash(manner, hashOf(effects_[std::size_t(call.effectIndex)]));
+        std::array<std::uint64_t, Gpu::textureSlotCount> looks{};
         for (std::size_t i = 0; i < std::size_t(call.slotCount); ++i)
-            looks[i] = mixedHash(mixedHash(manner, hashOf(call.slots[i].texture)), std::uint64_t(call.slots[i].sampling));
-        for (std::size_t quad = call.first; quad < call.first + call.quadCount; ++quad) {
+            looks[i] = combinedHash(combinedHash(manner, hashOf(call.slots[i].texture)), std::uint64_t(call.slots[i].sampling));
+        for (std::size_t quad = call.firstQuadInPass; quad < call.firstQuadInPass + call.quadCount; ++quad) {
             const std::span corners(&pass.vertices[quad * 4], 4);
-            const Box box = boxOf(corners).intersected(call.clip);
+            const PixelBox box = boxOf(corners).intersected(call.clip);
             std::uint64_t look = looks[std::size_t(corners[0].slot)];
             // Add the edges of the quad's visible part to the hash `look`, so that a change of the clip rectangle is noticed.
-            for (const int edge : {box.left, box.top, box.right, box.bottom}) look = mixedHash(look, std::uint64_t(edge));
+            for (const int edge : {box.left, box.top, box.right, box.bottom}) look = combinedHash(look, std::uint64_t(edge));
             for (const Vertex& corner : corners) {
-                look = mixedHash(mixedHash(look, corner.x, corner.y), corner.u, corner.v);
-                look = mixedHash(look, std::uint64_t(corner.color));
+                look = combinedHash(combinedHash(look, corner.x, corner.y), corner.u, corner.v);
+                look = combinedHash(look, std::uint64_t(corner.color));
             }
             traces.push_back({look, box});
         }
@@ -158,39 +158,43 @@ std::vector<Canvas::Trace> Canvas::tracesOf(const Pass& pass) const {
 
 // Returns the parts of the target that have changed since the last frame, for example the old and the new area of a moving
 // button.
-std::vector<Canvas::Box> Canvas::changedParts(const Pass& pass) {
+std::vector<Canvas::PixelBox> Canvas::changedParts(const Pass& pass) {
     for (const Pass& group : passes_) {
         const auto into =
-            std::ranges::find(spareTargets_, group.target.framebuffer, [](const auto& spare) { return spare->framebuffer; });
-        if (into == spareTargets_.end()) continue;
-        std::uint64_t look = mixedHash(std::uint64_t(group.area.left), std::uint64_t(group.area.top));
-        for (const Trace& quad : tracesOf(group)) look = mixedHash(look, quad.hash);
+            std::ranges::find(offscreenTargets_, group.target.framebuffer, [](const auto& spare) { return spare->framebuffer; });
+        if (into == offscreenTargets_.end()) continue;
+        std::uint64_t look = combinedHash(std::uint64_t(group.targetArea.left), std::uint64_t(group.targetArea.top));
+        for (const QuadFingerprint& quad : fingerprintsOf(group)) look = combinedHash(look, quad.hash);
         (*into)->hash = look;
     }
-    const Box clip = pass.clip.intersected(pass.area);
-    std::uint64_t setting = mixedHash(std::uint64_t(pass.target.framebuffer), std::uint64_t(pass.background));
-    for (const int value : {pass.target.width, pass.target.height, clip.left, clip.top, clip.right, clip.bottom, int(pass.clear)})
-        setting = mixedHash(setting, std::uint64_t(value));
-    const Drawn before = std::exchange(lastDrawn_, {setting, tracesOf(pass)});
+    const PixelBox clip = pass.clip.intersected(pass.targetArea);
+    std::uint64_t setting = combinedHash(std::uint64_t(pass.target.framebuffer), std::uint64_t(pass.background));
+    for (const int value :
+         {pass.target.width, pass.target.height, clip.left, clip.top, clip.right, clip.bottom, int(pass.clearsTarget)})
+        setting = combinedHash(setting, std::uint64_t(value));
+    const FrameFingerprint before = std::exchange(lastFrame_, {setting, fingerprintsOf(pass)});
     if (before.settingsHash != setting) return {clip};
 
-    std::vector<Box> parts;
-    for (const Box& box : changedBoxes<Trace>(before.quads, lastDrawn_.quads)) addPart(parts, box.intersected(clip));
+    std::vector<PixelBox> parts;
+    for (const PixelBox& box : changedBoxes<QuadFingerprint>(before.quads, lastFrame_.quads))
+        addPart(parts, box.intersected(clip));
     return parts;
 }
 
 // Keeps large quads, such as a background, from drawing in the area `hidden`. Must be called before the opaque quad that covers
 // this area is added.
-void Canvas::excludeHidden(const Box& hidden, Pass& pass) {
-    for (const Call& call : std::exchange(pass.calls, {})) {
-        const Box all = boxOf(std::span(&pass.vertices[call.first * 4], 4)).intersected(call.clip).intersected(pass.clip),
-                  gap = all.intersected(hidden);
+void Canvas::cutOutHiddenArea(const PixelBox& hidden, Pass& pass) {
+    for (const DrawCall& call : std::exchange(pass.calls, {})) {
+        const PixelBox
+            all = boxOf(std::span(&pass.vertices[call.firstQuadInPass * 4], 4)).intersected(call.clip).intersected(pass.clip),
+            gap = all.intersected(hidden);
         if (call.quadCount > 1 || gap.area() < 4 * partCostInPixels) {
             pass.calls.push_back(call);
             continue;
         }
-        for (const Box& rest : {Box{all.left, all.top, all.right, gap.top}, Box{all.left, gap.bottom, all.right, all.bottom},
-                                Box{all.left, gap.top, gap.left, gap.bottom}, Box{gap.right, gap.top, all.right, gap.bottom}}) {
+        for (const PixelBox& rest :
+             {PixelBox{all.left, all.top, all.right, gap.top}, PixelBox{all.left, gap.bottom, all.right, all.bottom},
+              PixelBox{all.left, gap.top, gap.left, gap.bottom}, PixelBox{gap.right, gap.top, all.right, gap.bottom}}) {
             if (rest.empty()) continue;
             pass.calls.push_back(call);
             pass.calls.back().clip = rest;
@@ -199,28 +203,28 @@ void Canvas::excludeHidden(const Box& hidden, Pass& pass) {
 }
 
 // Returns a copy of a pass with only those quads that are visible in `part`.
-Canvas::Pass Canvas::passForPart(const Pass& whole, const Box& part) {
+Canvas::Pass Canvas::passForPart(const Pass& whole, const PixelBox& part) {
     Pass piece;
     piece.clip = part;
     piece.target = whole.target;
-    piece.area = whole.area;
-    piece.clear = whole.clear;
+    piece.targetArea = whole.targetArea;
+    piece.clearsTarget = whole.clearsTarget;
     piece.background = whole.background;
     piece.backgroundAlpha = whole.backgroundAlpha;
-    for (const Call& call : whole.calls) {
-        Call fewer = call;
-        fewer.first = piece.vertices.size() / 4;
+    for (const DrawCall& call : whole.calls) {
+        DrawCall fewer = call;
+        fewer.firstQuadInPass = piece.vertices.size() / 4;
         fewer.quadCount = 0;
-        for (std::size_t quad = call.first; quad < call.first + call.quadCount; ++quad) {
+        for (std::size_t quad = call.firstQuadInPass; quad < call.firstQuadInPass + call.quadCount; ++quad) {
             const std::span corners(&whole.vertices[quad * 4], 4);
             if (boxOf(corners).intersected(call.clip).intersected(part).empty()) continue;
-            if (call.blend == Blend::None && call.effect < 0 && call.clip.contains(part) && covers(corners, part)) {
+            if (call.blend == Blend::None && call.effectIndex < 0 && call.clip.contains(part) && covers(corners, part)) {
                 piece.calls.clear();
                 piece.vertices.clear();
-                piece.clear = false;
-                fewer.first = fewer.quadCount = 0;
+                piece.clearsTarget = false;
+                fewer.firstQuadInPass = fewer.quadCount = 0;
             }
-            if (quad == whole.opaqueQuadIndex) excludeHidden(whole.opaqueArea, piece);
+            if (quad == whole.opaqueQuadIndex) cutOutHiddenArea(whole.opaqueArea, piece);
             piece.vertices.insert(piece.vertices.end(), corners.begin(), corners.end());
             ++fewer.quadCount;
         }

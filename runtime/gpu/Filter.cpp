@@ -4,7 +4,8 @@ namespace rt {
 
 namespace {
 
-constexpr double red = 0.2126, green = 0.7152, blue = 0.0722; // how much each colour adds to the perceived brightness
+constexpr double redLuminance = 0.2126, greenLuminance = 0.7152,
+                 blueLuminance = 0.0722; // how much each colour adds to the perceived brightness
 
 std::shared_ptr<Filter> filterWithColors(const std::array<double, 20>& values) {
     auto filter = std::make_shared<Filter>();
@@ -19,7 +20,7 @@ std::shared_ptr<Filter> Filter::identity() {
 }
 
 std::shared_ptr<Filter> Filter::saturation(double amount) {
-    const double own = amount + 1, r = -amount * red, g = -amount * green, b = -amount * blue;
+    const double own = amount + 1, r = -amount * redLuminance, g = -amount * greenLuminance, b = -amount * blueLuminance;
     return filterWithColors({own + r, g, b, 0, 0, r, own + g, b, 0, 0, r, g, own + b, 0, 0, 0, 0, 0, 1, 0});
 }
 
@@ -27,7 +28,7 @@ std::shared_ptr<Filter> Filter::saturation(double amount) {
 // colours remains.
 std::shared_ptr<Filter> Filter::tint(Color color, double amount) {
     std::array<double, 20> m{};
-    const double light[] = {red * amount, green * amount, blue * amount};
+    const double light[] = {redLuminance * amount, greenLuminance * amount, blueLuminance * amount};
     for (std::size_t row = 0; row < 3; ++row) {
         const double part = double(color >> (16 - 8 * row) & 0xff) / 255;
         for (std::size_t column = 0; column < 3; ++column)

@@ -128,13 +128,13 @@ GLuint compileShader(GLenum type, const std::string& source) {
 
 Gpu* Gpu::current() { return currentGpu; }
 
-std::set<Texture::Storage*>& Gpu::storages() {
+std::set<Texture::Storage*>& Gpu::allTextureStorages() {
     // The set is never destroyed, because static objects may still release textures while the program ends.
     static auto* const all = new std::set<Texture::Storage*>;
     return *all;
 }
 
-void Gpu::prepareWindow() {
+void Gpu::setGlAttributes() {
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
@@ -145,7 +145,7 @@ void Gpu::prepareWindow() {
 bool Gpu::open(Renderer::Mode mode, SDL_Window* window) {
     close();
     currentGpu = new Gpu(mode, window);
-    if (currentGpu->start()) {
+    if (currentGpu->createContext()) {
         currentGpu->restoreTextures();
         return true;
     }
@@ -160,14 +160,14 @@ void Gpu::close() {
     delete std::exchange(currentGpu, nullptr);
 }
 
-bool Gpu::start() {
+bool Gpu::createContext() {
     if (!window_) {
         if (!SDL_WasInit(SDL_INIT_VIDEO)) SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
         if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
             log::error("Graphics: {}", SDL_GetError());
             return false;
         }
-        prepareWindow();
+        setGlAttributes();
         window_ = hiddenWindow_ = SDL_CreateWindow("", 0, 0, 16, 16, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
     }
     glContext_ = window_ ? SDL_GL_CreateContext(window_) : nullptr;
@@ -181,39 +181,39 @@ bool Gpu::start() {
     const std::string name = text(GL_RENDERER);
     isSoftwareRenderer_ =
         name.find("llvmpipe") != name.npos || name.find("softpipe") != name.npos || name.find("SwiftShader") != name.npos;
-    losesRenderTargets_ = text(GL_VENDOR).starts_with("NVIDIA");
+    mayLoseRenderTargets_ = text(GL_VENDOR).starts_with("NVIDIA");
     GLint extensions = 0;
     glGetIntegerv(GL_NUM_EXTENSIONS, &extensions);
     for (GLuint i = 0; i < GLuint(extensions); ++i) {
         const std::string extension = reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, i));
         if (extension == "GL_EXT_texture_format_BGRA8888") supportsBgra_ = true;
     }
-    glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largestTexture_);
-    if (largestTexture_ < requiredTextureSize) {
-        log::error("Graphics: {} does not support textures with more than {} pixels per side", name, largestTexture_);
+    glGetIntegerv(GL_MAX_TEXTURE_SIZE, &maxTextureSize_);
+    if (maxTextureSize_ < requiredTextureSize) {
+        log::error("Graphics: {} does not support textures with more than {} pixels per side", name, maxTextureSize_);
         return false;
     }
     // The game does not request multisampling, but the driver's settings can force it.
     glGetIntegerv(GL_SAMPLE_BUFFERS, &multisampled_);
 
-    indexedQuads_ = 0;
-    heldDeletions_.clear();
+    indexedQuadCount_ = 0;
+    delayedDeletions_.clear();
     glGenVertexArrays(1, &vertexArray_);
     glBindVertexArray(vertexArray_);
     for (GLuint i = 0; i < 4; ++i) glEnableVertexAttribArray(i);
     glGenBuffers(1, &indexBuffer_);
     glGenSamplers(GLsizei(std::size(samplers_)), samplers_);
-    for (const Sampling sampling : {Sampling::Exact, Sampling::Smooth, Sampling::Small, Sampling::Tiny}) {
+    for (const Sampling sampling : {Sampling::Nearest, Sampling::Smooth, Sampling::HalfSize, Sampling::QuarterSize}) {
         const GLuint sampler = samplers_[int(sampling)];
-        const GLint near = sampling == Sampling::Exact ? GL_NEAREST : GL_LINEAR;
+        const GLint near = sampling == Sampling::Nearest ? GL_NEAREST : GL_LINEAR;
         glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, near);
-        const bool fromCopy = sampling == Sampling::Small || sampling == Sampling::Tiny;
+        const bool fromCopy = sampling == Sampling::HalfSize || sampling == Sampling::QuarterSize;
         glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, fromCopy ? GL_LINEAR_MIPMAP_NEAREST : near);
         // Use a fixed mipmap level. Otherwise the driver would choose the smaller level too early, and the picture would be
         // blurred.
         if (fromCopy)
             for (GLenum end : {GL_TEXTURE_MIN_LOD, GL_TEXTURE_MAX_LOD})
-                glSamplerParameteri(sampler, end, sampling == Sampling::Small ? 1 : 2);
+                glSamplerParameteri(sampler, end, sampling == Sampling::HalfSize ? 1 : 2);
         for (GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T}) glSamplerParameteri(sampler, wrap, GL_CLAMP_TO_EDGE);
     }
     glDisable(GL_DITHER);
@@ -225,17 +225,17 @@ bool Gpu::start() {
     return true;
 }
 
-void Gpu::loseContext() {
+void Gpu::recreateGraphicsContext() {
     SDL_GL_DeleteContext(glContext_);
     glContext_ = nullptr;
-    if (start()) restoreTextures();
+    if (createContext()) restoreTextures();
 }
 
 void Gpu::restoreTextures(bool onlyDrawn) {
     // Keep all textures alive until the end of this function, because an action set with Texture::onRestore may release textures,
     // even its own texture.
     std::vector<std::shared_ptr<Texture::Storage>> living;
-    for (Texture::Storage* storage : storages()) {
+    for (Texture::Storage* storage : allTextureStorages()) {
         if (onlyDrawn && !storage->isRenderTarget()) continue;
         if (auto held = storage->weak_from_this().lock()) living.push_back(std::move(held));
     }
@@ -262,22 +262,23 @@ bool Gpu::copyToWindow(GLuint framebuffer, int width, int height) {
 
 void Gpu::swapBuffers() { SDL_GL_SwapWindow(window_); }
 
-const Program& Gpu::useProgram(ShaderKind kind) {
-    const Program& program = programs_[kind.index()];
+const ShaderProgram& Gpu::useProgram(ShaderKind kind) {
+    const ShaderProgram& program = programs_[kind.index()];
     glUseProgram(program.id);
     return program;
 }
 
 bool Gpu::makeProgram(ShaderKind kind) {
-    Program& program = programs_[kind.index()];
+    ShaderProgram& program = programs_[kind.index()];
     std::string head = "#version 300 es\n";
-    if (kind.manyTextures) {
+    if (kind.usesManyTextures) {
         head += "#define MANY\n#define PICK "; // GLSL ES 3.0 cannot select a texture by a variable index
-        for (int i = 0; i < textureSlots; ++i) head += fmt::format("if (texel == {0}) return texture(pictures[{0}], uv); ", i);
+        for (int i = 0; i < textureSlotCount; ++i)
+            head += fmt::format("if (texel == {0}) return texture(pictures[{0}], uv); ", i);
         head += "return vec4(0.0);\n";
     }
     if (kind.changesColors) head += "#define COLORS\n";
-    if (kind.masked) head += "#define MASKED\n";
+    if (kind.usesMask) head += "#define MASKED\n";
     program.id = glCreateProgram();
     const GLuint parts[] = {compileShader(GL_VERTEX_SHADER, head + vertexShader),
                             compileShader(GL_FRAGMENT_SHADER, head + fragmentShader)};
@@ -295,12 +296,12 @@ bool Gpu::makeProgram(ShaderKind kind) {
 
     glUseProgram(program.id);
     const auto uniform = [&](const char* name) { return glGetUniformLocation(program.id, name); };
-    program.view = uniform("view");
-    program.colors = uniform("colors");
-    program.offset = uniform("offset");
-    program.maskPlace = uniform("maskPlace");
-    program.maskPart = uniform("maskPart");
-    for (int i = 0; i < textureSlots; ++i)
+    program.viewUniform = uniform("view");
+    program.colorMatrixUniform = uniform("colors");
+    program.colorOffsetUniform = uniform("offset");
+    program.maskPlaceUniform = uniform("maskPlace");
+    program.maskPartUniform = uniform("maskPart");
+    for (int i = 0; i < textureSlotCount; ++i)
         if (const GLint place = uniform(("pictures[" + std::to_string(i) + "]").c_str()); place >= 0) glUniform1i(place, i);
     if (const GLint place = uniform("mask"); place >= 0) glUniform1i(place, 1);
     return true;
@@ -325,11 +326,11 @@ void Gpu::makeMipmaps(GLuint texture, int width, int height, const std::uint32_t
 
 void Gpu::drawQuads(std::size_t first, std::size_t count) {
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indexBuffer_);
-    if (first + count > indexedQuads_) {
-        indexedQuads_ = std::max<std::size_t>(first + count, 4096) * 2;
+    if (first + count > indexedQuadCount_) {
+        indexedQuadCount_ = std::max<std::size_t>(first + count, 4096) * 2;
         std::vector<GLuint> corners;
-        corners.reserve(indexedQuads_ * 6);
-        for (GLuint quad = 0; quad < indexedQuads_; ++quad)
+        corners.reserve(indexedQuadCount_ * 6);
+        for (GLuint quad = 0; quad < indexedQuadCount_; ++quad)
             for (GLuint corner : {0u, 1u, 2u, 0u, 2u, 3u}) corners.push_back(quad * 4 + corner);
         glBufferData(GL_ELEMENT_ARRAY_BUFFER, GLsizeiptr(corners.size() * sizeof(GLuint)), corners.data(), GL_STATIC_DRAW);
     }
@@ -375,7 +376,7 @@ void Gpu::writeTexture(GLuint texture, int x, int y, int width, int height, cons
 
 void Gpu::noteTextureChange(GLuint texture) {
     if (texture >= textureVersions_.size()) textureVersions_.resize(texture + 1);
-    textureVersions_[texture] = ++lastVersion_;
+    textureVersions_[texture] = ++lastTextureVersion_;
 }
 
 GLuint Gpu::makeFramebuffer(GLuint texture) {
@@ -400,15 +401,15 @@ Bitmap Gpu::readPixels(GLuint framebuffer, int x, int y, int width, int height) 
 
 void Gpu::deleteTexture(GLuint texture, GLuint framebuffer, unsigned context) {
     if (context != contextNumber_) return; // the texture was already deleted together with its OpenGL context
-    if (holdDepth_ > 0) return heldDeletions_.emplace_back(texture, framebuffer), void();
+    if (deletionDelayDepth_ > 0) return delayedDeletions_.emplace_back(texture, framebuffer), void();
     if (framebuffer) glDeleteFramebuffers(1, &framebuffer);
     if (texture) glDeleteTextures(1, &texture);
 }
 
-void Gpu::holdDeletions(bool on) {
-    holdDepth_ += on ? 1 : -1;
-    if (holdDepth_ > 0) return;
-    for (const auto& [texture, framebuffer] : std::exchange(heldDeletions_, {}))
+void Gpu::delayDeletions(bool on) {
+    deletionDelayDepth_ += on ? 1 : -1;
+    if (deletionDelayDepth_ > 0) return;
+    for (const auto& [texture, framebuffer] : std::exchange(delayedDeletions_, {}))
         deleteTexture(texture, framebuffer, contextNumber_);
 }
 

@@ -14,32 +14,33 @@ namespace rt {
 
 // Selects a variant of the shader program. Each variant is compiled separately.
 struct ShaderKind {
-    bool manyTextures = false;  // true: can use up to 16 textures; false: only one texture, which is faster
-    bool changesColors = false; // applies a colour matrix
-    bool masked = false; // multiplies the result by the alpha of a mask texture; not available together with `manyTextures`
-    int index() const { return int(manyTextures) | int(changesColors) << 1 | int(masked) << 2; }
+    bool usesManyTextures = false; // true: can use up to 16 textures; false: only one texture, which is faster
+    bool changesColors = false;    // applies a colour matrix
+    bool usesMask = false; // multiplies the result by the alpha of a mask texture; not available together with `usesManyTextures`
+    int index() const { return int(usesManyTextures) | int(changesColors) << 1 | int(usesMask) << 2; }
 };
 
 // How a texture's pixels are read. Exact uses the nearest pixel; Smooth interpolates. Small and Tiny read mipmap levels with 1/2
 // and 1/4 of the size.
-enum class Sampling { Exact, Smooth, Small, Tiny };
+enum class Sampling { Nearest, Smooth, HalfSize, QuarterSize };
 
-struct Program {
+struct ShaderProgram {
     GLuint id = 0;
-    GLint view = -1, colors = -1, offset = -1, maskPlace = -1, maskPart = -1;
+    GLint viewUniform = -1, colorMatrixUniform = -1, colorOffsetUniform = -1, maskPlaceUniform = -1, maskPartUniform = -1;
 };
 
 // Owns the OpenGL context and the OpenGL objects in it. There is no Gpu object in Renderer::Mode::None.
 class Gpu {
 public:
-    static constexpr int textureSlots = 16;
+    static constexpr int textureSlotCount = 16;
 
     static Gpu* current();
     static bool open(Renderer::Mode mode, SDL_Window* window);
     static void close();
-    static void prepareWindow();
+    static void setGlAttributes();
 
-    void loseContext(); // destroys the OpenGL context with everything in it, creates a new context and restores the textures
+    void recreateGraphicsContext(); // destroys the OpenGL context with everything in it, creates a new context and restores the
+                                    // textures
     // Writes the pixels of all textures again, by calling the functions that were passed to Texture::onRestore. If `onlyDrawn` is
     // true, restores only the textures that the game has drawn into.
     void restoreTextures(bool onlyDrawn = false);
@@ -49,21 +50,21 @@ public:
     bool copyToWindow(GLuint framebuffer, int width, int height);
     void swapBuffers();
 
-    const Program& useProgram(ShaderKind kind);
+    const ShaderProgram& useProgram(ShaderKind kind);
     void bindTexture(int slot, GLuint texture, Sampling sampling);
     void drawQuads(std::size_t first, std::size_t count); // reads the corners from the currently bound vertex buffer
     GLuint whiteTexture() const { return whiteTexture_; }
 
     GLuint makeTexture(int width, int height, const std::uint32_t* pixels); // transparent if `pixels` is null
     void writeTexture(GLuint texture, int x, int y, int width, int height, const std::uint32_t* pixels);
-    // Creates the mipmap levels for Sampling::Small and Sampling::Tiny from the pixels of the whole texture.
+    // Creates the mipmap levels for Sampling::HalfSize and Sampling::QuarterSize from the pixels of the whole texture.
     void makeMipmaps(GLuint texture, int width, int height, const std::uint32_t* pixels);
     GLuint makeFramebuffer(GLuint texture);
     Bitmap readPixels(GLuint framebuffer, int x, int y, int width, int height);
-    // Deletes a texture and its framebuffer. Between holdDeletions(true) and holdDeletions(false), the deletion is delayed,
+    // Deletes a texture and its framebuffer. Between delayDeletions(true) and delayDeletions(false), the deletion is delayed,
     // because recorded draw calls may still use the texture.
     void deleteTexture(GLuint texture, GLuint framebuffer, unsigned context);
-    void holdDeletions(bool on);
+    void delayDeletions(bool on);
     // Returns a number that changes whenever the texture's pixels change. Two textures never have the same number.
     std::uint64_t textureVersion(GLuint texture) const {
         return texture < textureVersions_.size() ? textureVersions_[texture] : 0;
@@ -74,14 +75,14 @@ public:
     unsigned contextNumber() const { return contextNumber_; } // each new OpenGL context gets a higher number
     bool isSoftwareRenderer() const { return isSoftwareRenderer_; }
     // True if the driver may lose the contents of render targets without notice.
-    bool losesRenderTargets() const { return losesRenderTargets_; }
-    int largestTexture() const { return largestTexture_; }
+    bool mayLoseRenderTargets() const { return mayLoseRenderTargets_; }
+    int maxTextureSize() const { return maxTextureSize_; }
 
-    static std::set<Texture::Storage*>& storages(); // the storages of all textures that exist
+    static std::set<Texture::Storage*>& allTextureStorages(); // the storages of all textures that exist
 
 private:
     Gpu(Renderer::Mode mode, SDL_Window* window) : mode_(mode), window_(window) {}
-    bool start();
+    bool createContext();
     bool makeProgram(ShaderKind kind);
     void writeMipmapLevel(GLuint texture, GLint level, int width, int height, const std::uint32_t* pixels);
 
@@ -90,16 +91,16 @@ private:
     SDL_Window* hiddenWindow_ = nullptr;
     void* glContext_ = nullptr;
     unsigned contextNumber_ = 0;
-    bool isSoftwareRenderer_ = false, losesRenderTargets_ = false, supportsBgra_ = false;
-    int largestTexture_ = 2048, multisampled_ = 0;
-    Program programs_[8];
+    bool isSoftwareRenderer_ = false, mayLoseRenderTargets_ = false, supportsBgra_ = false;
+    int maxTextureSize_ = 2048, multisampled_ = 0;
+    ShaderProgram programs_[8];
     GLuint whiteTexture_ = 0, samplers_[4] = {}, vertexArray_ = 0, indexBuffer_ = 0;
-    std::size_t indexedQuads_ = 0;
+    std::size_t indexedQuadCount_ = 0;
     // For each texture, a number that changes whenever the texture's pixels change. The index is the texture's OpenGL name.
     std::vector<std::uint64_t> textureVersions_;
-    std::uint64_t lastVersion_ = 0;
-    int holdDepth_ = 0;
-    std::vector<std::pair<GLuint, GLuint>> heldDeletions_;
+    std::uint64_t lastTextureVersion_ = 0;
+    int deletionDelayDepth_ = 0;
+    std::vector<std::pair<GLuint, GLuint>> delayedDeletions_;
 };
 
 } // namespace rt

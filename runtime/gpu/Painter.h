@@ -13,7 +13,7 @@ class DisplayObject;
 // rectangle and filter.
 class Painter {
 public:
-    struct Counts {
+    struct DrawCounts {
         int drawCalls = 0, quads = 0, filters = 0;
     };
 
@@ -29,10 +29,10 @@ public:
     // texture covers. Returns null if `paint` draws nothing.
     virtual TexturePtr paintToTexture(const std::function<void()>& paint, double scale, Rect& area, const TexturePtr& last) = 0;
     // Returns the size of one unit of the current object's coordinates, in pixels of the render target. Texts and frozen sprites
-    // (see Sprite::freeze) are rendered at this resolution.
+    // (see Sprite::cacheAsTexture) are rendered at this resolution.
     virtual double pixelsPerUnit() const = 0;
     virtual bool isAreaVisible(const Rect& area) const = 0; // true if any part of the area is inside the clip rectangle
-    virtual const Counts& counts() const = 0;
+    virtual const DrawCounts& drawCounts() const = 0;
 };
 
 // These functions draw an object into a texture or a bitmap. `place` is used instead of the object's own position, scale and

@@ -22,12 +22,12 @@ public:
     bool drawIfChanged(Stage&) override { return false; }
     void present() override {}
     Bitmap readPixels() override { return Bitmap(std::max(stage().pixelWidth(), 1), std::max(stage().pixelHeight(), 1)); }
-    void loseContext() override {}
-    int largestTexture() const override { return 4096; }
-    const Painter::Counts& counts() const override { return counts_; }
+    void recreateGraphicsContext() override {}
+    int maxTextureSize() const override { return 4096; }
+    const Painter::DrawCounts& drawCounts() const override { return counts_; }
 
 private:
-    Painter::Counts counts_;
+    Painter::DrawCounts counts_;
 };
 
 class GpuRenderer final : public Renderer {
@@ -35,8 +35,8 @@ public:
     explicit GpuRenderer(Gpu& gpu) : gpu_(gpu) { canvases_.push_back(std::make_unique<Canvas>(gpu)); }
 
     Mode mode() const override { return gpu_.mode(); }
-    int largestTexture() const override { return gpu_.largestTexture(); }
-    const Painter::Counts& counts() const override { return canvases_[0]->counts(); }
+    int maxTextureSize() const override { return gpu_.maxTextureSize(); }
+    const Painter::DrawCounts& drawCounts() const override { return canvases_[0]->drawCounts(); }
 
     void draw(Stage& stage) override {
         canvases_[0]->forceFullRedraw();
@@ -44,19 +44,19 @@ public:
     }
 
     bool drawIfChanged(Stage& stage) override {
-        if (!stage.visible()) return false;
-        if (gpu_.losesRenderTargets()) restoreRenderTargets();
+        if (!stage.isVisible()) return false;
+        if (gpu_.mayLoseRenderTargets()) restoreRenderTargets();
         resize(stage.pixelWidth(), stage.pixelHeight());
         Canvas& canvas = *canvases_[0];
         const Canvas::Target target = screenTarget();
-        return canvas.recordAndDraw(target, {0, 0, target.width, target.height}, true, stage.color(),
+        return canvas.recordAndDraw(target, {0, 0, target.width, target.height}, true, stage.backgroundColor(),
                                     [&] { canvas.paint(stage); });
     }
 
     // Returns an unused canvas for drawing into a texture, which may happen while the screen is being drawn.
     Canvas& unusedCanvas() {
         const auto idle =
-            std::find_if(canvases_.begin() + 1, canvases_.end(), [](const auto& canvas) { return !canvas->recording(); });
+            std::find_if(canvases_.begin() + 1, canvases_.end(), [](const auto& canvas) { return !canvas->isRecording(); });
         if (idle != canvases_.end()) return **idle;
         canvases_.push_back(std::make_unique<Canvas>(gpu_));
         return *canvases_.back();
@@ -87,10 +87,10 @@ public:
         return shown;
     }
 
-    void loseContext() override {
+    void recreateGraphicsContext() override {
         canvases_.clear();
         canvases_.push_back(std::make_unique<Canvas>(gpu_));
-        gpu_.loseContext();
+        gpu_.recreateGraphicsContext();
     }
 
 private:
@@ -104,8 +104,8 @@ private:
     }
 
     void resize(int width, int height) {
-        width = std::clamp(width, 1, gpu_.largestTexture());
-        height = std::clamp(height, 1, gpu_.largestTexture());
+        width = std::clamp(width, 1, gpu_.maxTextureSize());
+        height = std::clamp(height, 1, gpu_.maxTextureSize());
         if (width == screenTexture_->width() && height == screenTexture_->height()) return;
         screenTexture_ = Texture::renderTarget(width, height);
         canvases_[0]->forceFullRedraw();
@@ -113,7 +113,7 @@ private:
 
     Canvas::Target screenTarget() const {
         Texture::Storage& storage = *screenTexture_->storage();
-        return {storage.framebufferForDrawing(), storage.width, storage.height};
+        return {storage.prepareFramebuffer(), storage.width, storage.height};
     }
 
     Gpu& gpu_;
@@ -127,7 +127,7 @@ std::unique_ptr<GpuRenderer>& runningRenderer() {
     return only;
 }
 
-void paintOnce(const Canvas::Target& target, const Canvas::Box& part, bool clear, const DisplayObject& object,
+void paintOnce(const Canvas::Target& target, const Canvas::PixelBox& part, bool clear, const DisplayObject& object,
                const Matrix& place) {
     Canvas& canvas = runningRenderer()->unusedCanvas();
     canvas.forceFullRedraw();
@@ -149,7 +149,7 @@ bool startRenderer(Renderer::Mode mode, SDL_Window* window) {
     return true;
 }
 
-void prepareWindow() { Gpu::prepareWindow(); }
+void setGlAttributes() { Gpu::setGlAttributes(); }
 
 void stopRenderer() {
     runningRenderer().reset();
@@ -162,9 +162,9 @@ void paintInto(const Texture& target, const DisplayObject& object, const Matrix&
     const Rect& part = target.pixelArea();
     const double scale = storage->scale;
     const Matrix toPixels{scale, 0, 0, scale, part.x, part.y};
-    const Canvas::Box box{int(std::lround(part.left())), int(std::lround(part.top())), int(std::lround(part.right())),
-                          int(std::lround(part.bottom()))};
-    paintOnce({storage->framebufferForDrawing(), storage->width, storage->height}, box, clear, object, toPixels * place);
+    const Canvas::PixelBox box{int(std::lround(part.left())), int(std::lround(part.top())), int(std::lround(part.right())),
+                               int(std::lround(part.bottom()))};
+    paintOnce({storage->prepareFramebuffer(), storage->width, storage->height}, box, clear, object, toPixels * place);
 }
 
 Bitmap paintBitmap(const DisplayObject& object, const Matrix& place, int width, int height) {

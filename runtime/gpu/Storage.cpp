@@ -15,18 +15,18 @@ std::shared_ptr<Texture::Storage> Texture::Storage::make(int width, int height, 
     storage->width = width;
     storage->height = height;
     storage->scale = scale > 0 ? scale : 1;
-    Gpu::storages().insert(storage.get());
+    Gpu::allTextureStorages().insert(storage.get());
     return storage;
 }
 
-std::size_t census::textureCount() { return Gpu::storages().size(); }
+std::size_t census::textureCount() { return Gpu::allTextureStorages().size(); }
 
 Texture::Storage::~Storage() {
-    Gpu::storages().erase(this);
+    Gpu::allTextureStorages().erase(this);
     if (Gpu* gpu = Gpu::current(); gpu && textureId) gpu->deleteTexture(textureId, framebuffer, contextNumber);
 }
 
-unsigned Texture::Storage::texture() {
+unsigned Texture::Storage::glTexture() {
     Gpu* gpu = Gpu::current();
     if (!gpu) return 0;
     if (textureId && contextNumber == gpu->contextNumber()) return textureId;
@@ -37,11 +37,11 @@ unsigned Texture::Storage::texture() {
     return textureId;
 }
 
-bool Texture::Storage::hasMipmaps() { return texture() && mipmapsWritten && !framebuffer; }
+bool Texture::Storage::hasMipmaps() { return glTexture() && mipmapsWritten && !framebuffer; }
 
-unsigned Texture::Storage::framebufferForDrawing() {
+unsigned Texture::Storage::prepareFramebuffer() {
     Gpu* gpu = Gpu::current();
-    const unsigned target = texture();
+    const unsigned target = glTexture();
     opaqueBits.clear();
     opaqueArea = {};
     if (!gpu) return 0;
@@ -60,7 +60,7 @@ void Texture::Storage::writePixels(int x, int y, int w, int h, const std::uint32
         contextNumber = gpu->contextNumber();
         framebuffer = 0;
     } else {
-        gpu->writeTexture(texture(), x, y, w, h, pixels);
+        gpu->writeTexture(glTexture(), x, y, w, h, pixels);
     }
     if (whole) gpu->makeMipmaps(textureId, width, height, pixels);
     mipmapsWritten = whole;
@@ -75,7 +75,7 @@ void Texture::Storage::writeAstc(std::string_view data) {
 }
 
 void Texture::Storage::restore() {
-    for (const Restore& restore : std::vector<Restore>(restoreActions)) {
+    for (const RestoreAction& restore : std::vector<RestoreAction>(restoreActions)) {
         Texture texture(restore.texture);
         texture.storage_ = shared_from_this();
         runGuarded("restoring a texture", [&] { restore.action(texture); });

@@ -10,7 +10,7 @@ namespace rt {
 
 // The pixels of a texture on the GPU, shared by all its regions. Used only in runtime/gpu.
 struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
-    struct Restore {
+    struct RestoreAction {
         Texture texture; // the region to restore; its storage_ is null, because otherwise the storage would keep itself alive
         std::function<void(const Texture&)> action;
     };
@@ -24,11 +24,11 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     // Writes the pixels again, for example after the OpenGL context was lost. To do this, calls the functions that were passed to
     // Texture::onRestore.
     void restore();
-    unsigned texture(); // returns the OpenGL texture; it is transparent if nothing was written since the context was created
+    unsigned glTexture(); // returns the OpenGL texture; it is transparent if nothing was written since the context was created
     // Returns true if the texture has mipmap levels. A texture that is a render target has no mipmap levels, because its pixels
     // change too often.
     bool hasMipmaps();
-    unsigned framebufferForDrawing();
+    unsigned prepareFramebuffer();
     bool isRenderTarget() const { return framebuffer; }
     bool isOpaque(const Rect& pixels) const;
     // Reads the pixels from the GPU to find out which of them are opaque. Call this function after drawing into the texture.
@@ -37,7 +37,7 @@ struct Texture::Storage : std::enable_shared_from_this<Texture::Storage> {
     int width = 0, height = 0;
     double scale = 1;
     Rect opaqueArea; // the largest fully opaque rectangle that findOpaquePixels() has found, in pixels
-    std::vector<Restore> restoreActions;
+    std::vector<RestoreAction> restoreActions;
 
 private:
     void noteOpaquePixels(int x, int y, int width, int height, const std::uint32_t* pixels);

@@ -11,7 +11,7 @@ namespace rt {
 
 Texture::Texture(std::shared_ptr<Storage> storage, double width, double height)
     : storage_(std::move(storage)), area_{0, 0, width, height},
-      frame_(area_), pixelArea_{0, 0, double(storage_->width), double(storage_->height)} {}
+      untrimmedFrame_(area_), pixelArea_{0, 0, double(storage_->width), double(storage_->height)} {}
 
 TexturePtr Texture::fromBitmap(const Bitmap& bitmap, double scale) {
     const auto storage = Storage::make(bitmap.width(), bitmap.height(), scale);
@@ -52,7 +52,7 @@ TexturePtr Texture::region(TexturePtr of, const Rect& area, const Rect& frame, d
     region.pixelArea_ = {of->pixelArea_.x + inside.x * sx, of->pixelArea_.y + inside.y * sy, inside.width * sx,
                          inside.height * sy};
     const Rect whole = frame.empty() ? Rect{0, 0, area.width, area.height} : frame;
-    region.frame_ = {whole.x / density, whole.y / density, whole.width / density, whole.height / density};
+    region.untrimmedFrame_ = {whole.x / density, whole.y / density, whole.width / density, whole.height / density};
     return std::make_shared<Texture>(region);
 }
 
@@ -64,7 +64,7 @@ double Texture::scale() const { return storage_->scale; }
 
 void Texture::onRestore(std::function<void(const Texture&)> action) const {
     auto& restores = storage_->restoreActions;
-    std::erase_if(restores, [this](const Storage::Restore& other) { return other.texture.pixelArea_ == pixelArea_; });
+    std::erase_if(restores, [this](const Storage::RestoreAction& other) { return other.texture.pixelArea_ == pixelArea_; });
     Texture self(*this);
     self.storage_.reset();
     if (action) restores.push_back({std::move(self), std::move(action)});

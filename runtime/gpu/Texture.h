@@ -36,11 +36,11 @@ public:
     // Returns a transparent texture. Draw into it with paintInto (gpu/Painter.h).
     static TexturePtr renderTarget(double width, double height, double scale = 1);
 
-    double width() const { return frame_.width; } // includes trimmed margins
-    double height() const { return frame_.height; }
+    double width() const { return untrimmedFrame_.width; } // includes trimmed margins
+    double height() const { return untrimmedFrame_.height; }
     double scale() const;
     const Rect& area() const { return area_; } // the part of the GPU picture that this texture shows, in logical units
-    const Rect& frame() const { return frame_; }
+    const Rect& untrimmedFrame() const { return untrimmedFrame_; }
     const Rect& pixelArea() const { return pixelArea_; } // the part of the GPU picture that this texture shows, in pixels
 
     // Sets the action that writes this texture's pixels again after they were lost. If the action captured a TexturePtr to this
@@ -54,7 +54,7 @@ private:
     Texture(std::shared_ptr<Storage> storage, double width, double height);
 
     std::shared_ptr<Storage> storage_;
-    Rect area_, frame_, pixelArea_;
+    Rect area_, untrimmedFrame_, pixelArea_;
 };
 
 // A texture with named regions. The asset compiler writes the regions into an XML file. All numbers are in pixels:

@@ -28,7 +28,7 @@ std::string prerenderedFolder(const std::string& layouts) {
 
 std::string& layoutFolder() {
     static std::string path = [] {
-        const std::string beside = (std::filesystem::path(bundle().root()) / "layouts").lexically_normal().string();
+        const std::string beside = (std::filesystem::path(programFiles().root()) / "layouts").lexically_normal().string();
         svg::setPrerenderedFolder(prerenderedFolder(beside));
         return beside;
     }();
@@ -47,7 +47,7 @@ std::string classPathOf(const std::string& path) {
 
 std::vector<LayoutFilter> layoutFilters(const svg::File& file, pugi::xml_node node) {
     std::vector<LayoutFilter> filters;
-    for (const svg::Effect& e : svg::effects(file.referencedElement(svg::property(node, "filter")))) {
+    for (const svg::FilterEffect& e : svg::readFilterEffects(file.referencedElement(svg::property(node, "filter")))) {
         const bool shadow = e.kind == TextEffect::Kind::Shadow;
         const auto kind = shadow          ? LayoutFilter::Kind::Shadow
                           : e.keepsColors ? LayoutFilter::Kind::Blur
@@ -57,13 +57,13 @@ std::vector<LayoutFilter> layoutFilters(const svg::File& file, pugi::xml_node no
     return filters;
 }
 
-struct Placed {
+struct Placement {
     double x, y, scaleX, scaleY, rotation;
 };
 
-Placed placementOf(const Matrix& m, Point origin = {}) {
+Placement placementOf(const Matrix& m, Point origin = {}) {
     const Point at = m.apply(origin);
-    Placed p{at.x, at.y, std::hypot(m.a, m.b), std::hypot(m.c, m.d), std::atan2(m.b, m.a) * 180 / std::numbers::pi};
+    Placement p{at.x, at.y, std::hypot(m.a, m.b), std::hypot(m.c, m.d), std::atan2(m.b, m.a) * 180 / std::numbers::pi};
     if (m.a * m.d - m.b * m.c < 0) {
         // The drawing is mirrored. Make either the x scale or the y scale negative, whichever results in the smaller rotation.
         if (std::abs(p.rotation) > 90)
@@ -86,7 +86,7 @@ public:
             if (isGroup())
                 gatherChildren(frames_[i], svg::elementsOnFrame(node_, int(i)), {});
             else
-                frames_[i].decorated = true;
+                frames_[i].hasDecoration = true;
         }
     }
 
@@ -95,7 +95,7 @@ public:
     int frameCount() const override { return int(frames_.size()); }
     std::string frameLabel(int frame) const override { return frameAt(frame).label; }
     const std::vector<LayoutChild>& children(int frame) const override { return frameAt(frame).children; }
-    bool hasDecoration(int frame) const override { return frameAt(frame).decorated; }
+    bool hasDecoration(int frame) const override { return frameAt(frame).hasDecoration; }
     const std::vector<LayoutFilter>& filters() const override { return filters_; }
 
     Rect bounds(int frame) const override {
@@ -111,7 +111,7 @@ public:
     std::string svg(int frame) const override { return svg::Drawing(*file_, node_, clamped(frame), true, false).svg(); }
 
     // Calls `keep` for each part that is slow to render, in this layout and in its nested layouts from the same file.
-    void forEachSlowPart(const svg::Drawing::Keep& keep) const {
+    void forEachSlowPart(const svg::Drawing::SavePicture& keep) const {
         for (int frame = 0; frame < frameCount(); ++frame) {
             if (hasDecoration(frame)) svg::Drawing(*file_, node_, frame, false, true).forEachSlowPart(keep);
             for (const LayoutChild& child : children(frame))
@@ -124,7 +124,7 @@ private:
     struct Frame {
         std::string label;
         std::vector<LayoutChild> children;
-        bool decorated = false;
+        bool hasDecoration = false;
         mutable std::optional<Rect> bounds;
     };
 
@@ -135,14 +135,14 @@ private:
     void gatherChildren(Frame& frame, const std::vector<pugi::xml_node>& nodes, const Matrix& outer) {
         for (const auto node : nodes) {
             if (node.type() != pugi::node_element || svg::isDefinition(node)) continue;
-            const Matrix place = outer * svg::transform(node);
+            const Matrix place = outer * svg::transformOf(node);
             const std::string_view kind = node.name();
             if (const std::string name = svg::nameOf(node); !name.empty()) {
                 if (auto child = readChild(node, name, place)) frame.children.push_back(std::move(*child));
             } else if (kind == "g" || kind == "a" || kind == "switch") {
                 if (svg::isFrame(node) || !svg::isHidden(node)) gatherChildren(frame, {node.begin(), node.end()}, place);
             } else if (!svg::isHidden(node)) {
-                frame.decorated = true;
+                frame.hasDecoration = true;
             }
         }
     }
@@ -161,14 +161,14 @@ private:
             readText(child, node, parts, place);
         else if (kind == "rect")
             readPlaceholder(child, node, place);
-        else if (!readNested(child, node, place))
+        else if (!readNestedLayout(child, node, place))
             return {};
         if (const auto own = node.attribute("data-class")) child.classPath = own.value();
         if (const auto own = node.attribute("data-base")) child.baseClass = own.value();
         return child;
     }
 
-    static void setPlacement(LayoutChild& child, const Placed& p) {
+    static void setPlacement(LayoutChild& child, const Placement& p) {
         child.x = p.x, child.y = p.y, child.scaleX = p.scaleX, child.scaleY = p.scaleY, child.rotation = p.rotation;
     }
 
@@ -176,23 +176,23 @@ private:
     static void readPlaceholder(LayoutChild& child, pugi::xml_node rect, const Matrix& place) {
         child.kind = LayoutChild::Kind::Placeholder;
         child.classPath = "PlaceHolder";
-        const Placed p = placementOf(place, {svg::number(rect, "x"), svg::number(rect, "y")});
+        const Placement p = placementOf(place, {svg::numberProperty(rect, "x"), svg::numberProperty(rect, "y")});
         setPlacement(child, p);
-        child.width = svg::number(rect, "width") * std::abs(p.scaleX);
-        child.height = svg::number(rect, "height") * std::abs(p.scaleY);
+        child.width = svg::numberProperty(rect, "width") * std::abs(p.scaleX);
+        child.height = svg::numberProperty(rect, "height") * std::abs(p.scaleY);
     }
 
-    bool readNested(LayoutChild& child, pugi::xml_node node, const Matrix& place) {
+    bool readNestedLayout(LayoutChild& child, pugi::xml_node node, const Matrix& place) {
         child.kind = LayoutChild::Kind::Nested;
         if (std::string_view(node.name()) == "image") {
             const std::string path = svg::linkedPath(*file_, node);
             const svg::FilePtr linked = path.empty() ? nullptr : svg::File::open(path);
             child.layout = linked ? layoutOf(linked) : nullptr;
             if (!child.layout) {
-                log::error("{}: \"{}\" links \"{}\", which cannot be used", file_->location(node), child.name, path);
+                log::error("{}: \"{}\" links \"{}\", which cannot be used", file_->fileAndLineOf(node), child.name, path);
                 return false;
             }
-            setPlacement(child, placementOf(place * svg::linkMatrix(node, *linked)));
+            setPlacement(child, placementOf(place * svg::linkedFileTransform(node, *linked)));
             child.classPath = child.layout->classPath();
         } else {
             // Different children may have the same name. They need different class paths, because their pictures are cached by
@@ -214,22 +214,23 @@ private:
     void readText(LayoutChild& child, pugi::xml_node node, const svg::TextParts& parts, const Matrix& outer) {
         child.kind = LayoutChild::Kind::Text;
         child.classPath = "TextField";
-        const Matrix boxPlace = parts.box ? outer * svg::transform(parts.box) : outer;
-        const Matrix textPlace = parts.box ? outer * svg::transform(parts.text) : outer;
-        Rect box{svg::number(parts.box, "x"), svg::number(parts.box, "y"), svg::number(parts.box, "width"),
-                 svg::number(parts.box, "height")};
+        const Matrix boxPlace = parts.box ? outer * svg::transformOf(parts.box) : outer;
+        const Matrix textPlace = parts.box ? outer * svg::transformOf(parts.text) : outer;
+        Rect box{svg::numberProperty(parts.box, "x"), svg::numberProperty(parts.box, "y"),
+                 svg::numberProperty(parts.box, "width"), svg::numberProperty(parts.box, "height")};
         if (!parts.box) {
-            log::warn("{}: the text \"{}\" has no box; put it into a group with a rectangle", file_->location(node), child.name);
+            log::warn("{}: the text \"{}\" has no box; put it into a group with a rectangle", file_->fileAndLineOf(node),
+                      child.name);
             box = svg::frameBounds(*file_, parts.text, 0);
         }
-        const Placed p = placementOf(boxPlace, {box.x, box.y});
+        const Placement p = placementOf(boxPlace, {box.x, box.y});
         child.x = p.x, child.y = p.y, child.rotation = p.rotation;
         child.width = box.width * std::abs(p.scaleX), child.height = box.height * std::abs(p.scaleY);
 
         const double scale = placementOf(textPlace).scaleY;
         const auto value = [&](const char* name) { return svg::inheritedProperty(parts.text, name); };
         const auto length = [&](const char* name, double fallback) {
-            const auto found = svg::numbers(value(name));
+            const auto found = svg::parseNumbers(value(name));
             return found.empty() ? fallback : found.front() * scale;
         };
         TextFormat& format = child.format;
@@ -241,15 +242,15 @@ private:
         format.weight = weight == "bold" ? 700
                         : weight.empty() || weight == "normal"
                             ? 400
-                            : int(svg::numbers(weight).empty() ? 400 : svg::numbers(weight)[0]);
+                            : int(svg::parseNumbers(weight).empty() ? 400 : svg::parseNumbers(weight)[0]);
         format.bold = format.weight >= 700;
         format.italic = value("font-style") == "italic";
-        format.color = svg::color(value("fill")).value_or(0);
+        format.color = svg::parseColor(value("fill")).value_or(0);
         const std::string anchor = value("text-anchor");
         format.align = anchor == "middle" ? Align::Center : anchor == "end" ? Align::Right : Align::Left;
         readLines(child, parts, scale, box, boxPlace, textPlace);
 
-        if (const auto stroke = svg::color(value("stroke"))) {
+        if (const auto stroke = svg::parseColor(value("stroke"))) {
             TextEffect outline;
             outline.kind = TextEffect::Kind::Outline;
             outline.color = *stroke;
@@ -258,7 +259,8 @@ private:
         }
         for (const auto owner : {parts.text, node}) {
             if (owner == node && node == parts.text) continue;
-            for (const svg::Effect& effect : svg::effects(file_->referencedElement(svg::property(owner, "filter")))) {
+            for (const svg::FilterEffect& effect :
+                 svg::readFilterEffects(file_->referencedElement(svg::property(owner, "filter")))) {
                 TextEffect scaled = effect;
                 scaled.blurX *= scale, scaled.blurY *= scale, scaled.distance *= scale;
                 child.effects.push_back(scaled);
@@ -269,13 +271,14 @@ private:
     // Reads the lines of the text in the drawing. Their positions define the line spacing and the vertical alignment of the text.
     static void readLines(LayoutChild& child, const svg::TextParts& parts, double scale, const Rect& box, const Matrix& boxPlace,
                           const Matrix& textPlace) {
-        std::vector<double> baselines{svg::number(parts.text, "y")};
+        std::vector<double> baselines{svg::numberProperty(parts.text, "y")};
         std::string text;
         const auto read = [&](const auto& self, pugi::xml_node node) -> void {
             for (const auto part : node.children()) {
                 if (part.type() == pugi::node_pcdata || part.type() == pugi::node_cdata) text += part.value();
                 if (std::string_view(part.name()) != "tspan") continue;
-                const double lower = part.attribute("y") ? svg::number(part, "y") : baselines.back() + svg::number(part, "dy");
+                const double lower =
+                    part.attribute("y") ? svg::numberProperty(part, "y") : baselines.back() + svg::numberProperty(part, "dy");
                 if (lower != baselines.back() || (part.attribute("x") && !text.empty())) {
                     if (text.empty())
                         baselines.back() = lower;
@@ -329,7 +332,7 @@ std::string filePathOf(std::string_view classPath) {
     return layoutFolder() + "/" + path + ".svg";
 }
 
-std::vector<std::function<void()>>& forgetActions() {
+std::vector<std::function<void()>>& cacheClearedActions() {
     static std::vector<std::function<void()>> actions;
     return actions;
 }
@@ -352,16 +355,16 @@ void setLayoutFolder(std::string path) {
     layoutFolder() = std::filesystem::path(path).lexically_normal().string();
     while (layoutFolder().ends_with('/')) layoutFolder().pop_back();
     svg::setPrerenderedFolder(prerenderedFolder(layoutFolder()));
-    forgetLayouts();
+    clearLayoutCache();
 }
 
-void forgetLayouts() {
+void clearLayoutCache() {
     loadedLayouts().clear();
-    svg::File::forgetAll();
-    for (const auto& action : forgetActions()) action();
+    svg::File::clearCache();
+    for (const auto& action : cacheClearedActions()) action();
 }
 
-void onLayoutsForgotten(std::function<void()> action) { forgetActions().push_back(std::move(action)); }
+void onLayoutCacheCleared(std::function<void()> action) { cacheClearedActions().push_back(std::move(action)); }
 
 int prerenderSlowParts(bool anew) {
     Files ready(prerenderedFolder(layoutFolder()));
@@ -382,7 +385,7 @@ int prerenderSlowParts(bool anew) {
     const auto keepLinked = [&](const auto& self, const svg::File& file, pugi::xml_node node) -> void {
         if (std::string_view(node.name()) == "image")
             if (const svg::FilePtr linked = svg::File::open(svg::linkedPath(file, node)))
-                keep(svg::prerenderedName(*linked), [&] { return svg::renderPicture(*linked); });
+                keep(svg::prerenderedPictureName(*linked), [&] { return svg::renderPicture(*linked); });
         for (const auto child : node.children()) self(self, file, child);
     };
     for (const auto& file : layouts) keepLinked(keepLinked, *file, file->root());

@@ -69,9 +69,9 @@ public:
 LayoutPtr loadLayout(std::string_view classPath);
 bool layoutExists(std::string_view classPath);
 void setLayoutFolder(std::string folder); // the default is the folder "layouts" beside the program
-void forgetLayouts();                     // clears the cache, so that loadLayout() reads the files again
-// Registers an action that forgetLayouts() will call, for example to clear a cache of data that was made from layouts.
-void onLayoutsForgotten(std::function<void()> action);
+void clearLayoutCache();                  // clears the cache, so that loadLayout() reads the files again
+// Registers an action that clearLayoutCache() will call, for example to clear a cache of data that was made from layouts.
+void onLayoutCacheCleared(std::function<void()> action);
 
 // For the asset compiler: renders the parts of layouts that have soft shadows, because this would take too long in the game.
 // Keeps existing pictures if `anew` is false. Returns the number of rendered pictures.

@@ -41,31 +41,31 @@ std::shared_ptr<const File> File::open(const std::string& path) {
     const auto result = file->document_.load_buffer(file->source_.data(), file->source_.size(),
                                                     pugi::parse_default | pugi::parse_ws_pcdata_single);
     if (!result || std::string_view(file->root().name()) != "svg") {
-        log::error("{}: {}", file->lineAt(result.offset), result ? "this is not an SVG drawing" : result.description());
+        log::error("{}: {}", file->fileAndLineAt(result.offset), result ? "this is not an SVG drawing" : result.description());
         return {};
     }
     constexpr int deepest = 200; // limits the recursion of all functions that read the drawing
     const auto index = [&](const auto& self, pugi::xml_node node, int depth) -> bool {
-        if (depth > deepest) return log::error("{}: nested too deeply", file->location(node)), false;
-        if (const auto id = node.attribute("id")) file->ids_.emplace(id.value(), node);
+        if (depth > deepest) return log::error("{}: nested too deeply", file->fileAndLineOf(node)), false;
+        if (const auto id = node.attribute("id")) file->elementsById_.emplace(id.value(), node);
         return std::ranges::all_of(node.children(), [&](pugi::xml_node child) { return self(self, child, depth + 1); });
     };
     if (!index(index, file->root(), 0)) return {};
     return openedFiles()[path] = file;
 }
 
-void File::forgetAll() { openedFiles().clear(); }
+void File::clearCache() { openedFiles().clear(); }
 
-std::string File::lineAt(std::ptrdiff_t offset) const {
+std::string File::fileAndLineAt(std::ptrdiff_t offset) const {
     const auto end = source_.begin() + std::clamp<std::ptrdiff_t>(offset, 0, std::ssize(source_));
     return fmt::format("{}:{}", path_, 1 + std::count(source_.begin(), end, '\n'));
 }
 
-std::string File::location(pugi::xml_node node) const { return lineAt(node.offset_debug()); }
+std::string File::fileAndLineOf(pugi::xml_node node) const { return fileAndLineAt(node.offset_debug()); }
 
 pugi::xml_node File::elementWithId(std::string_view id) const {
-    const auto known = ids_.find(std::string(id));
-    return known == ids_.end() ? pugi::xml_node() : known->second;
+    const auto known = elementsById_.find(std::string(id));
+    return known == elementsById_.end() ? pugi::xml_node() : known->second;
 }
 
 pugi::xml_node File::referencedElement(std::string_view reference) const {
@@ -76,9 +76,9 @@ pugi::xml_node File::referencedElement(std::string_view reference) const {
 }
 
 Rect File::viewBox() const {
-    const auto box = numbers(root().attribute("viewBox").value());
+    const auto box = parseNumbers(root().attribute("viewBox").value());
     if (box.size() == 4) return {box[0], box[1], box[2], box[3]};
-    return {0, 0, svg::number(root(), "width"), svg::number(root(), "height")};
+    return {0, 0, svg::numberProperty(root(), "width"), svg::numberProperty(root(), "height")};
 }
 
 std::string linkedPath(const File& file, pugi::xml_node image) {
@@ -104,7 +104,7 @@ std::string inheritedProperty(pugi::xml_node node, const char* name) {
     return {};
 }
 
-std::vector<double> numbers(std::string_view list) {
+std::vector<double> parseNumbers(std::string_view list) {
     std::vector<double> found;
     const std::string text(list);
     for (const char* at = text.c_str(); *at;) {
@@ -118,14 +118,14 @@ std::vector<double> numbers(std::string_view list) {
     return found;
 }
 
-double number(pugi::xml_node node, const char* name, double fallback) {
-    const auto found = numbers(property(node, name));
+double numberProperty(pugi::xml_node node, const char* name, double fallback) {
+    const auto found = parseNumbers(property(node, name));
     return found.empty() ? fallback : found.front();
 }
 
-std::optional<Color> color(std::string_view text) {
+std::optional<Color> parseColor(std::string_view text) {
     if (text.starts_with("rgb")) {
-        const auto parts = numbers(text);
+        const auto parts = parseNumbers(text);
         if (parts.size() < 3) return {};
         const double full = text.find('%') == std::string_view::npos ? 1 : 2.55;
         const auto part = [&](std::size_t i) { return Color(std::clamp(std::lround(parts[i] * full), 0L, 255L)); };
@@ -147,14 +147,14 @@ bool isDefinition(pugi::xml_node node) {
 
 bool isHidden(pugi::xml_node node) { return property(node, "display") == "none" || property(node, "visibility") == "hidden"; }
 
-Matrix transform(std::string_view text) {
+Matrix parseTransform(std::string_view text) {
     Matrix whole;
     while (true) {
         const auto open = text.find('('), close = text.find(')');
         if (open == std::string_view::npos || close == std::string_view::npos || close < open) return whole;
         const auto nameStart = text.find_first_not_of(" \t\r\n,");
         const std::string kind = trimmed(text.substr(nameStart, open - nameStart));
-        std::vector<double> n = numbers(text.substr(open + 1, close - open - 1));
+        std::vector<double> n = parseNumbers(text.substr(open + 1, close - open - 1));
         text.remove_prefix(close + 1);
         const auto at = [&](std::size_t i, double fallback = 0) { return i < n.size() ? n[i] : fallback; };
         const double angle = at(0) * std::numbers::pi / 180;
@@ -185,10 +185,11 @@ Matrix viewportTransform(const Rect& viewBox, const Rect& viewport, std::string_
     return {scaleX, 0, 0, scaleY, viewport.x + x - viewBox.x * scaleX, viewport.y + y - viewBox.y * scaleY};
 }
 
-Matrix linkMatrix(pugi::xml_node image, const File& linked) {
+Matrix linkedFileTransform(pugi::xml_node image, const File& linked) {
     const Rect box = linked.viewBox();
-    const Rect viewport{number(image, "x"), number(image, "y"), number(image, "width", number(linked.root(), "width", box.width)),
-                        number(image, "height", number(linked.root(), "height", box.height))};
+    const Rect viewport{numberProperty(image, "x"), numberProperty(image, "y"),
+                        numberProperty(image, "width", numberProperty(linked.root(), "width", box.width)),
+                        numberProperty(image, "height", numberProperty(linked.root(), "height", box.height))};
     return viewportTransform(box, viewport, image.attribute("preserveAspectRatio").value());
 }
 

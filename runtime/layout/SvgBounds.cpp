@@ -185,7 +185,7 @@ void addEllipse(cairo_t* cr, double x, double y, double rx, double ry) {
 
 void addOutline(cairo_t* cr, pugi::xml_node node) {
     const std::string_view kind = node.name();
-    const auto n = [&](const char* name, double fallback = 0) { return number(node, name, fallback); };
+    const auto n = [&](const char* name, double fallback = 0) { return numberProperty(node, name, fallback); };
     if (kind == "path") {
         PathReader(cr, node.attribute("d").value()).read();
     } else if (kind == "rect") {
@@ -198,64 +198,66 @@ void addOutline(cairo_t* cr, pugi::xml_node node) {
         cairo_move_to(cr, n("x1"), n("y1"));
         cairo_line_to(cr, n("x2"), n("y2"));
     } else if (kind == "polygon" || kind == "polyline") {
-        const auto points = numbers(node.attribute("points").value());
+        const auto points = parseNumbers(node.attribute("points").value());
         for (std::size_t i = 0; i + 1 < points.size(); i += 2) cairo_line_to(cr, points[i], points[i + 1]);
         if (kind == "polygon") cairo_close_path(cr);
     }
 }
 
 // Properties that an element's children inherit.
-struct Paint {
-    bool fill = true, stroke = false;
+struct PaintStyle {
+    bool hasFill = true, hasStroke = false;
     double strokeWidth = 1;
-    std::string join, cap;
+    std::string lineJoin, lineCap;
 
-    Paint withPropertiesOf(pugi::xml_node node) const {
-        Paint own = *this;
-        if (const auto value = property(node, "fill"); !value.empty()) own.fill = value != "none";
-        if (const auto value = property(node, "stroke"); !value.empty()) own.stroke = value != "none";
-        if (const auto value = property(node, "stroke-linejoin"); !value.empty()) own.join = value;
-        if (const auto value = property(node, "stroke-linecap"); !value.empty()) own.cap = value;
-        own.strokeWidth = number(node, "stroke-width", strokeWidth);
+    PaintStyle withPropertiesOf(pugi::xml_node node) const {
+        PaintStyle own = *this;
+        if (const auto value = property(node, "fill"); !value.empty()) own.hasFill = value != "none";
+        if (const auto value = property(node, "stroke"); !value.empty()) own.hasStroke = value != "none";
+        if (const auto value = property(node, "stroke-linejoin"); !value.empty()) own.lineJoin = value;
+        if (const auto value = property(node, "stroke-linecap"); !value.empty()) own.lineCap = value;
+        own.strokeWidth = numberProperty(node, "stroke-width", strokeWidth);
         return own;
     }
-    static Paint of(pugi::xml_node node) { return node ? of(node.parent()).withPropertiesOf(node) : Paint(); }
+    static PaintStyle of(pugi::xml_node node) { return node ? of(node.parent()).withPropertiesOf(node) : PaintStyle(); }
 };
 
-class Measure {
+class BoundsMeasurer {
 public:
-    Measure() : surface_(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1)), cr_(cairo_create(surface_.get())) {}
+    BoundsMeasurer() : surface_(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1)), cr_(cairo_create(surface_.get())) {}
 
-    Rect measureFrame(const File& file, pugi::xml_node layout, int frame, const Matrix& place, const Paint& paint) {
+    Rect measureFrame(const File& file, pugi::xml_node layout, int frame, const Matrix& place, const PaintStyle& paint) {
         Rect all;
         for (const auto node : elementsOnFrame(layout, frame))
             if (isFrame(node))
-                all = all.united(measureChildren(file, node, place * transform(node), paint.withPropertiesOf(node)));
+                all = all.united(measureChildren(file, node, place * transformOf(node), paint.withPropertiesOf(node)));
             else
                 all = all.united(measureElement(file, node, place, paint));
         return all;
     }
 
     // Measures a layout that consists of a single shape, text or linked drawing.
-    Rect measureSingle(const File& file, pugi::xml_node node, const Matrix& place) {
-        return expandedByFilter(file, node, clipped(file, node, measureContent(file, node, place, Paint::of(node), true), place),
-                                place);
+    Rect measureSingleElement(const File& file, pugi::xml_node node, const Matrix& place) {
+        return boundsWithFilter(
+            file, node, boundsWithinClipPath(file, node, measureContent(file, node, place, PaintStyle::of(node), true), place),
+            place);
     }
 
 private:
-    Rect measureChildren(const File& file, pugi::xml_node parent, const Matrix& place, const Paint& paint) {
+    Rect measureChildren(const File& file, pugi::xml_node parent, const Matrix& place, const PaintStyle& paint) {
         Rect all;
         for (const auto node : parent.children()) all = all.united(measureElement(file, node, place, paint));
         return all;
     }
 
-    Rect measureElement(const File& file, pugi::xml_node node, const Matrix& outer, const Paint& handedDown) {
+    Rect measureElement(const File& file, pugi::xml_node node, const Matrix& outer, const PaintStyle& handedDown) {
         const bool named = !nameOf(node).empty();
         if (isDefinition(node) || (!named && isHidden(node)) || depth_ > 40) return {};
         ++depth_;
-        const Matrix place = outer * transform(node);
-        const Rect area = expandedByFilter(
-            file, node, clipped(file, node, measureContent(file, node, place, handedDown.withPropertiesOf(node), named), place),
+        const Matrix place = outer * transformOf(node);
+        const Rect area = boundsWithFilter(
+            file, node,
+            boundsWithinClipPath(file, node, measureContent(file, node, place, handedDown.withPropertiesOf(node), named), place),
             place);
         --depth_;
         return area;
@@ -263,15 +265,16 @@ private:
 
     // Returns the bounds of an element's content. `place` converts the coordinates inside the element to the coordinate system of
     // the result.
-    Rect measureContent(const File& file, pugi::xml_node node, const Matrix& place, const Paint& paint, bool named) {
+    Rect measureContent(const File& file, pugi::xml_node node, const Matrix& place, const PaintStyle& paint, bool named) {
         const std::string_view kind = node.name();
         if (const TextParts text = named ? textParts(node) : TextParts{}; text.box)
-            return measureShape(text.box, place * transform(text.box), {});
+            return measureShape(text.box, place * transformOf(text.box), {});
         if (kind == "g" && named) return measureFrame(file, node, 0, place, paint);
         if (kind == "g" || kind == "a" || kind == "switch") return measureChildren(file, node, place, paint);
         if (kind == "svg") {
-            const Rect viewport{number(node, "x"), number(node, "y"), number(node, "width"), number(node, "height")};
-            const auto box = numbers(node.attribute("viewBox").value());
+            const Rect viewport{numberProperty(node, "x"), numberProperty(node, "y"), numberProperty(node, "width"),
+                                numberProperty(node, "height")};
+            const auto box = parseNumbers(node.attribute("viewBox").value());
             const Rect viewBox = box.size() == 4 ? Rect{box[0], box[1], box[2], box[3]} : Rect{};
             return measureChildren(
                 file, node, place * viewportTransform(viewBox, viewport, node.attribute("preserveAspectRatio").value()), paint);
@@ -279,23 +282,24 @@ private:
         if (kind == "use") {
             const auto href = node.attribute("href") ? node.attribute("href") : node.attribute("xlink:href");
             const auto target = file.referencedElement(href.value());
-            const Matrix shifted = place * Matrix{1, 0, 0, 1, number(node, "x"), number(node, "y")};
+            const Matrix shifted = place * Matrix{1, 0, 0, 1, numberProperty(node, "x"), numberProperty(node, "y")};
             if (std::string_view(target.name()) == "symbol")
                 return measureChildren(file, target, shifted, paint.withPropertiesOf(target));
             return target && ++useElementCount_ <= maxUseElements ? measureElement(file, target, shifted, paint) : Rect{};
         }
         if (kind == "image") {
             const FilePtr linked = File::open(linkedPath(file, node));
-            return linked ? measureFrame(*linked, linked->root(), 0, place * linkMatrix(node, *linked), Paint::of(linked->root()))
+            return linked ? measureFrame(*linked, linked->root(), 0, place * linkedFileTransform(node, *linked),
+                                         PaintStyle::of(linked->root()))
                           : Rect{};
         }
         if (kind == "text") return measureText(node, place);
         // A named rectangle has bounds even without a fill.
-        return measureShape(node, place, named && kind == "rect" ? Paint{} : paint);
+        return measureShape(node, place, named && kind == "rect" ? PaintStyle{} : paint);
     }
 
-    Rect measureShape(pugi::xml_node node, const Matrix& place, const Paint& paint) {
-        if (!paint.fill && !paint.stroke) return {};
+    Rect measureShape(pugi::xml_node node, const Matrix& place, const PaintStyle& paint) {
+        if (!paint.hasFill && !paint.hasStroke) return {};
         cairo_new_path(cr_.get());
         const cairo_matrix_t matrix = ink::cairoMatrix(place);
         if (place.a * place.d - place.b * place.c == 0) return {};
@@ -304,16 +308,16 @@ private:
         // Reset the matrix. Otherwise, cairo would convert the measured bounds back to the coordinates inside the element.
         cairo_identity_matrix(cr_.get());
         double left = 0, top = 0, right = 0, bottom = 0;
-        if (paint.stroke && paint.strokeWidth > 0) {
+        if (paint.hasStroke && paint.strokeWidth > 0) {
             const double scale = std::sqrt(std::abs(place.a * place.d - place.b * place.c));
             cairo_set_line_width(cr_.get(), paint.strokeWidth * scale);
-            cairo_set_line_join(cr_.get(), paint.join == "round"   ? CAIRO_LINE_JOIN_ROUND
-                                           : paint.join == "bevel" ? CAIRO_LINE_JOIN_BEVEL
-                                                                   : CAIRO_LINE_JOIN_MITER);
-            cairo_set_miter_limit(cr_.get(), number(node, "stroke-miterlimit", 4));
-            cairo_set_line_cap(cr_.get(), paint.cap == "round"    ? CAIRO_LINE_CAP_ROUND
-                                          : paint.cap == "square" ? CAIRO_LINE_CAP_SQUARE
-                                                                  : CAIRO_LINE_CAP_BUTT);
+            cairo_set_line_join(cr_.get(), paint.lineJoin == "round"   ? CAIRO_LINE_JOIN_ROUND
+                                           : paint.lineJoin == "bevel" ? CAIRO_LINE_JOIN_BEVEL
+                                                                       : CAIRO_LINE_JOIN_MITER);
+            cairo_set_miter_limit(cr_.get(), numberProperty(node, "stroke-miterlimit", 4));
+            cairo_set_line_cap(cr_.get(), paint.lineCap == "round"    ? CAIRO_LINE_CAP_ROUND
+                                          : paint.lineCap == "square" ? CAIRO_LINE_CAP_SQUARE
+                                                                      : CAIRO_LINE_CAP_BUTT);
             cairo_stroke_extents(cr_.get(), &left, &top, &right, &bottom);
         } else {
             cairo_path_extents(cr_.get(), &left, &top, &right, &bottom);
@@ -323,21 +327,21 @@ private:
 
     static Rect measureText(pugi::xml_node node, const Matrix& place) {
         TextFormat format;
-        format.size = number(node, "font-size", 12);
-        if (const auto size = numbers(inheritedProperty(node, "font-size")); !size.empty()) format.size = size.front();
+        format.size = numberProperty(node, "font-size", 12);
+        if (const auto size = parseNumbers(inheritedProperty(node, "font-size")); !size.empty()) format.size = size.front();
         const Rect area = TextLayout(node.text().get(), format, TextFit::GrowBoth, 0, 0).bounds();
         const std::string anchor = inheritedProperty(node, "text-anchor");
         const double shift = anchor == "middle" ? area.width / 2 : anchor == "end" ? area.width : 0;
-        return place.transformedBounds(
-            {number(node, "x") - shift, number(node, "y") - LineMetrics::ascent * format.size, area.width, area.height});
+        return place.transformedBounds({numberProperty(node, "x") - shift,
+                                        numberProperty(node, "y") - LineMetrics::ascent * format.size, area.width, area.height});
     }
 
-    Rect clipped(const File& file, pugi::xml_node node, const Rect& area, const Matrix& place) {
+    Rect boundsWithinClipPath(const File& file, pugi::xml_node node, const Rect& area, const Matrix& place) {
         const auto clip = file.referencedElement(property(node, "clip-path"));
-        return clip ? area.intersected(measureChildren(file, clip, place * transform(clip), {})) : area;
+        return clip ? area.intersected(measureChildren(file, clip, place * transformOf(clip), {})) : area;
     }
 
-    static Rect expandedByFilter(const File& file, pugi::xml_node node, const Rect& area, const Matrix& place) {
+    static Rect boundsWithFilter(const File& file, pugi::xml_node node, const Rect& area, const Matrix& place) {
         const auto filter = file.referencedElement(property(node, "filter"));
         return filter && !area.empty() ? filterBounds(filter, area, place) : area;
     }
@@ -350,10 +354,10 @@ private:
 } // namespace
 
 Rect frameBounds(const File& file, pugi::xml_node layout, int frame, const Matrix& place) {
-    Measure measure;
+    BoundsMeasurer measure;
     const std::string_view kind = layout.name();
-    if (kind != "svg" && kind != "g") return measure.measureSingle(file, layout, place);
-    const Rect area = measure.measureFrame(file, layout, frame, place, Paint::of(layout));
+    if (kind != "svg" && kind != "g") return measure.measureSingleElement(file, layout, place);
+    const Rect area = measure.measureFrame(file, layout, frame, place, PaintStyle::of(layout));
     const auto filter = file.referencedElement(property(layout, "filter"));
     return filter && !area.empty() ? filterBounds(filter, area, place) : area;
 }

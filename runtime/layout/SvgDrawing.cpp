@@ -28,12 +28,12 @@ std::string& prerenderedFolder() {
     return folder;
 }
 
-Rect wholePixels(const Rect& area) {
+Rect expandedToWholePixels(const Rect& area) {
     const double x = std::floor(area.x) - 1, y = std::floor(area.y) - 1;
     return {x, y, std::ceil(area.right()) + 1 - x, std::ceil(area.bottom()) + 1 - y};
 }
 
-std::shared_ptr<const Bitmap> findPrerendered(const std::string& name) {
+std::shared_ptr<const Bitmap> findPrerenderedPicture(const std::string& name) {
     static std::map<std::string, std::shared_ptr<const Bitmap>> known;
     static std::size_t bytes = 0;
     if (name.empty() || prerenderedFolder().empty()) return {};
@@ -80,8 +80,8 @@ public:
     // Ignores the transform attribute of `node`, which only says where the parent shows the layout.
     void addLayout(const File& file, pugi::xml_node node, int frame) {
         const std::string_view kind = node.name();
-        if (kind == "svg" && usePrerendered_ && splittable() && scaleOf(currentMatrix()) <= maxPrerenderedScale)
-            if (auto picture = findPrerendered(prerenderedName(file))) return addPicture(file, std::move(picture));
+        if (kind == "svg" && usePrerendered_ && canSplitDocumentHere() && scaleOf(currentMatrix()) <= maxPrerenderedScale)
+            if (auto picture = findPrerenderedPicture(prerenderedPictureName(file))) return addPicture(file, std::move(picture));
 
         files_.push_back(&file);
         addDefinitions(file);
@@ -120,7 +120,7 @@ private:
     };
 
     Matrix currentMatrix() const { return groups_.empty() ? Matrix() : groups_.back().matrix; }
-    bool splittable() const { return unsplittableDepth_ == 0 && (groups_.empty() || groups_.back().withoutEffects); }
+    bool canSplitDocumentHere() const { return unsplittableDepth_ == 0 && (groups_.empty() || groups_.back().withoutEffects); }
 
     void openGroup(std::string tag, const Matrix& move) {
         static constexpr std::string_view changes[] = {
@@ -149,7 +149,7 @@ private:
             for (const Group& group : groups_) out_ += group.tag;
             hasContent_ = false;
         }
-        const Rect area = wholePixels(frameBounds(file, file.root(), 0));
+        const Rect area = expandedToWholePixels(frameBounds(file, file.root(), 0));
         drawing_.parts_.push_back({{}, std::move(picture), currentMatrix() * Matrix{1, 0, 0, 1, area.x, area.y}});
     }
 
@@ -221,7 +221,7 @@ private:
         // Placeholders (rectangles) are never drawn. Other named children are drawn only if `withChildren_` is true.
         if (named && (!withChildren_ || std::string_view(node.name()) == "rect")) return;
         if (named && std::string_view(node.name()) == "g" && !textParts(node)) {
-            openGroup("<g" + attributeText(file, node) + ">", transform(node));
+            openGroup("<g" + attributeText(file, node) + ">", transformOf(node));
             addContents(file, node, 0);
             closeGroup();
         } else {
@@ -244,7 +244,7 @@ private:
     }
 
     void addGroup(const File& file, pugi::xml_node node, const Names& except) {
-        openGroup("<g" + attributeText(file, node, except) + ">", transform(node));
+        openGroup("<g" + attributeText(file, node, except) + ">", transformOf(node));
         addChildren(file, node);
         closeGroup();
     }
@@ -276,10 +276,10 @@ private:
         if (!target || isInsideDefinition(target)) return false;
         if (++useElementCount_ > maxUseElements) {
             if (useElementCount_ == maxUseElements + 1)
-                log::error("{}: too many <use> elements; does a drawing use itself?", file.location(use));
+                log::error("{}: too many <use> elements; does a drawing use itself?", file.fileAndLineOf(use));
             return true;
         }
-        openMovedGroups(file, use, except, {1, 0, 0, 1, number(use, "x"), number(use, "y")});
+        openTwoGroups(file, use, except, {1, 0, 0, 1, numberProperty(use, "x"), numberProperty(use, "y")});
         ++copyDepth_;
         addElement(file, target, {"display"});
         --copyDepth_;
@@ -291,15 +291,15 @@ private:
     void addLinkedDrawing(const File& file, pugi::xml_node image, const Names& except) {
         const std::string path = linkedPath(file, image);
         const FilePtr linked = path.empty() ? nullptr : File::open(path);
-        if (!linked) return log::error("{}: the linked drawing \"{}\" cannot be shown", file.location(image), path);
-        openMovedGroups(file, image, except, linkMatrix(image, *linked));
+        if (!linked) return log::error("{}: the linked drawing \"{}\" cannot be shown", file.fileAndLineOf(image), path);
+        openTwoGroups(file, image, except, linkedFileTransform(image, *linked));
         addLayout(*linked, linked->root(), 0);
         closeGroup();
         closeGroup();
     }
 
-    void openMovedGroups(const File& file, pugi::xml_node node, Names except, const Matrix& m) {
-        const Matrix own = std::ranges::find(except, "transform") == except.end() ? transform(node) : Matrix();
+    void openTwoGroups(const File& file, pugi::xml_node node, Names except, const Matrix& m) {
+        const Matrix own = std::ranges::find(except, "transform") == except.end() ? transformOf(node) : Matrix();
         except.insert(except.end(), {"x", "y", "width", "height", "href", "xlink:href", "preserveAspectRatio"});
         openGroup("<g" + attributeText(file, node, except) + ">", own);
         openGroup(fmt::format("<g transform=\"matrix({} {} {} {} {} {})\">", m.a, m.b, m.c, m.d, m.tx, m.ty), m);
@@ -319,20 +319,20 @@ private:
 };
 
 Drawing::Drawing(const File& file, pugi::xml_node layout, int frame, bool withChildren, bool ready)
-    : area_(wholePixels(frameBounds(file, layout, frame))), usePrerendered_(ready) {
+    : area_(expandedToWholePixels(frameBounds(file, layout, frame))), usePrerendered_(ready) {
     Composer composer(*this, withChildren, ready);
     composer.addLayout(file, layout, frame);
     composer.finish();
 }
 
-std::string Drawing::document(const Part& part) const {
+std::string Drawing::svgDocument(const Part& part) const {
     return fmt::format(
         "<svg xmlns=\"http://www.w3.org/2000/svg\" xmlns:xlink=\"http://www.w3.org/1999/xlink\" width=\"{}\" height=\"{}\" "
         "viewBox=\"{} {} {} {}\">{}</svg>",
         area_.width, area_.height, area_.x, area_.y, area_.width, area_.height, part.svg);
 }
 
-std::string Drawing::svg() const { return document(parts_.empty() ? Part() : parts_.front()); }
+std::string Drawing::svg() const { return svgDocument(parts_.empty() ? Part() : parts_.front()); }
 
 namespace {
 
@@ -358,24 +358,24 @@ void renderSvg(Bitmap& into, const std::string& svg, const Rect& area, const Mat
 } // namespace
 
 void Drawing::render(Bitmap& into, const Matrix& place, const std::string& name) const {
-    if (place.isFlat()) return;
+    if (place.isSingular()) return;
     for (const Part& part : parts_) {
         if (part.picture) {
             into.draw(*part.picture, place * part.matrix);
             continue;
         }
-        const std::string svg = document(part);
+        const std::string svg = svgDocument(part);
         const bool ready = usePrerendered_ && isSlowToRender(svg) && scaleOf(place) <= maxPrerenderedScale;
-        if (const auto picture = ready ? findPrerendered(md5(svg) + ".png") : nullptr)
+        if (const auto picture = ready ? findPrerenderedPicture(md5(svg) + ".png") : nullptr)
             into.draw(*picture, place * Matrix{1, 0, 0, 1, area_.x, area_.y});
         else
             renderSvg(into, svg, area_, place, name);
     }
 }
 
-void Drawing::forEachSlowPart(const Keep& keep) const {
+void Drawing::forEachSlowPart(const SavePicture& keep) const {
     for (const Part& part : parts_) {
-        const std::string svg = part.picture ? std::string() : document(part);
+        const std::string svg = part.picture ? std::string() : svgDocument(part);
         if (!isSlowToRender(svg)) continue;
         const std::string name = md5(svg) + ".png";
         keep(name, [&] {
@@ -388,14 +388,14 @@ void Drawing::forEachSlowPart(const Keep& keep) const {
 
 void setPrerenderedFolder(std::string folder) { prerenderedFolder() = std::move(folder); }
 
-std::string prerenderedName(const File& file) {
+std::string prerenderedPictureName(const File& file) {
     const std::string_view text = file.source();
     const auto has = [&](std::string_view part) { return text.find(part) != std::string_view::npos; };
     return has("<filter") && !has("<image") && !has("inkscape:") ? md5(text) + ".png" : std::string();
 }
 
 Bitmap renderPicture(const File& file) {
-    const Rect area = wholePixels(frameBounds(file, file.root(), 0));
+    const Rect area = expandedToWholePixels(frameBounds(file, file.root(), 0));
     Bitmap picture(int(area.width), int(area.height));
     Drawing(file, file.root(), 0, true, false).render(picture, {1, 0, 0, 1, -area.x, -area.y}, file.path());
     return picture;

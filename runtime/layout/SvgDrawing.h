@@ -24,8 +24,8 @@ public:
 
     // Called for each part that is slow to render. `draw` renders the part's picture, which should be saved under the file name
     // `name`.
-    using Keep = std::function<void(const std::string& name, const std::function<Bitmap()>& draw)>;
-    void forEachSlowPart(const Keep& keep) const;
+    using SavePicture = std::function<void(const std::string& name, const std::function<Bitmap()>& draw)>;
+    void forEachSlowPart(const SavePicture& keep) const;
 
 private:
     friend class Composer;
@@ -34,7 +34,7 @@ private:
         std::shared_ptr<const Bitmap> picture; // if this is not null, it is drawn instead of `svg`
         Matrix matrix;
     };
-    std::string document(const Part& part) const;
+    std::string svgDocument(const Part& part) const;
     std::vector<Part> parts_; // from back to front
     Rect area_;
     bool usePrerendered_;
@@ -43,7 +43,7 @@ private:
 // Sets the folder with the pictures that the asset compiler has rendered. The name of each picture is a hash of its SVG source.
 void setPrerenderedFolder(std::string folder);
 // Returns the name of the rendered picture of `file`; empty: the asset compiler does not render this file.
-std::string prerenderedName(const File& file);
+std::string prerenderedPictureName(const File& file);
 Bitmap renderPicture(const File& file);
 
 } // namespace rt::svg

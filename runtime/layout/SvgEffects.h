@@ -8,12 +8,12 @@
 namespace rt::svg {
 
 // A text effect that was read from a <filter> element. A blur without a colour is stored as a glow with `keepsColors` = true.
-struct Effect : TextEffect {
+struct FilterEffect : TextEffect {
     bool keepsColors = false;
 };
 // Converts a <filter> element into effects, such as a glow or a shadow, for a text or for another child of a layout. The element
 // may contain blurs, floods, offsets and merges. The effects are sorted from front to back.
-std::vector<Effect> effects(pugi::xml_node filter);
+std::vector<FilterEffect> readFilterEffects(pugi::xml_node filter);
 
 // Returns the area that a drawing covers after the filter has been applied. `area` is the area that the drawing covers without
 // the filter. `place` converts the filter's units to the units of `area`.

@@ -21,9 +21,9 @@ struct HttpRequest {
     bool multipart = false;        // true: always use multipart/form-data; false: only if there are files
     std::string body, contentType; // request body and its MIME type; for requests that have neither a form nor files
     std::vector<std::pair<std::string, std::string>> headers;
-    double idleTimeout = 30'000; // the request fails if no data is sent or received for this many milliseconds
-    bool allowFileUrl = false;   // true: the URL may start with "file:"; only for URLs from the built-in configuration
-    bool quiet = false;          // true: do not log failures; for URLs whose path contains a secret key
+    double idleTimeout = 30'000;   // the request fails if no data is sent or received for this many milliseconds
+    bool allowFileUrl = false;     // true: the URL may start with "file:"; only for URLs from the built-in configuration
+    bool neverLogFailures = false; // true: do not log failures; for URLs whose path contains a secret key
     // true: never retry the request automatically. Set this for a GET that changes data on the server. Requests with other
     // methods are never retried.
     bool neverRetry = false;
@@ -47,21 +47,21 @@ enum class Network { Off, Loopback, All };
 // Sends HTTP requests. `done` is called once when a request has succeeded or failed, but not if the request was cancelled.
 class Http {
 public:
-    using Done = std::function<void(const HttpResult&)>;
+    using DoneCallback = std::function<void(const HttpResult&)>;
     // Called while the response arrives. `total` is 0 if the response's size is unknown. For a request that is never retried,
     // this function is also called with `received` = 0 just before the request is sent.
-    using Progress = std::function<void(double received, double total)>;
+    using ProgressCallback = std::function<void(double received, double total)>;
 
     virtual ~Http() = default;
     // Always returns before `done` is called, even if the request fails immediately.
-    virtual RequestId send(HttpRequest request, Owner* owner, Done done, Progress progress = {}) = 0;
-    RequestId get(std::string url, Owner* owner, Done done) {
+    virtual RequestId send(HttpRequest request, Owner* owner, DoneCallback done, ProgressCallback progress = {}) = 0;
+    RequestId get(std::string url, Owner* owner, DoneCallback done) {
         HttpRequest request;
         request.url = std::move(url);
         return send(std::move(request), owner, std::move(done));
     }
     virtual void cancel(RequestId& id) = 0;       // also sets `id` to 0
-    virtual bool busy() const = 0;                // true if a request is pending and its owner is still alive
+    virtual bool hasPendingRequests() const = 0;  // true if a request is pending and its owner is still alive
     virtual void setNetwork(Network network) = 0; // Network::Off also makes pending requests fail
     void setOnline(bool on) { setNetwork(on ? Network::All : Network::Off); }
 };
@@ -71,7 +71,7 @@ void endHttp(); // cancels all requests
 
 // For tests: delays the responses to all following requests. `delay` returns milliseconds of game time. A request times out if
 // the delay reaches the request's idle timeout.
-void delayAnswers(std::function<double(const HttpRequest&)> delay);
+void delayResponses(std::function<double(const HttpRequest&)> delay);
 
 std::string urlEncode(std::string_view text);
 std::string urlDecode(std::string_view text);
@@ -80,16 +80,16 @@ std::string fileUrl(std::string_view path);
 
 // Polls a URL and calls `changed` when the URL becomes reachable or unreachable. The first result after start() is always
 // reported.
-class Reachability : public Owner {
+class ReachabilityMonitor : public Owner {
 public:
-    Reachability(std::string url, double everyMilliseconds, std::function<void(bool reachable)> changed);
-    ~Reachability() override;
-    Reachability(const Reachability&) = delete;
+    ReachabilityMonitor(std::string url, double everyMilliseconds, std::function<void(bool reachable)> changed);
+    ~ReachabilityMonitor() override;
+    ReachabilityMonitor(const ReachabilityMonitor&) = delete;
     void start();                 // polls the URL immediately, then at regular intervals
     void stop();                  // stops polling; `changed` is not called any more
     void setUrl(std::string url); // if polling was started, polls the new URL immediately
-    bool running() const;
-    bool reachable() const; // true if the last poll succeeded
+    bool isRunning() const;
+    bool isReachable() const; // true if the last poll succeeded
     void setIdleTimeout(double milliseconds);
     void allowFileUrl(); // see HttpRequest::allowFileUrl
 

@@ -15,7 +15,7 @@ namespace rt {
 
 namespace {
 
-using RealTime = std::chrono::steady_clock;
+using SteadyClock = std::chrono::steady_clock;
 
 bool startsWithIgnoringCase(std::string_view text, std::string_view start) {
     return text.size() >= start.size() && strncasecmp(text.data(), start.data(), start.size()) == 0;
@@ -40,7 +40,7 @@ bool isLoopback(const sockaddr& address) {
 
 // Opens a socket for libcurl, but refuses connections to other machines. libcurl also calls this function when it follows a
 // redirect.
-curl_socket_t openLoopbackOnly(void*, curlsocktype, curl_sockaddr* address) {
+curl_socket_t openLoopbackSocket(void*, curlsocktype, curl_sockaddr* address) {
     return isLoopback(address->addr) ? ::socket(address->family, address->socktype | SOCK_CLOEXEC, address->protocol)
                                      : CURL_SOCKET_BAD;
 }
@@ -68,7 +68,7 @@ bool isOneLine(std::string_view text) { return text.find_first_of(std::string_vi
 // the message is sent. So the message always reports the latest progress.
 struct TransferProgress {
     std::atomic<double> received = 0, total = 0;
-    std::atomic<bool> posted = false; // true if the mailbox already contains a progress message for this transfer
+    std::atomic<bool> hasMessageInMailbox = false; // true if the mailbox already contains a progress message for this transfer
 };
 
 struct Transfers::Transfer {
@@ -81,17 +81,17 @@ struct Transfers::Transfer {
     curl_off_t received = 0, sent = 0;
     std::shared_ptr<TransferProgress> latestProgress = std::make_shared<TransferProgress>();
     double reportedBytes = 0;
-    RealTime::time_point lastByteTime = RealTime::now();
+    SteadyClock::time_point lastByteTime = SteadyClock::now();
     bool tooLarge = false, timedOut = false;
     // true if the URL leads to another machine although the network is set to Network::Loopback. The transfer then fails without
     // a DNS lookup.
-    bool refused = false;
+    bool isForbidden = false;
     bool neverRetry = false;
     long sendCount = 0;                // how often the request was sent, including redirects; 0: there was no connection
     char detail[CURL_ERROR_SIZE] = ""; // libcurl's error message; may contain the password for a proxy
     const Listener& listener;
 
-    Transfer(Start start, const Listener& listener)
+    Transfer(NewTransfer start, const Listener& listener)
         : id(start.id), request(std::move(start.request)), curlHandle(curl_easy_init()), listener(listener) {
         const std::string url = escapedUrl(request.url), host = hostOf(url);
         const bool local = isThisMachine(host);
@@ -117,7 +117,7 @@ struct Transfers::Transfer {
         setOption(CURLOPT_NOPROGRESS, 0L);
         setOption(CURLOPT_XFERINFOFUNCTION, &Transfer::updateProgress);
         setOption(CURLOPT_XFERINFODATA, this);
-        setOption(CURLOPT_PREREQFUNCTION, &Transfer::checkBeforeSending);
+        setOption(CURLOPT_PREREQFUNCTION, &Transfer::preventRepeatedSending);
         setOption(CURLOPT_PREREQDATA, this);
         neverRetry = request.neverRetry || !request.form.empty() || !request.files.empty() || request.method != "GET";
         // A request that must not be sent twice needs a new connection. On a reused connection, libcurl repeats the request if
@@ -129,8 +129,8 @@ struct Transfers::Transfer {
             setOption(CURLOPT_MAXAGE_CONN, 1L);
         }
         if (local || start.loopbackOnly) setOption(CURLOPT_PROXY, "");
-        if (start.loopbackOnly) setOption(CURLOPT_OPENSOCKETFUNCTION, openLoopbackOnly);
-        refused = start.loopbackOnly && !local && !startsWithIgnoringCase(url, "file:");
+        if (start.loopbackOnly) setOption(CURLOPT_OPENSOCKETFUNCTION, openLoopbackSocket);
+        isForbidden = start.loopbackOnly && !local && !startsWithIgnoringCase(url, "file:");
         setContent();
         setHeaders();
     }
@@ -148,11 +148,11 @@ private:
     }
 
     // Keeps libcurl from repeating a request that must not be sent twice. libcurl calls this function before it sends a request.
-    static int checkBeforeSending(void* self, char*, char*, int, int) {
+    static int preventRepeatedSending(void* self, char*, char*, int, int) {
         Transfer& transfer = *static_cast<Transfer*>(self);
         const long before = transfer.sendCount++;
         if (!transfer.neverRetry) return CURL_PREREQFUNC_OK;
-        if (before == 0) mailbox::postUnexpected([tell = transfer.listener.onProgress, id = transfer.id] { tell(id, 0, 0); });
+        if (before == 0) mailbox::post([tell = transfer.listener.onProgress, id = transfer.id] { tell(id, 0, 0); });
         long redirects = 0;
         curl_easy_getinfo(transfer.curlHandle, CURLINFO_REDIRECT_COUNT, &redirects);
         return before > redirects ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
@@ -198,7 +198,7 @@ private:
 
     static std::size_t receiveData(char* bytes, std::size_t, std::size_t size, void* self) {
         Transfer& transfer = *static_cast<Transfer*>(self);
-        transfer.lastByteTime = RealTime::now();
+        transfer.lastByteTime = SteadyClock::now();
         transfer.tooLarge = transfer.body.size() + size > transfer.request.maxResponseSize;
         if (transfer.tooLarge) return 0;
         transfer.body.append(bytes, size);
@@ -206,7 +206,7 @@ private:
     }
     static int updateProgress(void* self, curl_off_t total, curl_off_t received, curl_off_t, curl_off_t sent) {
         Transfer& transfer = *static_cast<Transfer*>(self);
-        if (received != transfer.received || sent != transfer.sent) transfer.lastByteTime = RealTime::now();
+        if (received != transfer.received || sent != transfer.sent) transfer.lastByteTime = SteadyClock::now();
         transfer.received = received;
         transfer.sent = sent;
         transfer.latestProgress->received = double(received);
@@ -216,7 +216,7 @@ private:
 };
 
 Transfers::Transfers(Listener listener)
-    : listener_(listener), multi_((curl_global_init(CURL_GLOBAL_DEFAULT), curl_multi_init())) {
+    : listener_(listener), curlMulti_((curl_global_init(CURL_GLOBAL_DEFAULT), curl_multi_init())) {
     // Since version 8.20, libcurl ignores CURLOPT_QUICK_EXIT, which is set for each transfer. CURLMOPT_QUICK_EXIT replaces it and
     // is set once for all transfers.
 #if CURL_AT_LEAST_VERSION(8, 20, 0)
@@ -230,11 +230,11 @@ Transfers::~Transfers() {
         const std::lock_guard lock(mutex_);
         stopping_ = true;
     }
-    curl_multi_wakeup(multi_);
+    curl_multi_wakeup(curlMulti_);
     thread_.join();
-    while (!transfers_.empty()) drop(*transfers_.begin()->second);
-    for (std::size_t i = 0; i < starts_.size(); ++i) mailbox::post([] {});
-    curl_multi_cleanup(multi_);
+    while (!transfers_.empty()) finishWithoutResult(*transfers_.begin()->second);
+    for (std::size_t i = 0; i < newTransfers_.size(); ++i) mailbox::postExpected([] {});
+    curl_multi_cleanup(curlMulti_);
     curl_global_cleanup();
 }
 
@@ -242,55 +242,55 @@ void Transfers::start(RequestId id, HttpRequest request, bool loopbackOnly) {
     mailbox::expectMessage();
     {
         const std::lock_guard lock(mutex_);
-        starts_.push_back({id, std::move(request), loopbackOnly});
+        newTransfers_.push_back({id, std::move(request), loopbackOnly});
     }
-    curl_multi_wakeup(multi_);
+    curl_multi_wakeup(curlMulti_);
 }
 
 void Transfers::cancel(RequestId id) {
     {
         const std::lock_guard lock(mutex_);
-        cancels_.push_back(id);
+        cancelledIds_.push_back(id);
     }
-    curl_multi_wakeup(multi_);
+    curl_multi_wakeup(curlMulti_);
 }
 
 void Transfers::runThread() {
-    while (handleStartsAndCancels()) {
+    while (startAndCancelTransfers()) {
         int running = 0;
-        curl_multi_perform(multi_, &running);
+        curl_multi_perform(curlMulti_, &running);
         finishCompleted();
-        const int wait = endTimedOut();
+        const int wait = endTimedOutTransfers();
         for (const auto& [id, transfer] : transfers_) reportProgress(*transfer);
-        curl_multi_poll(multi_, nullptr, 0, wait, nullptr);
+        curl_multi_poll(curlMulti_, nullptr, 0, wait, nullptr);
     }
 }
 
-bool Transfers::handleStartsAndCancels() {
-    std::vector<Start> starts;
+bool Transfers::startAndCancelTransfers() {
+    std::vector<NewTransfer> starts;
     std::vector<RequestId> cancels;
     {
         const std::lock_guard lock(mutex_);
         if (stopping_) return false;
-        starts.swap(starts_);
-        cancels.swap(cancels_);
+        starts.swap(newTransfers_);
+        cancels.swap(cancelledIds_);
     }
-    for (Start& start : starts) {
+    for (NewTransfer& start : starts) {
         const RequestId id = start.id;
         Transfer& transfer = *transfers_.emplace(id, std::make_unique<Transfer>(std::move(start), listener_)).first->second;
-        if (transfer.refused)
+        if (transfer.isForbidden)
             finish(transfer, CURLE_COULDNT_CONNECT);
         else
-            curl_multi_add_handle(multi_, transfer.curlHandle);
+            curl_multi_add_handle(curlMulti_, transfer.curlHandle);
     }
     for (const RequestId id : cancels)
-        if (const auto found = transfers_.find(id); found != transfers_.end()) drop(*found->second);
+        if (const auto found = transfers_.find(id); found != transfers_.end()) finishWithoutResult(*found->second);
     return true;
 }
 
 void Transfers::finishCompleted() {
     int left = 0;
-    while (const CURLMsg* message = curl_multi_info_read(multi_, &left)) {
+    while (const CURLMsg* message = curl_multi_info_read(curlMulti_, &left)) {
         if (message->msg != CURLMSG_DONE) continue;
         Transfer* transfer = nullptr;
         curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &transfer);
@@ -319,26 +319,26 @@ void Transfers::finish(Transfer& transfer, int code) {
         result.error = fmt::format("status {}", status);
     result.body = std::move(transfer.body);
 
-    mailbox::post([tell = listener_.onResult, id = transfer.id, result = std::move(result)] { tell(id, result); });
+    mailbox::postExpected([tell = listener_.onResult, id = transfer.id, result = std::move(result)] { tell(id, result); });
     remove(transfer);
 }
 
-void Transfers::drop(Transfer& transfer) {
+void Transfers::finishWithoutResult(Transfer& transfer) {
     // The mailbox still expects a result for this transfer. Post an empty function, so that nobody waits for the result.
-    mailbox::post([] {});
+    mailbox::postExpected([] {});
     remove(transfer);
 }
 
 void Transfers::remove(Transfer& transfer) {
-    curl_multi_remove_handle(multi_, transfer.curlHandle);
+    curl_multi_remove_handle(curlMulti_, transfer.curlHandle);
     transfers_.erase(transfer.id);
 }
 
-int Transfers::endTimedOut() {
+int Transfers::endTimedOutTransfers() {
     int wait = 60'000;
     std::vector<Transfer*> idle;
     for (const auto& [id, transfer] : transfers_) {
-        const double silent = std::chrono::duration<double, std::milli>(RealTime::now() - transfer->lastByteTime).count();
+        const double silent = std::chrono::duration<double, std::milli>(SteadyClock::now() - transfer->lastByteTime).count();
         const double left = transfer->request.idleTimeout - silent;
         if (left <= 0)
             idle.push_back(transfer.get());
@@ -354,10 +354,10 @@ int Transfers::endTimedOut() {
 
 void Transfers::reportProgress(Transfer& transfer) {
     const auto& news = transfer.latestProgress;
-    if (news->received == 0 || news->received == transfer.reportedBytes || news->posted.exchange(true)) return;
+    if (news->received == 0 || news->received == transfer.reportedBytes || news->hasMessageInMailbox.exchange(true)) return;
     transfer.reportedBytes = news->received;
-    mailbox::postUnexpected([tell = listener_.onProgress, id = transfer.id, news] {
-        news->posted = false;
+    mailbox::post([tell = listener_.onProgress, id = transfer.id, news] {
+        news->hasMessageInMailbox = false;
         tell(id, news->received, news->total);
     });
 }

@@ -26,28 +26,28 @@ public:
 
 private:
     struct Transfer;
-    struct Start {
+    struct NewTransfer {
         RequestId id;
         HttpRequest request;
         bool loopbackOnly;
     };
 
     void runThread();
-    bool handleStartsAndCancels(); // false: the thread must end
+    bool startAndCancelTransfers(); // false: the thread must end
     void finishCompleted();
     void finish(Transfer& transfer, int code);
-    void drop(Transfer& transfer);
+    void finishWithoutResult(Transfer& transfer);
     void remove(Transfer& transfer);
-    int endTimedOut(); // returns the milliseconds until the next timeout
+    int endTimedOutTransfers(); // returns the milliseconds until the next timeout
     void reportProgress(Transfer& transfer);
 
     const Listener listener_;
-    void* const multi_;                                        // libcurl's CURLM handle
+    void* const curlMulti_;                                    // libcurl's CURLM handle
     std::map<RequestId, std::unique_ptr<Transfer>> transfers_; // while `thread_` is running, no other thread uses this map
 
-    std::mutex mutex_; // protects `starts_`, `cancels_` and `stopping_`
-    std::vector<Start> starts_;
-    std::vector<RequestId> cancels_;
+    std::mutex mutex_; // protects `newTransfers_`, `cancelledIds_` and `stopping_`
+    std::vector<NewTransfer> newTransfers_;
+    std::vector<RequestId> cancelledIds_;
     bool stopping_ = false;
     std::thread thread_;
 };

@@ -9,29 +9,29 @@
 namespace rt {
 
 struct Armature::Pose {
-    struct Joint {
+    struct AnimatedBone {
         void alignPicture(Picture& region, const Rig::Bone& bone, const std::string& name) {
             const Rect area = region.localBounds();
             const Point pivot = bone.pivot.value_or(Point{area.width / 2, area.height / 2});
             region.setPivot(pivot.x, pivot.y);
             pictureMatrix = {1, 0, 0, 1, -pivot.x, -pivot.y};
-            shownRegion = name;
+            shownRegionName = name;
         }
 
         DisplayPtr picture;
         Matrix pictureMatrix; // position, scale and rotation of the picture relative to the bone
         double alpha = 1;
-        BoneTransform transform, startTransform; // the current pose, and the pose when the current state began
-        std::string shownRegion;                 // name of the atlas region; empty if setBonePicture() has replaced the picture
+        BoneTransform currentTransform, startTransform; // the current pose, and the pose when the current state began
+        std::string shownRegionName; // name of the atlas region; empty if setBonePicture() has replaced the picture
         bool pictureReplaced = false;
     };
-    std::vector<Joint> joints; // one joint for each bone, in the order of Rig::bones
+    std::vector<AnimatedBone> animatedBones; // one joint for each bone, in the order of Rig::bones
     const Rig::State* state = nullptr;
     Ticks elapsed = 0;                       // time since the start of the current repetition
     Ticks fadeDuration = 0, fadeElapsed = 0; // the fade from the previous pose
     int repetitionsLeft = 0;                 // includes the current repetition; 0: endless
     // Number of play() calls. If this number changes while a listener is called, the listener has started another state.
-    int playCount = 0;
+    int playCallCount = 0;
     // True if play() was called with a state that does not exist. The next call of advance() then sends the event COMPLETE, but
     // plays no animation.
     bool isStateMissing = false;
@@ -39,7 +39,7 @@ struct Armature::Pose {
 
 Armature::Armature(std::shared_ptr<const Rig> rig, AtlasPtr atlas)
     : rig_(std::move(rig)), atlas_(std::move(atlas)), pose_(std::make_unique<Pose>()) {
-    pose_->joints.resize(rig_->bones.size());
+    pose_->animatedBones.resize(rig_->bones.size());
 }
 
 Armature::~Armature() = default;
@@ -49,12 +49,12 @@ void Armature::onCreated() {
     setName(rig_->name);
     for (std::size_t i = 0; i < rig_->bones.size(); ++i) {
         const Rig::Bone& bone = rig_->bones[i];
-        Pose::Joint& joint = pose_->joints[i];
-        if (bone.nested) {
-            joint.picture = make<Armature>(bone.nested, atlas_);
-        } else if (!bone.picture.empty()) {
-            const auto picture = make<Picture>(atlas_ ? atlas_->find(bone.picture) : TexturePtr());
-            joint.alignPicture(*picture, bone, bone.picture);
+        Pose::AnimatedBone& joint = pose_->animatedBones[i];
+        if (bone.nestedRig) {
+            joint.picture = make<Armature>(bone.nestedRig, atlas_);
+        } else if (!bone.pictureName.empty()) {
+            const auto picture = make<Picture>(atlas_ ? atlas_->find(bone.pictureName) : TexturePtr());
+            joint.alignPicture(*picture, bone, bone.pictureName);
             joint.picture = picture;
         }
         if (!joint.picture) continue;
@@ -69,7 +69,7 @@ bool Armature::play(std::string_view state, int times, double fadeIn) {
     const bool found = known != rig_->states.end();
     if (!found) log::warn("The armature \"{}\" has no state \"{}\"", rig_->name, state);
     Pose& pose = *pose_;
-    ++pose.playCount;
+    ++pose.playCallCount;
     state_ = state;
     playing_ = true;
     pose.isStateMissing = !found;
@@ -78,10 +78,10 @@ bool Armature::play(std::string_view state, int times, double fadeIn) {
     pose.state = &known->second;
     pose.repetitionsLeft = times < 0 ? known->second.repetitions : times;
     pose.fadeDuration = ticks(fadeIn < 0 ? known->second.fadeIn : fadeIn);
-    for (std::size_t i = 0; i < pose.joints.size(); ++i) {
-        pose.joints[i].startTransform = pose.joints[i].transform;
-        auto* nested = rig_->bones[i].nested ? dynamic_cast<Armature*>(pose.joints[i].picture.get()) : nullptr;
-        if (!nested || pose.joints[i].pictureReplaced) continue;
+    for (std::size_t i = 0; i < pose.animatedBones.size(); ++i) {
+        pose.animatedBones[i].startTransform = pose.animatedBones[i].currentTransform;
+        auto* nested = rig_->bones[i].nestedRig ? dynamic_cast<Armature*>(pose.animatedBones[i].picture.get()) : nullptr;
+        if (!nested || pose.animatedBones[i].pictureReplaced) continue;
         const auto own = known->second.nestedStates.find(int(i));
         if (own != known->second.nestedStates.end())
             nested->play(own->second);
@@ -94,8 +94,8 @@ bool Armature::play(std::string_view state, int times, double fadeIn) {
 
 void Armature::stop() {
     playing_ = false;
-    for (std::size_t i = 0; i < pose_->joints.size(); ++i)
-        if (auto* nested = rig_->bones[i].nested ? dynamic_cast<Armature*>(pose_->joints[i].picture.get()) : nullptr)
+    for (std::size_t i = 0; i < pose_->animatedBones.size(); ++i)
+        if (auto* nested = rig_->bones[i].nestedRig ? dynamic_cast<Armature*>(pose_->animatedBones[i].picture.get()) : nullptr)
             nested->stop();
 }
 
@@ -113,13 +113,13 @@ std::vector<std::string> Armature::bones() const {
 
 DisplayObject* Armature::bonePicture(std::string_view bone) const {
     const int index = rig_->boneIndex(bone);
-    return index < 0 ? nullptr : pose_->joints[std::size_t(index)].picture.get();
+    return index < 0 ? nullptr : pose_->animatedBones[std::size_t(index)].picture.get();
 }
 
 void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
     const int index = rig_->boneIndex(bone);
     if (index < 0) return log::warn("The armature \"{}\" has no bone \"{}\"", rig_->name, bone);
-    Pose::Joint& joint = pose_->joints[std::size_t(index)];
+    Pose::AnimatedBone& joint = pose_->animatedBones[std::size_t(index)];
     if (joint.picture == picture) return;
     // Keep the drawing order. The new picture takes the old picture's place. If the bone had no picture, find the next bone in
     // front of it that has a picture, and insert the new picture directly behind that picture.
@@ -128,12 +128,12 @@ void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
     if (!home) {
         home = this;
         place = childCount();
-        for (std::size_t i = pose_->joints.size(); i-- > std::size_t(index) + 1;)
-            if (const auto& front = pose_->joints[i].picture; front && front->parent() == this) place = indexOf(*front);
+        for (std::size_t i = pose_->animatedBones.size(); i-- > std::size_t(index) + 1;)
+            if (const auto& front = pose_->animatedBones[i].picture; front && front->parent() == this) place = indexOf(*front);
     }
     if (joint.picture) joint.picture->removeFromParent();
     joint.pictureReplaced = true;
-    joint.shownRegion.clear();
+    joint.shownRegionName.clear();
     joint.picture = std::move(picture);
     if (!joint.picture) return;
     joint.pictureMatrix = joint.picture->matrix();
@@ -142,10 +142,10 @@ void Armature::setBonePicture(std::string_view bone, DisplayPtr picture) {
     updatePose();
 }
 
-void Armature::moveBoneTo(std::string_view bone, Sprite& container, int index) {
+void Armature::moveBonePictureTo(std::string_view bone, Sprite& container, int index) {
     const int known = rig_->boneIndex(bone);
     if (known < 0) return log::warn("The armature \"{}\" has no bone \"{}\"", rig_->name, bone);
-    const DisplayPtr picture = pose_->joints[std::size_t(known)].picture;
+    const DisplayPtr picture = pose_->animatedBones[std::size_t(known)].picture;
     if (!picture) return;
     container.addAt(picture, index < 0 ? container.childCount() : index);
     updatePose();
@@ -155,12 +155,12 @@ namespace {
 
 struct BonePose {
     BoneTransform transform;
-    const std::string* picture = nullptr; // null: the bone's default picture
+    const std::string* pictureName = nullptr; // null: the bone's default picture
 };
 
-BonePose bonePoseAt(const std::vector<Armature::Rig::Key>& keys, Ticks at) {
+BonePose bonePoseAt(const std::vector<Armature::Rig::Keyframe>& keys, Ticks at) {
     BonePose moment;
-    const Armature::Rig::Key* before = nullptr;
+    const Armature::Rig::Keyframe* before = nullptr;
     for (const auto& key : keys) {
         if (key.time > at) {
             // Before the first key, the bone moves from its rest pose to that key.
@@ -173,7 +173,7 @@ BonePose bonePoseAt(const std::vector<Armature::Rig::Key>& keys, Ticks at) {
             return moment;
         }
         before = &key;
-        if (!key.picture.empty()) moment.picture = &key.picture;
+        if (!key.pictureName.empty()) moment.pictureName = &key.pictureName;
     }
     if (before) moment.transform = before->transform;
     return moment;
@@ -181,35 +181,39 @@ BonePose bonePoseAt(const std::vector<Armature::Rig::Key>& keys, Ticks at) {
 
 } // namespace
 
-// Updates all pictures to the current time of the animation, including pictures that moveBoneTo() has moved to other containers.
+// Updates all pictures to the current time of the animation, including pictures that moveBonePictureTo() has moved to other
+// containers.
 void Armature::updatePose() {
-    static const std::vector<Rig::Key> still;
+    static const std::vector<Rig::Keyframe> still;
     std::vector<Matrix> places(rig_->bones.size());
     std::vector<double> opacities(rig_->bones.size(), 1);
     for (const int index : rig_->parentsFirst) {
         const auto i = std::size_t(index);
         const Rig::Bone& bone = rig_->bones[i];
-        Pose::Joint& joint = pose_->joints[i];
+        Pose::AnimatedBone& joint = pose_->animatedBones[i];
         const auto track = pose_->state ? pose_->state->tracks.find(index) : decltype(pose_->state->tracks.end())();
         const bool moves = pose_->state && track != pose_->state->tracks.end();
         const BonePose moment = bonePoseAt(moves ? track->second : still, pose_->elapsed);
-        joint.transform =
+        joint.currentTransform =
             pose_->fadeElapsed < pose_->fadeDuration
                 ? joint.startTransform.interpolatedTo(moment.transform, double(pose_->fadeElapsed) / double(pose_->fadeDuration))
                 : moment.transform;
 
         // The animation rotates and scales the bone about the bone's own origin.
         const BoneTransform& rest = bone.restTransform;
-        const BoneTransform now{
-            rest.x + joint.transform.x,           rest.y + joint.transform.y,           rest.rotation + joint.transform.rotation,
-            rest.scaleX * joint.transform.scaleX, rest.scaleY * joint.transform.scaleY, rest.opacity * joint.transform.opacity};
+        const BoneTransform now{rest.x + joint.currentTransform.x,
+                                rest.y + joint.currentTransform.y,
+                                rest.rotation + joint.currentTransform.rotation,
+                                rest.scaleX * joint.currentTransform.scaleX,
+                                rest.scaleY * joint.currentTransform.scaleY,
+                                rest.opacity * joint.currentTransform.opacity};
         const bool hangs = bone.parent >= 0;
         places[i] = hangs ? places[std::size_t(bone.parent)] * now.matrix() : now.matrix();
         opacities[i] = hangs ? opacities[std::size_t(bone.parent)] * now.opacity : now.opacity;
 
         if (!joint.picture || !joint.picture->parent()) continue;
-        const std::string& wanted = moment.picture ? *moment.picture : bone.picture;
-        if (!joint.pictureReplaced && !bone.nested && atlas_ && wanted != joint.shownRegion) {
+        const std::string& wanted = moment.pictureName ? *moment.pictureName : bone.pictureName;
+        if (!joint.pictureReplaced && !bone.nestedRig && atlas_ && wanted != joint.shownRegionName) {
             auto& picture = static_cast<Picture&>(*joint.picture);
             picture.setTexture(atlas_->find(wanted), true);
             joint.alignPicture(picture, bone, wanted);
@@ -226,45 +230,45 @@ void Armature::finish() {
 }
 
 void Armature::advance(Ticks time) {
-    halted_ = false;
-    for (std::size_t i = 0; i < pose_->joints.size(); ++i) {
-        if (!rig_->bones[i].nested || pose_->joints[i].pictureReplaced) continue;
-        const DisplayPtr nested = pose_->joints[i].picture; // keeps the picture alive, because a listener may replace it
-        if (nested && nested->alive()) static_cast<Armature&>(*nested).advance(time);
-        if (!alive()) return;
+    advanceAborted_ = false;
+    for (std::size_t i = 0; i < pose_->animatedBones.size(); ++i) {
+        if (!rig_->bones[i].nestedRig || pose_->animatedBones[i].pictureReplaced) continue;
+        const DisplayPtr nested = pose_->animatedBones[i].picture; // keeps the picture alive, because a listener may replace it
+        if (nested && nested->isAlive()) static_cast<Armature&>(*nested).advance(time);
+        if (!isAlive()) return;
     }
     if (!playing_) return;
     if (pose_->isStateMissing) return finish();
     const Rig::State& state = *pose_->state;
-    const int run = pose_->playCount;
+    const int run = pose_->playCallCount;
     pose_->fadeElapsed = std::min(pose_->fadeDuration, pose_->fadeElapsed + time);
     pose_->elapsed += time;
-    while (pose_->elapsed >= state.length) {
+    while (pose_->elapsed >= state.duration) {
         const bool endless = pose_->repetitionsLeft == 0;
-        if (state.length == 0 && endless) {
+        if (state.duration == 0 && endless) {
             pose_->elapsed = 0;
             break;
         }
         if (pose_->repetitionsLeft == 1) {
-            pose_->elapsed = state.length;
+            pose_->elapsed = state.duration;
             updatePose();
             return finish();
         }
         if (!endless) --pose_->repetitionsLeft;
-        if (state.length > 0) pose_->elapsed -= state.length;
+        if (state.duration > 0) pose_->elapsed -= state.duration;
         dispatch(LOOP, state_);
-        if (!alive() || halted_ || !playing_ || pose_->playCount != run) return;
+        if (!isAlive() || advanceAborted_ || !playing_ || pose_->playCallCount != run) return;
     }
     updatePose();
 }
 
 void Armature::dispose() {
-    // Also dispose of pictures that moveBoneTo() has moved to other containers, because nothing would move or remove these
+    // Also dispose of pictures that moveBonePictureTo() has moved to other containers, because nothing would move or remove these
     // pictures any more.
-    const std::vector<Pose::Joint> joints = std::move(pose_->joints);
-    pose_->joints.assign(joints.size(), {});
+    const std::vector<Pose::AnimatedBone> joints = std::move(pose_->animatedBones);
+    pose_->animatedBones.assign(joints.size(), {});
     playing_ = false;
-    for (const Pose::Joint& joint : joints)
+    for (const Pose::AnimatedBone& joint : joints)
         if (joint.picture && joint.picture->parent() != this) joint.picture->dispose();
     Sprite::dispose();
 }

@@ -66,7 +66,7 @@ public:
     // bone. The old picture is not disposed of.
     void setBonePicture(std::string_view bone, DisplayPtr picture);
     // Moves the bone's picture into another container. The armature still animates the picture, and also disposes of it.
-    void moveBoneTo(std::string_view bone, Sprite& container, int index = -1);
+    void moveBonePictureTo(std::string_view bone, Sprite& container, int index = -1);
 
     void advance(Ticks time) override;
     void dispose() override;

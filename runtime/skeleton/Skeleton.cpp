@@ -31,7 +31,7 @@ using Rig = Armature::Rig;
 
 // Returns the easing with this name. Returns no value for "step", which makes the bone jump. Common easings also have short
 // names.
-std::optional<Ease> easeOf(const std::string& name) {
+std::optional<Ease> parseEase(const std::string& name) {
     static constexpr std::pair<std::string_view, Ease> words[] = {
         {"", Ease::Linear},         {"linear", Ease::Linear}, {"in", Ease::InQuad},        {"out", Ease::OutQuad},
         {"inout", Ease::InOutQuad}, {"back", Ease::OutBack},  {"bounce", Ease::OutBounce},
@@ -42,7 +42,7 @@ std::optional<Ease> easeOf(const std::string& name) {
 }
 
 // Reads a pose. Values that are missing in the JSON are taken from `before`.
-BoneTransform transformOf(const Value& json, const BoneTransform& before) {
+BoneTransform parseTransform(const Value& json, const BoneTransform& before) {
     const double scale = json["scale"].number(0);
     return {json["x"].number(before.x),
             json["y"].number(before.y),
@@ -60,8 +60,8 @@ public:
         for (const Value& json : list.items()) {
             Rig::Bone bone;
             bone.name = json["name"].text(json["picture"].text(json["armature"].text()));
-            bone.picture = json["picture"].text();
-            bone.restTransform = transformOf(json, {});
+            bone.pictureName = json["picture"].text();
+            bone.restTransform = parseTransform(json, {});
             if (json["pivot"].size() == 2) bone.pivot = Point{json["pivot"][0].number(), json["pivot"][1].number()};
             if (rig_.boneIndex(bone.name) >= 0) log::warn("{}: there are two bones \"{}\"", logPrefix_, bone.name);
             rig_.bones.push_back(std::move(bone));
@@ -75,27 +75,28 @@ public:
     void readStates(const Value& record) {
         for (const auto& [name, json] : record.members()) {
             Rig::State& state = rig_.states[name];
-            state.length = std::max<Ticks>(0, ticks(json["seconds"].number()));
+            state.duration = std::max<Ticks>(0, ticks(json["seconds"].number()));
             state.repetitions = std::max(0, json["times"].integer(1));
             state.fadeIn = json["fadeIn"].number();
             for (const auto& [bone, keys] : json["bones"].members())
-                if (const int index = findBoneIndex(bone); index >= 0) state.tracks[index] = readKeys(keys, name + "/" + bone);
+                if (const int index = findBoneIndex(bone); index >= 0)
+                    state.tracks[index] = readKeyframes(keys, name + "/" + bone);
             for (const auto& [bone, nested] : json["play"].members())
                 if (const int index = findBoneIndex(bone); index >= 0) state.nestedStates[index] = nested.text();
         }
     }
 
 private:
-    std::vector<Rig::Key> readKeys(const Value& list, const std::string& track) const {
-        std::vector<Rig::Key> keys;
+    std::vector<Rig::Keyframe> readKeyframes(const Value& list, const std::string& track) const {
+        std::vector<Rig::Keyframe> keys;
         for (const Value& json : list.items()) {
             const BoneTransform before = keys.empty() ? BoneTransform() : keys.back().transform;
-            keys.push_back(
-                {ticks(json["at"].number()), transformOf(json, before), easeOf(json["ease"].text()), json["picture"].text()});
+            keys.push_back({ticks(json["at"].number()), parseTransform(json, before), parseEase(json["ease"].text()),
+                            json["picture"].text()});
             if (keys.size() > 1 && keys.back().time < keys[keys.size() - 2].time)
                 log::warn("{}/{}: the keys are not sorted by time", logPrefix_, track);
         }
-        std::ranges::stable_sort(keys, {}, &Rig::Key::time);
+        std::ranges::stable_sort(keys, {}, &Rig::Keyframe::time);
         return keys;
     }
 
@@ -130,7 +131,7 @@ private:
 
 bool containsRig(const Rig& rig, const Rig& wanted) {
     return &rig == &wanted || std::ranges::any_of(rig.bones, [&](const Rig::Bone& bone) {
-        return bone.nested && containsRig(*bone.nested, wanted);
+        return bone.nestedRig && containsRig(*bone.nestedRig, wanted);
     });
 }
 
@@ -146,7 +147,7 @@ void linkNestedArmatures(Skeleton& skeleton, const Value& armatures) {
             else if (containsRig(*known->second, rig))
                 log::warn("{}/{}: the armature \"{}\" would contain itself", skeleton.name, name, nested);
             else
-                rig.bones[i].nested = known->second;
+                rig.bones[i].nestedRig = known->second;
         }
     }
 }

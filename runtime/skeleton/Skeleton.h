@@ -20,23 +20,23 @@ struct BoneTransform {
 
 struct Armature::Rig {
     struct Bone {
-        std::string name, picture;
+        std::string name, pictureName;
         int parent = -1; // index of the parent bone; -1: no parent
         BoneTransform restTransform;
-        std::optional<Point> pivot;        // the point of the picture that lies at the bone's origin; none: the picture's centre
-        std::shared_ptr<const Rig> nested; // an armature that the bone shows instead of a picture; null: no armature
+        std::optional<Point> pivot; // the point of the picture that lies at the bone's origin; none: the picture's centre
+        std::shared_ptr<const Rig> nestedRig; // an armature that the bone shows instead of a picture; null: no armature
     };
-    struct Key {
+    struct Keyframe {
         Ticks time = 0;
         BoneTransform transform;
         std::optional<Ease> ease; // easing of the movement from the previous key; none: the bone jumps to this key
-        std::string picture;      // the picture that the bone shows from this key on; empty: the picture does not change
+        std::string pictureName;  // the picture that the bone shows from this key on; empty: the picture does not change
     };
     struct State {
-        Ticks length = 0;
+        Ticks duration = 0;
         int repetitions = 1; // 0: endless
         double fadeIn = 0;
-        std::map<int, std::vector<Key>> tracks; // the keyframes of each bone, by the bone's index
+        std::map<int, std::vector<Keyframe>> tracks; // the keyframes of each bone, by the bone's index
         // The states that nested armatures play during this state. The key is the index of the bone that contains the nested
         // armature. By default, a nested armature plays the state that has the same name as this state.
         std::map<int, std::string> nestedStates;

@@ -24,8 +24,8 @@ namespace rt {
 
 namespace {
 
-using Clock = std::chrono::steady_clock;
-using Channel = Sound::Channel;
+using SteadyClock = std::chrono::steady_clock;
+using SoundId = Sound::SoundId;
 using namespace std::chrono_literals;
 
 // Sounds are faded, because a sudden end or change of volume would be heard as a click. The music's volume changes by
@@ -44,19 +44,19 @@ int mixerVolume(double volume) { return int(std::lround(std::clamp(volume, 0.0, 
 // Logs a warning from the sound thread. Sends the text through the mailbox, because only the game's main thread may write to the
 // log.
 void logWarningLater(const std::string& what) {
-    mailbox::postUnexpected([text = what + ": " + SDL_GetError()] { log::warn("{}", text); });
+    mailbox::post([text = what + ": " + SDL_GetError()] { log::warn("{}", text); });
 }
 
 struct Voice {
-    Channel channel = 0; // 0: no sound
+    SoundId soundId = 0; // 0: no sound
     std::string path;
     double volume = 1;
     int times = 1; // 0: endless
-    Clock::time_point requestTime;
+    SteadyClock::time_point requestTime;
 
     // Returns true if it is too late to start this sound. Without this check, a new sound device would play all effects of the
     // last minute at once.
-    bool isTooLate() const { return times != 0 && Clock::now() - requestTime > 1s; }
+    bool isTooLate() const { return times != 0 && SteadyClock::now() - requestTime > 1s; }
 };
 
 // All sounds that should play now.
@@ -65,7 +65,7 @@ struct WantedSounds {
     Voice music;
 
     bool hasSounds() const {
-        const auto wanted = [](const Voice& voice) { return voice.channel != 0; };
+        const auto wanted = [](const Voice& voice) { return voice.soundId != 0; };
         return wanted(music) || std::ranges::any_of(effects, wanted);
     }
 };
@@ -75,25 +75,25 @@ class Device {
 public:
     // If `listed` is true, first checks whether the system lists any sound device. If there is none, does not try to open one,
     // because the audio libraries would print errors to the terminal.
-    explicit Device(bool listed) : ready_(SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
-        if (!ready_) return;
+    explicit Device(bool listed) : isSdlAudioReady_(SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
+        if (!isSdlAudioReady_) return;
         // Add the watch before opening the device, because the device may be removed at any time.
         SDL_AddEventWatch(onDeviceEvent, this);
         if ((listed && SDL_GetNumAudioDevices(0) == 0) || Mix_OpenAudio(44100, AUDIO_S16SYS, 2, 1024) != 0) return;
-        Mix_AllocateChannels(int(2 * places_.size()));
-        for (std::size_t i = 0; i < places_.size(); ++i) places_[i].channel = int(2 * i);
-        Mix_SetPostMix([](void* self, Uint8*, int) { static_cast<Device*>(self)->lastMixTime_ = Clock::now(); }, this);
-        lastMixTime_ = Clock::now();
-        open_ = true;
+        Mix_AllocateChannels(int(2 * effectSlots_.size()));
+        for (std::size_t i = 0; i < effectSlots_.size(); ++i) effectSlots_[i].mixerChannel = int(2 * i);
+        Mix_SetPostMix([](void* self, Uint8*, int) { static_cast<Device*>(self)->lastMixTime_ = SteadyClock::now(); }, this);
+        lastMixTime_ = SteadyClock::now();
+        isDeviceOpen_ = true;
     }
     ~Device() {
         // If SDL_InitSubSystem() has failed, do not call SDL_QuitSubSystem(). It would also end SDL's event system, which the
         // window still uses.
-        if (!ready_) return;
+        if (!isSdlAudioReady_) return;
         SDL_DelEventWatch(onDeviceEvent, this);
         Mix_SetPostMix(nullptr, nullptr); // SDL_mixer keeps the callback and would use it for the next device
         music_.reset();
-        effects_.clear();
+        loadedEffects_.clear();
         Mix_CloseAudio();
         SDL_QuitSubSystem(SDL_INIT_AUDIO);
     }
@@ -102,27 +102,27 @@ public:
 
     // Returns false if the device could not be opened or was removed. Some drivers report the removal; others only stop
     // requesting sound data.
-    bool works() const { return open_ && !removed_ && Clock::now() - lastMixTime_.load() < deviceTimeout; }
+    bool isWorking() const { return isDeviceOpen_ && !removed_ && SteadyClock::now() - lastMixTime_.load() < deviceTimeout; }
 
     // Starts and stops sounds so that they match `wishes`. Returns the channels that are playing.
-    std::set<Channel> play(const WantedSounds& wishes) {
-        for (std::size_t i = 0; i < places_.size(); ++i) playEffect(places_[i], wishes.effects[i]);
+    std::set<SoundId> updatePlayingSounds(const WantedSounds& wishes) {
+        for (std::size_t i = 0; i < effectSlots_.size(); ++i) playEffect(effectSlots_[i], wishes.effects[i]);
         playMusic(wishes.music);
-        std::set<Channel> heard;
-        for (const Place& place : places_)
-            if (Mix_Playing(place.channel)) heard.insert(place.soundId);
+        std::set<SoundId> heard;
+        for (const EffectSlot& place : effectSlots_)
+            if (Mix_Playing(place.mixerChannel)) heard.insert(place.soundId);
         if (Mix_PlayingMusic()) heard.insert(currentMusicId_);
         return heard;
     }
-    // Returns true while the music's volume is changing. Each call of play() then changes the volume by one step.
+    // Returns true while the music's volume is changing. Each call of updatePlayingSounds() then changes the volume by one step.
     bool isMusicFading() const { return isMusicFading_; }
 
 private:
     // Each Place plays one sound effect at a time, so the game needs several Places to play several effects at once. A Place uses
     // two SDL_mixer channels in turn, so that the previous effect can fade out while the next effect starts.
-    struct Place {
-        Channel soundId = 0; // the id that Sound::play() has returned for the last effect
-        int channel = 0;     // the SDL_mixer channel that plays this effect
+    struct EffectSlot {
+        SoundId soundId = 0;  // the id that Sound::play() has returned for the last effect
+        int mixerChannel = 0; // the SDL_mixer channel that plays this effect
     };
     struct Free {
         void operator()(Mix_Chunk* chunk) const { Mix_FreeChunk(chunk); }
@@ -136,45 +136,45 @@ private:
             static_cast<Device*>(self)->removed_ = true;
         return 0;
     }
-    void playEffect(Place& place, const Voice& voice) {
-        if (std::exchange(place.soundId, voice.channel) == voice.channel) return;
-        Mix_FadeOutChannel(place.channel, effectFadeDuration.count());
-        if (voice.channel == 0 || voice.isTooLate()) return;
-        place.channel ^= 1;
-        Mix_Volume(place.channel, mixerVolume(voice.volume));
-        Mix_PlayChannel(place.channel, loadEffect(voice.path), voice.times - 1);
+    void playEffect(EffectSlot& place, const Voice& voice) {
+        if (std::exchange(place.soundId, voice.soundId) == voice.soundId) return;
+        Mix_FadeOutChannel(place.mixerChannel, effectFadeDuration.count());
+        if (voice.soundId == 0 || voice.isTooLate()) return;
+        place.mixerChannel ^= 1;
+        Mix_Volume(place.mixerChannel, mixerVolume(voice.volume));
+        Mix_PlayChannel(place.mixerChannel, loadEffect(voice.path), voice.times - 1);
     }
     void playMusic(const Voice& voice) {
-        const double wanted = voice.channel == currentMusicId_ ? voice.volume : 0;
+        const double wanted = voice.soundId == currentMusicId_ ? voice.volume : 0;
         isMusicFading_ = Mix_PlayingMusic() && musicVolume_ != wanted;
         if (isMusicFading_) {
             musicVolume_ += std::clamp(wanted - musicVolume_, -volumeStep, volumeStep);
             Mix_VolumeMusic(mixerVolume(musicVolume_));
             return;
         }
-        if (std::exchange(currentMusicId_, voice.channel) == voice.channel) return;
+        if (std::exchange(currentMusicId_, voice.soundId) == voice.soundId) return;
         music_.reset();
-        if (voice.channel == 0 || voice.isTooLate()) return;
+        if (voice.soundId == 0 || voice.isTooLate()) return;
         Mix_VolumeMusic(mixerVolume(musicVolume_ = voice.volume));
         music_.reset(Mix_LoadMUS(voice.path.c_str()));
         if (!music_ || Mix_PlayMusic(music_.get(), voice.times == 0 ? -1 : voice.times) != 0)
             logWarningLater("The music " + voice.path + " cannot be played");
     }
     Mix_Chunk* loadEffect(const std::string& path) {
-        const auto [place, isNew] = effects_.try_emplace(path);
+        const auto [place, isNew] = loadedEffects_.try_emplace(path);
         if (isNew) place->second.reset(Mix_LoadWAV(path.c_str()));
         if (isNew && !place->second) logWarningLater("The sound " + path + " cannot be played");
         return place->second.get();
     }
 
-    std::atomic<Clock::time_point> lastMixTime_;
+    std::atomic<SteadyClock::time_point> lastMixTime_;
     std::atomic<bool> removed_ = false;
-    const bool ready_;
-    bool open_ = false;
-    std::map<std::string, std::unique_ptr<Mix_Chunk, Free>> effects_; // by path
+    const bool isSdlAudioReady_;
+    bool isDeviceOpen_ = false;
+    std::map<std::string, std::unique_ptr<Mix_Chunk, Free>> loadedEffects_; // by path
     std::unique_ptr<Mix_Music, Free> music_;
-    std::array<Place, std::tuple_size_v<decltype(WantedSounds::effects)>> places_;
-    Channel currentMusicId_ = 0;
+    std::array<EffectSlot, std::tuple_size_v<decltype(WantedSounds::effects)>> effectSlots_;
+    SoundId currentMusicId_ = 0;
     double musicVolume_ = 0; // current volume of the music
     bool isMusicFading_ = false;
 };
@@ -183,26 +183,26 @@ private:
 // because opening devices and files may block.
 class Mixer : public Sound {
 public:
-    ~Mixer() override { end(); }
+    ~Mixer() override { endThread(); }
 
     void setFolder(std::string folder) override { folder_ = std::move(folder); }
 
-    Channel play(const std::string& file, double volume, int times) override {
+    SoundId play(const std::string& file, double volume, int times) override {
         const Voice next = makeVoice(file, volume, times);
         changeAndNotify([&next](WantedSounds& wishes) {
             // Use a free entry of the list. If no entry is free, replace the oldest effect that does not loop.
-            const auto order = [](const Voice& voice) { return std::pair(voice.times == 0, voice.channel); };
+            const auto order = [](const Voice& voice) { return std::pair(voice.times == 0, voice.soundId); };
             *std::ranges::min_element(wishes.effects, {}, order) = next;
         });
-        return next.channel;
+        return next.soundId;
     }
-    void stop(Channel channel) override {
+    void stop(SoundId channel) override {
         changeAndNotify(
-            [channel](WantedSounds& wishes) { std::ranges::replace(wishes.effects, channel, Voice(), &Voice::channel); });
+            [channel](WantedSounds& wishes) { std::ranges::replace(wishes.effects, channel, Voice(), &Voice::soundId); });
     }
-    bool playing(Channel channel) const override {
+    bool playing(SoundId channel) const override {
         const std::lock_guard lock(mutex_);
-        return channel != 0 && std::ranges::find(wantedSounds_.effects, channel, &Voice::channel) != wantedSounds_.effects.end();
+        return channel != 0 && std::ranges::find(wantedSounds_.effects, channel, &Voice::soundId) != wantedSounds_.effects.end();
     }
 
     void playMusic(const std::string& file, double volume, int times) override {
@@ -233,7 +233,7 @@ public:
     std::vector<std::string> takePlayedSounds() override { return std::exchange(playedSounds_, {}); }
 
     // Ends the sound thread. Returns false if the thread is blocked by the device.
-    bool end() {
+    bool endThread() {
         changeAndNotify([this](WantedSounds&) { ended_ = true; });
         return thread_.wait_for(2s) == std::future_status::ready;
     }
@@ -257,7 +257,7 @@ private:
         // Limit the length of this list, because only the tests call takePlayedSounds(), which empties the list.
         if (playedSounds_.size() == 1000) playedSounds_.erase(playedSounds_.begin());
         playedSounds_.push_back(file);
-        return {++lastChannel_, path, volume, times, Clock::now()};
+        return {++lastSoundId_, path, volume, times, SteadyClock::now()};
     }
     std::string findFile(const std::string& file) const {
         std::error_code error;
@@ -269,24 +269,24 @@ private:
     void runThread() {
         std::unique_ptr<Device> device;
         bool missing = false; // true if the last attempt found no working device
-        Clock::time_point nextTry, inSight;
+        SteadyClock::time_point nextTry, inSight;
         std::unique_lock lock(mutex_);
         while (!ended_) {
             const WantedSounds wishes = paused_ ? WantedSounds() : wantedSounds_;
-            if (!paused_) inSight = Clock::now();
+            if (!paused_) inSight = SteadyClock::now();
             lock.unlock();
-            if (!device && wishes.hasSounds() && Clock::now() >= nextTry) {
+            if (!device && wishes.hasSounds() && SteadyClock::now() >= nextTry) {
                 device = std::make_unique<Device>(missing);
-                if (!device->works() && !missing) logWarningLater("No sound device");
-                missing = !device->works();
-                nextTry = Clock::now() + deviceTimeout;
+                if (!device->isWorking() && !missing) logWarningLater("No sound device");
+                missing = !device->isWorking();
+                nextTry = SteadyClock::now() + deviceTimeout;
             }
-            if (device && (!device->works() || Clock::now() - inSight > closeDeviceAfter)) device.reset();
-            const std::set<Channel> heard = device ? device->play(wishes) : std::set<Channel>();
+            if (device && (!device->isWorking() || SteadyClock::now() - inSight > closeDeviceAfter)) device.reset();
+            const std::set<SoundId> heard = device ? device->updatePlayingSounds(wishes) : std::set<SoundId>();
             const bool fades = device && device->isMusicFading();
             lock.lock();
             const auto forgetEnded = [&heard](Voice& voice) {
-                if (voice.isTooLate() && !heard.contains(voice.channel)) voice = {};
+                if (voice.isTooLate() && !heard.contains(voice.soundId)) voice = {};
             };
             std::ranges::for_each(wantedSounds_.effects, forgetEnded);
             forgetEnded(wantedSounds_.music);
@@ -295,9 +295,9 @@ private:
         }
     }
 
-    std::string folder_ = bundle().root() + "/sound";
+    std::string folder_ = programFiles().root() + "/sound";
     std::vector<std::string> playedSounds_;
-    Channel lastChannel_ = 0;
+    SoundId lastSoundId_ = 0;
     mutable std::mutex mutex_; // guards wantedSounds_ and the flags below; never locked during a blocking call
     std::condition_variable soundsChanged_;
     WantedSounds wantedSounds_;
@@ -319,7 +319,7 @@ Sound& sound() {
 }
 
 bool endSound() {
-    if (instance() && !instance()->end()) return false; // do not destroy the mixer, because the sound thread still uses it
+    if (instance() && !instance()->endThread()) return false; // do not destroy the mixer, because the sound thread still uses it
     instance().reset();
     return true;
 }

@@ -13,7 +13,7 @@ bool isUnwritable(const fs::path& folder) { return ::access((folder / ".").c_str
 
 } // namespace
 
-std::string unwritableFolder(const std::string& root, std::string_view path) {
+std::string findUnwritableFolder(const std::string& root, std::string_view path) {
     std::error_code error;
     fs::path existing = root;
     while (!fs::exists(fs::symlink_status(existing, error)) && existing.has_relative_path()) existing = existing.parent_path();

@@ -31,18 +31,18 @@ namespace {
 constexpr std::string_view unfinishedExtension = ".part";
 
 // An error message; empty: success. The message is logged later, because logging is only allowed on the game's thread.
-using Failure = std::string;
+using ErrorText = std::string;
 
-// Tells when a write counts as finished. Only data on the disk survives a power cut. AllOnTheDisk includes the data of all other
-// files.
-enum class Until { Closed, OnTheDisk, AllOnTheDisk };
+// Tells when a write counts as finished. Only data on the disk survives a power cut. AllFilesOnDisk includes the data of all
+// other files.
+enum class WaitFor { FileClosed, FileOnDisk, AllFilesOnDisk };
 
-bool syncFile(Until until, int file) {
-    if (until == Until::Closed) return true;
-    return (until == Until::OnTheDisk ? ::fdatasync(file) : ::syncfs(file)) == 0;
+bool syncFile(WaitFor until, int file) {
+    if (until == WaitFor::FileClosed) return true;
+    return (until == WaitFor::FileOnDisk ? ::fdatasync(file) : ::syncfs(file)) == 0;
 }
 
-Failure writeFile(const std::string& file, std::string_view data, const char* mode, Until until) {
+ErrorText writeFile(const std::string& file, std::string_view data, const char* mode, WaitFor until) {
     std::error_code ignored;
     fs::create_directories(fs::path(file).parent_path(), ignored); // if this fails, opening the file reports the reason
     const auto failure = [&] { return fmt::format("Cannot write {}: {}", file, std::generic_category().message(errno)); };
@@ -50,33 +50,33 @@ Failure writeFile(const std::string& file, std::string_view data, const char* mo
     if (!out) return failure();
     const bool written =
         std::fwrite(data.data(), 1, data.size(), out) == data.size() && std::fflush(out) == 0 && syncFile(until, ::fileno(out));
-    const Failure result = written ? "" : failure();
+    const ErrorText result = written ? "" : failure();
     return std::fclose(out) != 0 && written ? failure() : result;
 }
 
-Failure replaceFile(const std::string& file, std::string_view data, Until until = Until::OnTheDisk) {
+ErrorText replaceFile(const std::string& file, std::string_view data, WaitFor until = WaitFor::FileOnDisk) {
     const std::string beside = file + std::string(unfinishedExtension);
     std::error_code error;
-    Failure failure = writeFile(beside, data, "wb", until);
+    ErrorText failure = writeFile(beside, data, "wb", until);
     if (failure.empty()) fs::rename(beside, file, error);
     if (error) failure = fmt::format("Cannot replace {}: {}", file, error.message());
     if (!failure.empty()) fs::remove(beside, error);
     return failure;
 }
 
-bool succeeded(const Failure& failure) {
+bool succeeded(const ErrorText& failure) {
     if (!failure.empty()) log::error("{}", failure);
     return failure.empty();
 }
 
 // Writes files one after the other on its own thread.
-class Writer {
+class BackgroundWriter {
 public:
-    using Done = std::function<void(const Failure&)>;
+    using DoneCallback = std::function<void(const ErrorText&)>;
 
-    ~Writer() { stop(); }
+    ~BackgroundWriter() { stop(); }
 
-    void add(std::string file, std::string data, Files::Sync sync, Done done) {
+    void add(std::string file, std::string data, Files::Sync sync, DoneCallback done) {
         mailbox::expectMessage();
         const std::lock_guard lock(mutex_);
         if (!thread_.joinable()) thread_ = std::thread([this] { runThread(); });
@@ -105,15 +105,15 @@ private:
     struct Job {
         std::string file, data;
         Files::Sync sync;
-        Done done;
+        DoneCallback doneCallback;
     };
 
-    Failure write(const Job& job) {
-        if (job.sync == Files::Sync::WithNext) {
+    ErrorText write(const Job& job) {
+        if (job.sync == Files::Sync::Later) {
             needsFullSync_ = true;
-            return replaceFile(job.file, job.data, Until::Closed);
+            return replaceFile(job.file, job.data, WaitFor::FileClosed);
         }
-        const Failure failure = replaceFile(job.file, job.data, needsFullSync_ ? Until::AllOnTheDisk : Until::OnTheDisk);
+        const ErrorText failure = replaceFile(job.file, job.data, needsFullSync_ ? WaitFor::AllFilesOnDisk : WaitFor::FileOnDisk);
         if (failure.empty()) needsFullSync_ = false;
         return failure;
     }
@@ -126,7 +126,7 @@ private:
             // The job stays in the queue until the file is written, so that waitForWrites() can wait for it.
             Job& job = jobs_.front();
             lock.unlock();
-            mailbox::post([done = std::move(job.done), failure = write(job)] { done(failure); });
+            mailbox::postExpected([done = std::move(job.doneCallback), failure = write(job)] { done(failure); });
             lock.lock();
             jobs_.pop_front();
             jobsChanged_.notify_all();
@@ -137,14 +137,14 @@ private:
     std::condition_variable jobsChanged_;
     std::deque<Job> jobs_; // a deque, because references to its jobs stay valid when jobs are added
     bool stopping_ = false;
-    // true if a file was written with Sync::WithNext and its data is possibly not yet on the disk. Only `thread_` uses this
+    // true if a file was written with Sync::Later and its data is possibly not yet on the disk. Only `thread_` uses this
     // member.
     bool needsFullSync_ = false;
     std::thread thread_;
 };
 
-Writer& writer() {
-    static Writer one;
+BackgroundWriter& backgroundWriter() {
+    static BackgroundWriter one;
     return one;
 }
 
@@ -178,7 +178,7 @@ void releaseFolder() {
 }
 
 // Reserves the player's folder on this computer. Returns false if another process has reserved the folder.
-bool reserveBySocket(const std::string& folder) {
+bool reserveFolderBySocket(const std::string& folder) {
     struct stat facts {};
     if (::stat(folder.c_str(), &facts) != 0) return true; // the folder does not exist, so no other process uses it
     sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
@@ -193,7 +193,7 @@ bool reserveBySocket(const std::string& folder) {
 
 // Reserves the player's folder by locking a file in it. Returns false if another process, maybe on another computer, has locked
 // the file.
-bool reserveByLock(const std::string& folder) {
+bool reserveFolderByLock(const std::string& folder) {
     const auto refusal = [&folder](const char* name, int& file) {
         file = ::open((folder + name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
         return file < 0 || ::flock(file, LOCK_EX | LOCK_NB) == 0 ? 0 : errno;
@@ -245,7 +245,7 @@ std::optional<std::string> Files::resolveForChange(std::string_view path) const 
 
 std::optional<std::string> Files::resolveAfterWrites(std::string_view path) const {
     std::optional<std::string> file = resolveForChange(path);
-    if (file) writer().waitForWrites(*file);
+    if (file) backgroundWriter().waitForWrites(*file);
     return file;
 }
 
@@ -275,19 +275,19 @@ bool Files::write(std::string_view path, std::string_view data) {
 }
 
 void Files::writeLater(std::string path, std::string data, Owner* owner, std::function<void(bool written)> done, Sync sync) {
-    const auto finished = [owner = refOf(owner), done = std::move(done)](const Failure& failure) {
+    const auto finished = [owner = refOf(owner), done = std::move(done)](const ErrorText& failure) {
         const bool written = succeeded(failure);
         if (owner && done) done(written);
     };
     if (const auto file = resolveForChange(path))
-        writer().add(*file, std::move(data), sync, finished);
+        backgroundWriter().add(*file, std::move(data), sync, finished);
     else
-        mailbox::postUnexpected([finished] { finished("A file was not written"); });
+        mailbox::post([finished] { finished("A file was not written"); });
 }
 
 bool Files::append(std::string_view path, std::string_view data) {
     const auto file = resolveAfterWrites(path);
-    return file && succeeded(writeFile(*file, data, "ab", Until::Closed));
+    return file && succeeded(writeFile(*file, data, "ab", WaitFor::FileClosed));
 }
 
 bool Files::remove(std::string_view path) {
@@ -342,7 +342,7 @@ Files& storage() {
     return files;
 }
 
-Files& bundle() {
+Files& programFiles() {
     static Files files(programFolder(), false);
     return files;
 }
@@ -351,15 +351,15 @@ bool lockStorage() {
     const std::string& folder = storage().root();
     std::error_code error;
     fs::create_directories(folder, error);
-    const bool claimed = reserveBySocket(folder) && reserveByLock(folder);
+    const bool claimed = reserveFolderBySocket(folder) && reserveFolderByLock(folder);
     if (!claimed) releaseFolder();
-    if (claimed && usesPlayersFolder()) denyAccessToOthers(folder);
+    if (claimed && usesDefaultStorageFolder()) denyAccessToOthers(folder);
     return claimed;
 }
 
 bool hasStorageLock() { return folderSocket >= 0; }
 
-bool usesPlayersFolder() { return storage().root().starts_with(userDataFolder("")); }
+bool usesDefaultStorageFolder() { return storage().root().starts_with(userDataFolder("")); }
 
 void setStorageFolder(const std::string& folder) {
     releaseFolder();
@@ -372,6 +372,6 @@ std::string userDataFolder(const std::string& program) {
     return homeFolder() + "/.local/share/" + program;
 }
 
-void endFileWrites() { writer().stop(); }
+void finishFileWrites() { backgroundWriter().stop(); }
 
 } // namespace rt

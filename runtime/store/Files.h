@@ -20,9 +20,9 @@ public:
     std::optional<std::string> read(std::string_view path) const;
     bool exists(std::string_view path) const;
     bool write(std::string_view path, std::string_view data); // creates missing folders; if writing fails, the old file remains
-    // For writeLater(). `Now` waits until the data is on the disk. `WithNext` does not wait, which is faster for many files. A
+    // For writeLater(). `Now` waits until the data is on the disk. `Later` does not wait, which is faster for many files. A
     // power cut can then damage these files until a later write with `Now` has succeeded.
-    enum class Sync { Now, WithNext };
+    enum class Sync { Now, Later };
     // Writes the file on another thread, then calls `done` on the game's thread. Until then, read() may return the old contents,
     // and a write() to the same file blocks.
     void writeLater(std::string path, std::string data, Owner* owner, std::function<void(bool written)> done,
@@ -43,13 +43,13 @@ private:
     bool writable_;
 };
 
-Files& storage(); // the player's folder: progress, downloaded assets, logs
-Files& bundle();  // the program's folder with its data files, read-only
+Files& storage();      // the player's folder: progress, downloaded assets, logs
+Files& programFiles(); // the program's folder with its data files, read-only
 
 // Sets the folder of storage(). Stores and Secrets save their data in the same folder. Must be called before anything is read
 // from this folder.
 void setStorageFolder(const std::string& folder);
-bool usesPlayersFolder(); // false if a test or the test driver has set another folder for storage()
+bool usesDefaultStorageFolder(); // false if a test or the test driver has set another folder for storage()
 // Reserves the folder of storage(), so that no other process overwrites the player's progress. Returns false if another process
 // already uses the folder.
 bool lockStorage();
@@ -58,6 +58,6 @@ bool lockStorage();
 bool hasStorageLock();
 std::string userDataFolder(const std::string& program); // the system's usual folder for the data of `program`
 
-void endFileWrites(); // waits until all files passed to writeLater() are written, then ends the writer's thread
+void finishFileWrites(); // waits until all files passed to writeLater() are written, then ends the writer's thread
 
 } // namespace rt

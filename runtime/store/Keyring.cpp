@@ -9,13 +9,13 @@ namespace {
 
 using desktop::Handle;
 
-constexpr desktop::Service service{"org.freedesktop.secrets"};
+constexpr desktop::DBusService service{"org.freedesktop.secrets"};
 constexpr const char* servicePath = "/org/freedesktop/secrets";
 constexpr const char* collectionPath = "/org/freedesktop/secrets/aliases/default";
 constexpr const char* serviceInterface = "org.freedesktop.Secret.Service";
 
 // The attributes by which a secret is found. They include the player's folder, so that every folder has its own secrets.
-GVariant* attributes(std::string_view name) {
+GVariant* secretAttributes(std::string_view name) {
     GVariantBuilder pairs;
     g_variant_builder_init(&pairs, G_VARIANT_TYPE("a{ss}"));
     g_variant_builder_add(&pairs, "{ss}", "storage", storage().root().c_str());
@@ -36,7 +36,7 @@ std::string openSession() {
 // Returns the D-Bus path of the secret; empty: there is no secret with this name, or the secret is locked.
 std::string findSecretPath(std::string_view name) {
     const Handle<GVariant> answer =
-        service.call(servicePath, serviceInterface, "SearchItems", g_variant_new("(@a{ss})", attributes(name)));
+        service.call(servicePath, serviceInterface, "SearchItems", g_variant_new("(@a{ss})", secretAttributes(name)));
     if (!answer) return {};
     const Handle<GVariant> unlocked(g_variant_get_child_value(answer.get(), 0));
     if (g_variant_n_children(unlocked.get()) == 0) return {};
@@ -79,7 +79,7 @@ bool set(std::string_view name, std::string_view secret) {
     GVariantBuilder properties;
     g_variant_builder_init(&properties, G_VARIANT_TYPE("a{sv}"));
     g_variant_builder_add(&properties, "{sv}", "org.freedesktop.Secret.Item.Label", g_variant_new_string(label.c_str()));
-    g_variant_builder_add(&properties, "{sv}", "org.freedesktop.Secret.Item.Attributes", attributes(name));
+    g_variant_builder_add(&properties, "{sv}", "org.freedesktop.Secret.Item.Attributes", secretAttributes(name));
     GVariant* const value =
         g_variant_new("(o@ay@ays)", session.c_str(), g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, nullptr, 0, 1),
                       g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, secret.data(), secret.size(), 1), "text/plain");

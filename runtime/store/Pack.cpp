@@ -78,11 +78,11 @@ private:
 
 class Unpacker {
 public:
-    explicit Unpacker(std::string_view bytes) : rest_(bytes) {}
+    explicit Unpacker(std::string_view bytes) : unreadBytes_(bytes) {}
 
     std::optional<Value> readAll() {
         Value value = read();
-        if (damaged_ || !rest_.empty()) return {};
+        if (damaged_ || !unreadBytes_.empty()) return {};
         return value;
     }
 
@@ -102,20 +102,20 @@ private:
         case Kind::List: return readList();
         case Kind::Record: return readRecord();
         case Kind::Repeated:
-            if (const std::size_t known = readSize(); known < shared_.size()) return shared_[known];
+            if (const std::size_t known = readSize(); known < sharedValues_.size()) return sharedValues_[known];
         }
         damaged_ = true;
         return {};
     }
     Value readList() {
-        Value list = shared_.emplace_back(Value::list());
+        Value list = sharedValues_.emplace_back(Value::list());
         ++depth_;
         for (std::size_t left = readSize(); left > 0 && !damaged_; --left) list.push(read());
         --depth_;
         return list;
     }
     Value readRecord() {
-        Value record = shared_.emplace_back(Value::record());
+        Value record = sharedValues_.emplace_back(Value::record());
         ++depth_;
         for (std::size_t left = readSize(); left > 0 && !damaged_; --left) {
             const std::string key = readText();
@@ -125,12 +125,12 @@ private:
         return record;
     }
     unsigned char readByte() {
-        if (rest_.empty()) {
+        if (unreadBytes_.empty()) {
             damaged_ = true;
             return 0;
         }
-        const char first = rest_.front();
-        rest_.remove_prefix(1);
+        const char first = unreadBytes_.front();
+        unreadBytes_.remove_prefix(1);
         return static_cast<unsigned char>(first);
     }
     std::size_t readSize() {
@@ -150,17 +150,17 @@ private:
     }
     std::string readText() {
         const std::size_t length = readSize();
-        if (length > rest_.size()) {
+        if (length > unreadBytes_.size()) {
             damaged_ = true;
             return {};
         }
-        std::string text(rest_.substr(0, length));
-        rest_.remove_prefix(length);
+        std::string text(unreadBytes_.substr(0, length));
+        unreadBytes_.remove_prefix(length);
         return text;
     }
 
-    std::string_view rest_;
-    std::vector<Value> shared_;
+    std::string_view unreadBytes_;
+    std::vector<Value> sharedValues_;
     int depth_ = 0;
     bool damaged_ = false;
 };

@@ -38,14 +38,14 @@ bool writeForOwnerOnly(const std::string& file, std::string_view data) {
 
 // False if a test or the test driver has replaced the folder for the player's data. Secrets are then saved only in a file in the
 // replacement folder, not in the system's credential store.
-bool usesKeyring() { return usesPlayersFolder(); }
+bool usesKeyring() { return usesDefaultStorageFolder(); }
 
 class SavedSecrets : public Secrets {
 public:
     std::string get(std::string_view name) const override {
         // Read the file first: it contains only secrets that the credential store did not accept. The credential store may still
         // contain an older secret.
-        const std::string secret = readFile()[name].text();
+        const std::string secret = readSecretsFile()[name].text();
         return secret.empty() && usesKeyring() ? keyring::get(name) : secret;
     }
 
@@ -57,7 +57,7 @@ public:
     }
 
 private:
-    static Value readFile() {
+    static Value readSecretsFile() {
         const std::optional<std::string> text = storage().read(secretsFile);
         std::optional<Value> all = text ? json::parse(*text) : Value::record();
         if (all && all->isRecord()) return *all;
@@ -66,7 +66,7 @@ private:
         return Value::record();
     }
     static void writeSecretToFile(std::string_view name, std::string_view secret) {
-        Value all = readFile();
+        Value all = readSecretsFile();
         if (all[name].text() == secret) return;
         if (secret.empty())
             all.remove(name);

@@ -50,7 +50,7 @@ constexpr std::string_view rescuedFile = "stores.db.rescued"; // file with all r
 class Database {
 public:
     ~Database() {
-        if (wasReplaced_) run("PRAGMA application_id = 0");
+        if (wasReplaced_) runSql("PRAGMA application_id = 0");
         sqlite3_close(handle_);
     }
 
@@ -88,7 +88,7 @@ public:
     }
     bool isLocked() const { return locked_; }
 
-    bool run(const char* sql) {
+    bool runSql(const char* sql) {
         if (sqlite3_exec(handle_, sql, nullptr, nullptr, nullptr) == SQLITE_OK) return true;
         return reportFailure();
     }
@@ -102,9 +102,10 @@ public:
         default: reportFailure(); return {};
         }
     }
-    // Writes all records or none. If the disk is full, tries again after mergeLog(), which frees space in the write-ahead log.
+    // Writes all records or none. If the disk is full, tries again after mergeWriteAheadLog(), which frees space in the
+    // write-ahead log.
     bool write(const std::map<std::string_view, std::string>& records) {
-        return commit(records) || (mergeLog() && commit(records));
+        return commit(records) || (mergeWriteAheadLog() && commit(records));
     }
     bool write(std::string_view name, std::string_view record) {
         if (record.empty())
@@ -117,7 +118,7 @@ public:
     // again, for two reasons:
     // - The first write after the move is slow. It would otherwise delay the next flush.
     // - If the disk is too full for the next flush, syncToDisk() already returns false, so the problem is noticed early.
-    bool syncToDisk() { return mergeLog() && run("PRAGMA user_version = 1; UPDATE stores SET name = name"); }
+    bool syncToDisk() { return mergeWriteAheadLog() && runSql("PRAGMA user_version = 1; UPDATE stores SET name = name"); }
     std::set<std::string> names() {
         std::set<std::string> names;
         if (!ensureOpen()) return names;
@@ -157,13 +158,13 @@ private:
         // With a write-ahead log (WAL), saving does not delay the game. Without exclusive locking, SQLite would need space for
         // another file even to read the player's progress, which would fail on a full disk.
         if (!openHandle(databaseFile()) || sqlite3_busy_timeout(handle_, timeout) != SQLITE_OK ||
-            !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") || !isUndamaged() ||
-            !run(createTableSql))
+            !runSql("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") ||
+            !isUndamaged() || !runSql(createTableSql))
             return close();
         if (Statement mark(handle_, "PRAGMA application_id"); mark.step() == SQLITE_ROW) wasReplaced_ = mark.column(0) == "1";
         // Moving the write-ahead log into the database takes seconds on a busy disk. So SQLite itself does this only when the log
         // reaches 40 MB.
-        run("PRAGMA wal_autocheckpoint = 10000"); // 10,000 pages of 4 KB
+        runSql("PRAGMA wal_autocheckpoint = 10000"); // 10,000 pages of 4 KB
         syncToDisk();
         // Reserve space in the database file. Otherwise, the write-ahead log could not be moved into the database if the disk is
         // full.
@@ -180,13 +181,13 @@ private:
         return sqlite3_file_control(handle_, nullptr, SQLITE_FCNTL_CHUNK_SIZE, &bytes) == SQLITE_OK &&
                sqlite3_file_control(handle_, nullptr, SQLITE_FCNTL_SIZE_HINT, &size) == SQLITE_OK;
     }
-    bool mergeLog() { return run("PRAGMA wal_checkpoint"); }
+    bool mergeWriteAheadLog() { return runSql("PRAGMA wal_checkpoint"); }
     bool commit(const std::map<std::string_view, std::string>& records) {
-        if (!run("BEGIN IMMEDIATE")) return false;
+        if (!runSql("BEGIN IMMEDIATE")) return false;
         bool written = true;
         for (const auto& [name, record] : records) written = written && write(name, record);
-        if (written && run("COMMIT")) return true;
-        run("ROLLBACK");
+        if (written && runSql("COMMIT")) return true;
+        runSql("ROLLBACK");
         return false;
     }
     // Opens the database only for reading. Keeps SQLite from creating other files, because the folder may have no write
@@ -197,7 +198,7 @@ private:
             std::filesystem::file_size(databaseFile() + "-wal", error); // if the game was killed, the log is not empty
         const std::string address = "file:" + urlEncode(databaseFile()) + (error || log == 0 ? "?immutable=1" : "?vfs=unix-none");
         if (sqlite3_open_v2(address.c_str(), &handle_, SQLITE_OPEN_READONLY | SQLITE_OPEN_URI, nullptr) == SQLITE_OK &&
-            run("PRAGMA locking_mode = EXCLUSIVE") && isUndamaged())
+            runSql("PRAGMA locking_mode = EXCLUSIVE") && isUndamaged())
             return true;
         return close();
     }
@@ -227,8 +228,8 @@ private:
         // backup's write-ahead log now, because it does not fit the new backup.
         std::filesystem::remove(damagedFile() + "-wal", error);
         if (!openHandle(":memory:") ||
-            !run("PRAGMA locking_mode = EXCLUSIVE; PRAGMA writable_schema = ON; PRAGMA application_id = 1") ||
-            !run(createTableSql))
+            !runSql("PRAGMA locking_mode = EXCLUSIVE; PRAGMA writable_schema = ON; PRAGMA application_id = 1") ||
+            !runSql(createTableSql))
             return close();
         bool complete = Statement(handle_, "ATTACH ? AS old").bindText(1, databaseFile()).step() != SQLITE_BUSY;
         // Reading stops at the damaged place, so read the records forwards and then backwards.
@@ -267,7 +268,7 @@ private:
 class SavedStores : public Stores {
 public:
     Value open(std::string_view name) override {
-        const auto [found, isNew] = opened_.try_emplace(std::string(name));
+        const auto [found, isNew] = openedStores_.try_emplace(std::string(name));
         if (isNew) load(found->first, found->second);
         return found->second.record;
     }
@@ -275,26 +276,26 @@ public:
     bool flush() override {
         if (!database_.ensureOpen()) return false;
         if (database_.takeReopenedFlag())
-            for (auto& [name, store] : opened_)
+            for (auto& [name, store] : openedStores_)
                 if (const auto saved = database_.read(name); saved && saved != store.savedData) store.loaded = false;
         // First load the saved data of records that could not be read earlier. Otherwise, this flush would overwrite that data.
-        for (auto& [name, store] : opened_)
+        for (auto& [name, store] : openedStores_)
             if (!store.loaded && !load(name, store)) return false;
 
         std::map<std::string_view, std::string> changes;
-        for (const auto& [name, store] : opened_)
-            if (std::string record = packed(store); record != store.savedData) changes.emplace(name, std::move(record));
+        for (const auto& [name, store] : openedStores_)
+            if (std::string record = packedRecord(store); record != store.savedData) changes.emplace(name, std::move(record));
         if (changes.empty()) return true;
 
         if (!database_.write(changes)) return false;
-        for (auto& [name, record] : changes) opened_.find(name)->second.savedData = std::move(record);
+        for (auto& [name, record] : changes) openedStores_.find(name)->second.savedData = std::move(record);
         return true;
     }
 
     bool syncToDisk() override { return flush() && database_.syncToDisk(); }
 
     void clear(std::string_view name) override {
-        Store& store = opened_.try_emplace(std::string(name)).first->second;
+        Store& store = openedStores_.try_emplace(std::string(name)).first->second;
         store.record.clear();
         store.loaded = true;
         store.savedData.reset();
@@ -307,21 +308,21 @@ public:
     }
 
     LoadError loadErrorOf(std::string_view name) const override {
-        const auto store = opened_.find(name);
-        if (store == opened_.end()) return LoadError::None;
+        const auto store = openedStores_.find(name);
+        if (store == openedStores_.end()) return LoadError::None;
         if (!store->second.loaded) return database_.exists() ? LoadError::Locked : LoadError::None;
         return store->second.damaged ? LoadError::Damaged : LoadError::None;
     }
 
     std::vector<std::string> names() const override {
         std::set<std::string> names = database_.names();
-        for (const auto& [name, store] : opened_) names.insert(name);
+        for (const auto& [name, store] : openedStores_) names.insert(name);
         return {names.begin(), names.end()};
     }
 
     std::size_t size(std::string_view name) const override {
-        const auto store = opened_.find(name);
-        return store == opened_.end() ? database_.read(name).value_or("").size() : packed(store->second).size();
+        const auto store = openedStores_.find(name);
+        return store == openedStores_.end() ? database_.read(name).value_or("").size() : packedRecord(store->second).size();
     }
 
 private:
@@ -349,9 +350,9 @@ private:
             for (const auto& [key, value] : record->members()) store.record.set(key, value);
         return true;
     }
-    static std::string packed(const Store& store) { return store.record.empty() ? std::string() : pack(store.record); }
+    static std::string packedRecord(const Store& store) { return store.record.empty() ? std::string() : pack(store.record); }
 
-    std::map<std::string, Store, std::less<>> opened_;
+    std::map<std::string, Store, std::less<>> openedStores_;
     mutable Database database_;
 };
 

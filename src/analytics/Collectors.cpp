@@ -12,7 +12,7 @@ std::string toQueryText(const rt::Value& value) { return value.isBoolean() ? rt:
 rt::HttpRequest createRequest(const std::string& address, const rt::Value& fields) {
     rt::HttpRequest request;
     request.url = address;
-    request.quiet = true; // do not log failures, because the address may contain a key
+    request.neverLogFailures = true; // do not log failures, because the address may contain a key
     char joint = address.find('?') == address.npos ? '?' : '&';
     for (const auto& [name, value] : fields.members())
         if (value.exists())

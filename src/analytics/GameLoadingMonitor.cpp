@@ -13,13 +13,13 @@ namespace hollyfen {
 namespace {
 
 constexpr const char* buildName = "ANDROID_INT";
-constexpr double mainCheckDelay = 3000; // milliseconds
+constexpr double crashCheckRetryDelay = 3000; // milliseconds
 constexpr std::string_view errorEvents[] = {"error_no_space", "zip_error", "error_open_atlas",
                                             GameLoadingMonitor::E_UNCATCHED_ERROR};
 
 rt::Value monitorSettings; // absent if the monitor is disabled
 std::string userId;
-std::map<std::string, int> reportCounts; // the key comes from eventKey()
+std::map<std::string, int> eventCounts; // the key comes from eventKey()
 bool hasSentLog = false;
 
 bool isOn(const char* name) { return monitorSettings[name].text("1") == "1"; }
@@ -47,31 +47,31 @@ void GameLoadingMonitor::init(const rt::Value& configuration) {
     Log::add("[GameLoadingMonitor] init :: ktId =", userId);
 }
 
-void GameLoadingMonitor::event(std::string_view name, std::string_view subtype1, std::string_view subtype2) {
+void GameLoadingMonitor::reportEvent(std::string_view name, std::string_view subtype1, std::string_view subtype2) {
     if (!monitorSettings.exists()) return;
     const bool toCollector = isOn("enabledkt"), toMakers = isOn("enabledorvo");
     auto& analytics = KontagentApiWrapperMobile::instance();
     const std::string key = eventKey(name, subtype1, subtype2);
     if (std::ranges::count(errorEvents, name) > 0)
         analytics.trackError(name, name, subtype1); // `subtype1` describes the error
-    else if (reportCounts.contains(key))
+    else if (eventCounts.contains(key))
         return;
     else if (toCollector)
         analytics.api.trackEvent(userId, std::string(name), rt::Value::record({{"subtype1", subtype1}, {"subtype2", subtype2}}),
                                  [key] { Log::add("[GameLoadingMonitor] onKTSentOK ::", key); });
     if (toCollector || toMakers)
-        Log::add(fmt::format("[GameLoadingMonitor] event :: {} #{} {}{}", key, ++reportCounts[key], toCollector ? "KT " : "",
+        Log::add(fmt::format("[GameLoadingMonitor] event :: {} #{} {}{}", key, ++eventCounts[key], toCollector ? "KT " : "",
                              toMakers ? "Orvo " : ""));
 }
 
 bool GameLoadingMonitor::hasSentEvent(std::string_view name, std::string_view subtype1, std::string_view subtype2) {
-    return reportCounts.contains(eventKey(name, subtype1, subtype2));
+    return eventCounts.contains(eventKey(name, subtype1, subtype2));
 }
 
 void GameLoadingMonitor::checkWasCrush() {
     if (!monitorSettings.exists() || !isOn("crushlogs")) return;
     if (!Main::instance) {
-        rt::timers().after(mainCheckDelay, rt::permanentOwner(), checkWasCrush);
+        rt::timers().afterMilliseconds(crashCheckRetryDelay, rt::permanentOwner(), checkWasCrush);
         return;
     }
     if (!Main::checkActivatedFlagInSO()) return Log::add("[GameLoadingMonitor] no crash");
@@ -83,7 +83,7 @@ void GameLoadingMonitor::checkWasCrush() {
 void GameLoadingMonitor::sendLogToServer(const std::string& title, int delay, const std::optional<std::string>& text) {
     if (delay > 0) {
         Log::writeBufferToFile(); // save the log now, because the game may end during the delay
-        rt::timers().after(delay, rt::permanentOwner(), [title, text] { sendLogToServer(title, 0, text); });
+        rt::timers().afterMilliseconds(delay, rt::permanentOwner(), [title, text] { sendLogToServer(title, 0, text); });
         return;
     }
     rt::HttpRequest request;

@@ -16,7 +16,7 @@ public:
 
     static void init(const rt::Value& configuration);
     // Reports a step of loading, or an error. Each step is reported only once per run, but errors are reported every time.
-    static void event(std::string_view name, std::string_view subtype1 = {}, std::string_view subtype2 = {});
+    static void reportEvent(std::string_view name, std::string_view subtype1 = {}, std::string_view subtype2 = {});
     static bool hasSentEvent(std::string_view name, std::string_view subtype1 = {}, std::string_view subtype2 = {});
     static void checkWasCrush();
     // Uploads `text`, or the log of the current run if `text` is missing. Only one log is uploaded per run.

@@ -25,24 +25,25 @@ void setIfGiven(Value parameters, std::string_view name, const Value& value) {
     if (value.isText() ? !value.text().empty() : value.boolean()) parameters.set(name, value);
 }
 
-Value withData(Value parameters, const Value& options) {
+Value addEncodedData(Value parameters, const Value& options) {
     setIfGiven(parameters, "data", Base64::Encode(options["data"].text()));
     return parameters;
 }
 
-Value withSubtypes(Value parameters, const Value& options) {
+Value addSubtypesAndData(Value parameters, const Value& options) {
     for (const std::string number : {"1", "2", "3"}) setIfGiven(parameters, "st" + number, options["subtype" + number]);
-    return withData(parameters, options);
+    return addEncodedData(parameters, options);
 }
 
-Value messageToOthers(const std::string& sender, const std::string& recipients, const std::string& tag, const Value& options) {
-    return withSubtypes(Value::record({{"s", sender}, {"r", recipients}, {"u", tag}}), options);
+Value sentMessageParameters(const std::string& sender, const std::string& recipients, const std::string& tag,
+                            const Value& options) {
+    return addSubtypesAndData(Value::record({{"s", sender}, {"r", recipients}, {"u", tag}}), options);
 }
 
-Value responseMessage(const std::string& tag, const std::string& recipient, const Value& options) {
+Value responseParameters(const std::string& tag, const std::string& recipient, const Value& options) {
     Value parameters = Value::record({{"r", recipient}, {"u", tag}});
     setIfGiven(parameters, "r", options["recipientUserId"]);
-    return withSubtypes(parameters, options);
+    return addSubtypesAndData(parameters, options);
 }
 
 // Splits the name of an advertisement into subtypes: "kad_a_b_c" and "ad_kad_a_b_c" become "a", "b" and "c".
@@ -68,11 +69,11 @@ KontagentApi::KontagentApi(std::string key, std::string collector, std::string a
     : apiKey_(std::move(key)), collectorUrl_(collector.empty() || collector.ends_with('/') ? collector : collector + "/"),
       appStartUrl_(std::move(appStart)) {}
 
-void KontagentApi::trackEvent(Text userId, Text name, Options options, Done done) {
+void KontagentApi::trackEvent(Text userId, Text name, Options options, AcceptedCallback done) {
     Value parameters = Value::record({{"s", userId}, {"n", name}});
     setIfGiven(parameters, "v", options["value"]);
     if (options["level"].exists()) parameters.set("l", options["level"]);
-    sendMessage("evt", withSubtypes(parameters, options), std::move(done));
+    sendMessage("evt", addSubtypesAndData(parameters, options), std::move(done));
 }
 
 void KontagentApi::trackPrf(const Value& parameters) { sendMessage("prf", parameters.copy()); }
@@ -82,19 +83,19 @@ void KontagentApi::trackPageRequest(Text userId) {
     sendMessage("pgr", Value::record({{"s", userId}, {"ts", std::floor(rt::wallClock())}, {"repeat", pageRequestCount_++}}));
 }
 
-void KontagentApi::trackApplicationAdded(Text userId, Options options, Done done) {
+void KontagentApi::trackApplicationAdded(Text userId, Options options, AcceptedCallback done) {
     Value parameters = Value::record({{"s", userId}});
     setIfGiven(parameters, "u", options["uniqueTrackingTag"]);
     setIfGiven(parameters, "su", options["shortUniqueTrackingTag"]);
-    if (!clickTag_.empty())
-        parameters.set("su", clickTag_);
+    if (!sourceAdTag_.empty())
+        parameters.set("su", sourceAdTag_);
     else
-        setIfGiven(parameters, "u", responseTag_);
-    sendMessage("apa", withData(parameters, options), std::move(done));
+        setIfGiven(parameters, "u", sourceMessageTag_);
+    sendMessage("apa", addEncodedData(parameters, options), std::move(done));
 }
 
 void KontagentApi::trackApplicationRemoved(Text userId, Options options) {
-    sendMessage("apr", withData(Value::record({{"s", userId}}), options));
+    sendMessage("apr", addEncodedData(Value::record({{"s", userId}}), options));
 }
 
 void KontagentApi::trackUserInformation(Text userId, Options options) {
@@ -103,19 +104,19 @@ void KontagentApi::trackUserInformation(Text userId, Options options) {
     setIfGiven(parameters, "g", options["gender"]);
     setIfGiven(parameters, "lc", rt::utf8::upper(options["country"].text()));
     setIfGiven(parameters, "f", options["friendCount"]);
-    sendMessage("cpu", withData(parameters, options));
+    sendMessage("cpu", addEncodedData(parameters, options));
 }
 
 void KontagentApi::trackRevenue(Text userId, int value, Options options) {
     Value parameters = Value::record({{"s", userId}, {"v", value}});
     setIfGiven(parameters, "tu", options["type"]);
-    sendMessage("mtu", withSubtypes(parameters, options));
+    sendMessage("mtu", addSubtypesAndData(parameters, options));
 }
 
 void KontagentApi::trackGoalCount(Text userId, Options options) {
     Value parameters = Value::record({{"s", userId}});
     for (const std::string number : {"1", "2", "3", "4"}) setIfGiven(parameters, "gc" + number, options["goalCount" + number]);
-    sendMessage("gci", withData(parameters, options));
+    sendMessage("gci", addEncodedData(parameters, options));
 }
 
 void KontagentApi::trackRMK(Text userId, Text rewardId, Text rewardDesc, int level, int days, Text n, Text slice) {
@@ -129,48 +130,48 @@ void KontagentApi::trackRMK(Text userId, Text rewardId, Text rewardDesc, int lev
 }
 
 void KontagentApi::trackInviteSent(Text senderId, Text recipients, Text tag, Options options) {
-    sendMessage("ins", messageToOthers(senderId, recipients, tag, options));
+    sendMessage("ins", sentMessageParameters(senderId, recipients, tag, options));
 }
 
 void KontagentApi::trackInviteResponse(Text tag, Text recipientId, Options options) {
-    responseTag_ = tag;
-    sendMessage("inr", responseMessage(tag, recipientId, options));
+    sourceMessageTag_ = tag;
+    sendMessage("inr", responseParameters(tag, recipientId, options));
 }
 
 void KontagentApi::trackNotificationSent(Text senderId, Text recipients, Text tag, Options options) {
-    sendMessage("nts", messageToOthers(senderId, recipients, tag, options));
+    sendMessage("nts", sentMessageParameters(senderId, recipients, tag, options));
 }
 
 void KontagentApi::trackNotificationResponse(Text tag, Text recipientId, Options options) {
-    sendMessage("ntr", responseMessage(tag, recipientId, options));
+    sendMessage("ntr", responseParameters(tag, recipientId, options));
 }
 
 void KontagentApi::trackNotificationEmailSent(Text senderId, Text recipients, Text tag, Options options) {
-    sendMessage("nes", messageToOthers(senderId, recipients, tag, options));
+    sendMessage("nes", sentMessageParameters(senderId, recipients, tag, options));
 }
 
 void KontagentApi::trackNotificationEmailResponse(Text tag, Text recipientId, Options options) {
-    sendMessage("nei", responseMessage(tag, recipientId, options));
+    sendMessage("nei", responseParameters(tag, recipientId, options));
 }
 
 void KontagentApi::trackStreamPost(Text userId, Text tag, Text type, Options options) {
-    sendMessage("pst", withSubtypes(Value::record({{"s", userId}, {"u", tag}, {"tu", type}}), options));
+    sendMessage("pst", addSubtypesAndData(Value::record({{"s", userId}, {"u", tag}, {"tu", type}}), options));
 }
 
-void KontagentApi::trackStreamPostResponse(Text tag, Text recipientId, Text type, Options options, Done done) {
-    responseTag_ = tag;
-    Value parameters = responseMessage(tag, recipientId, options);
+void KontagentApi::trackStreamPostResponse(Text tag, Text recipientId, Text type, Options options, AcceptedCallback done) {
+    sourceMessageTag_ = tag;
+    Value parameters = responseParameters(tag, recipientId, options);
     parameters.set("tu", type);
     sendMessage("psr", parameters, std::move(done));
 }
 
 void KontagentApi::trackThirdPartyCommClick(Text type, Text shortTag, Options options) {
-    clickTag_ = shortTag;
-    sendMessage("ucc", withSubtypes(Value::record({{"tu", type}, {"su", shortTag}}), splitAdvertisementName(options)));
+    sourceAdTag_ = shortTag;
+    sendMessage("ucc", addSubtypesAndData(Value::record({{"tu", type}, {"su", shortTag}}), splitAdvertisementName(options)));
 }
 
 std::string KontagentApi::genUniqueTrackingTag() {
-    return rt::md5(fmt::format("{}{}", std::int64_t(rt::wallClock()), rt::visualRandom().below(10'000))).substr(0, 16);
+    return rt::md5(fmt::format("{}{}", std::int64_t(rt::wallClock()), rt::visualRandom().integerBelow(10'000))).substr(0, 16);
 }
 
 std::string KontagentApi::genShortUniqueTrackingTag() { return genUniqueTrackingTag().substr(0, 8); }
@@ -180,7 +181,7 @@ void KontagentApi::trackError(const Value& parameters, const std::vector<Attachm
     if (!isOn()) return;
     rt::HttpRequest request;
     request.url = messageUrl("err");
-    request.quiet = request.multipart = true;
+    request.neverLogFailures = request.multipart = true;
     for (const auto& [name, value] : parameters.members()) request.form.emplace_back(name, value.text());
     request.form.emplace_back("sid", runId());
     for (const auto& [field, fileName, type, data] : attachments)
@@ -188,10 +189,10 @@ void KontagentApi::trackError(const Value& parameters, const std::vector<Attachm
     rt::http().send(std::move(request), this, [](const rt::HttpResult&) {});
 }
 
-void KontagentApi::trackAppStart(Value record, Done done) {
+void KontagentApi::trackAppStart(Value record, AcceptedCallback done) {
     Log::i("KT:trackAppStart", withoutSecrets(record));
     record.set("sid", runId());
-    if (!appStartUrl_.empty()) get(appStartUrl_, record, std::move(done));
+    if (!appStartUrl_.empty()) sendGetRequest(appStartUrl_, record, std::move(done));
 }
 
 std::string KontagentApi::withoutSecrets(const Value& appStart) {
@@ -200,15 +201,15 @@ std::string KontagentApi::withoutSecrets(const Value& appStart) {
     return rt::json::write(shown);
 }
 
-void KontagentApi::sendMessage(const char* kind, Value parameters, Done done) {
+void KontagentApi::sendMessage(const char* kind, Value parameters, AcceptedCallback done) {
     if (!isOn()) return;
     if (!std::exchange(hasSentMessage_, true)) parameters.set("sdk", protocolVersion);
     Log::i(std::string("KT:") + kind, parameters);
     parameters.set("sid", runId());
-    get(messageUrl(kind), parameters, std::move(done));
+    sendGetRequest(messageUrl(kind), parameters, std::move(done));
 }
 
-void KontagentApi::get(const std::string& address, const Value& fields, Done done) {
+void KontagentApi::sendGetRequest(const std::string& address, const Value& fields, AcceptedCallback done) {
     rt::http().send(collectors::createRequest(address, fields), this, [done = std::move(done)](const rt::HttpResult& result) {
         if (result.ok && done) done();
     });

@@ -15,15 +15,15 @@ class KontagentApi : public rt::Owner {
 public:
     using Text = const std::string&;
     using Options = const rt::Value&;
-    using Done = std::function<void()>; // called when the statistics service has accepted the message
+    using AcceptedCallback = std::function<void()>; // called when the statistics service has accepted the message
 
     KontagentApi(std::string key, std::string collector, std::string appStart);
 
-    void trackEvent(Text userId, Text name, Options options = {}, Done done = {}); // options: `value`, `level`
+    void trackEvent(Text userId, Text name, Options options = {}, AcceptedCallback done = {}); // options: `value`, `level`
     void trackPrf(const rt::Value& parameters);
     void trackPageRequest(Text userId); // sends at most two messages per run
     // Options: `uniqueTrackingTag`, `shortUniqueTrackingTag`.
-    void trackApplicationAdded(Text userId, Options options = {}, Done done = {});
+    void trackApplicationAdded(Text userId, Options options = {}, AcceptedCallback done = {});
     void trackApplicationRemoved(Text userId, Options options = {});
     // Options: `birthYear`, `gender`, `country`, `friendCount`.
     void trackUserInformation(Text userId, Options options);
@@ -41,32 +41,32 @@ public:
     void trackNotificationEmailResponse(Text tag, Text recipientId, Options options = {});
     void trackStreamPost(Text userId, Text tag, Text type, Options options = {});
     // Options: `recipientUserId`.
-    void trackStreamPostResponse(Text tag, Text recipientId, Text type, Options options = {}, Done done = {});
+    void trackStreamPostResponse(Text tag, Text recipientId, Text type, Options options = {}, AcceptedCallback done = {});
     void trackThirdPartyCommClick(Text type, Text shortTag, Options options = {});
     static std::string genUniqueTrackingTag();
     static std::string genShortUniqueTrackingTag();
 
     struct Attachment {
-        std::string field, fileName, type, data;
+        std::string field, fileName, contentType, data;
     };
     void trackError(const rt::Value& parameters, const std::vector<Attachment>& attachments = {});
     // Reports the start of the game, even if the server settings contain no key for the statistics service. Adds the id of this
     // run to `record`.
-    void trackAppStart(rt::Value record, Done done = {});
+    void trackAppStart(rt::Value record, AcceptedCallback done = {});
     // Returns the record for trackAppStart() as a text for the log, without the key and the push token.
     static std::string withoutSecrets(const rt::Value& appStart);
 
 private:
     bool isOn() const { return !apiKey_.empty() && !collectorUrl_.empty(); }
     std::string messageUrl(const char* kind) const { return collectorUrl_ + apiKey_ + "/" + kind + "/"; }
-    void sendMessage(const char* kind, rt::Value parameters, Done done = {});
-    void get(const std::string& address, const rt::Value& fields, Done done);
+    void sendMessage(const char* kind, rt::Value parameters, AcceptedCallback done = {});
+    void sendGetRequest(const std::string& address, const rt::Value& fields, AcceptedCallback done);
     const std::string& runId();
 
     const std::string apiKey_, collectorUrl_, appStartUrl_;
     std::string runId_;
     // Tags of the message and of the advertisement that have brought the player to the game.
-    std::string responseTag_, clickTag_;
+    std::string sourceMessageTag_, sourceAdTag_;
     bool hasSentMessage_ = false; // only the first message contains the version of the protocol
     int pageRequestCount_ = 0;
 };

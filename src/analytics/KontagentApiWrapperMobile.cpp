@@ -21,7 +21,7 @@ namespace {
 
 using rt::Value;
 
-constexpr double sampleInterval = 30; // seconds
+constexpr double secondsBetweenSamples = 30; // seconds
 constexpr int maxSubtypes = 3;
 constexpr const char* screenNames[] = {"menu_screen", "map_screen", "game_screen", "game_minesweeper_screen",
                                        "load_game_res_screen"};
@@ -43,7 +43,7 @@ Value hashedMac(const std::string& mac) {
 // Returns the version of the operating system, for example "6.1" for "Linux 6.1". Returns an absent value if the system is not
 // iPhone OS, Windows or Linux.
 Value systemVersion() {
-    const std::string system = rt::utf8::lower(rt::device().info->system());
+    const std::string system = rt::utf8::lower(rt::device().info->operatingSystem());
     for (const std::string_view name : {"iphone os ", "windows ", "linux "}) {
         std::string version;
         if (system.starts_with(name) && std::istringstream(system.substr(name.size())) >> version) return version;
@@ -83,7 +83,7 @@ void KontagentApiWrapperMobile::trackPrf(std::string_view name, double value) {
     api.trackPrf(Value::record({{"n", name},
                                 {"v", value},
                                 {"b", VersionGame::getVersion()},
-                                {"r", rt::device().info->system()},
+                                {"r", rt::device().info->operatingSystem()},
                                 {"sw", size.width},
                                 {"sh", size.height},
                                 {"s", PellSocApi::KT_network_user_id()},
@@ -102,37 +102,37 @@ void KontagentApiWrapperMobile::trackError(std::string_view /*category*/, std::s
                                   {"b", VersionGame::getVersion()}}));
 }
 
-void KontagentApiWrapperMobile::trackAppStart(bool install, const std::string& userId, KontagentApi::Done done) {
+void KontagentApiWrapperMobile::trackAppStart(bool install, const std::string& userId, KontagentApi::AcceptedCallback done) {
     const rt::devices::DeviceInfo& device = *rt::device().info;
-    params = Value::record({{"install", install},
-                            {"user_id", userId},
-                            {"client_uid", MobileDevicePropertiesUtil::getIdForStartTrack()},
-                            {"install_at", SharedManager::getSetting(SharedManager::KEY_UINFO, "install_at")},
-                            {"platform", VersionGame::getPlatform()},
-                            {"build", VersionGame::appVersionString()},
-                            {"app", "tobrel2_int"},
-                            {"dloc", rt::utf8::upper(device.language()) == "RU" ? "RU" : "EN"},
-                            {"gloc", "RU"},
-                            {"push_token", APN::token},
-                            {"tz", -rt::timeZoneMinutes() / 60},
-                            {"oudid", MobileDevicePropertiesUtil::getOpenDeviceId()}});
+    appStartParameters = Value::record({{"install", install},
+                                        {"user_id", userId},
+                                        {"client_uid", MobileDevicePropertiesUtil::getIdForStartTrack()},
+                                        {"install_at", SharedManager::getSetting(SharedManager::KEY_UINFO, "install_at")},
+                                        {"platform", VersionGame::getPlatform()},
+                                        {"build", VersionGame::appVersionString()},
+                                        {"app", "tobrel2_int"},
+                                        {"dloc", rt::utf8::upper(device.language()) == "RU" ? "RU" : "EN"},
+                                        {"gloc", "RU"},
+                                        {"push_token", APN::token},
+                                        {"tz", -rt::timeZoneMinutes() / 60},
+                                        {"oudid", MobileDevicePropertiesUtil::getOpenDeviceId()}});
     const auto addKnown = [this](const char* name, const Value& value) {
-        if (!value.text().empty()) params.set(name, value);
+        if (!value.text().empty()) appStartParameters.set(name, value);
     };
     std::string mac = rt::utf8::lower(MobileDevicePropertiesUtil::getMac());
     std::erase(mac, ':');
     addKnown("mac", mac);
     if (!mac.empty()) addKnown("odin", hashedMac(mac));
-    params.set("advertising_id", MobileDevicePropertiesUtil::getADVID());
+    appStartParameters.set("advertising_id", MobileDevicePropertiesUtil::getADVID());
     addKnown("android_imei", device.hardwareId());
     addKnown("device_model", device.model());
     addKnown("os", systemVersion());
     if (!userId.empty()) {
-        params.set("kt_key", apiKey_);
-        params.set("s", userId);
+        appStartParameters.set("kt_key", apiKey_);
+        appStartParameters.set("s", userId);
     }
-    api.trackAppStart(params, std::move(done));
-    Log::add("[trackAppStart] =", KontagentApi::withoutSecrets(params));
+    api.trackAppStart(appStartParameters, std::move(done));
+    Log::add("[trackAppStart] =", KontagentApi::withoutSecrets(appStartParameters));
 }
 
 void KontagentApiWrapperMobile::trackUserInformation(const std::string& userId, int birthYear, const std::string& sex,
@@ -153,7 +153,7 @@ void KontagentApiWrapperMobile::setUserId(const std::string& userId) {
     // Use `rt::clock()`, which stops while the device sleeps. A timer from `rt::timers()` would send all missed reports when the
     // device wakes up.
     if (!sampleTimer_)
-        sampleTimer_ = rt::clock().every(sampleInterval, this, [this] { trackPrf("fps", TimeoutUtil::frameRate); });
+        sampleTimer_ = rt::clock().everySeconds(secondsBetweenSamples, this, [this] { trackPrf("fps", TimeoutUtil::frameRate); });
 }
 
 } // namespace hollyfen

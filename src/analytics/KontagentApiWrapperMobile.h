@@ -20,14 +20,14 @@ public:
     CustomEventsController customEventsController{api};
     int screen = -1; // number of the current screen, see DisplayScreenNameConverter
     // The data of the last call to trackAppStart(), such as `build` and `device_model`.
-    rt::Value params = rt::Value::record();
+    rt::Value appStartParameters = rt::Value::record();
 
     // `path`: up to three subtypes, followed by the name of the event. For example, "shop/buy" is the event "buy" with the
     // subtype "shop".
     void trackEvent(std::string_view path, int value = 1);
     void trackPrf(std::string_view name, double value);
     void trackError(std::string_view category, std::string_view name, std::string_view stack = {});
-    void trackAppStart(bool install, const std::string& userId, KontagentApi::Done done = {});
+    void trackAppStart(bool install, const std::string& userId, KontagentApi::AcceptedCallback done = {});
     // The next three functions also set the player's id. As soon as one of them was called, the frame rate is reported every 30
     // seconds.
     void trackUserInformation(const std::string& userId, int birthYear, const std::string& sex, int friendCount);

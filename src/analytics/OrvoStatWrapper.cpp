@@ -51,7 +51,7 @@ void OrvoStatWrapper::init(const std::string& userId, const std::string& appKey,
     channel->appKey = appKey;
     channel->secret = secret;
     channel->onSend = [] { SimpleLogger::i("[stat] send."); };
-    channel->onOutcome = [](const rt::HttpResult& result) {
+    channel->onResult = [](const rt::HttpResult& result) {
         result.ok ? SimpleLogger::i("[stat] response.", result.body) : SimpleLogger::w("[stat] fail.");
     };
 }

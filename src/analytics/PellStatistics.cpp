@@ -13,7 +13,7 @@ namespace {
 
 using rt::Value;
 
-constexpr double sessionInterval = 60; // seconds
+constexpr double secondsBetweenSessionEvents = 60; // seconds
 constexpr int lastLevelTrackedInDetail = 10;
 
 Value partnerSettings() { return collectors::analyticsSettings()["partner"]; }
@@ -47,14 +47,14 @@ void PellStatistics::init(const std::string& applicationId, const std::string& u
     channel().endpoint = partnerSettings()[application["production"].boolean() ? "production" : "test"].text();
 }
 
-bool PellStatistics::initialized() { return !channel().appKey.empty(); }
+bool PellStatistics::isInitialized() { return !channel().appKey.empty(); }
 
 void PellStatistics::startSession() {
     // Use the game's clock, which stops while the device sleeps. A timer would send all missed "session" events at once when the
     // device wakes up.
     static std::shared_ptr<rt::DelayedCall> signs;
     rt::clock().remove(signs);
-    signs = rt::clock().every(sessionInterval, &channel(), [] {
+    signs = rt::clock().everySeconds(secondsBetweenSessionEvents, &channel(), [] {
         if (logIfOnline("session")) channel().send("session", {});
     });
 }

@@ -36,7 +36,7 @@ public:
     PellStatistics() = delete;
 
     static void init(const std::string& applicationId, const std::string& user);
-    static bool initialized();
+    static bool isInitialized();
     static void startSession(); // starts to send a "session" event every minute
 
     // The next three functions do nothing, because the statistics service does not accept these events.

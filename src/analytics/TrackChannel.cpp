@@ -42,7 +42,7 @@ void TrackChannel::sendMission(std::string_view type, int level, int completion)
 }
 
 void TrackChannel::sendCustom(std::string_view type, int value, std::string_view extra) {
-    send("custom", Value::record({{"type", type}, {"add", extra}, {"sort", value == -1 ? ++lastSortNumber_ : value}}));
+    send("custom", Value::record({{"type", type}, {"add", extra}, {"sort", value == -1 ? ++lastCustomEventNumber_ : value}}));
 }
 
 // Returns a hash of the secret and of all values, sorted by their names.
@@ -64,7 +64,7 @@ void TrackChannel::sendFirstInQueue() {
     rt::http().send(requestQueue_.front(), this, [this](const rt::HttpResult& result) {
         requestQueue_.pop_front();
         if (!requestQueue_.empty()) sendFirstInQueue();
-        if (onOutcome) onOutcome(result);
+        if (onResult) onResult(result);
     });
 }
 

@@ -16,7 +16,7 @@ public:
     std::string endpoint; // address of the server; empty: nothing is sent
     std::string appKey, userId, secret;
     std::function<void()> onSend;
-    std::function<void(const rt::HttpResult&)> onOutcome;
+    std::function<void(const rt::HttpResult&)> onResult;
 
     // `values` is a record. Absent members and numbers below 0 are left out.
     void send(const std::string& type, const rt::Value& values);
@@ -31,7 +31,7 @@ private:
     void sendFirstInQueue();
 
     std::deque<rt::HttpRequest> requestQueue_; // the first request has been sent; the others are waiting
-    int lastSortNumber_ = -1;
+    int lastCustomEventNumber_ = -1;
 };
 
 } // namespace hollyfen

@@ -104,7 +104,7 @@ void Display::enterScreen(int key, ScreenParam param) {
 }
 
 void Display::callLater(int frames, std::function<void()> step) {
-    TimeoutUtil::timeout(this, frames, [this, number = switchCount_, step = std::move(step)] {
+    TimeoutUtil::callAfterFrames(this, frames, [this, number = switchCount_, step = std::move(step)] {
         if (number == switchCount_) step();
     });
 }
@@ -118,7 +118,7 @@ void Display::enterMenu() {
         queue.front()->hide();
     }
     QuestManager::checkQuestsForLocalPush();
-    QuestManager::destructor();
+    QuestManager::releaseInstance();
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
     Root3dAsset::unloadRes_MAP();
 
@@ -132,7 +132,7 @@ void Display::enterMenu() {
 
     hideMap();
     loadingPanel().hide();
-    rt::timers().after(mapAtlasLoadDelay, this, [] { Root3dAsset::getAtlas(Root3dAsset::ATLAS_MAP); });
+    rt::timers().afterMilliseconds(mapAtlasLoadDelay, this, [] { Root3dAsset::getAtlas(Root3dAsset::ATLAS_MAP); });
 }
 
 void Display::removeMainScreen() {
@@ -145,7 +145,7 @@ void Display::activateMenuScreenTouch() {
 
 void Display::initLayers() {
     if (Main::player.level() <= 1) return startFirstLevel();
-    switchScreen(MAP_SCREEN, {.delay = 5});
+    switchScreen(MAP_SCREEN, {.delayFrames = 5});
     // checkStartPermission() may open a dialog. Call this function last, because switchScreen() closes all dialogs that are not
     // visible yet.
     FacebookPermissionManager::getInstance().checkStartPermission();
@@ -155,14 +155,14 @@ void Display::startFirstLevel() {
     const std::string player = PellSocApi::isNO() ? "no" : PellSocApi::network_user_id();
     SharedManager::setSetting(SharedManager::KEY_COOKIES, player + "_firstRunComplete", true);
     isOpeningFirstLevel_ = true;
-    GamePanel::top = {}; // forget the friends' scores, because a different player may have logged in
+    GamePanel::friendScores = {}; // forget the friends' scores, because a different player may have logged in
     loadingPanel().show();
     startLoadingLevel();
     LevelInfoDialog::setLevelData(rt::Value::record({{"id", 1}})); // needed if the player loses and tries again
     LevelNavigation::spendLifeForLevel([] {
         rt::Value level = Game::getLevelById(1);
         level.set("id", 1);
-        switchScreen(GAME_SCREEN, {.delay = 60, .level = level, .amulets = rt::Value::record()});
+        switchScreen(GAME_SCREEN, {.delayFrames = 60, .level = level, .amulets = rt::Value::record()});
     });
 }
 
@@ -174,10 +174,10 @@ void Display::enterMap(const ScreenParam& param) {
     QuestManager::resetFlagsForLocalPush();
     if (previousScreen_ == GAME_SCREEN) trackFrameRate();
 
-    if (param.delay)
-        callLater(param.delay, [this] { initMap(); });
+    if (param.delayFrames)
+        callLater(param.delayFrames, [this] { showMap(); });
     else
-        initMap();
+        showMap();
     putOnTop(loadingPanel());
     removeMainScreen();
     hideMainGame();
@@ -191,7 +191,7 @@ void Display::enterMap(const ScreenParam& param) {
     if (param.callback) param.callback();
 }
 
-void Display::initMap() {
+void Display::showMap() {
     Log::add("initMap!!!!!!!!");
     map_ = &Map::getInstance();
     Map::unlockMap();
@@ -211,7 +211,7 @@ void Display::initMap() {
     // Unfreeze the map here, because hide() below does not unfreeze it if the loading screen is already sliding out.
     if (!Dialog::hasAnyDialog()) unfreezeAll();
     loadingPanel().hide();
-    if (BubbleFieldMask* const backdrop = BubbleFieldMask::instanse()) backdrop->destructor();
+    if (BubbleFieldMask* const backdrop = BubbleFieldMask::instance()) backdrop->disposeAll();
     if (previousScreen_ != GAME_SCREEN) map_->startFromMenu();
     EndGameDialogManager::showMissedUnlocks();
     Connection::getSocialMail();
@@ -250,9 +250,9 @@ void Display::enterMinesweeper(const ScreenParam& param) {
     const auto build = [callback = param.callback] {
         if (callback) callback();
     };
-    if (param.delay) {
-        callLater(param.delay, build);
-        if (!std::exchange(isOpeningFirstLevel_, false)) callLater(param.delay / 2, [this] { hideMap(); });
+    if (param.delayFrames) {
+        callLater(param.delayFrames, build);
+        if (!std::exchange(isOpeningFirstLevel_, false)) callLater(param.delayFrames / 2, [this] { hideMap(); });
     } else {
         hideMap();
         build();
@@ -270,7 +270,7 @@ void Display::freezeAll() {
 void Display::unfreezeAll() {
     // After a win, the map and its panel must ignore touches until the results dialog appears. So freeze them instead of
     // unfreezing them. This is necessary because a newly created panel accepts touches.
-    if (isMap() && EndGameDialogManager::hasPendingResults()) return freezeAll();
+    if (isMap() && EndGameDialogManager::hasPendingResultsDialog()) return freezeAll();
     Display& display = getInstance();
     Log::add("[Display] unfreezeAll :: screen", display.currentScreen_);
     Map::unfreezeMap();
@@ -292,7 +292,7 @@ void Display::resize() {
 }
 
 void Display::trackEndOfLevel(int code) const {
-    const auto record = game ? game->gdata : nullptr;
+    const auto record = game ? game->gameState : nullptr;
     const int level = record ? record->level : Main::player.level();
     const std::string number = std::to_string(level);
     if (code == BubbleMain::END_GAME_SURRENDER) return statistics().trackEvent("levelexit/" + number);

@@ -17,9 +17,9 @@ class MenuPanel;
 
 // Parameters of Display::switchScreen().
 struct ScreenParam {
-    int delay = 0;     // delay before the new screen is created, in units of 1/30 s
-    rt::Value level;   // for GAME_SCREEN: the data of the level; the member `id` is the level's number
-    rt::Value amulets; // for GAME_SCREEN: a record whose keys are the ids of the chosen amulets
+    int delayFrames = 0; // delay before the new screen is created, in units of 1/30 s
+    rt::Value level;     // for GAME_SCREEN: the data of the level; the member `id` is the level's number
+    rt::Value amulets;   // for GAME_SCREEN: a record whose keys are the ids of the chosen amulets
     // For GAME_MINESWEEPER: creates the mini-game. For MAP_SCREEN: called at the end of switchScreen().
     std::function<void()> callback;
 };
@@ -39,7 +39,7 @@ public:
     static bool isMap() { return getInstance().currentScreen_ == MAP_SCREEN; }
     static bool isGame() { return getInstance().currentScreen_ == GAME_SCREEN; }
     static bool isMinesweeperGame() { return getInstance().currentScreen_ == GAME_MINESWEEPER; }
-    int screen() const { return currentScreen_; }
+    int currentScreen() const { return currentScreen_; }
 
     // freezeAll() disables touches on the map and its panel, for example while a window is open. unfreezeAll() enables touches on
     // the map, its panel and the level.
@@ -69,7 +69,7 @@ private:
     // Calls `step` after a delay of `frames` (in units of 1/30 s), unless switchScreen() is called again before that.
     void callLater(int frames, std::function<void()> step);
 
-    void initMap();
+    void showMap();
     void hideMap();
     void loadGame(const ScreenParam& param);
     void initGame(const ScreenParam& param);

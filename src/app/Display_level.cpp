@@ -30,8 +30,8 @@ namespace hollyfen {
 namespace {
 
 // Delays after a level has been created, in units of 1/30 s.
-constexpr int loadingPanelHideDelay = 15, levelShowDelay = 30;
-constexpr double slideSeconds = 0.3, levelSlideDelay = 0.4, panelSlideDelay = 0.8;
+constexpr int framesUntilLoadingPanelHides = 15, framesUntilLevelShows = 30;
+constexpr double slideSeconds = 0.3, secondsUntilLevelSlides = 0.4, secondsUntilPanelSlides = 0.8;
 
 // Does not show the progress of the asset update, because the loading screen of a level has no progress bar.
 struct HiddenProgressView : LoadingProgressView {
@@ -76,10 +76,10 @@ void Display::enterGame(const ScreenParam& param) {
     scene().add(LevelLoadingPanel::getInstance().sharedPointer());
     removeMainScreen(); // the first level starts directly from the menu, so the menu may still be visible
 
-    Log::add("_param.timeout", param.delay);
-    if (param.delay) {
-        callLater(param.delay, [this, param] { loadGame(param); });
-        if (!std::exchange(isOpeningFirstLevel_, false)) callLater(param.delay / 2, [this] { hideMap(); });
+    Log::add("_param.timeout", param.delayFrames);
+    if (param.delayFrames) {
+        callLater(param.delayFrames, [this, param] { loadGame(param); });
+        if (!std::exchange(isOpeningFirstLevel_, false)) callLater(param.delayFrames / 2, [this] { hideMap(); });
     } else {
         loadGame(param);
         hideMap();
@@ -99,7 +99,7 @@ void Display::loadGame(const ScreenParam& param) {
         if (number == switchCount_) initGame(param);
         AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this);
     });
-    AssetsLoader::init(picture);
+    AssetsLoader::startUpdate(picture);
 }
 
 void Display::initGame(const ScreenParam& param) {
@@ -110,9 +110,9 @@ void Display::initGame(const ScreenParam& param) {
     SoundManager::playMusic(MSound::MUSIC_GAMEPLAY);
     Root3dAsset::loadGameBitmapFont();
 
-    game =
-        rt::make<BubbleMain>(rt::Value::record({{"level", param.level}, {"amulets", param.amulets}, {"timeout", param.delay}}));
-    if (game->gdata->getSpawnManager()) Root3dAsset::getAtlas(Root3dAsset::ATLAS_BUG);
+    game = rt::make<BubbleMain>(
+        rt::Value::record({{"level", param.level}, {"amulets", param.amulets}, {"timeout", param.delayFrames}}));
+    if (game->gameState->getSpawnManager()) Root3dAsset::getAtlas(Root3dAsset::ATLAS_BUG);
     gamePanel_ = rt::make<GamePanel>();
     scene().add(gamePanel_);
     scene().add(game);
@@ -124,8 +124,8 @@ void Display::initGame(const ScreenParam& param) {
     game->setY(game->y() - 1.5 * game->height());
     gamePanel_->setX(gamePanel_->x() - 1.5 * gamePanel_->width());
     scene().add(LevelLoadingPanel::getInstance().sharedPointer());
-    callLater(loadingPanelHideDelay, [] { LevelLoadingPanel::getInstance().hide(); });
-    callLater(levelShowDelay, [this] { showGame(); });
+    callLater(framesUntilLoadingPanelHides, [] { LevelLoadingPanel::getInstance().hide(); });
+    callLater(framesUntilLevelShows, [this] { showGame(); });
     PellStatistics::trackFirstLevels(number, 0);
 }
 
@@ -135,8 +135,8 @@ void Display::showGame() {
     game->canShowHelperNow = false;
     game->init();
     HelperHF::initBoostersHelper();
-    rt::clock().tween(game.get(), slideSeconds).delay(levelSlideDelay).moveYTo(levelFinalY_);
-    rt::clock().tween(gamePanel_.get(), slideSeconds).delay(panelSlideDelay).moveXTo(0).onComplete([this] {
+    rt::clock().tween(game.get(), slideSeconds).delay(secondsUntilLevelSlides).moveYTo(levelFinalY_);
+    rt::clock().tween(gamePanel_.get(), slideSeconds).delay(secondsUntilPanelSlides).moveXTo(0).onComplete([this] {
         callLater(2, [this] { onGameShown(); });
     });
 }
@@ -166,13 +166,13 @@ void Display::layOutLevel() {
     // Lay out the panel first, because the position of the field depends on the score display in this panel.
     if (gamePanel_) gamePanel_->onResize();
     const rt::SpritePtr frame = BubbleFieldMask::returnFieldImage();
-    if (game && game->gdata && frame) {
+    if (game && game->gameState && frame) {
         Log::add("Dim.fitScale", Dim::fitScale);
         const rt::DisplayObject* score = gamePanel_ ? gamePanel_->panelPoints.get() : nullptr;
-        const LevelLayout place =
-            LevelLayout::of({Dim::isPortrait(), Dim::W, Dim::H, Dim::W_S, Dim::H_S, Dim::fitScale, Root3d::instance->scaleX()},
-                            {game->gdata->empty_row, game->gdata->empty_col, frame->width(), frame->height(),
-                             score ? (Dim::isPortrait() ? score->y() : score->x()) : 0});
+        const LevelLayout place = LevelLayout::of(
+            {Dim::isPortrait(), Dim::pixelWidth, Dim::pixelHeight, Dim::W_S, Dim::H_S, Dim::fitScale, Root3d::instance->scaleX()},
+            {game->gameState->empty_row, game->gameState->empty_col, frame->width(), frame->height(),
+             score ? (Dim::isPortrait() ? score->y() : score->x()) : 0});
         rt::clock().removeTweens(game.get());
         game->setScale(place.scale);
         game->setPosition(place.x, place.y);

@@ -43,7 +43,7 @@ std::string socialId() {
 
 std::string gameServiceId() {
     const auto& service = Networking::gameService;
-    return service && service->authenticated ? service->uid : std::string();
+    return service && service->authenticated ? service->playerId : std::string();
 }
 
 std::string lineIfNotEmpty(const std::string& title, const std::string& value) {

@@ -46,13 +46,13 @@ class ShellImplementation : public Shell {
     void refreshLoginPanel() override { Display::getInstance().updateSocNetworkPanelState(); }
 
     rt::DisplayPtr loginPanel() override { return Main::socNetworkPanelInstance; }
-    rt::DisplayPtr createCountersPlate() override { return rt::make<VegetablesPanel>(); }
+    rt::DisplayPtr createTargetCountersBackground() override { return rt::make<VegetablesPanel>(); }
 
     // -- the windows
 
     bool blocksNewWindows() const override { return HelperHF::onScreen || WheelOfFortunePopup::existingInstance(); }
-    bool blocksHideAll() const override {
-        return ActionDialogMobile::isOpen() || SyncDialog::isSync || EndGameDialogManager::hasPendingResults();
+    bool blocksHidingAllWindows() const override {
+        return ActionDialogMobile::isOpen() || SyncDialog::isSync || EndGameDialogManager::hasPendingResultsDialog();
     }
     void onWindowBuilt() override { FacebookPermissionManager::getInstance().updateSessionPermission(); }
     void onWindowShown() override {
@@ -73,7 +73,7 @@ class ShellImplementation : public Shell {
     // -- the player and the servers
 
     int playerLevel() const override { return Main::player.level(); }
-    std::string networkLanguage() const override {
+    std::string socialNetworkLanguage() const override {
         return !PellSocApi::isNO() && PellSocApi::api ? PellSocApi::api->getLanguage() : std::string();
     }
     std::string languageServerUrl() const override { return IpManager::getLangIp(); }
@@ -82,7 +82,7 @@ class ShellImplementation : public Shell {
     // -- the start
 
     void onRemoteConfig(const rt::Value& config) override { GameLoadingMonitor::init(config); }
-    void onLoadingStep(std::string_view step, std::string_view detail) override { GameLoadingMonitor::event(step, detail); }
+    void onLoadingStep(std::string_view step, std::string_view detail) override { GameLoadingMonitor::reportEvent(step, detail); }
     void onFirstLaunch() override { RateDialogManager::firstLaunch(); }
 };
 

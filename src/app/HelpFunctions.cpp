@@ -34,7 +34,7 @@ void HelpFunctions::globalErrorHandler(const UncaughtError& error) {
     Log::e("GlobalErrorHandler:", fmt::format("errorID={}, message={}, name={}, stackTrace={}", error.errorID, error.message,
                                               error.name, error.stackTrace));
     const std::string code = shortErrorText(error);
-    GameLoadingMonitor::event(GameLoadingMonitor::E_UNCATCHED_ERROR, code);
+    GameLoadingMonitor::reportEvent(GameLoadingMonitor::E_UNCATCHED_ERROR, code);
     GameLoadingMonitor::sendLogToServer(code);
 }
 

@@ -62,10 +62,10 @@ void HollyfenLauncher::loadingFinish() {
 }
 
 void HollyfenLauncher::fadeToGame() {
-    if (Dim::W <= maxScreenshotSize && Dim::H <= maxScreenshotSize) {
+    if (Dim::pixelWidth <= maxScreenshotSize && Dim::pixelHeight <= maxScreenshotSize) {
         game_->fadeInFromScreen(rt::stage().snapshot(this));
     } else {
-        Log::add("[getScreenshot] Texture is too big", Dim::W, Dim::H);
+        Log::add("[getScreenshot] Texture is too big", Dim::pixelWidth, Dim::pixelHeight);
         game_->fadeInFromScreen(rt::Bitmap(1, 1));
     }
     DimensionManager::dispatcher().off(DimensionManager::RESIZE, this);

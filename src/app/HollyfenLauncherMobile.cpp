@@ -80,7 +80,7 @@ std::string readDescriptor(const std::string& name) {
 }
 
 std::string readEmbeddedFile(const std::string& file) {
-    auto text = rt::bundle().read("data/" + file);
+    auto text = rt::programFiles().read("data/" + file);
     if (!text) throw std::runtime_error("The game is incomplete. Missing file: data/" + file);
     return *std::move(text);
 }
@@ -134,24 +134,24 @@ void HollyfenLauncherMobile::init() {
     // If unwritableFolder() returns a folder, the game cannot start. Check this before the first save, because a failed save
     // shows another alert, which says that the player can play.
     if (const std::string folder = AssetUpdate::unwritableFolder(); !folder.empty()) return alertAndExit(folder);
-    watchLifeCycle();
+    watchForegroundState();
     loadAdvertisingId();
     const std::string uid = SharedManager::getSetting(SharedManager::KEY_UINFO, "uid").text();
     Main::isInstall = uid.empty() || uid == "-1";
     SharedManager::getOrSetSettingByDefaultVal(SharedManager::KEY_UINFO, "install_at", std::floor(rt::wallClock() * 1000));
-    rt::timers().after(appStartTrackingDelay, this, [] {
+    rt::timers().afterMilliseconds(appStartTrackingDelay, this, [] {
         KontagentApiWrapperMobile::instance().trackAppStart(Main::isInstall, {});
         KontagentApiWrapperMobile::instance().trackEvent("main_menu/start_load_game");
     });
     updateAssets();
     rt::app().keepScreenOn(true);
-    rt::app().runInBackground(true);
+    rt::app().setRunsInBackground(true);
 }
 
 // Stores whether the game is in the foreground, so that the next run can detect a crash. After the asset update, the class Main
 // does this.
-void HollyfenLauncherMobile::watchLifeCycle() {
-    Main::storeForegroundState(rt::app().active());
+void HollyfenLauncherMobile::watchForegroundState() {
+    Main::storeForegroundState(rt::app().isInForeground());
     rt::app().on(rt::App::ACTIVATE, this, [] { Main::storeForegroundState(true); });
     rt::app().on(rt::App::DEACTIVATE, this, [] {
         Main::storeForegroundState(false);
@@ -172,7 +172,7 @@ void HollyfenLauncherMobile::loadAdvertisingId() {
 
 void HollyfenLauncherMobile::updateAssets() {
     AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, this, &HollyfenLauncherMobile::preloadAssets);
-    AssetsLoader::init(*preloader_);
+    AssetsLoader::startUpdate(*preloader_);
 }
 
 void HollyfenLauncherMobile::preloadAssets() {
@@ -187,7 +187,7 @@ void HollyfenLauncherMobile::preloadAssets() {
     } catch (const std::exception& failure) {
         return repairAssets(failure);
     }
-    GameLoadingMonitor::event("open_atlass_complete");
+    GameLoadingMonitor::reportEvent("open_atlass_complete");
     rt::app().off(rt::App::ACTIVATE, this);
     rt::app().off(rt::App::DEACTIVATE, this);
     game_ = rt::make<Main>();
@@ -202,19 +202,19 @@ void HollyfenLauncherMobile::repairAssets(const std::exception& failure) {
     const bool exists = rt::storage().exists(AssetVersions::FILE_NAME);
     Log::add(exists ? "| Local version.xml is exist" : "| Local version.xml is't exist");
     if (exists) rt::storage().remove(AssetVersions::FILE_NAME);
-    GameLoadingMonitor::event("error_open_atlas");
+    GameLoadingMonitor::reportEvent("error_open_atlas");
     preloader_->setProgressText(0);
 
     const std::string& entry = xmlQueue.empty() ? atlasQueue.front() : xmlQueue.front();
     if (std::exchange(brokenFile_, entry) != entry) repairAttempts_ = 0;
     const double pause = std::min(maxRepairDelay, firstRepairDelay * std::pow(2, repairAttempts_++));
-    rt::timers().after(pause, this, [this] { updateAssets(); });
+    rt::timers().afterMilliseconds(pause, this, [this] { updateAssets(); });
 }
 
 void HollyfenLauncherMobile::preloaderFinish() {
     if (percents_ == 100) return finishStartup();
     maxPercents = 100;
-    rt::timers().after(finishRetryDelay, this, [this] { preloaderFinish(); });
+    rt::timers().afterMilliseconds(finishRetryDelay, this, [this] { preloaderFinish(); });
 }
 
 void HollyfenLauncherMobile::finishStartup() {
@@ -223,7 +223,7 @@ void HollyfenLauncherMobile::finishStartup() {
     Root3dAsset::loadBitmapFont();
     LevelLoadingPanel::getInstance().setLoadingTextField(preloader_->takeLoadingText());
     AttributionTrackerData::track(AttributionTrackerData::launch);
-    GameLoadingMonitor::event("preload_finish");
+    GameLoadingMonitor::reportEvent("preload_finish");
     loadingFinish();
 }
 
@@ -232,11 +232,11 @@ void HollyfenLauncherMobile::loadingFinish() {
     isLoading_ = false;
     KontagentApiWrapperMobile::instance().trackEvent("main_menu/end_load_game");
     rt::app().keepScreenOn(false);
-    rt::app().runInBackground(false);
+    rt::app().setRunsInBackground(false);
     Dispatchers::network().dispatch(NetworkEvent::PRELOADER_END);
     // Main::onDeactivate() does not pause the game while it is loading. So if the game is in the background now, dispatch the
     // event DEACTIVATE again.
-    if (!rt::app().active()) rt::app().dispatch(rt::App::DEACTIVATE);
+    if (!rt::app().isInForeground()) rt::app().dispatch(rt::App::DEACTIVATE);
 }
 
 } // namespace hollyfen

@@ -23,7 +23,7 @@ protected:
 private:
     void loadEmbeddedAssets();
     void init();
-    void watchLifeCycle();
+    void watchForegroundState();
     void loadAdvertisingId();
     void updateAssets();
     void preloadAssets();

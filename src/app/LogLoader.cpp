@@ -23,9 +23,9 @@ void LogLoader::sendReport(std::function<void()> callback) {
     constexpr double delay = 200;
     static LogLoader& loader = *new LogLoader; // never destroyed, so it can be used until the program has ended
     static rt::TimerId pending = 0;
-    if (!workDone_ || rt::timers().running(pending)) return;
+    if (!workDone_ || rt::timers().isRunning(pending)) return;
     Log::writeBufferToFile();
-    pending = rt::timers().after(
+    pending = rt::timers().afterMilliseconds(
         delay, &loader, [data = Log::getLoggerData(), callback = std::move(callback)] { loader.doWork(data, callback); });
 }
 
@@ -36,7 +36,7 @@ void LogLoader::doWork(const rt::Value& data, std::function<void()> callback) {
         return;
     }
     report_ = data;
-    callback_ = std::move(callback);
+    onReportSent_ = std::move(callback);
     numTryToUpload_ = 0;
     setWorkDone(false);
     Log::i("LogLoader.sendToLogServer: Sending report to", rt::withoutQuery(Connection::REPORT_URL));
@@ -55,7 +55,7 @@ void LogLoader::sendRequest() {
 
 void LogLoader::onSent(const std::string& answer) {
     Log::i("LogLoader.sentToLogServer: Report sent to", rt::withoutQuery(Connection::REPORT_URL));
-    const auto callback = std::move(callback_);
+    const auto callback = std::move(onReportSent_);
     finishUpload();
     if (callback) rt::runGuarded("after a report", callback);
     Email::sendMail(answer);
@@ -70,7 +70,7 @@ void LogLoader::onFailed(const std::string& error) {
 
 void LogLoader::finishUpload() {
     report_ = {};
-    callback_ = {};
+    onReportSent_ = {};
     setWorkDone(true);
 }
 

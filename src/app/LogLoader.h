@@ -27,7 +27,7 @@ private:
     static void setWorkDone(bool done);
 
     rt::Value report_;
-    std::function<void()> callback_;
+    std::function<void()> onReportSent_;
     int numTryToUpload_ = 0; // number of failed attempts to upload the current report
     static inline bool workDone_ = true;
 };

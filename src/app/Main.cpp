@@ -42,7 +42,7 @@
 namespace hollyfen {
 namespace {
 
-void tellLauncher(const char* type) { rt::stage().dispatch(type); }
+void notifyLauncher(const char* type) { rt::stage().dispatch(type); }
 
 // Returns true for an argument such as "network=vkm", and false for a link, in which a ":" comes before the first "=".
 bool isStartParameter(const std::string& argument) { return argument.find('=') < argument.find(':'); }
@@ -63,7 +63,7 @@ void logInvocation(const rt::Value& arguments, const char* reason) {
     Log::add("[Main] onInvoke ::", rt::json::write(shown), reason);
 }
 
-bool isOldSystem(const std::string& system) {
+bool isOldIos(const std::string& system) {
     return system.find("OS 4") != std::string::npos || system.find("OS 5") != std::string::npos;
 }
 
@@ -91,7 +91,7 @@ void Main::onCreated() {
     rt::device().notifications->on(rt::devices::Notifications::OPENED, this,
                                    [this](rt::Event& event) { onNotification(event.data); });
     timeoutUtil_.init();
-    GameLoadingMonitor::event("created_main");
+    GameLoadingMonitor::reportEvent("created_main");
 }
 
 // -- steps from the start of the game to the menu
@@ -105,20 +105,20 @@ void Main::init() {
 
 void Main::networkCheckerReady() {
     NetworkChecker::getInstance().off(NetworkChecker::STATUS, this, &Main::networkCheckerReady);
-    const std::string system = rt::device().info->system();
-    Log::add("[Main] System ::", system, Dim::W, "x", Dim::H, "dpi", Dim::DPI);
-    Dim::H2 = double(rt::stage().pixelHeight()) / rt::stage().pixelWidth() * Dim::W;
+    const std::string system = rt::device().info->operatingSystem();
+    Log::add("[Main] System ::", system, Dim::pixelWidth, "x", Dim::pixelHeight, "dpi", Dim::DPI);
+    Dim::H2 = double(rt::stage().pixelHeight()) / rt::stage().pixelWidth() * Dim::pixelWidth;
     rt::app().on(rt::App::KEY, this, &Main::onKeys);
-    if (rt::app().active()) onActivate(); // the event App::ACTIVATE was dispatched before Main existed
+    if (rt::app().isInForeground()) onActivate(); // the event App::ACTIVATE was dispatched before Main existed
 
     SkelObject::init();
     Translit::init();
-    isIOS5 = isOldSystem(system);
+    isIOS5 = isOldIos(system);
     if (!isIOS5) CorvidCoreMobile::instance().init();
 
     launchParams_ = startParameters();
     createSharedPanels();
-    start();
+    initSocialNetwork();
 }
 
 void Main::createSharedPanels() {
@@ -127,9 +127,9 @@ void Main::createSharedPanels() {
     socNetworkButtonInstance = rt::make<SocNetworkButtonMobile>();
 }
 
-void Main::start() {
+void Main::initSocialNetwork() {
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &Main::update_user);
-    tellLauncher(PRELOADER_STEP);
+    notifyLauncher(PRELOADER_STEP);
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::INIT_OK, this, &Main::loadLanguage);
     PellSocApi::init(launchParams_);
 }
@@ -137,7 +137,7 @@ void Main::start() {
 void Main::loadLanguage() {
     Track::app_inited();
     PellSocApi::GLOBAL_DISPATCHER().off(NetworkEvent::INIT_OK, this, &Main::loadLanguage);
-    tellLauncher(PRELOADER_STEP);
+    notifyLauncher(PRELOADER_STEP);
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, this, &Main::logIn);
     const std::string ofDevice = rt::device().info->language();
     const std::string first = LangManager::isValidLang(ofDevice) ? ofDevice : LangManager::EN;
@@ -155,13 +155,13 @@ void Main::logIn() {
 void Main::initGui() {
     Track::app_authed();
     Connection::GLOBAL_DISPATCHER().off(NetworkEvent::AUTH_OK, this, &Main::initGui);
-    tellLauncher(PRELOADER_STEP);
+    notifyLauncher(PRELOADER_STEP);
     Log::add("Main::initGui");
     Display::getInstance().initSplash();
     DimensionManager::dispatcher().on(DimensionManager::RESIZE, this, &Main::onResize);
     onResize();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::PRELOADER_END, this, &Main::startMenu);
-    tellLauncher(PRELOADER_END);
+    notifyLauncher(PRELOADER_END);
 }
 
 void Main::startMenu() {

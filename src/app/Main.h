@@ -98,7 +98,7 @@ private:
     void init();
     void networkCheckerReady();
     void createSharedPanels();
-    void start();
+    void initSocialNetwork();
     void loadLanguage();
     void logIn();
     void initGui();

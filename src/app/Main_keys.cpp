@@ -38,13 +38,13 @@ namespace {
 constexpr double keyLockTime = 750; // after a key press, further key presses are ignored for this many milliseconds
 
 void doNothing() {}
-bool isSliding(const Dialog* window) { return window && (window->showing() || window->hiding()); }
+bool isSliding(const Dialog* window) { return window && (window->isSlidingIn() || window->isSlidingOut()); }
 
 void askToLeaveLevel() {
     BubbleMain* const level = Display::getInstance().game.get();
     if (!level || !level->canEscapeGame) return;
     if (isSliding(QuitLevelDialog::existingInstance())) return;
-    level->pause(true); // also opens a dialog that asks whether to quit the level
+    level->setPaused(true); // also opens a dialog that asks whether to quit the level
 }
 
 void leaveMap() {
@@ -63,7 +63,7 @@ bool isBoosterSelected() { return GamePanel::instance && GamePanel::instance->bo
 
 // Closes the current window or pop-up, but not a window that is still waiting to be shown.
 void closeWindow() {
-    if (Dialog::queue().empty()) return Dialog::popup()->onBack();
+    if (Dialog::queue().empty()) return Dialog::topmostPopup()->onBack();
     const auto first = Dialog::queue().front(); // copy the pointer, because onBack() may remove the window from the queue
     if (first->currentState() != Dialog::WAITING) first->onBack();
 }
@@ -96,14 +96,14 @@ constexpr BackKeyRule backKeyRules[] = {
     {[] { return MegaHarvest::isActive() || MegaHarvesterPanel::PanelOnScreen; }, doNothing},
     {[] { return WebBrowser::onScreen; }, [] { WebBrowser::close(true, true); }},
     {[] { return LevelLoadingPanel::shownWithoutCook || LevelLoadingPanel::onScreen; }, doNothing},
-    {[] { return EndGameDialogManager::hasPendingResults() && Dialog::queue().empty(); }, doNothing},
+    {[] { return EndGameDialogManager::hasPendingResultsDialog() && Dialog::queue().empty(); }, doNothing},
     {[] { return Display::isMap(); }, TimeoutUtil::clearQueue, true},
-    {[] { return !Root3d::instance->touchable(); }, doNothing},
+    {[] { return !Root3d::instance->isTouchable(); }, doNothing},
     {isBoosterSelected, [] { GamePanel::instance->deactivateManualBooster(true); }},
     {Dialog::isAnyOpenOrQueued, closeWindow},
     {Display::isGame, askToLeaveLevel},
     {[] { return Display::isMinesweeperGame() && MinesweeperGamePanel::currentInstanse; },
-     [] { MinesweeperGamePanel::currentInstanse->quit(); }, true},
+     [] { MinesweeperGamePanel::currentInstanse->askToQuit(); }, true},
     {Display::isMap, leaveMap},
     {Display::isMenu, askToExitGame},
 };
@@ -112,7 +112,7 @@ constexpr BackKeyRule backKeyRules[] = {
 
 void Main::onKeys(rt::KeyEvent& event) {
     event.handled = true; // otherwise, a mobile operating system would close the game
-    event.stopAtOnce();
+    event.stopImmediately();
     if (rt::gameMilliseconds() - lastTimeKeyDown_ < keyLockTime) return;
     lastTimeKeyDown_ = rt::gameMilliseconds();
     if (event.name == "back") onBackKey();

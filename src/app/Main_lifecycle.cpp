@@ -41,7 +41,7 @@ constexpr const char* ACTIVATED_KEY = "activated"; // this setting is "1" while 
 // Returns the current level if it is visible and has a time limit, else null.
 BubbleMain* visibleTimedLevel() {
     BubbleMain* const level = Display::isGame() ? Display::getInstance().game.get() : nullptr;
-    return level && level->visible() && level->gdata && level->gdata->type == Game::ON_TIME ? level : nullptr;
+    return level && level->isVisible() && level->gameState && level->gameState->type == Game::ON_TIME ? level : nullptr;
 }
 
 void planNotifications() {
@@ -84,11 +84,11 @@ void Main::goToBackground() {
     DEACTIVATED = true;
     timeDeactivate_ = rt::gameMilliseconds();
     if (MainPanel::instance) MainPanel::instance->stopRecoveryLifeTimer();
-    if (BubbleMain* const level = visibleTimedLevel(); level && !PurchaseProofPopUp::isOpen()) level->pause(true);
+    if (BubbleMain* const level = visibleTimedLevel(); level && !PurchaseProofPopUp::isOpen()) level->setPaused(true);
     planNotifications();
     NetworkChecker::getInstance().deactivateHandler();
     rt::app().stopEngine();
-    SoundManager::pause(true);
+    SoundManager::setPaused(true);
     Display::isZoom = false;
     Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::SAVE_PROGRESS));
 }
@@ -135,19 +135,19 @@ void Main::refillLives(std::int64_t secondsAway) {
 
 void Main::restartEngine() {
     rt::app().startEngine();
-    ParticleManager::pause = false;
-    SoundManager::pause(false);
+    ParticleManager::isPaused = false;
+    SoundManager::setPaused(false);
     if (Display::isMenu()) {
         Log::add("onActivate second startMainMenuWindows");
         StartDialogManagerMobile::startMainMenuWindows();
     }
-    rt::clock().after(1, this, [] { Connection::getSocialMail(); });
-    rt::clock().after(2, this, [] { Connection::getStock(); });
-    rt::clock().after(0, this, [] { InAppPurchaseManger::restoreTransactions(); });
-    rt::clock().after(4, this, [] {
-        if (MobileNetworkingManager::inited) MobileNetworkingManager::checkMoneyBack();
+    rt::clock().afterSeconds(1, this, [] { Connection::getSocialMail(); });
+    rt::clock().afterSeconds(2, this, [] { Connection::getStock(); });
+    rt::clock().afterSeconds(0, this, [] { InAppPurchaseManger::restoreTransactions(); });
+    rt::clock().afterSeconds(4, this, [] {
+        if (MobileNetworkingManager::isInitialized) MobileNetworkingManager::checkMoneyBack();
     });
-    rt::clock().after(5, this, [] { StuckManager::instance().updateStuckList(); });
+    rt::clock().afterSeconds(5, this, [] { StuckManager::instance().updateStuckList(); });
 }
 
 // Ends the game. rt::App::close() dispatches DEACTIVATE, so onDeactivate() saves the progress first.
@@ -157,21 +157,21 @@ void Main::close() {
 }
 
 void Main::onResize() {
-    Log::add("[Main] onResize :: Start", Dim::orientation, Dim::W, "x", Dim::H);
+    Log::add("[Main] onResize :: Start", Dim::orientation, Dim::pixelWidth, "x", Dim::pixelHeight);
     const bool portrait = Dim::isPortrait();
     // Number of pixels per interface unit. A portrait screen is SOC_W units wide. A landscape screen shows the whole width
     // of the map.
-    const double root = Dim::W / (portrait ? Dim::SOC_W : Map::mapSize.width * Dim::SOC_W / Map::mapSize.height);
+    const double root = Dim::pixelWidth / (portrait ? Dim::SOC_W : Map::mapSize.width * Dim::SOC_W / Map::mapSize.height);
     const int layoutWidth = portrait ? Dim::MOB_GUI_HEIGHT : Dim::MOB_GUI_WIDTH,
               layoutHeight = portrait ? Dim::MOB_GUI_WIDTH : Dim::MOB_GUI_HEIGHT;
-    const double gui = std::min(double(Dim::W) / layoutWidth, double(Dim::H) / layoutHeight);
+    const double gui = std::min(double(Dim::pixelWidth) / layoutWidth, double(Dim::pixelHeight) / layoutHeight);
     constexpr double rounding = 1e-6; // without this, rounding errors would turn a width of 760 units into 759
     Dim::guiScale = gui / root;
-    Dim::screen = {0, 0, Dim::W / root, Dim::H / root};
+    Dim::screen = {0, 0, Dim::pixelWidth / root, Dim::pixelHeight / root};
     Dim::W_S = int(Dim::screen.width + rounding);
     Dim::H_S = int(Dim::screen.height + rounding);
-    Dim::guiRect = {0, 0, Dim::W / gui, Dim::H / gui};
-    Log::add("[Main] onResize :: Dim.W x Dim.H :", Dim::W, "x", Dim::H);
+    Dim::guiRect = {0, 0, Dim::pixelWidth / gui, Dim::pixelHeight / gui};
+    Log::add("[Main] onResize :: Dim.W x Dim.H :", Dim::pixelWidth, "x", Dim::pixelHeight);
 
     Root3d::instance->setScale(root);
     Root3d::instance->gameContainer().setRotation(0);

@@ -30,7 +30,7 @@ void PrePreloaderMobile::onCreated() {
         HelpFunctions::globalErrorHandler({.message = what, .name = where});
     });
     // Write the log to its file every second, so that a crash loses at most the last second of the log.
-    rt::timers().every(logWriteInterval, rt::permanentOwner(), Log::writeBufferToFile);
+    rt::timers().everyMilliseconds(logWriteInterval, rt::permanentOwner(), Log::writeBufferToFile);
     on(ADDED_TO_STAGE, this, &PrePreloaderMobile::init);
 }
 
@@ -39,13 +39,13 @@ void PrePreloaderMobile::init() {
     Log::add("[PrePreloaderMobile] Version ::", VersionGame::getVersionWithBuild(), VersionGame::getVersion(),
              VersionGame::appVersionString());
     Log::add("| CONFIG :: debug: false, android: true, amazon: false, int: true, emulator: false, release: true");
-    rt::stage().setColor(backgroundColor);
-    preloaderLogo_ = add(rt::make<Container>(UIParser::parse("LoaderLogo")));
-    progressView_ = add(rt::make<Container>(UIParser::parse("PrePreloaderViewMobile")));
-    progressWheel_ = progressView_->child("progressWheel");
+    rt::stage().setBackgroundColor(backgroundColor);
+    preloaderLogo_ = add(rt::make<Container>(UIParser::acquireRecord("LoaderLogo")));
+    progressView_ = add(rt::make<Container>(UIParser::acquireRecord("PrePreloaderViewMobile")));
+    progressWheel_ = progressView_->findChild("progressWheel");
     on(FRAME, this, &PrePreloaderMobile::onEnterFrame);
     onEnterFrame();
-    rt::timers().after(logoTime, this, [this] { startLauncher(); });
+    rt::timers().afterMilliseconds(logoTime, this, [this] { startLauncher(); });
 }
 
 void PrePreloaderMobile::onEnterFrame() {

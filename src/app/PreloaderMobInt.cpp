@@ -29,24 +29,24 @@ void PreloaderMobInt::layOut() {
         showProgress();
     }
     const rt::Rect& layout = Dim::isPortrait() ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeHDlayoutLandscape;
-    const double across = Dim::W / layout.width, down = Dim::H / layout.height;
+    const double across = Dim::pixelWidth / layout.width, down = Dim::pixelHeight / layout.height;
     const double cover = std::max(across, down);
     setScale(cover);
-    setPosition((Dim::W - layout.width * cover) / 2, Dim::H - layout.height * cover);
+    setPosition((Dim::pixelWidth - layout.width * cover) / 2, Dim::pixelHeight - layout.height * cover);
 
-    rt::DisplayObject* const title = child("titleFirst");
+    rt::DisplayObject* const title = findChild("titleFirst");
     if (!title) return;
     const LevelLoadingPanel::TitlePlace place = LevelLoadingPanel::titlePlace();
     const double fit = std::min(across, down); // scale at which the whole layout would fit on the screen
     const double scale = fit * place.scale / cover;
     const rt::Rect drawn = title->localBounds();
     title->setScale(scale);
-    title->setPosition((Dim::W / 2.0 - x()) / cover - drawn.centre().x * scale,
+    title->setPosition((Dim::pixelWidth / 2.0 - x()) / cover - drawn.centre().x * scale,
                        (place.top * fit - y()) / cover - drawn.y * scale);
 }
 
 void PreloaderMobInt::showProgress() {
-    if (auto* const big = child("persent_big")) big->setVisible(false);
+    if (auto* const big = findChild("persent_big")) big->setVisible(false);
     setStatusText(statusText_);
     setProgressText(percents_);
     setProgress(frame_);
@@ -54,18 +54,18 @@ void PreloaderMobInt::showProgress() {
 
 void PreloaderMobInt::setStatusText(const std::string& text) {
     statusText_ = text;
-    if (auto* const line = child<rt::Text>("persent_info")) line->setText(text);
+    if (auto* const line = findChild<rt::Text>("persent_info")) line->setText(text);
 }
 
 void PreloaderMobInt::setProgressText(int percents) {
     percents_ = percents;
-    if (auto* const number = child<rt::Text>("persent")) number->setText(std::to_string(percents) + " %");
+    if (auto* const number = findChild<rt::Text>("persent")) number->setText(std::to_string(percents) + " %");
 }
 
 void PreloaderMobInt::setProgress(int frame) {
     frame_ = std::clamp(frame, 1, 100);
-    const auto* const bar = child<Container>("progressLoader");
-    rt::DisplayObject* const fill = bar ? bar->child("fill") : nullptr;
+    const auto* const bar = findChild<Container>("progressLoader");
+    rt::DisplayObject* const fill = bar ? bar->findChild("fill") : nullptr;
     if (!fill) return;
     fill->setClip(std::nullopt);
     const rt::Rect whole = fill->localBounds();
@@ -73,7 +73,7 @@ void PreloaderMobInt::setProgress(int frame) {
 }
 
 std::shared_ptr<rt::Text> PreloaderMobInt::takeLoadingText() {
-    auto* const big = child<rt::Text>("persent_big");
+    auto* const big = findChild<rt::Text>("persent_big");
     if (!big) return nullptr;
     const auto text = big->sharedPointer<rt::Text>();
     children.erase("persent_big");

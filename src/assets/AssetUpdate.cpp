@@ -39,7 +39,7 @@ bool isLocalFile(const std::string& address) { return address.starts_with("file:
 
 // Returns a complete URL. The settings can also contain the path of a file that is shipped with the game.
 std::string urlFromSettings(const std::string& address) {
-    return address.empty() || hasScheme(address) ? address : rt::fileUrl(rt::bundle().root() + "/" + address);
+    return address.empty() || hasScheme(address) ? address : rt::fileUrl(rt::programFiles().root() + "/" + address);
 }
 // Returns a complete URL. A downloaded configuration can only contain addresses of web servers, never paths of local files.
 std::string urlFromConfiguration(const std::string& address) {
@@ -60,7 +60,7 @@ std::string configurationQuery() {
     return "?v=" + std::to_string(std::llround(rt::wallClock() / Timestamp::HOUR)) + AssetsLoader::hostSettings().configQuery;
 }
 // Returns a URL query that contains the time when the game was started. This way, the host's file list never comes from a cache.
-const std::string& serverListQuery() {
+const std::string& hostFileListQuery() {
     static const std::string query =
         "?rev=" + std::to_string(std::int64_t(rt::wallClock() * 1000 / 7200 - 100000)) + VersionGame::getVersion();
     return query;
@@ -68,10 +68,10 @@ const std::string& serverListQuery() {
 
 } // namespace
 
-AssetUpdate::KeptResults& AssetUpdate::keptResults() {
-    static std::unique_ptr<KeptResults> known;
+AssetUpdate::CachedResults& AssetUpdate::cachedResults() {
+    static std::unique_ptr<CachedResults> known;
     if (!known) {
-        known = std::make_unique<KeptResults>();
+        known = std::make_unique<CachedResults>();
         rt::app().on(rt::App::EXITING, known.get(), [] { known = nullptr; });
     }
     return *known;
@@ -93,18 +93,18 @@ void AssetUpdate::removeAssetsOfOtherVersion() {
     rt::storage().remove(assetFolder);
 }
 
-bool AssetUpdate::hasLocalList() {
+bool AssetUpdate::hasInstalledFileList() {
     const auto list = rt::storage().read(AssetVersions::FILE_NAME);
     return list && AssetVersions::parse(*list);
 }
 
 bool AssetUpdate::isComplete() {
-    return hasLocalList() && SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME).text() ==
-                                 VersionGame::appVersionString();
+    return hasInstalledFileList() && SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME).text() ==
+                                         VersionGame::appVersionString();
 }
 
 std::string AssetUpdate::unwritableFolder() {
-    return isComplete() ? std::string() : rt::unwritableFolder(rt::storage().root(), assetFolder);
+    return isComplete() ? std::string() : rt::findUnwritableFolder(rt::storage().root(), assetFolder);
 }
 
 bool AssetUpdate::hasWantedPictureSize() {
@@ -121,9 +121,9 @@ void AssetUpdate::closeAlert() {
 void AssetUpdate::showNoConnectionAlert(const char* message, std::function<void()> answered) {
     progressView_.setStatusText("Waiting for connection");
     if (std::exchange(isNoConnectionAlertShown_, true)) return;
-    rt::device().systemServices->alert("No connection", message, {"OK"}, this, [this, answered = std::move(answered)](int) {
+    rt::device().systemServices->showAlert("No connection", message, {"OK"}, this, [this, answered = std::move(answered)](int) {
         isNoConnectionAlertShown_ = false;
-        if (answered && !finished_) answered();
+        if (answered && !isFinished_) answered();
     });
 }
 
@@ -138,33 +138,34 @@ void AssetUpdate::pingConfigurations() {
 
 void AssetUpdate::ping(const std::string& address) {
     if (address.empty()) { // the settings contain no address for this configuration
-        keptResults().reachable[address] = false;
+        cachedResults().isReachable[address] = false;
         return;
     }
-    auto& probe = pings_[address] = std::make_unique<rt::Reachability>(address, networkTimeout, [this, address](bool reachable) {
-        const bool isMain = address == urlFromSettings(AssetsLoader::hostSettings().configAddress);
-        if (!reachable || !isMain || hasChosenConfiguration_) return;
-        keptResults().reachable[address] = true;
-        chooseConfiguration(address);
-    });
+    auto& probe = pings_[address] =
+        std::make_unique<rt::ReachabilityMonitor>(address, networkTimeout, [this, address](bool reachable) {
+            const bool isMain = address == urlFromSettings(AssetsLoader::hostSettings().configAddress);
+            if (!reachable || !isMain || hasChosenConfiguration_) return;
+            cachedResults().isReachable[address] = true;
+            chooseConfiguration(address);
+        });
     probe->setIdleTimeout(networkTimeout);
     if (isLocalFile(address)) probe->allowFileUrl();
     probe->start();
-    rt::timers().after(networkTimeout, this, [this, address] {
+    rt::timers().afterMilliseconds(networkTimeout, this, [this, address] {
         const auto ended = pings_.find(address);
         if (ended == pings_.end()) return;
-        const bool reachable = ended->second->reachable();
+        const bool reachable = ended->second->isReachable();
         pings_.erase(ended);
         recordPing(address, reachable);
     });
 }
 
 void AssetUpdate::recordPing(const std::string& address, bool reachable) {
-    auto& answers = keptResults().reachable;
+    auto& answers = cachedResults().isReachable;
     answers[address] = reachable;
     const std::string main = urlFromSettings(AssetsLoader::hostSettings().configAddress),
                       backup = urlFromSettings(AssetsLoader::hostSettings().backupConfigAddress);
-    if (hasChosenConfiguration_ || finished_ || !pings_.empty()) return;
+    if (hasChosenConfiguration_ || isFinished_ || !pings_.empty()) return;
     if (answers[main])
         chooseConfiguration(main);
     else if (answers[backup])
@@ -175,7 +176,7 @@ void AssetUpdate::recordPing(const std::string& address, bool reachable) {
 
 void AssetUpdate::chooseConfiguration(const std::string& address) {
     hasChosenConfiguration_ = true;
-    keptResults().networkCheckUrl = address;
+    cachedResults().networkCheckUrl = address;
     rt::app().on(rt::App::ACTIVATE, this, &AssetUpdate::checkNetwork);
     checkNetwork();
 }
@@ -186,7 +187,7 @@ void AssetUpdate::waitForConfiguration() {
     Log::w("[AssetsLoader] The game cannot start yet, because \"assets.config\" cannot be reached ::",
            rt::withoutQuery(settings.configAddress), rt::withoutQuery(settings.backupConfigAddress));
     showNoConnectionAlert("You must be connected to the internet when launching the game for the first time.", [this] {
-        keptResults().reachable.clear();
+        cachedResults().isReachable.clear();
         pingConfigurations();
     });
 }
@@ -194,16 +195,16 @@ void AssetUpdate::waitForConfiguration() {
 // Checks the internet connection. If there is a connection, starts or continues the update. onWatchdogTimer() calls this function
 // again every five seconds until the update has finished.
 void AssetUpdate::checkNetwork() {
-    if (finished_ || waitsForDiskSpace_) return;
+    if (isFinished_ || waitsForDiskSpace_) return;
     stopNetworkChecks();
     networkCheckSucceeded_ = false;
-    const std::string& address = keptResults().networkCheckUrl;
-    networkCheck_ =
-        std::make_unique<rt::Reachability>(address, networkTimeout, [this](bool reachable) { onNetworkChecked(reachable); });
+    const std::string& address = cachedResults().networkCheckUrl;
+    networkCheck_ = std::make_unique<rt::ReachabilityMonitor>(address, networkTimeout,
+                                                              [this](bool reachable) { onNetworkChecked(reachable); });
     networkCheck_->setIdleTimeout(networkTimeout);
     if (isLocalFile(address)) networkCheck_->allowFileUrl();
     networkCheck_->start();
-    watchdogTimer_ = rt::timers().after(networkTimeout, this, [this] { onWatchdogTimer(); });
+    watchdogTimer_ = rt::timers().afterMilliseconds(networkTimeout, this, [this] { onWatchdogTimer(); });
 }
 
 void AssetUpdate::stopNetworkChecks() {
@@ -215,15 +216,16 @@ void AssetUpdate::onNetworkChecked(bool reachable) {
     if (!reachable || networkCheckSucceeded_)
         return; // `networkCheckSucceeded_`: an earlier call has already reported that there is a connection
     networkCheckSucceeded_ = true;
-    if (!loading_ && retryTimer_ == 0) startNextStage();
+    if (!isStageRunning_ && retryTimer_ == 0) startNextStage();
 }
 
 void AssetUpdate::onWatchdogTimer() {
     // A running download can delay the response to the connection check. So also check whether the update still makes progress.
-    const bool stuck = request_ != 0 ? rt::gameMilliseconds() - lastDataTime_ >= networkTimeout : !loading_ && archiveIndex_ == 0;
+    const bool stuck =
+        request_ != 0 ? rt::gameMilliseconds() - lastDataTime_ >= networkTimeout : !isStageRunning_ && archiveIndex_ == 0;
     if (!networkCheckSucceeded_ && stuck) {
         rt::http().cancel(request_);
-        loading_ = false;
+        isStageRunning_ = false;
         waitNetwork();
     }
     checkNetwork();
@@ -237,13 +239,13 @@ void AssetUpdate::waitNetwork() {
 // -- stages
 
 void AssetUpdate::startNextStage() {
-    loading_ = true;
-    if (!keptResults().config.isRecord())
+    isStageRunning_ = true;
+    if (!cachedResults().config.isRecord())
         requestConfiguration();
-    else if (!keptResults().serverList)
-        requestServerList();
-    else if (!localList_)
-        readLocalList();
+    else if (!cachedResults().hostFileList)
+        requestHostFileList();
+    else if (!installedFileList_)
+        readInstalledFileList();
     else if (archives_.empty())
         createUpdateList();
     else
@@ -251,7 +253,7 @@ void AssetUpdate::startNextStage() {
 }
 
 void AssetUpdate::sendRequest(const std::string& address, void (AssetUpdate::*next)(const std::string& body),
-                              rt::Http::Progress progress) {
+                              rt::Http::ProgressCallback progress) {
     rt::HttpRequest request;
     request.url = address;
     request.allowFileUrl = isLocalFile(address);
@@ -260,20 +262,20 @@ void AssetUpdate::sendRequest(const std::string& address, void (AssetUpdate::*ne
         std::move(request), this,
         [this, next](const rt::HttpResult& result) {
             request_ = 0;
-            if (finished_) return;
+            if (isFinished_) return;
             if (result.ok && result.status == 200) return (this->*next)(result.body);
             Log::e("[AssetsLoader] A request failed ::", result.status, result.error);
             onFailed();
         },
         [this, progress = std::move(progress)](double received, double total) {
             lastDataTime_ = rt::gameMilliseconds();
-            transferSize_ = total;
+            lastDownloadSize_ = total;
             if (progress) progress(received, total);
         });
 }
 
 void AssetUpdate::onFailed() {
-    loading_ = false;
+    isStageRunning_ = false;
     if (!isComplete()) showNoConnectionAlert("You must be connected to the internet.");
     retryLater();
 }
@@ -285,7 +287,7 @@ void AssetUpdate::retryLater() {
     const double pause = failureCount_ == 0 ? 0 : std::min(maxRetryDelay, firstRetryDelay * std::pow(2, failureCount_ - 1));
     ++failureCount_;
     rt::timers().cancel(retryTimer_);
-    retryTimer_ = rt::timers().after(pause, this, [this] {
+    retryTimer_ = rt::timers().afterMilliseconds(pause, this, [this] {
         retryTimer_ = 0;
         checkNetwork();
     });
@@ -294,7 +296,7 @@ void AssetUpdate::retryLater() {
 void AssetUpdate::requestConfiguration() {
     const auto& settings = AssetsLoader::hostSettings();
     const std::string main = urlFromSettings(settings.configAddress);
-    configurationUrl_ = keptResults().reachable[main] ? main : urlFromSettings(settings.backupConfigAddress);
+    configurationUrl_ = cachedResults().isReachable[main] ? main : urlFromSettings(settings.backupConfigAddress);
     sendRequest(configurationUrl_ + configurationQuery(), &AssetUpdate::onConfiguration);
 }
 
@@ -304,76 +306,76 @@ void AssetUpdate::onConfiguration(const std::string& body) {
         Log::e("[AssetsLoader] The configuration is damaged");
         return onFailed();
     }
-    keptResults().config = config;
+    cachedResults().config = config;
     failureCount_ = 0;
     if (const std::string probe = config["internet_static"].text(); !probe.empty())
-        keptResults().networkCheckUrl = urlFromConfiguration(probe);
-    Shell::get().onRemoteConfig(ServerConfig::isTrusted(configurationUrl_) ? ServerConfig::settingsWith(config)
+        cachedResults().networkCheckUrl = urlFromConfiguration(probe);
+    Shell::get().onRemoteConfig(ServerConfig::isTrusted(configurationUrl_) ? ServerConfig::settingsUpdatedWith(config)
                                                                            : ServerConfig::settings());
     Shell::get().onLoadingStep("config_json_loaded");
 
     const bool fromMain = configurationUrl_ == urlFromSettings(AssetsLoader::hostSettings().configAddress);
     const std::string host = config[fromMain ? "update" : "update_backup"].text();
-    keptResults().hostUrl =
+    cachedResults().hostUrl =
         host.empty() ? urlFromSettings(AssetsLoader::hostSettings().defaultHostAddress) : urlFromConfiguration(host);
-    requestServerList();
+    requestHostFileList();
 }
 
 std::string AssetUpdate::assetFolderUrl() const {
     const auto& settings = AssetsLoader::hostSettings();
     const std::string directory = VersionGame::getVersion() < settings.directoryMinVersion ? "" : settings.directory;
-    return keptResults().hostUrl + "/" + directory + "/" + settings.buildDirectory + "/AND_" + wantedPictureSize() + "/";
+    return cachedResults().hostUrl + "/" + directory + "/" + settings.buildDirectory + "/AND_" + wantedPictureSize() + "/";
 }
 
-void AssetUpdate::requestServerList() {
-    sendRequest(assetFolderUrl() + AssetVersions::FILE_NAME + serverListQuery(), &AssetUpdate::onServerList);
+void AssetUpdate::requestHostFileList() {
+    sendRequest(assetFolderUrl() + AssetVersions::FILE_NAME + hostFileListQuery(), &AssetUpdate::onHostFileList);
 }
 
-void AssetUpdate::onServerList(const std::string& body) {
-    keptResults().serverList = AssetVersions::parse(body);
-    if (!keptResults().serverList) {
+void AssetUpdate::onHostFileList(const std::string& body) {
+    cachedResults().hostFileList = AssetVersions::parse(body);
+    if (!cachedResults().hostFileList) {
         Log::e("[AssetsLoader] The host's file list is damaged");
         return onFailed();
     }
-    keptResults().serverListXml = body;
+    cachedResults().hostFileListXml = body;
     failureCount_ = 0;
-    readLocalList();
+    readInstalledFileList();
 }
 
-void AssetUpdate::readLocalList() {
-    if (const auto xml = rt::storage().read(AssetVersions::FILE_NAME)) localList_ = AssetVersions::parse(*xml);
-    fileSync_ = localList_ ? rt::Files::Sync::Now : rt::Files::Sync::WithNext;
-    if (!localList_) {
+void AssetUpdate::readInstalledFileList() {
+    if (const auto xml = rt::storage().read(AssetVersions::FILE_NAME)) installedFileList_ = AssetVersions::parse(*xml);
+    fileSync_ = installedFileList_ ? rt::Files::Sync::Now : rt::Files::Sync::Later;
+    if (!installedFileList_) {
         Shell::get().onFirstLaunch();
-        localList_.emplace();
+        installedFileList_.emplace();
     } else if (!hasWantedPictureSize()) {
-        localList_.emplace(); // download everything, because the installed pictures have the wrong size
+        installedFileList_.emplace(); // download everything, because the installed pictures have the wrong size
     }
     createUpdateList();
 }
 
 void AssetUpdate::createUpdateList() {
-    archives_ = keptResults().serverList->archivesChangedSince(*localList_);
-    if (archives_.empty()) return saveServerList();
-    if (localList_->listVersion() != AssetVersions().listVersion()) Shell::get().onLoadingStep("loading_asset_updates");
+    archives_ = cachedResults().hostFileList->archivesChangedSince(*installedFileList_);
+    if (archives_.empty()) return saveHostFileList();
+    if (installedFileList_->listVersion() != AssetVersions().listVersion()) Shell::get().onLoadingStep("loading_asset_updates");
     requestArchive();
 }
 
 void AssetUpdate::requestArchive() {
     if (archiveIndex_ == archives_.size()) {
-        if (unpackingShown_) Shell::get().onLoadingStep("unpacking_zips_complete");
-        return saveServerList();
+        if (isUnpackingShown_) Shell::get().onLoadingStep("unpacking_zips_complete");
+        return saveHostFileList();
     }
-    if (!GameUtils::isAvailableStorageSpace(std::int64_t(transferSize_), diskSpaceAlertCallback())) return waitForDiskSpace();
+    if (!GameUtils::isAvailableStorageSpace(std::int64_t(lastDownloadSize_), diskSpaceAlertCallback())) return waitForDiskSpace();
     sendRequest(assetFolderUrl() + encodedPath(archives_[archiveIndex_]) + "?" +
-                    rt::urlEncode(keptResults().serverList->listVersion()),
+                    rt::urlEncode(cachedResults().hostFileList->listVersion()),
                 &AssetUpdate::onArchive, [this](double received, double total) { onProgress(received, total); });
 }
 
 void AssetUpdate::onProgress(double received, double total) {
     const double part = total > 0 ? received / total : 0; // `total` is 0 if the host does not send the size of the archive
     const double progress = std::min(100.0, (double(archiveIndex_) + part) / double(archives_.size()) * 100);
-    loading_ = true;
+    isStageRunning_ = true;
     progressView_.setStatusText("Downloading updates");
     progressView_.setProgressText(int(std::ceil(progress)));
     progressView_.setProgress(std::max(1, int(progress)));
@@ -387,7 +389,7 @@ void AssetUpdate::onArchive(const std::string& body) {
     if (progressView_.progress() == 100) {
         progressView_.setStatusText("Unpacking updates");
         Shell::get().onLoadingStep("unpacking_zips");
-        unpackingShown_ = true;
+        isUnpackingShown_ = true;
     }
     const auto done = [this](bool written) {
         if (written) return zip_.setupZip(archives_[archiveIndex_], fileSync_);
@@ -409,7 +411,7 @@ void AssetUpdate::onUnpacked() {
 void AssetUpdate::onZipError() {
     Shell::get().onLoadingStep("zip_error");
     removeArchive();
-    loading_ = false;
+    isStageRunning_ = false;
     retryLater();
 }
 
@@ -423,9 +425,9 @@ void AssetUpdate::removeArchive() {
     if (rt::storage().size(archives_[archiveIndex_]) >= 0) rt::storage().remove(archives_[archiveIndex_]);
 }
 
-void AssetUpdate::saveServerList() {
-    rt::storage().writeLater(AssetVersions::FILE_NAME, keptResults().serverListXml, this, [this](bool written) {
-        upToDate_ = true;
+void AssetUpdate::saveHostFileList() {
+    rt::storage().writeLater(AssetVersions::FILE_NAME, cachedResults().hostFileListXml, this, [this](bool written) {
+        isUpToDate_ = true;
         if (!written) return askForDiskSpace(); // without this file, the next start would download everything again
         SharedManager::setSetting(SharedManager::KEY_COOKIES, installedPictureSizeKey, wantedPictureSize());
         finish();
@@ -435,12 +437,12 @@ void AssetUpdate::saveServerList() {
 // Called if a file could not be written, usually because the disk is full or the player's disk quota is used up.
 void AssetUpdate::askForDiskSpace() {
     if (isComplete()) return finish();
-    StorageAlerts::showDiskFull(std::int64_t(transferSize_) + GameUtils::STORAGE_RESERVE, diskSpaceAlertCallback());
+    StorageAlerts::showDiskFull(std::int64_t(lastDownloadSize_) + GameUtils::STORAGE_RESERVE, diskSpaceAlertCallback());
     waitForDiskSpace();
 }
 
 void AssetUpdate::waitForDiskSpace() {
-    loading_ = false;
+    isStageRunning_ = false;
     waitsForDiskSpace_ = true;
     stopNetworkChecks();
     Shell::get().onLoadingStep("error_no_space");
@@ -454,15 +456,15 @@ std::function<void()> AssetUpdate::diskSpaceAlertCallback() {
 
 void AssetUpdate::onDiskSpaceAlertClosed() {
     waitsForDiskSpace_ = false;
-    if (finished_) return;
-    if (hasLocalList()) return finish(); // start the game with the installed assets
+    if (isFinished_) return;
+    if (hasInstalledFileList()) return finish(); // start the game with the installed assets
     checkNetwork();
 }
 
 void AssetUpdate::finish() {
-    if (std::exchange(finished_, true)) return;
+    if (std::exchange(isFinished_, true)) return;
     closeAlert();
-    if (!upToDate_ && !hasWantedPictureSize()) {
+    if (!isUpToDate_ && !hasWantedPictureSize()) {
         Log::add("[AssetsLoader] The pictures in", wantedPictureSize(), "are not available; using the installed pictures");
         DimensionManager::setHD(!Dim::HD);
     }

@@ -29,15 +29,15 @@ public:
 
 private:
     // Results that are kept after an update, so that another update in the same run of the game can use them.
-    struct KeptResults : rt::Owner {
-        std::map<std::string, bool> reachable; // key: address of a configuration; value: true if the address can be reached
+    struct CachedResults : rt::Owner {
+        std::map<std::string, bool> isReachable; // key: address of a configuration; value: true if the address can be reached
         std::string networkCheckUrl;
         rt::Value config;
         std::string hostUrl;
-        std::string serverListXml;
-        std::optional<AssetVersions> serverList;
+        std::string hostFileListXml;
+        std::optional<AssetVersions> hostFileList;
     };
-    static KeptResults& keptResults();
+    static CachedResults& cachedResults();
 
     // -- choosing the host and checking the internet connection
     void removeAssetsOfOtherVersion();
@@ -55,12 +55,12 @@ private:
     // -- the stages of the update
     void startNextStage();
     void sendRequest(const std::string& address, void (AssetUpdate::*next)(const std::string& body),
-                     rt::Http::Progress progress = {});
+                     rt::Http::ProgressCallback progress = {});
     void requestConfiguration();
     void onConfiguration(const std::string& body);
-    void requestServerList();
-    void onServerList(const std::string& body);
-    void readLocalList();
+    void requestHostFileList();
+    void onHostFileList(const std::string& body);
+    void readInstalledFileList();
     void createUpdateList();
     void requestArchive();
     void onProgress(double received, double total);
@@ -69,12 +69,12 @@ private:
     void onZipError();
     void onDiskFull();
     void removeArchive();
-    void saveServerList();
+    void saveHostFileList();
     void finish();
     void onFailed();
     void retryLater();
 
-    static bool hasLocalList();         // true if the list of the installed assets exists and is valid
+    static bool hasInstalledFileList(); // true if the list of the installed assets exists and is valid
     static bool isComplete();           // true if the assets for this version of the game are installed
     static bool hasWantedPictureSize(); // true if the installed pictures have the right size for this screen
     void askForDiskSpace();
@@ -87,26 +87,26 @@ private:
 
     LoadingProgressView& progressView_;
     std::function<void()> onFinished_;
-    std::map<std::string, std::unique_ptr<rt::Reachability>> pings_;
+    std::map<std::string, std::unique_ptr<rt::ReachabilityMonitor>> pings_;
     bool hasChosenConfiguration_ = false;
-    std::unique_ptr<rt::Reachability> networkCheck_;
+    std::unique_ptr<rt::ReachabilityMonitor> networkCheck_;
     bool networkCheckSucceeded_ = false; // true if the current connection check (`networkCheck_`) has succeeded
     rt::TimerId watchdogTimer_ = 0, retryTimer_ = 0;
     rt::RequestId request_ = 0;
     double lastDataTime_ = 0; // rt::gameMilliseconds() at the moment when the download last received data
     std::string configurationUrl_;
 
-    std::optional<AssetVersions> localList_;
+    std::optional<AssetVersions> installedFileList_;
     std::vector<std::string> archives_; // names of the archives to download
-    // Tells whether the game waits until each downloaded file is on the disk. The first download does not wait (Sync::WithNext),
+    // Tells whether the game waits until each downloaded file is on the disk. The first download does not wait (Sync::Later),
     // because this is faster. If the power fails, the next start downloads everything again.
     rt::Files::Sync fileSync_ = rt::Files::Sync::Now;
     std::size_t archiveIndex_ = 0;
-    double transferSize_ = 0; // size of the latest downloaded file in bytes
+    double lastDownloadSize_ = 0; // size of the latest downloaded file in bytes
     int reportedProgress_ = 0;
     int failureCount_ = 0; // number of consecutive failures
-    bool loading_ = false, finished_ = false, isNoConnectionAlertShown_ = false, unpackingShown_ = false;
-    bool upToDate_ = false;          // true if the latest version of all assets is installed
+    bool isStageRunning_ = false, isFinished_ = false, isNoConnectionAlertShown_ = false, isUnpackingShown_ = false;
+    bool isUpToDate_ = false;        // true if the latest version of all assets is installed
     bool waitsForDiskSpace_ = false; // true while an alert asks the player to free disk space
     ZipManager zip_;
 };

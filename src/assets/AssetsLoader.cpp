@@ -38,7 +38,7 @@ rt::Dispatcher& AssetsLoader::dispatcher() {
     return dispatcher;
 }
 
-void AssetsLoader::init(LoadingProgressView& picture) {
+void AssetsLoader::startUpdate(LoadingProgressView& picture) {
     runningUpdate = std::make_shared<AssetUpdate>(picture, [] {
         rt::releaseLater(std::move(runningUpdate)); // do not destroy the update now, because it has called this function
         dispatcher().dispatch(ASSETS_LOADER_COMPLETE);

@@ -34,7 +34,7 @@ public:
     };
     static HostSettings& hostSettings(); // initially the record `assets` from the server settings (data/servers.json)
 
-    static void init(LoadingProgressView& picture);
+    static void startUpdate(LoadingProgressView& picture);
     static rt::Dispatcher& dispatcher();
 };
 

@@ -13,9 +13,9 @@ namespace {
 
 std::string skeletonFile(const std::string& name) { return "skeletons/" + name + ".json"; }
 
-const std::map<std::string, Res::Item>& predefinedItems() {
-    static const std::map<std::string, Res::Item> items{
-        {"CauldronSkeletonJSON", {Res::Item::Kind::Data, skeletonFile("CauldronSkeletonJSON")}},
+const std::map<std::string, Res::Resource>& predefinedResources() {
+    static const std::map<std::string, Res::Resource> items{
+        {"CauldronSkeletonJSON", {Res::Resource::Kind::Data, skeletonFile("CauldronSkeletonJSON")}},
     };
     return items;
 }
@@ -28,11 +28,11 @@ rt::Value Res::getLevels() {
     throw std::runtime_error("The levels file is damaged: " + error);
 }
 
-Res::Item Res::get(const std::string& name) {
-    if (const auto found = predefinedItems().find(name); found != predefinedItems().end()) return found->second;
-    if (rt::layoutExists(name)) return {Item::Kind::Layout, name};
-    if (rt::sound().exists(name)) return {Item::Kind::Sound, name};
-    if (rt::bundle().exists(skeletonFile(name))) return {Item::Kind::Data, skeletonFile(name)};
+Res::Resource Res::get(const std::string& name) {
+    if (const auto found = predefinedResources().find(name); found != predefinedResources().end()) return found->second;
+    if (rt::layoutExists(name)) return {Resource::Kind::Layout, name};
+    if (rt::sound().exists(name)) return {Resource::Kind::Sound, name};
+    if (rt::programFiles().exists(skeletonFile(name))) return {Resource::Kind::Data, skeletonFile(name)};
     const std::string failure = "RES: " + name + " not found";
     Log::add(failure);
     throw std::runtime_error(failure);

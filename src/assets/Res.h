@@ -11,9 +11,9 @@ namespace hollyfen {
 // uses them.
 class Res {
 public:
-    struct Item {
+    struct Resource {
         enum class Kind { Layout, Sound, Data } kind;
-        std::string name; // name of a layout or a sound, or path of a data file in rt::bundle()
+        std::string name; // name of a layout or a sound, or path of a data file in rt::programFiles()
     };
 
     static inline std::string levels, locations, boosters, seed_packs, mob_urls; // JSON texts
@@ -21,7 +21,7 @@ public:
 
     static rt::Value getLevels(); // slow, because every call parses the text `levels` again
     // Finds a layout, a sound or a data file by its name. Throws a std::runtime_error if there is no such item.
-    static Item get(const std::string& name);
+    static Resource get(const std::string& name);
 };
 
 } // namespace hollyfen

@@ -27,7 +27,7 @@ constexpr double fadeSeconds = 0.5;
 std::map<std::string, rt::AtlasPtr, std::less<>> loadedAtlases;
 // Names of missing or damaged atlases. They are stored so that each of these atlases is logged only once.
 std::set<std::string, std::less<>> missingAtlases;
-bool mapFontsLoaded = false;
+bool areMapFontsLoaded = false;
 
 double textureScale(std::string_view name) {
     if (Dim::HD || Root3dAsset::checkIfAlwaysHD(name)) return 1;
@@ -138,13 +138,13 @@ void Root3dAsset::loadBitmapFont() {
 }
 
 void Root3dAsset::loadMapBitmapFont() {
-    if (std::exchange(mapFontsLoaded, true)) return;
+    if (std::exchange(areMapFontsLoaded, true)) return;
     registerFont(MAP_FONT, ATLAS_MAP);
     registerFont(MAP_WITE_FONT, ATLAS_MAP);
 }
 
 void Root3dAsset::unloadMapBitmapFont() {
-    if (!std::exchange(mapFontsLoaded, false)) return;
+    if (!std::exchange(areMapFontsLoaded, false)) return;
     rt::unregisterBitmapFont(MAP_FONT);
     rt::unregisterBitmapFont(MAP_WITE_FONT);
 }

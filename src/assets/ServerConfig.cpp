@@ -2,8 +2,8 @@
 
 #include "base/log/Log.h"
 #include "runtime/data/Json.h"
-#include "runtime/net/Address.h"
 #include "runtime/net/Http.h"
+#include "runtime/net/ParsedUrl.h"
 #include "runtime/store/Files.h"
 
 #include <algorithm>
@@ -16,7 +16,7 @@ namespace hollyfen {
 namespace {
 
 rt::Value shippedSettings() {
-    return rt::json::parse(rt::bundle().read("data/servers.json").value_or("")).value_or(rt::Value::record());
+    return rt::json::parse(rt::programFiles().read("data/servers.json").value_or("")).value_or(rt::Value::record());
 }
 
 rt::Value& currentSettings() {
@@ -37,19 +37,19 @@ void mergeInto(rt::Value base, const rt::Value& own) {
 
 const rt::Value& ServerConfig::settings() { return currentSettings(); }
 
-bool ServerConfig::isTrusted(const std::string& address) { return rt::Address(address).isSecure(); }
+bool ServerConfig::isTrusted(const std::string& address) { return rt::ParsedUrl(address).isSecure(); }
 
 std::string ServerConfig::remoteConfigUrl() {
     const std::string own = settings()["remote_config"].text(), ofAssets = settings()["assets"]["config"].text();
     const std::string& address = own.empty() ? ofAssets : own;
     if (isTrusted(address)) return address;
-    if (rt::Address(address).isWebPage())
+    if (rt::ParsedUrl(address).isWebPage())
         Log::e("[ServerConfig] New server addresses are not loaded, because this address does not use HTTPS:",
                rt::withoutQuery(address));
     return {};
 }
 
-rt::Value ServerConfig::settingsWith(const rt::Value& newer) {
+rt::Value ServerConfig::settingsUpdatedWith(const rt::Value& newer) {
     rt::Value all = settings().copy();
     mergeInto(all, newer);
     return all;

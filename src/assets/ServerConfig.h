@@ -19,7 +19,7 @@ public:
     static std::string remoteConfigUrl();
 
     // Returns a copy of the settings in which the members of `newer` replace the old values.
-    static rt::Value settingsWith(const rt::Value& newer);
+    static rt::Value settingsUpdatedWith(const rt::Value& newer);
 
     // Replaces the current settings with `own`. Settings that are missing in `own` get the values from data/servers.json.
     static void useSettings(const rt::Value& own);

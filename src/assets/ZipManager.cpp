@@ -22,7 +22,7 @@ bool ZipManager::isAllowed(std::string_view name) {
 void ZipManager::setupZip(std::string file, rt::Files::Sync sync) {
     archiveFile_ = std::move(file);
     fileSync_ = sync;
-    bytes = 0;
+    unpackedBytes = 0;
     entryIndex_ = 0;
     pendingWrites_ = 0;
     ++archiveNumber_;
@@ -39,7 +39,7 @@ void ZipManager::setupZip(std::string file, rt::Files::Sync sync) {
 
 void ZipManager::onFrame() {
     if (entryIndex_ < entries_.size())
-        if (rt::zip::Entry& entry = entries_[entryIndex_++]; !entry.folder && isFile(entry.name)) write(entry);
+        if (rt::zip::Entry& entry = entries_[entryIndex_++]; !entry.isFolder && isFile(entry.name)) write(entry);
     finishIfDone();
 }
 
@@ -50,7 +50,7 @@ void ZipManager::write(rt::zip::Entry& entry) {
         if (archive != archiveNumber_) return;
         --pendingWrites_;
         if (!written) return fail("a file from this archive cannot be written", DISK_FULL);
-        bytes += size;
+        unpackedBytes += size;
         finishIfDone();
     };
     rt::storage().writeLater(entry.name, std::move(entry.data), this, done, fileSync_);

@@ -18,7 +18,7 @@ public:
     static constexpr const char* ASSET_FOLDER = "android/";    // all assets are in this folder
 
     rt::Dispatcher dispatcher;
-    double bytes = 0; // unpacked from the current archive so far
+    double unpackedBytes = 0; // unpacked from the current archive so far
 
     void setupZip(std::string file, rt::Files::Sync sync);
     void deleteZip();

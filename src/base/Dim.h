@@ -7,12 +7,12 @@
 namespace hollyfen {
 
 // The size of the screen, or of the game window on a desktop computer, in three units:
-// - `W` and `H`: device pixels
+// - `pixelWidth` and `pixelHeight`: device pixels
 // - `W_S` and `H_S`: interface units, for the map and the levels
 // - `guiRect`: layout units, for dialogs and panels
 class Dim {
 public:
-    static inline double H2 = 650;     // height of the screen in device pixels; always equal to `H`
+    static inline double H2 = 650;     // height of the screen in device pixels; always equal to `pixelHeight`
     static inline rt::Rect sizeLayout; // size of a full-screen layout in the current orientation
     // Size of the screen in layout units, the unit for dialogs. To convert a length to interface units, the unit for the map and
     // the levels, multiply it by `guiScale`.
@@ -23,10 +23,10 @@ public:
     static inline int H_S = SOC_H, W_S = SOC_W;    // size of the screen in interface units, rounded down
     // The exact size in interface units. Use it to cover the whole screen.
     static inline rt::Rect screen{0, 0, SOC_W, SOC_H};
-    static inline int H = SOC_H, W = SOC_W;
+    static inline int pixelHeight = SOC_H, pixelWidth = SOC_W;
     static inline std::string orientation = "DimensionManager.LANDSCAPE"; // DimensionManager::LANDSCAPE or PORTRAIT
-    static inline bool tablet = false; // true if the screen's short side is longer than 3 inches
-    static inline bool HD = false;     // true: load pictures from the folder "HD"; false: from "SD"
+    static inline bool isTablet = false; // true if the screen's short side is longer than 3 inches
+    static inline bool HD = false;       // true: load pictures from the folder "HD"; false: from "SD"
     static inline double DPI = 160;
     static inline double DPI_Scale = 1;
     static constexpr int MOB_GUI_WIDTH = 1920, MOB_GUI_HEIGHT = 1280;
@@ -37,7 +37,7 @@ public:
 
     static bool isPortrait() { return orientation == "DimensionManager.PORTRAIT"; }
     // Returns the length of the screen's short side divided by the length of its long side.
-    static double scale() { return isPortrait() ? double(W_S) / H_S : double(H_S) / W_S; }
+    static double shortToLongSideRatio() { return isPortrait() ? double(W_S) / H_S : double(H_S) / W_S; }
 };
 
 } // namespace hollyfen

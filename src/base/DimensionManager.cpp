@@ -21,8 +21,8 @@ using rt::devices::Orientation;
 constexpr double orientationCheckInterval = 2000; // milliseconds
 constexpr int framesWithoutButtons = 5; // how long the buttons stay disabled after the screen was rotated, in units of 1/30 s
 constexpr int minWidthForHD = 640;
-constexpr double tabletInches = 3;
-constexpr double defaultDensity = 160;
+constexpr double minTabletInches = 3;
+constexpr double defaultDpi = 160;
 
 // Owns the listeners and timers that init() starts. They are removed when the next call of init() replaces this object.
 struct ScreenWatcher : rt::Owner {
@@ -36,18 +36,18 @@ int stageWidth() { return std::max(1, rt::stage().pixelWidth()); }
 int stageHeight() { return std::max(1, rt::stage().pixelHeight()); }
 
 void measureScreen() {
-    Dim::W = stageWidth();
-    Dim::H = stageHeight();
-    const double longSide = std::max(Dim::W, Dim::H), shortSide = std::min(Dim::W, Dim::H);
-    const bool landscape = Dim::W > Dim::H;
+    Dim::pixelWidth = stageWidth();
+    Dim::pixelHeight = stageHeight();
+    const double longSide = std::max(Dim::pixelWidth, Dim::pixelHeight), shortSide = std::min(Dim::pixelWidth, Dim::pixelHeight);
+    const bool landscape = Dim::pixelWidth > Dim::pixelHeight;
     Dim::orientation = landscape ? DimensionManager::LANDSCAPE : DimensionManager::PORTRAIT;
     if (landscape)
         Dim::sizeLayout = Dim::HD ? DimensionManager::sizeHDlayoutLandscape : DimensionManager::sizeNonHDlayoutLandscape;
     else
         Dim::sizeLayout = Dim::HD ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeNonHDlayoutPortrait;
     Dim::fitScale = longSide / shortSide * Dim::MOB_GUI_HEIGHT / Dim::MOB_GUI_WIDTH;
-    Dim::tablet = shortSide / Dim::DPI > tabletInches;
-    Dim::H2 = Dim::H;
+    Dim::isTablet = shortSide / Dim::DPI > minTabletInches;
+    Dim::H2 = Dim::pixelHeight;
 }
 
 void finishResize() {
@@ -86,7 +86,7 @@ const char* nameOf(Orientation orientation) {
 void rotateScreen(Orientation orientation) {
     DimensionManager::ButtonsDisable = true;
     // Use OnClear::Keep: if TimeoutUtil::clearQueue() dropped this call, the buttons would stay disabled.
-    TimeoutUtil::timeout(
+    TimeoutUtil::callAfterFrames(
         screenWatcher.get(), framesWithoutButtons, [] { DimensionManager::ButtonsDisable = false; }, TimeoutUtil::OnClear::Keep);
     rt::device().info->rotateScreen(orientation);
     Log::add("[DimensionManager] tryOrient :: The screen is now", nameOf(orientation));
@@ -130,15 +130,15 @@ void DimensionManager::init() {
     ButtonsDisable = false;
 
     const auto screen = rt::device().info->screen();
-    const std::string system = rt::device().info->system();
-    Dim::DPI = screen.dpi > 0 ? screen.dpi : defaultDensity;
+    const std::string system = rt::device().info->operatingSystem();
+    Dim::DPI = screen.dpi > 0 ? screen.dpi : defaultDpi;
     // Dim::HD does not change when the window is resized, because only one size of the pictures (HD or SD) is installed.
     Dim::HD =
         screen.width >= minWidthForHD && system.find("iPod") == std::string::npos && system.find("iPad1,") == std::string::npos;
 
     onResize();
     if (rt::device().info->hasAccelerometer())
-        rt::timers().every(orientationCheckInterval, screenWatcher.get(), checkOrientation);
+        rt::timers().everyMilliseconds(orientationCheckInterval, screenWatcher.get(), checkOrientation);
     rt::device().info->onBeforeRotation(screenWatcher.get(), refuseSystemRotation);
 }
 
@@ -148,7 +148,7 @@ void DimensionManager::onResize(const rt::Event* event) {
     if (event) rt::stage().off(rt::Stage::RESIZE, screenWatcher.get());
     measureScreen();
     rt::stage().setVisible(false); // the screen shows the last frame until finishResize() is called
-    TimeoutUtil::timeout(screenWatcher.get(), 1, finishResize, TimeoutUtil::OnClear::Keep);
+    TimeoutUtil::callAfterFrames(screenWatcher.get(), 1, finishResize, TimeoutUtil::OnClear::Keep);
     checkOrientation();
 }
 

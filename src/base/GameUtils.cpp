@@ -61,7 +61,8 @@ void GameUtils::deactivateGlobalTouch(double milliseconds) {
     Log::add("[GameUtils] deactivateGlobalTouch :: Touch quad is", bool(touchBlocker));
     if (touchBlocker) return;
     touchBlocker = rt::stage().content().add(rt::make<TouchBlocker>()).get();
-    if (milliseconds > 0) touchUnblockTimer = rt::timers().after(milliseconds, touchBlocker.get(), activateGlobalTouch);
+    if (milliseconds > 0)
+        touchUnblockTimer = rt::timers().afterMilliseconds(milliseconds, touchBlocker.get(), activateGlobalTouch);
 }
 
 void GameUtils::activateGlobalTouch() {
@@ -73,6 +74,6 @@ void GameUtils::activateGlobalTouch() {
 
 int GameUtils::getRandom(double max, double min) { return int(std::floor(rt::visualRandom().fraction() * max + min + 0.5)); }
 
-int GameUtils::randomize() { return rt::visualRandom().fraction() > 0.5 ? 1 : -1; }
+int GameUtils::randomSign() { return rt::visualRandom().fraction() > 0.5 ? 1 : -1; }
 
 } // namespace hollyfen

@@ -28,7 +28,7 @@ public:
     // Returns a random integer from `min` to `min + max`. The smallest and the largest number are only half as likely as the
     // others.
     static int getRandom(double max, double min = 0);
-    static int randomize(); // returns +1 or -1 at random; to shuffle a list, use rt::Random::shuffle
+    static int randomSign(); // returns +1 or -1 at random; to shuffle a list, use rt::Random::shuffle
 };
 
 } // namespace hollyfen

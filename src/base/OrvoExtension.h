@@ -11,7 +11,7 @@ namespace hollyfen {
 // Gives access to one native module of the device, for example to the store's billing. Call `init` before `dispatcher` or `call`.
 class OrvoExtension {
 public:
-    using Module = std::shared_ptr<rt::devices::Module>;
+    using Module = std::shared_ptr<rt::devices::NativeModule>;
 
     OrvoExtension(const char* name, Module rt::Device::*module) : name_(name), module_(module) {}
     bool isSupported() const { return module()->supported(); }
@@ -37,7 +37,7 @@ private:
     const char* name_;
     Module rt::Device::*module_;
     std::unique_ptr<rt::Dispatcher> events_;
-    std::weak_ptr<rt::devices::Module> connection_;
+    std::weak_ptr<rt::devices::NativeModule> connection_;
 };
 
 } // namespace hollyfen

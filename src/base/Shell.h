@@ -32,12 +32,12 @@ public:
     // Some layouts contain elements that only the game can create. If one of these functions returns null, the element is left
     // out.
     virtual rt::DisplayPtr loginPanel() { return nullptr; }
-    virtual rt::DisplayPtr createCountersPlate() { return nullptr; }
+    virtual rt::DisplayPtr createTargetCountersBackground() { return nullptr; }
 
     // -- windows
 
     virtual bool blocksNewWindows() const { return false; }
-    virtual bool blocksHideAll() const { return false; }
+    virtual bool blocksHidingAllWindows() const { return false; }
     virtual void onWindowBuilt() {} // called when a window was built or rebuilt
     virtual void onWindowShown() {}
     virtual void onWindowClosed(const std::string& /*className*/) {} // a window has closed; called before its `onHideComplete`
@@ -47,7 +47,9 @@ public:
     // -- the player and the servers
 
     virtual int playerLevel() const { return 1; }
-    virtual std::string networkLanguage() const { return {}; } // the player's language in the social network; empty for a guest
+    virtual std::string socialNetworkLanguage() const {
+        return {};
+    } // the player's language in the social network; empty for a guest
     virtual std::string languageServerUrl() const { return {}; }
     virtual bool isOnline() const { return true; }
 

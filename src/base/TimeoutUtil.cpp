@@ -22,7 +22,7 @@ std::vector<Entry> queue;
 std::uint64_t lastRunStep = 0;
 
 void runDueCalls() {
-    if (std::exchange(lastRunStep, rt::steps::current()) == rt::steps::current()) return;
+    if (std::exchange(lastRunStep, rt::steps::currentNumber()) == rt::steps::currentNumber()) return;
     const double step = double(TimeoutUtil::BASE_FPS) / std::max(1, int(TimeoutUtil::frameRate));
     const std::size_t count = queue.size(); // the calls below may add entries, whose countdown starts in the next step
     for (std::size_t i = 0; i < count; ++i) {
@@ -39,7 +39,7 @@ void runDueCalls() {
 
 } // namespace
 
-void TimeoutUtil::timeout(rt::Owner* owner, int frames, std::function<void()> call, OnClear onClear) {
+void TimeoutUtil::callAfterFrames(rt::Owner* owner, int frames, std::function<void()> call, OnClear onClear) {
     queue.push_back({double(frames), rt::refOf(owner), std::move(call), onClear});
     sharedInstance().init();
 }

@@ -15,7 +15,7 @@ public:
 
     // Calls `call` after `frames` frames, unless `owner` no longer exists by then. The countdown is paused while the game is in
     // the background.
-    static void timeout(rt::Owner* owner, int frames, std::function<void()> call, OnClear onClear = OnClear::Drop);
+    static void callAfterFrames(rt::Owner* owner, int frames, std::function<void()> call, OnClear onClear = OnClear::Drop);
     // Drops all delayed calls, except the calls with OnClear::Keep. Use Keep for calls that must not be lost, for example a call
     // that enables the buttons again.
     static void clearQueue();

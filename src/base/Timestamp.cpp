@@ -15,7 +15,7 @@ std::int64_t serverOffset = 0; // seconds by which the device's clock is ahead o
 
 void Timestamp::setTime(std::uint32_t serverSeconds) { serverOffset = std::int64_t(rt::wallClock()) - serverSeconds; }
 
-std::uint32_t Timestamp::time() { return std::uint32_t(std::int64_t(rt::wallClock()) - serverOffset); }
+std::uint32_t Timestamp::serverTime() { return std::uint32_t(std::int64_t(rt::wallClock()) - serverOffset); }
 
 std::string Timestamp::formatTime(double seconds) {
     const auto whole = std::int64_t(std::floor(std::max(seconds, 0.0)));

@@ -11,7 +11,7 @@ public:
     static constexpr int MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR;
 
     static void setTime(std::uint32_t serverSeconds);
-    static std::uint32_t time();
+    static std::uint32_t serverTime();
 
     static std::string formatTime(double seconds);      // for example "1:02:05"
     static std::string formatTimeShort(double seconds); // for example "1 day 2 hours", "2 hours 5 minutes" or "5 minutes"

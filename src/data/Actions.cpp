@@ -13,10 +13,10 @@ namespace {
 
 rt::Value sales = rt::Value::list();
 
-bool isSaleShowable(const rt::Value& action) {
+bool canShowSale(const rt::Value& action) {
     const rt::Value goods = action["boosters"];
     const auto isVip = [](const rt::Value& item) { return item["id"].integer() == ShopListItems::VIP_SUBSCRIPTION; };
-    return action["end_date"].number() > Timestamp::time() && std::ranges::any_of(goods.items(), &Actions::showInAction) &&
+    return action["end_date"].number() > Timestamp::serverTime() && std::ranges::any_of(goods.items(), &Actions::showInAction) &&
            !(Booster::useFirst() && std::ranges::any_of(goods.items(), isVip));
 }
 
@@ -43,7 +43,7 @@ bool Actions::showInAction(const rt::Value& item) {
 std::vector<std::shared_ptr<Booster>> Actions::getActionsGoods() {
     std::vector<std::shared_ptr<Booster>> goods;
     for (const rt::Value& action : std::as_const(sales).items()) {
-        if (!isSaleShowable(action)) continue;
+        if (!canShowSale(action)) continue;
         const rt::Value items = action["boosters"];
         for (const rt::Value& item : items.items())
             if (showInAction(item)) goods.push_back(createSaleItem(item, action));
@@ -53,7 +53,7 @@ std::vector<std::shared_ptr<Booster>> Actions::getActionsGoods() {
 
 void Actions::checkActions() {
     for (const rt::Value& action : std::as_const(sales).items()) {
-        if (!isSaleShowable(action)) continue;
+        if (!canShowSale(action)) continue;
         StartWindowsManager::instance().add_to_show("ActionDialog");
     }
 }

@@ -17,38 +17,40 @@ namespace {
 
 constexpr int tickSeconds = 60;
 
-int secondsUntilRefill = AmuletData::RECOVERY_ALL_LIVE;
-rt::TimerId refillTimer = 0, serverRequestTimer = 0;
+int secondsUntilLivesRefill = AmuletData::RECOVERY_ALL_LIVE;
+rt::TimerId livesRefillTimer = 0, serverRequestTimer = 0;
 
 } // namespace
 
 void AmuletData::setNewYearAmuletTime(int seconds) {
-    secondsUntilRefill = seconds;
+    secondsUntilLivesRefill = seconds;
     if (UserBoosters::hasAmulet(std::to_string(ShopListItems::AMULET_OF_NEW_YEAR))) startTimer();
 }
 
 void AmuletData::startTimer() {
-    const bool restarted = rt::timers().running(refillTimer);
-    rt::timers().cancel(refillTimer);
-    refillTimer = rt::timers().every(tickSeconds * 1000, rt::permanentOwner(), &AmuletData::tick);
-    if (restarted) tick();
+    const bool restarted = rt::timers().isRunning(livesRefillTimer);
+    rt::timers().cancel(livesRefillTimer);
+    livesRefillTimer =
+        rt::timers().everyMilliseconds(tickSeconds * 1000, rt::permanentOwner(), &AmuletData::countDownToLivesRefill);
+    if (restarted) countDownToLivesRefill();
 }
 
 void AmuletData::stopTimer() {
-    rt::timers().cancel(refillTimer);
+    rt::timers().cancel(livesRefillTimer);
     rt::timers().cancel(serverRequestTimer);
 }
 
-int AmuletData::minutesToRecoveryAllLife() { return std::max(1, int(std::floor(secondsUntilRefill / 60.0 + 0.5))); }
+int AmuletData::minutesToRecoveryAllLife() { return std::max(1, int(std::floor(secondsUntilLivesRefill / 60.0 + 0.5))); }
 
-void AmuletData::tick() {
+void AmuletData::countDownToLivesRefill() {
     Log::i("timerRecoveryAllLiveHandler");
-    secondsUntilRefill -= tickSeconds;
-    if (secondsUntilRefill <= 0) {
-        secondsUntilRefill = RECOVERY_ALL_LIVE;
-        // After the device has slept for a long time, tick() is called many times in a row. Send only one request to the server.
+    secondsUntilLivesRefill -= tickSeconds;
+    if (secondsUntilLivesRefill <= 0) {
+        secondsUntilLivesRefill = RECOVERY_ALL_LIVE;
+        // After the device has slept for a long time, countDownToLivesRefill() is called many times in a row. Send only one
+        // request to the server.
         rt::timers().cancel(serverRequestTimer);
-        serverRequestTimer = rt::timers().after(0, rt::permanentOwner(), &Connection::up);
+        serverRequestTimer = rt::timers().afterMilliseconds(0, rt::permanentOwner(), &Connection::syncPlayerData);
         Main::player.life = Main::player.max_life;
     }
     MainPanel::updateHintNewYearAmulet();

@@ -16,7 +16,7 @@ public:
     static int minutesToRecoveryAllLife(); // returns the number of minutes until the lives are refilled, but at least 1
 
 private:
-    static void tick();
+    static void countDownToLivesRefill();
 };
 
 } // namespace hollyfen

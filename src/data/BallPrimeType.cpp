@@ -17,6 +17,6 @@ BallPrimeType BallPrimeType::fromComplex(int type, int subtype) {
     return {type, type, subtype}; // there is no code for this combination of type and subtype
 }
 
-bool BallPrimeType::isFromSuperGroup(int prime) { return PieceCode::is(prime, PieceCode::SUPER); }
+bool BallPrimeType::isFromSuperGroup(int prime) { return PieceCode::hasTrait(prime, PieceCode::SUPER); }
 
 } // namespace hollyfen

@@ -20,10 +20,10 @@ void BaseData::updateFromObject(const rt::Value& source) {
     for (const auto& [key, value] : members) {
         const auto field = std::ranges::find(known, key, &Field::name);
         if (field == known.end()) continue;
-        const bool fits = field->kind == Kind::Integer ? isNumeric(value)
-                          : field->kind == Kind::Text  ? value.isText() || value.isNumber()
-                          : field->kind == Kind::List  ? value.isList()
-                                                       : value.isRecord();
+        const bool fits = field->type == FieldType::Integer ? isNumeric(value)
+                          : field->type == FieldType::Text  ? value.isText() || value.isNumber()
+                          : field->type == FieldType::List  ? value.isList()
+                                                            : value.isRecord();
         if (fits) field->assign(value);
     }
 }

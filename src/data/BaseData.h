@@ -17,11 +17,11 @@ public:
     virtual void updateFromObject(const rt::Value& source);
 
 protected:
-    enum class Kind { Integer, Text, List, Record };
+    enum class FieldType { Integer, Text, List, Record };
     struct Field {
         std::string_view name;
-        Kind kind;
-        std::function<void(const rt::Value&)> assign; // stores a value in the field; only called if the value fits `kind`
+        FieldType type;
+        std::function<void(const rt::Value&)> assign; // stores a value in the field; only called if the value fits `type`
     };
     virtual std::vector<Field> fields() = 0;
 };

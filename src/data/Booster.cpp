@@ -13,9 +13,9 @@ namespace {
 constexpr double missingIconSize = 10;
 
 // Converts a duration in seconds to a 32-bit number. If the duration is too long, the upper bits are cut off.
-int duration(const rt::Value& seconds) { return std::int32_t(std::uint32_t(seconds.longInteger())); }
+int secondsAsInt32(const rt::Value& seconds) { return std::int32_t(std::uint32_t(seconds.longInteger())); }
 
-std::string nameUnlessPath(const std::string& name) {
+std::string validAtlasName(const std::string& name) {
     if (name.find_first_of("/\\") == std::string::npos && name.find("..") == std::string::npos) return name;
     Log::w("[Booster] texture_atlas must not be a path:", name);
     return {};
@@ -24,18 +24,18 @@ std::string nameUnlessPath(const std::string& name) {
 } // namespace
 
 Booster::Booster(const rt::Value& record)
-    : id(record["id"].text()), atlasName(nameUnlessPath(record["texture_atlas"].text())),
-      time(std::uint32_t(std::max(0, record["time"].integer()))), name_(record["name"].text()), type_(record["type"].text()),
-      image_(record["image"].text()), shopDepartment_(record["shop_department"].text()), price_(record["price"].integer()),
-      levelPrice_(record["price_level"].integer()), neededLevel_(record["need"].integer()), count_(record["count"].integer()),
-      expiresAfter_(duration(record["expires"])), discountPrice_(record["discount_price"].integer(-1)),
-      discountCount_(record["discount_count"].integer(-1)), discount_(record["discount"].integer(-1)),
-      saleId_(record["stock_id"].integer(-1)), saleEnd_(record["end_date"].number()), outOfDate_(record["outOfDate"].boolean()),
-      isNew_(record["is_new"].boolean()) {
+    : id(record["id"].text()), atlasName(validAtlasName(record["texture_atlas"].text())),
+      hoursUntilFreeItem(std::uint32_t(std::max(0, record["time"].integer()))), name_(record["name"].text()),
+      type_(record["type"].text()), image_(record["image"].text()), shopDepartment_(record["shop_department"].text()),
+      price_(record["price"].integer()), levelPrice_(record["price_level"].integer()), unlockLevel_(record["need"].integer()),
+      count_(record["count"].integer()), expiresAfterSeconds_(secondsAsInt32(record["expires"])),
+      discountPrice_(record["discount_price"].integer(-1)), discountCount_(record["discount_count"].integer(-1)),
+      discountPercent_(record["discount"].integer(-1)), saleId_(record["stock_id"].integer(-1)),
+      saleEnd_(record["end_date"].number()), outOfDate_(record["outOfDate"].boolean()), isNew_(record["is_new"].boolean()) {
     if (const rt::Value offer = record["first_buy"]; offer.isRecord())
-        firstBuy_ = FirstBuy{offer["price"].integer(), duration(offer["expires"])};
+        firstBuy_ = FirstBuy{offer["price"].integer(), secondsAsInt32(offer["expires"])};
     if (const rt::Value pack = record["pack_data"]; pack.isRecord())
-        packData_ = PackData{pack["time"].integer(), pack["move"].integer(), pack["cherry"].integer()};
+        packContents_ = PackContents{pack["time"].integer(), pack["move"].integer(), pack["cherry"].integer()};
 }
 
 rt::TexturePtr Booster::iconTexture() const {
@@ -45,7 +45,7 @@ rt::TexturePtr Booster::iconTexture() const {
     return icon_ ? icon_ : rt::Texture::fromColor(missingIconSize, missingIconSize, 0xFF0000);
 }
 
-int Booster::number() const { return rt::Value(id).integer(); }
+int Booster::numericId() const { return rt::Value(id).integer(); }
 
 double Booster::atlasScale(int id) {
     switch (id) {
@@ -58,7 +58,7 @@ double Booster::atlasScale(int id) {
 
 bool Booster::severalStepBoosters(int id) { return id == ShopListItems::BOOST_HAND; }
 
-bool Booster::isOver() const { return saleEnd_ != 0 && saleEnd_ <= Timestamp::time(); }
+bool Booster::isOver() const { return saleEnd_ != 0 && saleEnd_ <= Timestamp::serverTime(); }
 
 int Booster::getPrice() const {
     if (isAction()) return discountPrice_;

@@ -20,10 +20,10 @@ public:
 
     struct FirstBuy {
         int price = 0;
-        int expiresAfter = 0; // seconds after the purchase
+        int expiresAfterSeconds = 0; // seconds after the purchase
     };
     // What the player gets to continue a lost level: more seconds, more moves, and more moves until the cherry bombs explode.
-    struct PackData {
+    struct PackContents {
         int extraSeconds = 0, extraMoves = 0, extraCherryBombMoves = 0;
     };
 
@@ -33,11 +33,11 @@ public:
     static bool severalStepBoosters(int id);
 
     std::string id;
-    int number() const;    // returns `id` as a number, or 0 if `id` is not a number
+    int numericId() const; // returns `id` as a number, or 0 if `id` is not a number
     std::string atlasName; // name of the atlas with the booster's pictures; empty: the item's record has no valid atlas name
     // A player who has never had this item gets one for free after this many hours. The waiting time begins when the game first
     // loads the player's data. 0: the player gets no free item.
-    std::uint32_t time = 0;
+    std::uint32_t hoursUntilFreeItem = 0;
     // True while the player is buying the booster during a level or the mini-game. They get one unit and pay `getLevelPrice()`.
     bool isLevelBooster = false;
 
@@ -45,16 +45,16 @@ public:
     const std::string& name() const { return name_; }
     const std::string& type() const { return type_; }
     const std::string& image() const { return image_; }
-    int need() const { return neededLevel_; } // the player unlocks the item at this level
-    int expires() const { return expiresAfter_; }
+    int unlockLevel() const { return unlockLevel_; } // the player unlocks the item at this level
+    int expiresAfterSeconds() const { return expiresAfterSeconds_; }
     bool outOfDate() const { return outOfDate_; }
     bool is_new() const { return isNew_; }
     const std::string& shopDepartment() const { return shopDepartment_; }
-    int discount() const { return discount_; }
+    int discountPercent() const { return discountPercent_; }
     int discount_count() const { return discountCount_; }
     int discount_price() const { return discountPrice_; }
     int stock_id() const { return saleId_; }
-    const std::optional<PackData>& pack_data() const { return packData_; }
+    const std::optional<PackContents>& pack_data() const { return packContents_; }
 
     int getPrice() const; // returns the price that the player has to pay now, which may be a special price
     int getOld() const { return price_; }
@@ -72,12 +72,12 @@ public:
 
 private:
     std::string name_, type_, image_, shopDepartment_;
-    int price_, levelPrice_, neededLevel_, count_, expiresAfter_;
-    int discountPrice_, discountCount_, discount_, saleId_;
-    double saleEnd_; // see Timestamp::time(); 0: the sale does not end
+    int price_, levelPrice_, unlockLevel_, count_, expiresAfterSeconds_;
+    int discountPrice_, discountCount_, discountPercent_, saleId_;
+    double saleEnd_; // see Timestamp::serverTime(); 0: the sale does not end
     bool outOfDate_, isNew_;
     std::optional<FirstBuy> firstBuy_;
-    std::optional<PackData> packData_;
+    std::optional<PackContents> packContents_;
     mutable rt::TexturePtr icon_; // loaded on first use
 };
 

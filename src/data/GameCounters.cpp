@@ -12,13 +12,13 @@ namespace hollyfen {
 
 namespace {
 
-constexpr std::array countedPieces{1, 2, 3, 4, 5, 6, 10}; // types of pieces: the vegetables and the butterfly
+constexpr std::array countedPieceTypes{1, 2, 3, 4, 5, 6, 10}; // types of pieces: the vegetables and the butterfly
 
 std::map<std::string, int> counts, highestCounts;
 std::vector<std::string> highestCountKeys; // the keys of `highestCounts`, in the order in which they were added
 
-std::string keyOf(std::string_view kind, int type) {
-    if (kind == GameCounters::BALL && std::ranges::find(countedPieces, type) != countedPieces.end())
+std::string counterKeyOf(std::string_view kind, int type) {
+    if (kind == GameCounters::BALL && std::ranges::find(countedPieceTypes, type) != countedPieceTypes.end())
         return GameCounters::COLLECT + std::to_string(type);
     if (kind == GameCounters::USE_BOOSTER) return GameCounters::USE_BOOSTER + std::to_string(type);
     return {};
@@ -26,8 +26,8 @@ std::string keyOf(std::string_view kind, int type) {
 
 } // namespace
 
-void GameCounters::collect(std::string_view kind, int amount, int type) {
-    const std::string key = keyOf(kind, type);
+void GameCounters::addToCounter(std::string_view kind, int amount, int type) {
+    const std::string key = counterKeyOf(kind, type);
     if (key.empty()) {
         Log::w(fmt::format("GameCounters collect({},{},{}) unknown type:", kind, amount, type), kind);
         return;
@@ -39,7 +39,7 @@ void GameCounters::collect(std::string_view kind, int amount, int type) {
     if (std::ranges::find(highestCountKeys, key) == highestCountKeys.end()) highestCountKeys.push_back(key);
 }
 
-void GameCounters::brag() {
+void GameCounters::postBoosterCounts() {
     constexpr std::string_view prefix = USE_BOOSTER;
     for (const std::string& key : highestCountKeys)
         if (key.starts_with(prefix))

@@ -12,8 +12,8 @@ public:
     static constexpr const char* COLLECT = "collect_";
     static constexpr const char* USE_BOOSTER = "use_booster_";
 
-    static void collect(std::string_view kind, int amount = 1, int type = -1);
-    static void brag(); // posts in the social network how often the player has used each booster
+    static void addToCounter(std::string_view kind, int amount = 1, int type = -1);
+    static void postBoosterCounts(); // posts in the social network how often the player has used each booster
 };
 
 } // namespace hollyfen

@@ -26,31 +26,31 @@ constexpr GroundCode grounds[] = {
     {Ground::GLASS_4_2, "glass on rich soil", 4, Ground::RICH, CellTarget::GLASS},
 };
 
-constexpr unsigned fills = OverlayCode::FILLS_CELL, wears = OverlayCode::WEARS_AWAY;
+constexpr unsigned fillsCell = OverlayCode::FILLS_CELL, breakable = OverlayCode::BREAKABLE;
 constexpr OverlayCode overlays[] = {
     {CellType::BLANK, "nothing"},
-    {CellType::FLOWER_1, "stone flower", fills | wears, CellType::FLOWER_2, CellTarget::FLOWER},
-    {CellType::FLOWER_2, "stone flower", fills | wears, CellType::FLOWER_3, CellTarget::FLOWER},
-    {CellType::FLOWER_3, "stone flower", fills | wears, CellType::BLANK, CellTarget::FLOWER},
-    {CellType::FLOWER_RED_1, "red flower", fills | wears, CellType::FLOWER_RED_2, CellTarget::FLOWER_RED},
-    {CellType::FLOWER_RED_2, "red flower", fills | wears, CellType::FLOWER_RED_3, CellTarget::FLOWER_RED},
-    {CellType::FLOWER_RED_3, "red flower", fills | wears, CellType::FLOWER_RED_4, CellTarget::FLOWER_RED},
-    {CellType::FLOWER_RED_4, "red flower", fills | wears, CellType::BLANK, CellTarget::FLOWER_RED},
-    {CellType::LEAVES_1, "leaves", wears, CellType::LEAVES_2},
-    {CellType::LEAVES_2, "leaves", wears, CellType::LEAVES_3},
-    {CellType::LEAVES_3, "leaves", wears, CellType::BLANK},
-    {CellType::MUSHROOM_1, "mushroom", fills, CellType::MUSHROOM_2},
-    {CellType::MUSHROOM_2, "mushroom", fills, CellType::MUSHROOM_3},
-    {CellType::MUSHROOM_3, "mushroom", fills, CellType::MUSHROOM_4},
-    {CellType::MUSHROOM_4, "mushroom", fills, CellType::MUSHROOM_5},
-    {CellType::MUSHROOM_5, "mushroom", fills, CellType::MUSHROOM_5},
-    {CellType::SWAMP, "swamp", wears, CellType::BLANK, CellTarget::SWAMP},
-    {CellType::SWAMP_GENERATOR, "frog", fills, CellType::BLANK, 0, CellType::SWAMP},
+    {CellType::FLOWER_1, "stone flower", fillsCell | breakable, CellType::FLOWER_2, CellTarget::FLOWER},
+    {CellType::FLOWER_2, "stone flower", fillsCell | breakable, CellType::FLOWER_3, CellTarget::FLOWER},
+    {CellType::FLOWER_3, "stone flower", fillsCell | breakable, CellType::BLANK, CellTarget::FLOWER},
+    {CellType::FLOWER_RED_1, "red flower", fillsCell | breakable, CellType::FLOWER_RED_2, CellTarget::FLOWER_RED},
+    {CellType::FLOWER_RED_2, "red flower", fillsCell | breakable, CellType::FLOWER_RED_3, CellTarget::FLOWER_RED},
+    {CellType::FLOWER_RED_3, "red flower", fillsCell | breakable, CellType::FLOWER_RED_4, CellTarget::FLOWER_RED},
+    {CellType::FLOWER_RED_4, "red flower", fillsCell | breakable, CellType::BLANK, CellTarget::FLOWER_RED},
+    {CellType::LEAVES_1, "leaves", breakable, CellType::LEAVES_2},
+    {CellType::LEAVES_2, "leaves", breakable, CellType::LEAVES_3},
+    {CellType::LEAVES_3, "leaves", breakable, CellType::BLANK},
+    {CellType::MUSHROOM_1, "mushroom", fillsCell, CellType::MUSHROOM_2},
+    {CellType::MUSHROOM_2, "mushroom", fillsCell, CellType::MUSHROOM_3},
+    {CellType::MUSHROOM_3, "mushroom", fillsCell, CellType::MUSHROOM_4},
+    {CellType::MUSHROOM_4, "mushroom", fillsCell, CellType::MUSHROOM_5},
+    {CellType::MUSHROOM_5, "mushroom", fillsCell, CellType::MUSHROOM_5},
+    {CellType::SWAMP, "swamp", breakable, CellType::BLANK, CellTarget::SWAMP},
+    {CellType::SWAMP_GENERATOR, "frog", fillsCell, CellType::BLANK, 0, CellType::SWAMP},
     {CellType::SPIDER_WEB, "web", 0, CellType::BLANK, CellTarget::WEB},
-    {CellType::SPIDER, "spider", fills, CellType::SPIDER, 0, CellType::SPIDER_WEB},
-    {CellType::CLOUD_1, "cloud", fills | wears, CellType::CLOUD_2, CellTarget::CLOUD},
-    {CellType::CLOUD_2, "cloud", fills | wears, CellType::CLOUD_3, CellTarget::CLOUD},
-    {CellType::CLOUD_3, "cloud", fills | wears, CellType::BLANK, CellTarget::CLOUD},
+    {CellType::SPIDER, "spider", fillsCell, CellType::SPIDER, 0, CellType::SPIDER_WEB},
+    {CellType::CLOUD_1, "cloud", fillsCell | breakable, CellType::CLOUD_2, CellTarget::CLOUD},
+    {CellType::CLOUD_2, "cloud", fillsCell | breakable, CellType::CLOUD_3, CellTarget::CLOUD},
+    {CellType::CLOUD_3, "cloud", fillsCell | breakable, CellType::BLANK, CellTarget::CLOUD},
 };
 
 using Key = KeyCellType;
@@ -75,50 +75,50 @@ constexpr CellTarget cellTargets[] = {
 
 constexpr unsigned placeable = PieceCode::PLACEABLE, ingredient = placeable | PieceCode::INGREDIENT,
                    storage = placeable | PieceCode::STORAGE, large = PieceCode::LARGE, storable = PieceCode::STORABLE,
-                   gainsValue = PieceCode::GAINS_VALUE, matches = PieceCode::MATCHES, wearsAway = PieceCode::WEARS_AWAY,
-                   super = PieceCode::SUPER;
-constexpr int worm = BallSubtype::WORM_TRANFORM_1, chrysalis = BallSubtype::WORM_TRANFORM_2, butterflyOnMap = 603;
+                   gainsExtraValue = PieceCode::GAINS_EXTRA_VALUE, matches = PieceCode::MATCHES,
+                   hasHitPoints = PieceCode::HAS_HIT_POINTS, super = PieceCode::SUPER;
+constexpr int worm = BallSubtype::WORM_TRANFORM_1, chrysalis = BallSubtype::WORM_TRANFORM_2, presetButterfly = 603;
 constexpr PieceCode otherPieces[] = {
     {BallType::PEPPERBOX, "pepperbox", ingredient, "pepperbox"},
     {BallType::WORM, "butterfly", matches | storable, "worm_3_icon"},
     {BallType::SAND_WORM_HOLE, "sand worm's hole", placeable},
-    {BallType::SNAIL, "snail", placeable | wearsAway, "icon_snail"},
-    {BallType::GOO, "goo", placeable | wearsAway, "icon_goo"},
-    {.code = worm, .name = "worm", .traits = placeable | matches | gainsValue, .subtype = worm},
-    {.code = chrysalis, .name = "worm", .traits = placeable | matches | gainsValue, .subtype = chrysalis},
-    {butterflyOnMap, "worm", placeable | matches, "worm_3_icon", BallType::WORM, BallType::WORM, BallSubtype::WORM_TRANFORM_3},
+    {BallType::SNAIL, "snail", placeable | hasHitPoints, "icon_snail"},
+    {BallType::GOO, "goo", placeable | hasHitPoints, "icon_goo"},
+    {.code = worm, .name = "worm", .traits = placeable | matches | gainsExtraValue, .subtype = worm},
+    {.code = chrysalis, .name = "worm", .traits = placeable | matches | gainsExtraValue, .subtype = chrysalis},
+    {presetButterfly, "worm", placeable | matches, "worm_3_icon", BallType::WORM, BallType::WORM, BallSubtype::WORM_TRANFORM_3},
     {BallType::BASKET, "basket", storage | large, "basket_icon"},
     {BallType::MINI_BASKET, "mini basket", storage, "miniBasket_icon"},
     {BallType::CAULDRON, "cauldron", storage | large, "icon_cauldron"},
     {BallType::PIZZA, "pizza", storage | large, "icon_pizza"},
     {BallType::FLASK_GREEN, "green flask", ingredient, "flask_normal_green"},
     {BallType::FLASK_RED, "red flask", ingredient, "flask_normal_red"},
-    {BallType::SHIVERS_GREEN, "green shivers", gainsValue, "flask_bang_green"},
-    {BallType::SHIVERS_RED, "red shivers", gainsValue, "flask_bang_red"},
-    {BallType::BOX_PEPPER, "box", ingredient | gainsValue},
-    {BallType::BOX_WATERMELON, "box", ingredient | gainsValue},
-    {BallType::BOX_PUMPKIN, "box", ingredient | gainsValue},
-    {BallType::BOX_TOMATO, "box", ingredient | gainsValue},
-    {BallType::BOX_AUBERGINE, "box", ingredient | gainsValue},
-    {BallType::BOX_MELON, "box", ingredient | gainsValue},
-    {BallType::BOX_SUPER, "super box", ingredient | gainsValue},
-    {BallType::BOX_GOOD, "good box", ingredient | gainsValue},
-    {BallType::BOX_BAD, "bad box", ingredient | gainsValue},
+    {BallType::SHIVERS_GREEN, "green shivers", gainsExtraValue, "flask_bang_green"},
+    {BallType::SHIVERS_RED, "red shivers", gainsExtraValue, "flask_bang_red"},
+    {BallType::BOX_PEPPER, "box", ingredient | gainsExtraValue},
+    {BallType::BOX_WATERMELON, "box", ingredient | gainsExtraValue},
+    {BallType::BOX_PUMPKIN, "box", ingredient | gainsExtraValue},
+    {BallType::BOX_TOMATO, "box", ingredient | gainsExtraValue},
+    {BallType::BOX_AUBERGINE, "box", ingredient | gainsExtraValue},
+    {BallType::BOX_MELON, "box", ingredient | gainsExtraValue},
+    {BallType::BOX_SUPER, "super box", ingredient | gainsExtraValue},
+    {BallType::BOX_GOOD, "good box", ingredient | gainsExtraValue},
+    {BallType::BOX_BAD, "bad box", ingredient | gainsExtraValue},
 };
 
 // A form that each of the six vegetables can have, such as a plain vegetable, an L bomb or a cherry bomb.
-struct Form {
-    int offset; // difference between the codes of this form and of the plain vegetable
+struct VegetableForm {
+    int codeOffset; // difference between the codes of this form and of the plain vegetable
     const char* name;
     int subtype;
     unsigned traits = 0;
     // Code of the level target that counts the piece when it is collected. 0: the piece is counted like the plain vegetable.
-    int target = 0;
+    int targetCode = 0;
     // Name of the picture in the icon atlas. Null: the piece has the plain vegetable's icon.
-    const char* icon = nullptr;
+    const char* iconName = nullptr;
 };
-constexpr Form forms[] = {
-    {0, "vegetable", BallSubtype::DEFAULT, storable | gainsValue},
+constexpr VegetableForm vegetableForms[] = {
+    {0, "vegetable", BallSubtype::DEFAULT, storable | gainsExtraValue},
     {20, "L bomb", BallSubtype::L_BOMB, super},
     {40, "T bomb", BallSubtype::T_BOMB, super},
     {60, "super vegetable", BallSubtype::SUPERBOMB, super},
@@ -130,7 +130,7 @@ constexpr const char* vegetableIcons[] = {"Crystal_1_icon", "Crystal_2_icon", "C
 
 std::vector<PieceCode> listPieces() {
     std::vector<PieceCode> pieces;
-    for (const auto& [offset, name, subtype, traits, target, icon] : forms)
+    for (const auto& [offset, name, subtype, traits, target, icon] : vegetableForms)
         for (int vegetable = BallType::PEPPER; vegetable <= BallType::MELON; ++vegetable)
             pieces.push_back({offset + vegetable, name, placeable | matches | traits, icon ? icon : vegetableIcons[vegetable - 1],
                               target ? target : vegetable, vegetable, subtype});
@@ -139,31 +139,31 @@ std::vector<PieceCode> listPieces() {
 }
 
 template <class Row, class Table>
-const Row* rowOf(const Table& table, int code) {
+const Row* findByCode(const Table& table, int code) {
     const auto row = std::ranges::find(table, code, &Row::code);
     return row == std::end(table) ? nullptr : &*row;
 }
 
 } // namespace
 
-const GroundCode* GroundCode::find(int code) { return rowOf<GroundCode>(grounds, code); }
+const GroundCode* GroundCode::find(int code) { return findByCode<GroundCode>(grounds, code); }
 std::span<const GroundCode> GroundCode::all() { return grounds; }
-const OverlayCode* OverlayCode::find(int code) { return rowOf<OverlayCode>(overlays, code); }
+const OverlayCode* OverlayCode::find(int code) { return findByCode<OverlayCode>(overlays, code); }
 std::span<const OverlayCode> OverlayCode::all() { return overlays; }
-const KeyCellCode* KeyCellCode::find(int code) { return rowOf<KeyCellCode>(keyCells, code); }
+const KeyCellCode* KeyCellCode::find(int code) { return findByCode<KeyCellCode>(keyCells, code); }
 std::span<const KeyCellCode> KeyCellCode::all() { return keyCells; }
-const CellTarget* CellTarget::find(int code) { return rowOf<CellTarget>(cellTargets, code); }
+const CellTarget* CellTarget::find(int code) { return findByCode<CellTarget>(cellTargets, code); }
 std::span<const CellTarget> CellTarget::all() { return cellTargets; }
 
 std::span<const PieceCode> PieceCode::all() {
     static const std::vector<PieceCode> pieces = listPieces();
     return pieces;
 }
-const PieceCode* PieceCode::find(int code) { return rowOf<PieceCode>(all(), code); }
+const PieceCode* PieceCode::find(int code) { return findByCode<PieceCode>(all(), code); }
 
-bool PieceCode::is(int code, Traits trait) {
+bool PieceCode::hasTrait(int code, Traits trait) {
     const PieceCode* const piece = find(code);
-    return piece && piece->is(trait);
+    return piece && piece->hasTrait(trait);
 }
 
 } // namespace hollyfen

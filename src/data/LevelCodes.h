@@ -12,7 +12,7 @@ namespace hollyfen {
 struct GroundCode {
     int code;
     const char* name;   // name of the ground; all four stages of breaking glass have the same name
-    int glass = 0;      // stage of the breaking glass, from 1 to 4; 0: no glass
+    int glassStage = 0; // stage of the breaking glass, from 1 to 4; 0: no glass
     int nextCode = 0;   // the cell's new code after a match on the glass
     int targetCode = 0; // breaking the glass counts towards the target with this code (see CellTarget); 0: no target
 
@@ -24,7 +24,7 @@ struct GroundCode {
 struct OverlayCode {
     enum Traits : unsigned {
         FILLS_CELL = 1, // the cell cannot contain a piece
-        WEARS_AWAY = 2, // matches in neighbouring cells damage the overlay until it disappears
+        BREAKABLE = 2,  // matches in neighbouring cells damage the overlay until it disappears
     };
     int code;
     const char* name;
@@ -33,7 +33,7 @@ struct OverlayCode {
     int targetCode = 0;  // removing the overlay counts towards the target with this code (see CellTarget); 0: no target
     int spawnedCode = 0; // code of the overlay that this overlay creates in other cells; 0: none
 
-    bool is(Traits trait) const { return traits & trait; }
+    bool hasTrait(Traits trait) const { return traits & trait; }
     static const OverlayCode* find(int code);
     static std::span<const OverlayCode> all();
 };
@@ -55,7 +55,7 @@ struct CellTarget {
 
     int code;
     const char* name;
-    const char* icon; // name of the picture in the icon atlas
+    const char* iconName; // name of the picture in the icon atlas
 
     static const CellTarget* find(int code);
     static std::span<const CellTarget> all();
@@ -64,27 +64,28 @@ struct CellTarget {
 // The code of a piece in the level file, also called "prime" code (see BallPrimeType).
 struct PieceCode {
     enum Traits : unsigned {
-        PLACEABLE = 1,    // the piece can be on the field when the level starts
-        INGREDIENT = 2,   // the player must bring the piece to an exit; during the level, new pieces of this kind can appear
-        STORAGE = 4,      // the piece collects vegetables that are matched beside it
-        LARGE = 8,        // the piece covers two by two cells
-        STORABLE = 16,    // a storage can collect the piece
-        GAINS_VALUE = 32, // if the piece is a target of the level, it can get an extra value and then counts as several pieces
-        MATCHES = 64,     // the piece can be matched with pieces of the same type
-        WEARS_AWAY = 128, // each match beside the piece takes one of its hit points; without hit points, the piece disappears
-        SUPER = 256,      // the piece is an L bomb, T bomb or super vegetable; as a target, it is counted when it explodes
+        PLACEABLE = 1,  // the piece can be on the field when the level starts
+        INGREDIENT = 2, // the player must bring the piece to an exit; during the level, new pieces of this kind can appear
+        STORAGE = 4,    // the piece collects vegetables that are matched beside it
+        LARGE = 8,      // the piece covers two by two cells
+        STORABLE = 16,  // a storage can collect the piece
+        GAINS_EXTRA_VALUE =
+            32,       // if the piece is a target of the level, it can get an extra value and then counts as several pieces
+        MATCHES = 64, // the piece can be matched with pieces of the same type
+        HAS_HIT_POINTS = 128, // each match beside the piece takes one of its hit points; without hit points, the piece disappears
+        SUPER = 256,          // the piece is an L bomb, T bomb or super vegetable; as a target, it is counted when it explodes
     };
     int code;
     const char* name; // also the name of the piece's picture, unless BallImage contains a different name
     unsigned traits = 0;
-    const char* icon = nullptr; // name of the picture in the icon atlas; null: the piece cannot be a target of a level
-    int targetCode = code;      // code of the level target that counts the piece when it is collected
+    const char* iconName = nullptr; // name of the picture in the icon atlas; null: the piece cannot be a target of a level
+    int targetCode = code;          // code of the level target that counts the piece when it is collected
     int type = code, subtype = 0;
 
-    bool is(Traits trait) const { return traits & trait; }
-    bool hasCounter() const { return targetCode == code || is(SUPER); }
+    bool hasTrait(Traits trait) const { return traits & trait; }
+    bool isCountedAsTarget() const { return targetCode == code || hasTrait(SUPER); }
     static const PieceCode* find(int code);
-    static bool is(int code, Traits trait); // returns false if the code is unknown
+    static bool hasTrait(int code, Traits trait); // returns false if the code is unknown
     static std::span<const PieceCode> all();
 };
 

@@ -13,25 +13,25 @@ namespace {
 
 constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
 constexpr int largestNumber = 1'000'000; // limit for all numbers in a level, so that calculations with them cannot overflow
-constexpr int lastStepCode = 4, lastCorner = 4;
-constexpr std::size_t maxKindsPerStorage = 3, pizzaSectors = 8;
-constexpr double minLastingShare = 0.01; // minimum share of new pieces that are neither ingredients nor cherry bombs
+constexpr int maxLessonCellCode = 4, lastCorner = 4;
+constexpr std::size_t maxKindsPerStorage = 3, pizzaSectorCount = 8;
+constexpr double minLastingPieceShare = 0.01; // minimum share of new pieces that are neither ingredients nor cherry bombs
 constexpr std::string_view levelTypes[] = {"move", "boss", "time", "ingrid"};
 
-bool isGround(int code) { return GroundCode::find(code); }
-bool isOverlay(int code) { return OverlayCode::find(code); }
+bool isGroundCode(int code) { return GroundCode::find(code); }
+bool isOverlayCode(int code) { return OverlayCode::find(code); }
 bool isKeyCellCode(int code) { return code == 0 || KeyCellCode::find(code); }
-bool isPresetPieceCode(int code) { return code == 0 || PieceCode::is(code, PieceCode::PLACEABLE); }
-bool isStepCode(int code) { return code >= 0 && code <= lastStepCode; }
+bool isPresetPieceCode(int code) { return code == 0 || PieceCode::hasTrait(code, PieceCode::PLACEABLE); }
+bool isLessonCellCode(int code) { return code >= 0 && code <= maxLessonCellCode; }
 
-int codeOf(std::string_view key) { // returns 0 if `key` is not a whole number
+int parseCode(std::string_view key) { // returns 0 if `key` is not a whole number
     int number = 0;
     const char* const end = key.data() + key.size();
     return std::from_chars(key.data(), end, number).ptr == end ? number : 0;
 }
 
 bool isNumber(const rt::Value& value) { return value.number(-1) >= 0 && value.number() <= largestNumber; }
-bool isAmount(const rt::Value& value) { return isNumber(value) && value.integer() > 0; }
+bool isPositiveNumber(const rt::Value& value) { return isNumber(value) && value.integer() > 0; }
 
 bool isCellKey(std::string_view key) {
     return key.size() == 2 && key[0] >= '0' && key[0] < '0' + fieldSize && key[1] >= '0' && key[1] < '0' + fieldSize;
@@ -114,14 +114,14 @@ private:
 bool isStorage(const rt::Value& value) {
     return value.isRecord() && value.size() - value.has("charges") <= maxKindsPerStorage &&
            std::ranges::all_of(value.members(), [](const auto& entry) {
-               return isAmount(entry.second) &&
-                      (entry.first == "charges" || PieceCode::is(codeOf(entry.first), PieceCode::STORABLE));
+               return isPositiveNumber(entry.second) &&
+                      (entry.first == "charges" || PieceCode::hasTrait(parseCode(entry.first), PieceCode::STORABLE));
            });
 }
 
 void addNeeds(const rt::Value& value, LevelData::Storage& storage) {
     for (const auto& [key, count] : value.members())
-        if (key != "charges") storage.needs.push_back({codeOf(key), count.integer()});
+        if (key != "charges") storage.needs.push_back({parseCode(key), count.integer()});
 }
 
 // Returns which pieces the player must collect for one of the eight sectors of a pizza. `pizza` is a list, or a record with the
@@ -131,10 +131,10 @@ rt::Value sectorOf(const rt::Value& pizza, std::size_t sector) {
 }
 
 bool isPizza(const rt::Value& value) {
-    for (std::size_t i = 0; i < pizzaSectors; ++i)
+    for (std::size_t i = 0; i < pizzaSectorCount; ++i)
         if (const rt::Value sector = sectorOf(value, i); !isStorage(sector) || sector.size() != 1 || sector.has("charges"))
             return false;
-    return value.size() == pizzaSectors;
+    return value.size() == pizzaSectorCount;
 }
 
 // Returns true if `value` is a list with the three settings of a spider: `rotates`, `period` and `direction`.
@@ -147,33 +147,34 @@ bool isSupply(const rt::Value& value) {
     return value.isRecord() && std::ranges::all_of(value.members(), [](const auto& entry) { return isNumber(entry.second); });
 }
 
-LevelData::Supply supplyOf(std::string_view key, const rt::Value& value) {
-    return {codeOf(key), value["period"].integer(), value["min"].integer(), value["cargo"].integer()};
+LevelData::Supply parseSupply(std::string_view key, const rt::Value& value) {
+    return {parseCode(key), value["period"].integer(), value["min"].integer(), value["cargo"].integer()};
 }
 
 // Returns false if new pieces could fall without end. This can happen if nearly all new pieces are ingredients, because
 // ingredients can leave the field immediately and make room for the next pieces.
-bool willRefillEnd(const std::vector<LevelData::Chance>& chances) {
+bool hasEnoughLastingPieces(const std::vector<LevelData::Chance>& chances) {
     double lasting = 0, total = 0;
     bool anyIngredient = false;
     for (const auto& [code, weight] : chances) {
-        const bool leaves = PieceCode::is(code, PieceCode::INGREDIENT);
+        const bool leaves = PieceCode::hasTrait(code, PieceCode::INGREDIENT);
         anyIngredient |= leaves;
         total += weight;
         // Do not count cherry bombs, because a level has only a limited number of them.
         if (!leaves && !BallType::isCherryBombType(code)) lasting += weight;
     }
-    return !anyIngredient || lasting > minLastingShare * total;
+    return !anyIngredient || lasting > minLastingPieceShare * total;
 }
 
 std::vector<LevelData::Chance> readChances(const LevelReader& read, const LevelData::Report& report) {
     const auto mayFall = [](std::string_view key) {
-        return PieceCode::is(codeOf(key), PieceCode::PLACEABLE) && !PieceCode::is(codeOf(key), PieceCode::STORAGE);
+        return PieceCode::hasTrait(parseCode(key), PieceCode::PLACEABLE) &&
+               !PieceCode::hasTrait(parseCode(key), PieceCode::STORAGE);
     };
     std::vector<LevelData::Chance> chances;
     for (const auto& [code, weight] : read.validEntries("elementsChances", mayFall, isNumber))
-        chances.push_back({codeOf(code), weight.number()});
-    if (willRefillEnd(chances)) return chances;
+        chances.push_back({parseCode(code), weight.number()});
+    if (hasEnoughLastingPieces(chances)) return chances;
     report("elementsChances", "needs more pieces that are neither ingredients nor cherry bombs");
     chances.clear();
     for (int vegetable = BallType::PEPPER; vegetable <= BallType::MELON; ++vegetable) chances.push_back({vegetable, 1});
@@ -192,7 +193,7 @@ std::vector<int> readScoreTargets(const rt::Value& record, const LevelData::Repo
 void readTutorial(const LevelReader& read, const rt::Value& record, LevelData& level) {
     for (int step = 0; step < LevelData::TUTORIAL_STEPS; ++step) {
         const std::size_t i = std::size_t(step);
-        level.helperCellMaps[i] = read.map(fmt::format("suggestCord_step{}", step + 1).c_str(), isStepCode);
+        level.helperCellMaps[i] = read.map(fmt::format("suggestCord_step{}", step + 1).c_str(), isLessonCellCode);
         const rt::Value text = record[std::string_view(fmt::format("helper_step{}_text", step + 1))];
         if (text.isText()) level.helperTexts[i] = text.text();
     }
@@ -200,10 +201,10 @@ void readTutorial(const LevelReader& read, const rt::Value& record, LevelData& l
     const auto areNames = [](const rt::Value& names) { return names.isRecord() || (names.isList() && names.empty()); };
     for (const auto& [step, names] : read.validEntries("helper_elementsGUI", isStep, areNames))
         for (const auto& [key, name] : names.members())
-            level.helper_elementsGUI[std::size_t(codeOf(step) - 1)].push_back(name.text());
+            level.helper_elementsGUI[std::size_t(parseCode(step) - 1)].push_back(name.text());
     const auto isCorner = [](const rt::Value& corner) { return isNumber(corner) && corner.integer() <= lastCorner; };
     for (const auto& [step, corner] : read.validEntries("helper_cat", isStep, isCorner))
-        level.helper_cat[std::size_t(codeOf(step) - 1)] = corner.integer();
+        level.helper_cat[std::size_t(parseCode(step) - 1)] = corner.integer();
 }
 
 // Removes pieces from cells that cannot contain a piece. Also removes the pieces under baskets, cauldrons and pizzas, which cover
@@ -212,7 +213,7 @@ void removeMisplacedPieces(const LevelData::Report& report, LevelData& level) {
     if (!level.crysMap) return;
     const auto holdsPiece = [&level](int row, int column) {
         return row < fieldSize && column < fieldSize && level.groundMap[std::size_t(row)][std::size_t(column)] != 0 &&
-               !OverlayCode::find(level.cellMap[std::size_t(row)][std::size_t(column)])->is(OverlayCode::FILLS_CELL);
+               !OverlayCode::find(level.cellMap[std::size_t(row)][std::size_t(column)])->hasTrait(OverlayCode::FILLS_CELL);
     };
     const auto leaveOut = [&](int row, int column, const char* reason) {
         int& piece = (*level.crysMap)[std::size_t(row)][std::size_t(column)];
@@ -222,7 +223,7 @@ void removeMisplacedPieces(const LevelData::Report& report, LevelData& level) {
     for (int row = 0; row < fieldSize; ++row)
         for (int column = 0; column < fieldSize; ++column) {
             if (!holdsPiece(row, column)) leaveOut(row, column, "this cell cannot contain a piece");
-            if (!PieceCode::is((*level.crysMap)[std::size_t(row)][std::size_t(column)], PieceCode::LARGE)) continue;
+            if (!PieceCode::hasTrait((*level.crysMap)[std::size_t(row)][std::size_t(column)], PieceCode::LARGE)) continue;
             if (!holdsPiece(row, column + 1) || !holdsPiece(row + 1, column) || !holdsPiece(row + 1, column + 1)) {
                 leaveOut(row, column, "there is no room for the storage, which needs two by two cells");
                 continue;
@@ -235,7 +236,7 @@ void removeMisplacedPieces(const LevelData::Report& report, LevelData& level) {
 void readStorages(const LevelReader& read, const LevelData::Report& report, LevelData& level) {
     const auto holdsPizza = [&level](BubblePosition at) { return level.presetPiece(at) == BallType::PIZZA; };
     const auto holdsOther = [&](BubblePosition at) {
-        return PieceCode::is(level.presetPiece(at), PieceCode::STORAGE) && !holdsPizza(at);
+        return PieceCode::hasTrait(level.presetPiece(at), PieceCode::STORAGE) && !holdsPizza(at);
     };
     for (const auto& [at, value] : read.placedObjects("baskets", cellFromColumnRow, isStorage, holdsOther)) {
         LevelData::Storage storage{at, {}, value["charges"].integer()};
@@ -248,7 +249,7 @@ void readStorages(const LevelReader& read, const LevelData::Report& report, Leve
     }
     for (const auto& [at, value] : read.placedObjects("pizza", cellFromColumnRow, isPizza, holdsPizza)) {
         level.pizzas.push_back({at, {}});
-        for (std::size_t sector = 0; sector < pizzaSectors; ++sector) addNeeds(sectorOf(value, sector), level.pizzas.back());
+        for (std::size_t sector = 0; sector < pizzaSectorCount; ++sector) addNeeds(sectorOf(value, sector), level.pizzas.back());
     }
 }
 
@@ -257,17 +258,18 @@ void readMechanics(const LevelReader& read, const rt::Value& record, const Level
     for (const auto& [at, value] : read.placedObjects("spiders", cellFromRowColumn, isSpider, holdsSpider))
         level.spiders.push_back({at, value[0].boolean(), value[1].integer(), value[2].integer()});
     const auto holdsSnail = [&level](BubblePosition at) { return level.presetPiece(at) == BallType::SNAIL; };
-    for (const auto& [at, value] : read.placedObjects("snails", cellFromRowColumn, isAmount, holdsSnail))
+    for (const auto& [at, value] : read.placedObjects("snails", cellFromRowColumn, isPositiveNumber, holdsSnail))
         level.snails.push_back({at, value.integer()});
     const auto holdsBomb = [&level](BubblePosition at) { return BallType::isCherryBombType(level.presetPiece(at)); };
-    for (const auto& [at, value] : read.placedObjects("cherryBombs", cellFromRowColumn, isAmount, holdsBomb))
+    for (const auto& [at, value] : read.placedObjects("cherryBombs", cellFromRowColumn, isPositiveNumber, holdsBomb))
         level.cherryBombs.push_back({at, value.integer()});
 
-    const auto isIngredient = [](std::string_view key) { return PieceCode::is(codeOf(key), PieceCode::INGREDIENT); };
+    const auto isIngredient = [](std::string_view key) { return PieceCode::hasTrait(parseCode(key), PieceCode::INGREDIENT); };
     for (const auto& [key, value] : read.validEntries("ingredients", isIngredient, isSupply))
-        level.ingredients.push_back(supplyOf(key, value));
-    const auto isBug = [](std::string_view key) { return codeOf(key) == BallType::BUG_PEPPER; };
-    for (const auto& [key, value] : read.validEntries("spawnConfig", isBug, isSupply)) level.spawnConfig = supplyOf(key, value);
+        level.ingredients.push_back(parseSupply(key, value));
+    const auto isBug = [](std::string_view key) { return parseCode(key) == BallType::BUG_PEPPER; };
+    for (const auto& [key, value] : read.validEntries("spawnConfig", isBug, isSupply))
+        level.spawnConfig = parseSupply(key, value);
     if (record["spawnConfig"].isRecord() && !level.spawnConfig) report("spawnConfig", "needs the entry \"91\"");
 
     level.cherryBombsMax = read.integer("cherryBombsMax");
@@ -302,12 +304,12 @@ LevelData LevelData::read(const rt::Value& record, const Report& report) {
 
     level.elementsChances = readChances(read, report);
     const auto isTarget = [](const std::string& key) { return RequiredItemVO(key).isKnown(); };
-    for (const auto& [key, count] : read.validEntries("questRequirements", isTarget, isAmount))
+    for (const auto& [key, count] : read.validEntries("questRequirements", isTarget, isPositiveNumber))
         level.questRequirements.emplace_back(key, count.integer());
 
     if (!record["groundMap"].exists()) report("groundMap", "is missing");
-    level.groundMap = read.map("groundMap", isGround).value_or(createTileMap({}));
-    level.cellMap = read.map("cellMap", isOverlay).value_or(createTileMap({}));
+    level.groundMap = read.map("groundMap", isGroundCode).value_or(createTileMap({}));
+    level.cellMap = read.map("cellMap", isOverlayCode).value_or(createTileMap({}));
     level.keyMap = read.map("keyMap", isKeyCellCode);
     level.crysMap = read.map("crysMap", isPresetPieceCode);
     removeMisplacedPieces(report, level);
@@ -325,7 +327,7 @@ const LevelData::Storage* LevelData::storageAt(BubblePosition at) const {
 
 int LevelData::requiredCount(int code) const {
     const auto found = std::ranges::find(questRequirements, code, &RequiredItemVO::primeType);
-    return found != questRequirements.end() ? found->target : 0;
+    return found != questRequirements.end() ? found->requiredCount : 0;
 }
 
 } // namespace hollyfen

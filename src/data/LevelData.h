@@ -38,9 +38,9 @@ struct LevelData {
     };
     struct Spider {
         BubblePosition cell;
-        bool rotates;  // true if the spider turns each time before it throws webs
-        int period;    // the spider throws webs every `period` moves; 0: never
-        int direction; // direction at the start, in degrees clockwise from up; a multiple of 45
+        bool rotates;      // true if the spider turns each time before it throws webs
+        int periodInMoves; // the spider throws webs every `periodInMoves` moves; 0: never
+        int direction;     // direction at the start, in degrees clockwise from up; a multiple of 45
     };
     struct Snail {
         BubblePosition cell;
@@ -53,7 +53,7 @@ struct LevelData {
     // Tells how often new ingredients or bugs appear during the level.
     struct Supply {
         int type;
-        int period;           // one more piece appears every `period` moves; 0: no piece appears at fixed intervals
+        int periodInMoves;    // one more piece appears every `periodInMoves` moves; 0: no piece appears at fixed intervals
         int minCount;         // if fewer pieces of this type are on the field, the missing pieces appear
         int changedCellCount; // for a flask or a box: number of cells that it changes when it opens
     };

@@ -21,7 +21,7 @@ constexpr int defaultNeededHelperCount = 3;
 // How many friends must help to open a locked location. Key: number of the last level before the location; "0": all other
 // locations.
 rt::Value neededHelperCounts;
-int openingDelay = 0;        // after this many seconds, the next location opens without the help of friends
+int openingDelaySeconds = 0; // after this many seconds, the next location opens without the help of friends
 int secondsUntilOpening = 0; // seconds until the next location opens without the help of friends
 rt::TimerId lockTimer = 0;
 
@@ -59,7 +59,7 @@ void LocationList::initList(const rt::Value& records) {
             {record["id"].integer(), record["from"].integer(), record["to"].integer(), record["lock"].boolean()});
     std::ranges::sort(locations_, {}, &Location::id);
     std::erase_if(locations_, [](const Location& location) { return location.id > Main::MAX_LOC_AVAILABLE; });
-    if (!locations_.empty()) maxlevel = locations_.back().lastLevel;
+    if (!locations_.empty()) maxLevel = locations_.back().lastLevel;
 }
 
 int LocationList::maxLocation() {
@@ -95,30 +95,30 @@ int LocationList::getUnLocksCount(int key) {
 }
 
 void LocationList::initFriendsUnlock(const rt::Value& list) {
-    friendsUnlocks_ = rt::Value::list(list.items());
-    for (const rt::Value& entry : friendsUnlocks_.items()) Log::i("_friends_unlocks", rt::json::write(entry));
+    unlocksByFriends_ = rt::Value::list(list.items());
+    for (const rt::Value& entry : unlocksByFriends_.items()) Log::i("_friends_unlocks", rt::json::write(entry));
 }
 
 void LocationList::setOpenLocationTimer(int seconds) {
     stopLockTimer();
-    openingDelay = seconds;
+    openingDelaySeconds = seconds;
 }
 
 void LocationList::checkStartOpenLocationTimer() {
-    if (rt::timers().running(lockTimer) || openingDelay <= 0) return;
+    if (rt::timers().isRunning(lockTimer) || openingDelaySeconds <= 0) return;
     const int level = Main::player.level();
     if (!getInstance().locationEndingAt(level) || !Userlevels::getLevelById(level).exists()) return;
-    secondsUntilOpening = openingDelay;
-    lockTimer = rt::timers().every(1000, rt::permanentOwner(), &onLockTimerTick);
+    secondsUntilOpening = openingDelaySeconds;
+    lockTimer = rt::timers().everyMilliseconds(1000, rt::permanentOwner(), &onLockTimerTick);
 }
 
 void LocationList::stopLockTimer() {
     rt::timers().cancel(lockTimer);
-    openingDelay = 0;
+    openingDelaySeconds = 0;
     secondsUntilOpening = 0;
 }
 
-int LocationList::openLockTimer() { return rt::timers().running(lockTimer) ? secondsUntilOpening : 0; }
+int LocationList::openLockTimer() { return rt::timers().isRunning(lockTimer) ? secondsUntilOpening : 0; }
 
 void LocationList::checkEpisodeComplete(int level) {
     const int location = locationEndingAt(level);

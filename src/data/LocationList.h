@@ -19,7 +19,7 @@ public:
 
     void initList(const rt::Value& records); // only the first call has an effect
     const std::vector<Location>& locations() const { return locations_; }
-    static inline int maxlevel = 0; // number of the last level
+    static inline int maxLevel = 0; // number of the last level
     static int maxLocation();
 
     static int firstLevelOfLocation(int id); // returns 0 if there is no such location
@@ -32,7 +32,7 @@ public:
     static int getUnLocksCount(int key); // returns how many friends must help to open the location after level `key`
     void initFriendsUnlock(const rt::Value& list);
     // Returns the friends who have helped to open locations, as a list of records {level_id, who_unlock_user_id}.
-    const rt::Value& getUnlockersFriend() const { return friendsUnlocks_; }
+    const rt::Value& getUnlockersFriend() const { return unlocksByFriends_; }
 
     static void setOpenLocationTimer(int seconds);
     static void checkStartOpenLocationTimer(); // must be called after every server response
@@ -45,7 +45,7 @@ public:
 private:
     LocationList() = default;
     std::vector<Location> locations_;
-    rt::Value friendsUnlocks_;
+    rt::Value unlocksByFriends_;
 };
 
 } // namespace hollyfen

@@ -9,7 +9,7 @@ namespace hollyfen {
 namespace {
 
 // Returns the number that begins at the position `start` in `key`. Returns 0 if the rest of `key` is not a number.
-int numberAfter(const std::string& key, std::size_t start) {
+int parseNumberAt(const std::string& key, std::size_t start) {
     int number = 0;
     const char* const end = key.data() + key.size();
     return std::from_chars(key.data() + start, end, number).ptr == end ? number : 0;
@@ -17,21 +17,21 @@ int numberAfter(const std::string& key, std::size_t start) {
 
 } // namespace
 
-RequiredItemVO::RequiredItemVO(std::string targetKey, int target) : key(std::move(targetKey)), target(target) {
+RequiredItemVO::RequiredItemVO(std::string targetKey, int target) : key(std::move(targetKey)), requiredCount(target) {
     if (key.starts_with('c')) {
-        cellType = numberAfter(key, 1);
+        cellType = parseNumberAt(key, 1);
     } else {
-        primeType = numberAfter(key, 0);
+        primeType = parseNumberAt(key, 0);
         ballPrimeType = BallPrimeType::fromPrime(primeType);
     }
 }
 
 bool RequiredItemVO::isKnown() const { return CellTarget::find(cellType) || PieceCode::find(primeType); }
 
-const char* RequiredItemVO::icon() const {
-    if (const CellTarget* const cell = CellTarget::find(cellType)) return cell->icon;
+const char* RequiredItemVO::iconName() const {
+    if (const CellTarget* const cell = CellTarget::find(cellType)) return cell->iconName;
     const PieceCode* const piece = PieceCode::find(primeType);
-    return piece ? piece->icon : nullptr;
+    return piece ? piece->iconName : nullptr;
 }
 
 } // namespace hollyfen

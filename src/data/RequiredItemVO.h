@@ -12,17 +12,17 @@ struct RequiredItemVO {
     explicit RequiredItemVO(std::string targetKey, int target = 0);
 
     bool isKnown() const;
-    const char* icon() const; // returns the name of the picture in the icon atlas; null: there is no picture
-    bool isMet() const { return count >= target; }
+    const char* iconName() const; // returns the name of the picture in the icon atlas; null: there is no picture
+    bool isMet() const { return collectedCount >= requiredCount; }
 
     std::string key;
     // Code of the glass or overlay that the player must remove, see CellTarget. 0 if the player must collect pieces instead.
     int cellType = 0;
     // The pieces that the player must collect. Empty if the player must remove glass or overlays instead.
     std::optional<BallPrimeType> ballPrimeType;
-    int primeType = 0; // code of the pieces in `ballPrimeType`, see PieceCode; 0 if `ballPrimeType` is empty
-    int target = 0;    // number of pieces or cells that are required
-    int count = 0;     // number of pieces or cells so far; can be higher than `target`
+    int primeType = 0;      // code of the pieces in `ballPrimeType`, see PieceCode; 0 if `ballPrimeType` is empty
+    int requiredCount = 0;  // number of pieces or cells that are required
+    int collectedCount = 0; // number of pieces or cells so far; can be higher than `requiredCount`
 };
 
 } // namespace hollyfen

@@ -18,8 +18,8 @@ namespace hollyfen {
 
 namespace {
 
-constexpr const char* localisedCountsKey = "locPrice";
-constexpr const char* sellOutEquivalentPackId = "100"; // the sale pack "sell_out" contains as much gold as the pack with this id
+constexpr const char* goldAmountsKey = "locPrice";
+constexpr const char* packIdForSellOutAmount = "100"; // the sale pack "sell_out" contains as much gold as the pack with this id
 
 rt::Value bankPacks, firstPurchasePacks, dayOffers; // three lists of packs, which initList() fills
 int offerSecondsLeft = 0;
@@ -27,7 +27,7 @@ rt::TimerId offerTimer = 0;
 
 // Counts down the seconds until the end of the offer. Uses the wall clock, because timers are late if the device sleeps.
 void scheduleOfferTick(const rt::Value& offer) {
-    offerTimer = rt::timers().after(1000, rt::permanentOwner(), [offer] {
+    offerTimer = rt::timers().afterMilliseconds(1000, rt::permanentOwner(), [offer] {
         // Count down at least one second, so that the player never sees the same number twice.
         offerSecondsLeft = std::clamp(SeedPacksList::getActionTime(offer), 0, offerSecondsLeft - 1);
         if (offerSecondsLeft > 0) scheduleOfferTick(offer);
@@ -65,18 +65,18 @@ void SeedPacksList::initList(const rt::Value& data) {
     dayOffers = rt::Value::list(offers);
     SeedsSaleDialog::need_to_show = false;
     checkAction();
-    if (const rt::Value counts = SharedManager::getSetting(SharedManager::KEY_COOKIES, localisedCountsKey); counts.exists())
+    if (const rt::Value counts = SharedManager::getSetting(SharedManager::KEY_COOKIES, goldAmountsKey); counts.exists())
         updateList(counts);
 }
 
 void SeedPacksList::updateList(const rt::Value& list) {
-    SharedManager::setSetting(SharedManager::KEY_COOKIES, localisedCountsKey, list);
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, goldAmountsKey, list);
     if (!bankPacks.exists()) return;
     for (const rt::Value& entry : list.items()) {
         const std::string id = entry["id"].text();
         for (rt::Value& pack : bankPacks.items())
             if (pack["id"].text() == id) pack.set("count", entry["count"]);
-        if (id == sellOutEquivalentPackId) Connection::ACTION_COINS_COUNT = entry["count"].integer();
+        if (id == packIdForSellOutAmount) Connection::ACTION_COINS_COUNT = entry["count"].integer();
     }
 }
 
@@ -116,7 +116,7 @@ void SeedPacksList::checkAction() {
     for (const rt::Value& pack : bankPacks.items()) {
         if (pack["period"].integer() != 1 || !pack["booster"].exists()) continue;
         Log::i("startActionSeeds");
-        if (pack["end_date"].number() > Timestamp::time() && MainPanel::instance) MainPanel::instance->updateButtons();
+        if (pack["end_date"].number() > Timestamp::serverTime() && MainPanel::instance) MainPanel::instance->updateButtons();
     }
 }
 

@@ -36,7 +36,7 @@ void ShopListItems::initList(const rt::Value& records) {
     items_.clear();
     gameBoosters_.clear();
     for (const rt::Value& record : records.items()) items_.push_back(std::make_shared<Booster>(record));
-    std::ranges::stable_sort(items_, {}, [](const Item& item) { return item->need(); });
+    std::ranges::stable_sort(items_, {}, [](const Item& item) { return item->unlockLevel(); });
 }
 
 const std::vector<ShopListItems::Item>& ShopListItems::getListGameBooster() {
@@ -70,25 +70,25 @@ ShopListItems::Item ShopListItems::getBoosterByName(std::string_view name) const
 }
 
 ShopListItems::Item ShopListItems::getBoosterByLevel(int level) const {
-    return firstItem(items_, [level](const Item& item) { return item->need() == level; });
+    return firstItem(items_, [level](const Item& item) { return item->unlockLevel() == level; });
 }
 
 int ShopListItems::getBoosterTimeById(std::string_view id, bool firstBuy) const {
     const Item item = getBoosterById(id);
     if (!item) return 0;
     const bool offered = firstBuy ? item->firstBuy().has_value() : item->isFirstBuyAndUseAndNotVipBeenUsed();
-    return offered ? item->firstBuy()->expiresAfter : item->expires();
+    return offered ? item->firstBuy()->expiresAfterSeconds : item->expiresAfterSeconds();
 }
 
 bool ShopListItems::isBoosterUnlocked(std::string_view id) const {
     const Item item = getBoosterById(id);
-    return item && item->need() <= Main::player.level();
+    return item && item->unlockLevel() <= Main::player.level();
 }
 
 std::vector<std::string> ShopListItems::getAvailableAmulets() const {
     std::vector<std::string> ids;
     for (const Item& amulet : getListGameAmulet())
-        if (amulet->need() <= Main::player.level()) ids.push_back(amulet->id);
+        if (amulet->unlockLevel() <= Main::player.level()) ids.push_back(amulet->id);
     return ids;
 }
 

@@ -16,10 +16,10 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double maxAccountAge = 4294967295; // seconds
+constexpr double maxAccountAgeSeconds = 4294967295; // seconds
 
 // Converts a local date such as "2014-03-05 17:08:00" to Unix time. The time of day may be missing.
-std::optional<double> localTime(const std::string& text) {
+std::optional<double> parseLocalTime(const std::string& text) {
     int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;
     if (std::sscanf(text.c_str(), "%d-%d-%d %d:%d:%d", &year, &month, &day, &hour, &minute, &second) < 3) return {};
     const std::chrono::year_month_day date{std::chrono::year(year), std::chrono::month(unsigned(month)),
@@ -35,16 +35,16 @@ std::optional<double> localTime(const std::string& text) {
 
 std::vector<BaseData::Field> User::fields() {
     const auto integer = [](std::string_view name, int& field) {
-        return Field{name, Kind::Integer, [&field](const rt::Value& value) { field = value.integer(); }};
+        return Field{name, FieldType::Integer, [&field](const rt::Value& value) { field = value.integer(); }};
     };
     const auto text = [](std::string_view name, std::string& field) {
-        return Field{name, Kind::Text, [&field](const rt::Value& value) { field = value.text(); }};
+        return Field{name, FieldType::Text, [&field](const rt::Value& value) { field = value.text(); }};
     };
-    const auto shared = [](std::string_view name, Kind kind, rt::Value& field) {
+    const auto shared = [](std::string_view name, FieldType kind, rt::Value& field) {
         return Field{name, kind, [&field](const rt::Value& value) { field = value; }};
     };
     const auto ruled = [this](std::string_view name, void (User::*set)(int)) {
-        return Field{name, Kind::Integer, [this, set](const rt::Value& value) { (this->*set)(value.integer()); }};
+        return Field{name, FieldType::Integer, [this, set](const rt::Value& value) { (this->*set)(value.integer()); }};
     };
     return {
         ruled("level", &User::setLevel),
@@ -58,7 +58,7 @@ std::vector<BaseData::Field> User::fields() {
         integer("first_vip", first_vip),
         integer("first_vip_duration", first_vip_duration),
         integer("score", score),
-        integer("hero", hero),
+        integer("hero", hasPlayedBefore),
         integer("need_tutorial", need_tutorial),
         integer("friends_behind", friends_behind),
         integer("friends_list_actions", friends_list_actions),
@@ -66,10 +66,10 @@ std::vector<BaseData::Field> User::fields() {
         text("network_id", network_id),
         text("haveHelpOnJammedLevel", haveHelpOnJammedLevel),
         text("ab_test", ab_test),
-        shared("mail_complete", Kind::List, mail_complete),
-        shared("tweet_list", Kind::Record, tweet_list),
-        shared("level_played", Kind::List, level_played),
-        {"register", Kind::Text, [this](const rt::Value& value) { readRegistration(value); }},
+        shared("mail_complete", FieldType::List, mail_complete),
+        shared("tweet_list", FieldType::Record, tweet_list),
+        shared("level_played", FieldType::List, level_played),
+        {"register", FieldType::Text, [this](const rt::Value& value) { readRegistration(value); }},
     };
 }
 
@@ -82,18 +82,18 @@ void User::updateFromObject(const rt::Value& source) {
 void User::readRegistration(const rt::Value& value) {
     const std::string text = value.text();
     if (value.isText() && text.find('-') != std::string::npos) {
-        if (const auto moment = localTime(text)) setSecondsSinceRegistration(rt::wallClock() - *moment);
+        if (const auto moment = parseLocalTime(text)) setSecondsSinceRegistration(rt::wallClock() - *moment);
     } else {
         setSecondsSinceRegistration(value.number());
     }
 }
 
 void User::setSecondsSinceRegistration(double seconds) {
-    registeredAt_ = std::floor(rt::wallClock()) - std::clamp(seconds, 0.0, maxAccountAge);
+    registeredAt_ = std::floor(rt::wallClock()) - std::clamp(seconds, 0.0, maxAccountAgeSeconds);
 }
 
 std::uint32_t User::secondsSinceRegistration() const {
-    return registeredAt_ ? std::uint32_t(std::clamp(std::floor(rt::wallClock()) - *registeredAt_, 0.0, maxAccountAge)) : 0;
+    return registeredAt_ ? std::uint32_t(std::clamp(std::floor(rt::wallClock()) - *registeredAt_, 0.0, maxAccountAgeSeconds)) : 0;
 }
 
 void User::setLevel(int level) {

@@ -58,14 +58,14 @@ public:
 
     int life = 0;
     int max_life = 0;
-    int life_time = 0;                   // time when the next life began to refill, see Timestamp::time()
+    int life_time = 0;                   // time when the next life began to refill, see Timestamp::serverTime()
     int first_vip = 0;                   // 1 if the player has used the special VIP offer for first-time buyers
     int first_vip_duration = 0;          // seconds until the offer for the first purchase ends; 0 or less: it has ended
     std::string user_id;                 // the player's id on the game server
     std::string network_id;              // the player's id in the social network
     std::shared_ptr<SocApiUser> socData; // the player's profile in the social network; set when the player logs in
     int score = 0;
-    int hero = 0; // 0 if the player has never played before; any other number if they have played before
+    int hasPlayedBefore = 0; // 0 if the player has never played before; any other number if they have played before
     int need_tutorial = 0;
     // Number of friends whom the player has overtaken on the map, as last counted for the quests; -1: not counted yet.
     int friends_behind = -1;

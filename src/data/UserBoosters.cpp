@@ -18,7 +18,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int countdownStep = 60; // seconds
+constexpr int countdownStepSeconds = 60; // seconds
 
 rt::Value ownedItems = rt::Value::list();
 rt::TimerId countdownTimer = 0;
@@ -34,7 +34,7 @@ rt::Value findOwnedItem(int id) {
 
 struct TimeLeft {
     int amount;
-    std::string (*unit)(int);
+    std::string (*unitText)(int);
 };
 
 // Converts a duration to the number and the unit that the player sees, for example 2 days.
@@ -45,7 +45,7 @@ TimeLeft readableTimeLeft(int seconds) {
     return {rounded(Timestamp::DAY), &LangManager::getDays};
 }
 
-int secondsShown(std::string_view id) {
+int displayedSecondsLeft(std::string_view id) {
     return numericId(id) == ShopListItems::BOOST_PLUS_1 ? 0 : findOwnedItem(numericId(id))["days"].integer();
 }
 
@@ -54,8 +54,9 @@ int secondsShown(std::string_view id) {
 void UserBoosters::setList(const rt::Value& list) {
     ownedItems = list.isList() ? list : rt::Value::list();
     Log::i("Set list :", rt::json::write(ownedItems));
-    if (!rt::timers().running(countdownTimer))
-        countdownTimer = rt::timers().every(countdownStep * 1000, rt::permanentOwner(), &UserBoosters::countDown);
+    if (!rt::timers().isRunning(countdownTimer))
+        countdownTimer = rt::timers().everyMilliseconds(countdownStepSeconds * 1000, rt::permanentOwner(),
+                                                        &UserBoosters::reduceRemainingTimes);
 }
 
 const rt::Value& UserBoosters::list() { return ownedItems; }
@@ -82,15 +83,15 @@ int UserBoosters::getAmuletExpire(std::string_view id) {
 }
 
 int UserBoosters::getAmuletTime(std::string_view id) {
-    const int seconds = secondsShown(id);
+    const int seconds = displayedSecondsLeft(id);
     return seconds != 0 ? readableTimeLeft(seconds).amount : -1;
 }
 
 std::string UserBoosters::getAmuletTimeDimensions(std::string_view id) {
-    const int seconds = secondsShown(id);
+    const int seconds = displayedSecondsLeft(id);
     if (seconds == 0) return {};
     const TimeLeft left = readableTimeLeft(seconds);
-    return left.unit(left.amount);
+    return left.unitText(left.amount);
 }
 
 void UserBoosters::addBooster(int id, int amount, const rt::Value& record) {
@@ -116,21 +117,22 @@ rt::Value UserBoosters::emptyTimersBoosters() {
     rt::Value timers = rt::Value::list();
     for (const auto& item : ShopListItems::getInstance().getListItems()) {
         const int id = numericId(item->id);
-        if (id == ShopListItems::SEEDS || item->time == 0 || isUserHave(id)) continue;
-        timers.push(rt::Value::record({{"id", item->id}, {"time", item->time}, {"start", Timestamp::time()}}));
+        if (id == ShopListItems::SEEDS || item->hoursUntilFreeItem == 0 || isUserHave(id)) continue;
+        timers.push(
+            rt::Value::record({{"id", item->id}, {"time", item->hoursUntilFreeItem}, {"start", Timestamp::serverTime()}}));
     }
     return timers;
 }
 
 // Reduces the remaining time of all amulets and subscriptions. For items that do not expire, the time is 0 or negative and does
 // not change.
-void UserBoosters::countDown() {
+void UserBoosters::reduceRemainingTimes() {
     bool ended = false;
     for (rt::Value& entry : ownedItems.items()) {
         const int left = entry["days"].integer();
         if (left <= 0) continue;
-        entry.set("days", left - countdownStep);
-        if (left > countdownStep) continue;
+        entry.set("days", left - countdownStepSeconds);
+        if (left > countdownStepSeconds) continue;
         Log::i("Amulet ended:", entry["booster_id"].text());
         ended = true;
     }

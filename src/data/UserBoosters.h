@@ -31,7 +31,7 @@ public:
     static rt::Value emptyTimersBoosters();
 
 private:
-    static void countDown();
+    static void reduceRemainingTimes();
 };
 
 } // namespace hollyfen

@@ -13,10 +13,10 @@ namespace {
 constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
 constexpr double cellSize = FieldMeasures::CELL_SIZE;
 
-// Milliseconds until a cell flashes: waveDelay * (distance from column waveCentre) * (distance from row waveCentre).
-constexpr int waveCentre = 5, waveDelay = 7;
+// Milliseconds until a cell flashes: waveDelayFactor * (distance from column waveCentre) * (distance from row waveCentre).
+constexpr int waveCentre = 5, waveDelayFactor = 7;
 constexpr double blinkAlphas[] = {0.4, 0.8, 0.4};
-constexpr int blinkInterval = 70; // milliseconds
+constexpr int blinkIntervalMilliseconds = 70; // milliseconds
 
 rt::Weak<BubbleBackground>& currentBackground() {
     static rt::Weak<BubbleBackground> background;
@@ -32,19 +32,21 @@ void BubbleBackground::doLightAnim2() {
     for (int row = 0; row < fieldSize; ++row) {
         for (int column = 0; column < fieldSize; ++column) {
             if (groundMap_[std::size_t(row)][std::size_t(column)] == CellGroundType::CLOSE) continue;
-            const int delay = std::abs(waveDelay * (column - waveCentre) * (row - waveCentre));
-            rt::timers().after(delay, this, [this, column, row] { blinkSquareAt(column * cellSize, row * cellSize); });
+            const int delay = std::abs(waveDelayFactor * (column - waveCentre) * (row - waveCentre));
+            rt::timers().afterMilliseconds(delay, this,
+                                           [this, column, row] { addBlinkingSquare(column * cellSize, row * cellSize); });
         }
     }
 }
 
-void BubbleBackground::blinkSquareAt(double x, double y) {
+void BubbleBackground::addBlinkingSquare(double x, double y) {
     rt::Quad* const square = add(rt::make<rt::Quad>(cellSize, cellSize)).get();
     square->setPosition(x, y);
     square->setAlpha(blinkAlphas[0]);
     for (std::size_t i = 1; i < std::size(blinkAlphas); ++i)
-        rt::timers().after(double(i) * blinkInterval, square, [square, i] { square->setAlpha(blinkAlphas[i]); });
-    rt::timers().after(std::size(blinkAlphas) * blinkInterval, square, [square] { square->dispose(); });
+        rt::timers().afterMilliseconds(double(i) * blinkIntervalMilliseconds, square,
+                                       [square, i] { square->setAlpha(blinkAlphas[i]); });
+    rt::timers().afterMilliseconds(std::size(blinkAlphas) * blinkIntervalMilliseconds, square, [square] { square->dispose(); });
 }
 
 } // namespace hollyfen

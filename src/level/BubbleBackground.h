@@ -16,7 +16,7 @@ protected:
     void onCreated() override;
 
 private:
-    void blinkSquareAt(double x, double y);
+    void addBlinkingSquare(double x, double y);
 
     LevelData::TileMap groundMap_;
 };

@@ -12,7 +12,7 @@ class BubbleEvent : public rt::Event {
 public:
     // -- Sent on BubbleAnimator::dispatcher()
 
-    // BUBBLE_ACTION_COMPLETE is always sent as an object of the class BubbleActionComplete.
+    // BUBBLE_ACTION_COMPLETE is always sent as an object of the class BubbleActionCompleteEvent.
     static constexpr const char* BUBBLE_ACTION_COMPLETE = "BA_complete";
     static constexpr const char* NEXT_STEP = "next_step"; // the animator has completed all running and queued actions
     // An ingredient has reached an exit and leaves the field. `ball` is this ingredient.
@@ -42,9 +42,9 @@ public:
 };
 
 // Reports that an action of a piece has ended, for example its fall into a cell.
-class BubbleActionComplete : public rt::Event {
+class BubbleActionCompleteEvent : public rt::Event {
 public:
-    BubbleActionComplete(rt::OwnerRef field, BubblePosition at, BallPtr obj, BubbleAction actionType, std::string debug = {})
+    BubbleActionCompleteEvent(rt::OwnerRef field, BubblePosition at, BallPtr obj, BubbleAction actionType, std::string debug = {})
         : Event(BubbleEvent::BUBBLE_ACTION_COMPLETE), field(std::move(field)), pos(at), piece(std::move(obj)),
           actionType(actionType), debugText(std::move(debug)) {}
     rt::OwnerRef field; // the piece's field; the animator ignores events from the field of a closed level

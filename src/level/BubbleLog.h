@@ -6,13 +6,13 @@
 
 namespace hollyfen {
 
-// Passes each action, step and event of a level to `watcher`, as one line of text. Only test programs set `watcher`.
+// Passes each action, step and event of a level to `lineListener`, as one line of text. Only test programs set `lineListener`.
 class BubbleLog {
 public:
-    static inline std::function<void(const std::string& line)> watcher;
+    static inline std::function<void(const std::string& line)> lineListener;
     template <class... Args>
     static void write(fmt::format_string<Args...> format, Args&&... args) {
-        if (watcher) watcher(fmt::format(format, std::forward<Args>(args)...));
+        if (lineListener) lineListener(fmt::format(format, std::forward<Args>(args)...));
     }
 };
 

@@ -41,7 +41,7 @@ std::shared_ptr<BubbleMain>& latestLevel() {
 }
 
 constexpr int tickSeconds = 1, slowTickSeconds = 2;
-constexpr int amuletOfTimePercent = 115, subscriptionBonusSeconds = 10;
+constexpr int timeLimitPercentWithAmulet = 115, subscriptionBonusSeconds = 10;
 
 bool ownsAmulet(int amulet) { return UserBoosters::hasAmulet(std::to_string(amulet)); }
 
@@ -61,20 +61,22 @@ BubbleMain::BubbleMain(rt::Value start) : startData_(std::move(start)) {}
 BubbleMain::~BubbleMain() = default;
 BubbleMain* BubbleMain::getInstance() { return latestLevel().get(); }
 
-rt::Clock& BubbleMain::levelClock() { return latestLevel() && latestLevel()->clock_ ? *latestLevel()->clock_ : rt::clock(); }
+rt::Clock& BubbleMain::levelClock() {
+    return latestLevel() && latestLevel()->levelClock_ ? *latestLevel()->levelClock_ : rt::clock();
+}
 
 void BubbleMain::onCreated() {
     if (latestLevel()) latestLevel()->dispose();
     latestLevel() = sharedPointer<BubbleMain>();
-    LevelState::renew();
-    clock_ = std::make_shared<rt::Clock>();
-    rt::clock().add(std::static_pointer_cast<rt::Animatable>(clock_));
-    gdata = std::make_shared<Game>(startData_);
-    levelTargets().start(*gdata);
+    LevelState::reset();
+    levelClock_ = std::make_shared<rt::Clock>();
+    rt::clock().add(std::static_pointer_cast<rt::Animatable>(levelClock_));
+    gameState = std::make_shared<Game>(startData_);
+    levelTargets().start(*gameState);
     levelTargets().onTargetsMet = [this] { onTargetsMet(); };
-    if (levelOfFriendScores != gdata->level) friendMaxScoreOnCurrentLevel = friendBeforeTheTopCurrentLevel = nullptr;
+    if (levelOfFriendScores != gameState->level) friendMaxScoreOnCurrentLevel = friendBeforeTheTopCurrentLevel = nullptr;
     try {
-        Main::player.addLevelToPlayed(gdata->level);
+        Main::player.addLevelToPlayed(gameState->level);
     } catch (const std::exception& error) {
         Log::e("Mark level outside of BubbleMain", error);
         Log::processCrashLog();
@@ -88,13 +90,13 @@ void BubbleMain::onCreated() {
 }
 
 void BubbleMain::createLayers() {
-    bgFieldMask = rt::make<BubbleFieldMask>(gdata->groundMap);
+    bgFieldMask = rt::make<BubbleFieldMask>(gameState->groundMap);
     add(bgFieldMask->fieldBG);
     // Add `bgFieldMask` before the panel and the level, so that it lies behind both.
     if (Root3d::instance) Root3d::instance->gameContainer().add(bgFieldMask);
-    fieldBackground = add(rt::make<BubbleBackground>(gdata->groundMap));
+    fieldBackground = add(rt::make<BubbleBackground>(gameState->groundMap));
     fieldBackground->setTouchable(false);
-    field_ = rt::make<BubbleField>(*gdata);
+    field_ = rt::make<BubbleField>(*gameState);
     field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onStepsFinished);
     field_->dispatcher.on(BubbleEvent::NO_MOVES, this, &BubbleMain::onNoMoves);
     add(field_);
@@ -109,17 +111,18 @@ void BubbleMain::init() {
     field_->dispatcher.on(BubbleEvent::DO_MOVE, this, &BubbleMain::onDoMove);
     BubbleAnimator::dispatcher().on(BubbleEvent::INGRIDIENT_FALL_COMPLETE, this, &BubbleMain::onIngredientFallComplete);
     initMoveOrTimeLimit();
-    gdata->initSandWorm();
-    gdata->initSnowballMachine();
-    gdata->initSpiderManager();
-    gdata->initSnailsManager();
+    gameState->initSandWorm();
+    gameState->initSnowballMachine();
+    gameState->initSpiderManager();
+    gameState->initSnailsManager();
     // Discard quest progress that an earlier level has queued but not sent.
     QuestManager::instance().clearQueues();
     awaitTutorial();
     LeaveLevelDialog::hideAnyOpen();
     BubbleAnimator::dispatcher().on(BubbleEvent::SWAMP_DESTROYED, this, &BubbleMain::onSwampDestroyed);
     SelectionCells::init();
-    if (EasementData::enable && Main::player.level() == gdata->level) EasementManager::instanse().checkStartData(*gdata);
+    if (EasementData::isEnabled && Main::player.level() == gameState->level)
+        EasementManager::instance().checkStartData(*gameState);
     field_->addExtraValueHerbalField();
     if (parent())
         hideLoadingPanel();
@@ -128,39 +131,39 @@ void BubbleMain::init() {
 }
 
 void BubbleMain::applyAmulets() {
-    if (gdata->type == Game::ON_TIME) {
+    if (gameState->type == Game::ON_TIME) {
         if (ownsAmulet(ShopListItems::AMULET_OF_TIME)) {
-            gdata->timeLimit = (gdata->timeLimit * amuletOfTimePercent + 50) / 100;
+            gameState->timeLimit = (gameState->timeLimit * timeLimitPercentWithAmulet + 50) / 100;
             Log::i("AM_TIME activated");
         }
         if (UserBoosters::hasSubscription()) {
-            gdata->timeLimit += subscriptionBonusSeconds;
+            gameState->timeLimit += subscriptionBonusSeconds;
             Log::i("VIP activated");
         }
         return;
     }
     for (const MovesBonus& bonus : movesBonuses) {
         if (!ownsAmulet(bonus.amulet)) continue;
-        gdata->maxMoves += bonus.moves;
+        gameState->maxMoves += bonus.moves;
         Log::i(bonus.logText);
     }
     if (UserBoosters::hasSubscription()) {
-        gdata->maxMoves += subscriptionBonusMoves;
+        gameState->maxMoves += subscriptionBonusMoves;
         Log::i("VIP activated");
     }
 }
 
 void BubbleMain::initMoveOrTimeLimit() {
-    if (gdata->type != Game::ON_TIME) return Display::dispEvent(GuiEvent::UPDATE_MOVES, gdata->maxMoves);
-    const int period = gdata->hasAmulet(Game::BOOSTER_ID_FREEZE) ? slowTickSeconds : tickSeconds;
+    if (gameState->type != Game::ON_TIME) return Display::dispEvent(GuiEvent::UPDATE_MOVES, gameState->maxMoves);
+    const int period = gameState->hasAmulet(Game::BOOSTER_ID_FREEZE) ? slowTickSeconds : tickSeconds;
     timerCountdown_ = std::make_shared<rt::DelayedCall>(
         period, this, [this] { tick(); }, 0);
-    gdata->setTimeLeft(gdata->timeLimit);
+    gameState->setTimeLeft(gameState->timeLimit);
 }
 
 // The amulet of destruction is only used after the tutorial, because the amulet changes a piece that the tutorial may explain.
 void BubbleMain::awaitTutorial() {
-    if (HelperHF::absenceHelper(*gdata)) return useAmuletOfDestruction();
+    if (HelperHF::absenceHelper(*gameState)) return useAmuletOfDestruction();
     awaitsTutorial_ = true;
     Display::GLOBAL_DISPATCHER().on(GuiEvent::TUTORIAL_COMPLETE, this, &BubbleMain::onTutorialComplete);
 }
@@ -196,8 +199,8 @@ void BubbleMain::showGameTypeMessage() {
     // Unlock the field before the tutorial starts, because unlocking resets the delay after which an idle player sees a hint. The
     // tutorial then sets a shorter delay.
     field_->assurePossibleMoves();
-    const bool hasHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gdata->level;
-    if (hasHelp && gdata->type != Game::ON_TIME)
+    const bool hasHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gameState->level;
+    if (hasHelp && gameState->type != Game::ON_TIME)
         checkJammed();
     else
         checkHelper();
@@ -209,10 +212,10 @@ void BubbleMain::showGameTypeMessage() {
 }
 
 void BubbleMain::onDoMove() {
-    ++gdata->moves;
+    ++gameState->movesUsed;
     Display::dispEvent(GuiEvent::UPDATE_MOVES);
-    if (IngredientsManager* supply = gdata->getIngredientsManager()) supply->updateTurn(gdata->moves);
-    if (SpawnBugManager* spawner = gdata->getSpawnManager()) spawner->updateTurn(gdata->moves);
+    if (IngredientsManager* supply = gameState->getIngredientsManager()) supply->updateTurn(gameState->movesUsed);
+    if (SpawnBugManager* spawner = gameState->getSpawnManager()) spawner->updateTurn(gameState->movesUsed);
 }
 
 void BubbleMain::onStepsFinished() {
@@ -222,14 +225,14 @@ void BubbleMain::onStepsFinished() {
 
 void BubbleMain::onIngredientFallComplete(BubbleEvent& event) {
     Log::i("onIngredientFallCompleteHandler :", event.ball->toString());
-    if (IngredientsManager* supply = gdata->getIngredientsManager()) supply->addIngredientCollected(event.ball->type);
+    if (IngredientsManager* supply = gameState->getIngredientsManager()) supply->addIngredientCollected(event.ball->type);
     SoundManager::playSound(MSound::INGREDIENT);
 }
 
 // Saves the win immediately, because the program may be closed before the level ends.
 void BubbleMain::onTargetsMet() {
     // Wait until the last collected piece has been added to the quest progress, because saveWin() also saves this progress.
-    rt::timers().after(0, field_.get(), [this] {
+    rt::timers().afterMilliseconds(0, field_.get(), [this] {
         if (!field_->isGameFinished()) EndGameDialogManager::saveWin();
     });
 }
@@ -237,48 +240,48 @@ void BubbleMain::onTargetsMet() {
 void BubbleMain::onSwampDestroyed() { field_->setSwampExpansionAllowed(false); }
 
 void BubbleMain::redrawBubbleFieldMask() {
-    if (BubbleFieldMask::instanse()) BubbleFieldMask::instanse()->redrawBubbleFieldMask();
+    if (BubbleFieldMask::instance()) BubbleFieldMask::instance()->redrawBubbleFieldMask();
 }
 
 std::string BubbleMain::getDump() const {
     rt::Value data;
-    if (gdata) {
-        data = rt::Value::record({{"level", gdata->level},
-                                  {"type", gdata->type},
-                                  {"moves", gdata->moves},
-                                  {"maxMoves", gdata->maxMoves},
-                                  {"timeLeft", gdata->timeLeft()},
-                                  {"timeLimit", gdata->timeLimit},
-                                  {"score", gdata->score},
-                                  {"currentLevelObj", gdata->currentLevelObj}});
+    if (gameState) {
+        data = rt::Value::record({{"level", gameState->level},
+                                  {"type", gameState->type},
+                                  {"moves", gameState->movesUsed},
+                                  {"maxMoves", gameState->maxMoves},
+                                  {"timeLeft", gameState->timeLeft()},
+                                  {"timeLimit", gameState->timeLimit},
+                                  {"score", gameState->score},
+                                  {"currentLevelObj", gameState->currentLevelObj}});
     }
     return fmt::format(
         "* BubbleMain: \n\n- gameData : {}\n- _paused : {}\n- _typeEndGame : {}\n- megaHarvester : {}\n- gameWithMushrooms : {}\n"
         "- isCherryBoomTime : {}\n- mushroomsInfected : {}",
-        rt::json::write(data), paused_, typeEndGame_, MegaHarvest::isActive(), gameWithMushrooms,
+        rt::json::write(data), isPaused_, typeEndGame_, MegaHarvest::isActive(), gameWithMushrooms,
         field_ && field_->hasExpiredCherryBomb(), mushroomsInfected);
 }
 
-void BubbleMain::destructor() {
+void BubbleMain::closeLevel() {
     Log::i("BUBLEMAIN DELETE");
     stopCountdown();
     timerCountdown_ = nullptr;
     canEscapeGame = false;
     field_->stopGame();
-    field_->dispose(); // must be called before `gdata` is released, because the field uses `gdata`
+    field_->dispose(); // must be called before `gameState` is released, because the field uses `gameState`
     field_ = nullptr;
-    LevelState::renew();
-    gdata = nullptr;
+    LevelState::reset();
+    gameState = nullptr;
     dispatcher.removeAllListeners();
-    clock_->removeAll();
-    rt::clock().remove(*clock_);
-    clock_ = nullptr;
+    levelClock_->removeAll();
+    rt::clock().remove(*levelClock_);
+    levelClock_ = nullptr;
 }
 
 void BubbleMain::dispose() {
-    if (disposed()) return;
+    if (isDisposed()) return;
     // Sprite::dispose() removes the level from the stage, which calls this function a second time. `field_` is null in that call.
-    if (field_) destructor();
+    if (field_) closeLevel();
     Sprite::dispose();
     bgFieldMask = nullptr;
     floatingWords = nullptr;

@@ -39,7 +39,7 @@ public:
     // chosen amulets, with their ids as keys.
     explicit BubbleMain(rt::Value start);
     ~BubbleMain() override;
-    // Returns the latest level; null: none has started yet. After a level has been closed, its `gdata` and field() are null.
+    // Returns the latest level; null: none has started yet. After a level has been closed, its `gameState` and field() are null.
     static BubbleMain* getInstance();
     // Returns the clock of the running level, which stops when the level ends. Returns the global clock if no level is running.
     static rt::Clock& levelClock();
@@ -52,8 +52,8 @@ public:
     // slid into the screen.
     void showGameTypeMessage();
 
-    rt::Dispatcher dispatcher;   // sends BubbleEvent::ADD_MOVES, BubbleEvent::ADD_TIME and AfterMoveMechanicEvent
-    std::shared_ptr<Game> gdata; // shared with the dialogs that show the results after the level has been closed
+    rt::Dispatcher dispatcher;       // sends BubbleEvent::ADD_MOVES, BubbleEvent::ADD_TIME and AfterMoveMechanicEvent
+    std::shared_ptr<Game> gameState; // shared with the dialogs that show the results after the level has been closed
     BubbleField* field() const { return field_.get(); }
     std::shared_ptr<BubbleBackground> fieldBackground;
     std::shared_ptr<FloatingWordsLayer> floatingWords;
@@ -76,8 +76,8 @@ public:
     void stopCountdown();
     bool isCountingDown() const;
     void finishGameOnTime();
-    bool paused() const { return paused_; }
-    void pause(bool on);                     // true: pauses the level and opens the quit dialog; false: continues the level
+    bool isPaused() const { return isPaused_; }
+    void setPaused(bool on);                 // true: pauses the level and opens the quit dialog; false: continues the level
     void pauseTimeForHelper(bool on = true); // true: calls stopCountdown(); false: calls resumeCountdown()
     void addExtraTime(int seconds);
     bool isAvailableForExtraTime() const;
@@ -92,7 +92,7 @@ public:
     void endGame(int code = END_GAME_LOSE_MOVE, bool celebrate = true);
     void convertMoveToScore();
     void convertTimeToScore();
-    void surrender();
+    void reportSurrender();
     int endCode() const { return typeEndGame_; } // -1 while the level is running
 
     std::string getDump() const;
@@ -102,7 +102,7 @@ protected:
 
 private:
     void createLayers();
-    void destructor();
+    void closeLevel();
     void applyAmulets();
     void initMoveOrTimeLimit();
     void awaitTutorial();
@@ -134,16 +134,16 @@ private:
     void showLevelCompleteBoss();
     void onHideLevelComplete();
     // Returns a callback that calls the given member function. The callback does nothing after this level has been disposed.
-    std::function<void()> unlessDisposed(void (BubbleMain::*call)());
+    std::function<void()> callUnlessDisposed(void (BubbleMain::*call)());
 
     rt::Value startData_;
     std::shared_ptr<BubbleField> field_;
     // The timer that calls tick(). Runs only while it is registered with the global clock. Null if the level is not timed.
     std::shared_ptr<rt::DelayedCall> timerCountdown_;
-    std::shared_ptr<rt::Clock> clock_;
+    std::shared_ptr<rt::Clock> levelClock_;
     int typeEndGame_ = -1;
-    rt::TimerId pendingCheckTimer_ = 0;
-    bool paused_ = false;
+    rt::TimerId endGameCheckTimer_ = 0;
+    bool isPaused_ = false;
     bool awaitsTutorial_ = false;
 };
 

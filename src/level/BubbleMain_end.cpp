@@ -18,10 +18,10 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int endGameCheckDelay = 200; // milliseconds
+constexpr int endGameCheckDelayMilliseconds = 200; // milliseconds
 // Timed levels after this level have no bonus round (MegaHarvest). When the targets of such a timed level are met, the player can
 // keep playing until the time is up.
-constexpr int lastTimedHarvestLevel = 10;
+constexpr int lastTimedLevelWithMegaHarvest = 10;
 constexpr int pointsPerMove = 5;
 
 int endCodeOfLoss(const std::string& type) {
@@ -32,15 +32,16 @@ int endCodeOfLoss(const std::string& type) {
 } // namespace
 
 bool BubbleMain::isOutOfMovesOrTime() const {
-    return (gdata->type == Game::ON_TIME ? gdata->timeLeft() : gdata->movesLeft()) <= 0;
+    return (gameState->type == Game::ON_TIME ? gameState->timeLeft() : gameState->movesLeft()) <= 0;
 }
 
 void BubbleMain::checkEndGame(int code) {
     if (!field_) return;
-    rt::timers().cancel(pendingCheckTimer_);
+    rt::timers().cancel(endGameCheckTimer_);
     if (field_->hasPendingWork()) {
         field_->lockField();
-        pendingCheckTimer_ = rt::timers().after(endGameCheckDelay, field_.get(), [this, code] { checkEndGame(code); });
+        endGameCheckTimer_ =
+            rt::timers().afterMilliseconds(endGameCheckDelayMilliseconds, field_.get(), [this, code] { checkEndGame(code); });
         return;
     }
     if (field_->isGameFinished()) return;
@@ -49,24 +50,24 @@ void BubbleMain::checkEndGame(int code) {
     if (!MegaHarvest::isActive()) field_->assurePossibleMoves(); // the field stays locked during the bonus round
 }
 
-// conditionForWinner() and conditionForLoser() return true if they have called endGame() or MegaHarvest::act().
+// conditionForWinner() and conditionForLoser() return true if they have called endGame() or MegaHarvest::startOrContinue().
 bool BubbleMain::conditionForWinner() {
-    const bool isBoss = gdata->type == Game::ON_BOSS, isTimed = gdata->type == Game::ON_TIME;
+    const bool isBoss = gameState->type == Game::ON_BOSS, isTimed = gameState->type == Game::ON_TIME;
     if (isBoss) Display::dispEvent(GuiEvent::UPDATE_MOVES);
-    if (!levelTargets().checkTargets() || (isBoss && gdata->movesLeft() < 0)) return false;
+    if (!levelTargets().checkTargets() || (isBoss && gameState->movesLeft() < 0)) return false;
     EndGameDialogManager::saveWin(); // save the win again after each turn, because the score may be higher now
-    if (isOutOfMovesOrTime() || (!isTimed && gdata->level == 1)) {
+    if (isOutOfMovesOrTime() || (!isTimed && gameState->level == 1)) {
         endGame(END_GAME_WIN);
         return true;
     }
-    if (!MegaHarvest::getInstance().isAllowed() || (isTimed && gdata->level > lastTimedHarvestLevel)) return false;
-    MegaHarvest::getInstance().act();
+    if (!MegaHarvest::getInstance().isAllowed() || (isTimed && gameState->level > lastTimedLevelWithMegaHarvest)) return false;
+    MegaHarvest::getInstance().startOrContinue();
     return true;
 }
 
 bool BubbleMain::conditionForLoser() {
     if (isOutOfMovesOrTime() && !levelTargets().checkTargets())
-        endGame(field_->checkForPossibleMoves() ? endCodeOfLoss(gdata->type) : END_GAME_NO_POSSIBLES);
+        endGame(field_->checkForPossibleMoves() ? endCodeOfLoss(gameState->type) : END_GAME_NO_POSSIBLES);
     else if (field_->hasExpiredCherryBomb())
         endGame(END_GAME_CHERRY_BOOM);
     else
@@ -90,10 +91,10 @@ void BubbleMain::endGame(int code, bool celebrate) {
     typeEndGame_ = code;
     field_->stopGame();
     stopCountdown();
-    EndGameDialogManager::setEndGameData(gdata, code, field_->hasExpiredCherryBomb());
+    EndGameDialogManager::setEndGameData(gameState, code, field_->hasExpiredCherryBomb());
     if (code != END_GAME_WIN)
         endGameMobile();
-    else if (gdata->type == Game::ON_BOSS)
+    else if (gameState->type == Game::ON_BOSS)
         showLevelCompleteBoss();
     else if (celebrate)
         showLevelCompleteNormal();
@@ -103,12 +104,12 @@ void BubbleMain::endGame(int code, bool celebrate) {
 
 void BubbleMain::endGameMobile() {
     if (typeEndGame_ == END_GAME_UNKNOWN_CLEAR)
-        typeEndGame_ = gdata->score < gdata->scoreTargets.at(0) ? END_GAME_CLEAR_NO_SCORE : END_GAME_WIN;
-    EndGameDialogManager::setEndGameData(gdata, typeEndGame_, field_->hasExpiredCherryBomb());
+        typeEndGame_ = gameState->score < gameState->scoreTargets.at(0) ? END_GAME_CLEAR_NO_SCORE : END_GAME_WIN;
+    EndGameDialogManager::setEndGameData(gameState, typeEndGame_, field_->hasExpiredCherryBomb());
     EndGameDialogManager::endGameDialogsMobile();
 }
 
-std::function<void()> BubbleMain::unlessDisposed(void (BubbleMain::*call)()) {
+std::function<void()> BubbleMain::callUnlessDisposed(void (BubbleMain::*call)()) {
     return [level = rt::Weak<BubbleMain>(this), call] {
         if (level) (level.get()->*call)();
     };
@@ -117,7 +118,7 @@ std::function<void()> BubbleMain::unlessDisposed(void (BubbleMain::*call)()) {
 void BubbleMain::showLevelCompleteNormal() {
     SoundManager::playMusic(MSound::MUSIC_WIN, false);
     LevelCompletedPopup& banner = LevelCompletedPopup::getInstance();
-    banner.onHideComplete = unlessDisposed(&BubbleMain::onHideLevelComplete);
+    banner.onHideComplete = callUnlessDisposed(&BubbleMain::onHideLevelComplete);
     banner.showNormal();
 }
 
@@ -129,27 +130,27 @@ void BubbleMain::onHideLevelComplete() {
 void BubbleMain::showLevelCompleteBoss() {
     SoundManager::playMusic(MSound::BOSS_WIN, true);
     LevelCompletedPopup& banner = LevelCompletedPopup::getInstance();
-    banner.onHideComplete = unlessDisposed(&BubbleMain::endGameMobile);
+    banner.onHideComplete = callUnlessDisposed(&BubbleMain::endGameMobile);
     banner.showBoss();
 }
 
 void BubbleMain::convertMoveToScore() {
     levelTargets().addingScore(pointsPerMove);
-    ++gdata->moves;
+    ++gameState->movesUsed;
     Display::dispEvent(GuiEvent::UPDATE_MOVES);
 }
 
 void BubbleMain::convertTimeToScore() {
     levelTargets().addingScore(pointsPerMove);
-    gdata->setTimeLeft(std::max(0, gdata->timeLeft() - MegaHarvest::SECONDS_FOR_BOMB));
+    gameState->setTimeLeft(std::max(0, gameState->timeLeft() - MegaHarvest::SECONDS_FOR_BOMB));
 }
 
 // Must be called before the level is removed from the screen.
-void BubbleMain::surrender() {
-    if (!gdata) return;
+void BubbleMain::reportSurrender() {
+    if (!gameState) return;
     QuestManager::instance().sendQueueAfterWin(false);
-    EndGameDialogManager::setEndGameData(gdata, END_GAME_SURRENDER, field_->hasExpiredCherryBomb());
-    EndGameDialogManager::surrender();
+    EndGameDialogManager::setEndGameData(gameState, END_GAME_SURRENDER, field_->hasExpiredCherryBomb());
+    EndGameDialogManager::reportLevelResult();
 }
 
 } // namespace hollyfen

@@ -30,16 +30,16 @@ namespace hollyfen {
 namespace {
 
 // When the player receives extra time, the countdown of each cherry bomb is extended by this number of turns.
-constexpr int cherryBombTurnsPerAddedTime = 5;
+constexpr int extraCherryBombTurns = 5;
 
-struct Grant {
+struct ExtraMovesOrTime {
     int amount, cherryBombs;
 };
 
 // Reads the data of the event ADD_MOVES or ADD_TIME. BubbleEvent.h describes the format.
-Grant readGrant(const rt::Value& data, std::string_view key) {
+ExtraMovesOrTime readExtraMovesOrTime(const rt::Value& data, std::string_view key) {
     if (data.has("CherryBombs")) return {data[key].integer(), data["CherryBombs"].integer()};
-    return {data.integer(), key == "Time" ? cherryBombTurnsPerAddedTime : data.integer()};
+    return {data.integer(), key == "Time" ? extraCherryBombTurns : data.integer()};
 }
 
 // Runs `call` and logs its exceptions instead of passing them on, because the level must start even if the tutorial fails.
@@ -56,8 +56,8 @@ void runAndLogErrors(const char* failure, Call&& call) {
 
 void BubbleMain::tick() {
     // The time left can already be 0 here, because an attacking bug (see BugBall) takes all the remaining time.
-    gdata->setTimeLeft(std::max(0, gdata->timeLeft() - 1));
-    if (gdata->timeLeft() > 0) {
+    gameState->setTimeLeft(std::max(0, gameState->timeLeft() - 1));
+    if (gameState->timeLeft() > 0) {
         // If the program has lost the focus and no turn is running, stop the countdown until the player touches the field again.
         if (!rt::app().hasFocus() && field_->waitsForPlayer()) stopCountdown();
         return;
@@ -67,11 +67,12 @@ void BubbleMain::tick() {
 }
 
 void BubbleMain::startCountdown() {
-    if (!timerCountdown_ || paused_ || StartLevelOnTime::onScreenLvOnTime || field_->isGameFinished() || MegaHarvest::isActive())
+    if (!timerCountdown_ || isPaused_ || StartLevelOnTime::onScreenLvOnTime || field_->isGameFinished() ||
+        MegaHarvest::isActive())
         return;
     // Do not start the countdown while the program has no focus, for example behind a payment page. The player's next touch
     // starts the countdown.
-    if (gdata->timeLeft() > 0 && rt::app().hasFocus()) rt::clock().add(timerCountdown_);
+    if (gameState->timeLeft() > 0 && rt::app().hasFocus()) rt::clock().add(timerCountdown_);
 }
 
 void BubbleMain::stopCountdown() { rt::clock().remove(timerCountdown_); }
@@ -82,14 +83,14 @@ void BubbleMain::finishGameOnTime() {
     if (field_ && (field_->weCanMove() || field_->isCauldronJugActive)) checkEndGame();
 }
 
-void BubbleMain::pause(bool on) {
+void BubbleMain::setPaused(bool on) {
     Log::i("[BubbleMain] pause :: Try to set value:", on);
-    if (HelperHF::onScreen || HelperHF::onScreenSessionHelper || on == paused_) return;
+    if (HelperHF::onScreen || HelperHF::onScreenSessionHelper || on == isPaused_) return;
     if (!field_ || (on && (!field_->waitsForPlayer() || !Dialog::queue().empty() || MegaHarvest::isActive()))) return;
     // Do not open the quit dialog while a purchase dialog is open, because the purchase dialog would then close. The level does
     // not need to be paused, because an open purchase dialog already stops the countdown.
     if (on && (PurchaseProofPopUp::isOpen() || BuySeedsPopup::isOpen())) return;
-    paused_ = on;
+    isPaused_ = on;
     if (!on) {
         resumeCountdown();
         // A friend may have sent extra moves or extra time during the pause.
@@ -101,7 +102,7 @@ void BubbleMain::pause(bool on) {
         else
             QuitLevelDialog::getInstance().show();
     }
-    Log::i("[BubbleMain] pause :: Set value:", paused_);
+    Log::i("[BubbleMain] pause :: Set value:", isPaused_);
 }
 
 void BubbleMain::pauseTimeForHelper(bool on) {
@@ -120,26 +121,27 @@ void BubbleMain::resumeCountdown() {
 }
 
 bool BubbleMain::isAvailableForExtraTime() const {
-    return field_ && gdata->type == Game::ON_TIME && !field_->isGameFinished() && gdata->score < gdata->scoreTargets.at(0);
+    return field_ && gameState->type == Game::ON_TIME && !field_->isGameFinished() &&
+           gameState->score < gameState->scoreTargets.at(0);
 }
 
 void BubbleMain::addExtraTime(int seconds) {
     if (!field_ || field_->isGameFinished()) return;
-    gdata->setTimeLeft(gdata->timeLeft() + seconds);
+    gameState->setTimeLeft(gameState->timeLeft() + seconds);
     startCountdown();
 }
 
 void BubbleMain::onAddMoves(rt::Event& event) {
-    const bool stuck = gdata->movesLeft() == 0 || field_->hasExpiredCherryBomb();
-    const Grant grant = readGrant(event.data, "Moves");
-    gdata->moves -= grant.amount;
+    const bool stuck = gameState->movesLeft() == 0 || field_->hasExpiredCherryBomb();
+    const ExtraMovesOrTime grant = readExtraMovesOrTime(event.data, "Moves");
+    gameState->movesUsed -= grant.amount;
     Display::dispEvent(GuiEvent::UPDATE_MOVES);
     continueLevel(grant.cherryBombs, stuck);
 }
 
 void BubbleMain::onAddTime(rt::Event& event) {
-    const Grant grant = readGrant(event.data, "Time");
-    gdata->setTimeLeft(gdata->timeLeft() + grant.amount);
+    const ExtraMovesOrTime grant = readExtraMovesOrTime(event.data, "Time");
+    gameState->setTimeLeft(gameState->timeLeft() + grant.amount);
     continueLevel(grant.cherryBombs, true);
     startCountdown();
 }
@@ -155,11 +157,11 @@ void BubbleMain::continueLevel(int cherryBombs, bool reopen) {
 void BubbleMain::checkJammed() {
     runAndLogErrors("ERROR checkJammed", [this] {
         std::string& friendId = Main::player.haveHelpOnJammedLevel;
-        if (!gdata || friendId.empty() || Main::player.level() != gdata->level) return;
+        if (!gameState || friendId.empty() || Main::player.level() != gameState->level) return;
         // If the level has ended or is paused, do not use the friend's help yet. The player gets the help when the level
         // continues or starts again.
-        if (!field_ || field_->isGameFinished() || paused_) return;
-        HelpJammedFriend::getInstance().showHelp(gdata->type, friendId);
+        if (!field_ || field_->isGameFinished() || isPaused_) return;
+        HelpJammedFriend::getInstance().showHelp(gameState->type, friendId);
         pauseTimeForHelper(true);
         friendId.clear();
         const rt::Value answer = rt::Value::record({{"action", "accept"}, {"source", "BubbleMain"}});
@@ -169,14 +171,14 @@ void BubbleMain::checkJammed() {
 
 void BubbleMain::checkHelper() {
     runAndLogErrors("ERROR INIT HELPER", [this] {
-        const int level = gdata->level;
+        const int level = gameState->level;
         if (HelperHF::seeHelper()) {
-            HelperHF::learnGame(*field_, *gdata);
+            HelperHF::learnGame(*field_, *gameState);
         } else if (HelperHF::needLearnGame(level)) {
-            if (HelperHF::learnGame(*field_, *gdata) && level == 1)
+            if (HelperHF::learnGame(*field_, *gameState) && level == 1)
                 AttributionTrackerData::track(AttributionTrackerData::tutorStart);
         }
-        if (!HelperHF::onScreenSessionHelper && gdata->type == Game::ON_TIME) StartLevelOnTime::getInstance().showDialog();
+        if (!HelperHF::onScreenSessionHelper && gameState->type == Game::ON_TIME) StartLevelOnTime::getInstance().showDialog();
     });
 }
 

@@ -55,10 +55,10 @@ namespace {
 
 // Delay before the next screen is built behind the loading screen, in frames of 1/30 s.
 constexpr int screenDelayFrames = 30;
-constexpr int lastLevelWithoutBeatenFriends = 10;
+constexpr int lastLevelWithoutBeatFriendDialog = 10;
 
 // Data about the level that ended most recently.
-struct Ending {
+struct EndedLevel {
     std::shared_ptr<Game> gameData;
     int code = -1, score = 0; // `code` is one of the constants BubbleMain::END_GAME_...
     bool hasExpiredCherryBomb = false;
@@ -66,17 +66,17 @@ struct Ending {
     // response.
     bool offersRetry = false;
     bool unlocksAnnounced = false;
-    bool awaitsResponse = false;            // true while the server must still respond to surrender()
-    bool showsSpinner = false;              // true while the player waits for this response
-    std::shared_ptr<FriendData> bestFriend; // the friend with the highest score on this level
-    std::string playerId;                   // the player who was logged in when surrender() was called
-    int oldPlayerLevel = 0;                 // the value of Main::player.level() when surrender() was called
+    bool awaitsResponse = false;           // true while the server must still respond to reportLevelResult()
+    bool showsSpinner = false;             // true while the player waits for this response
+    std::shared_ptr<FriendData> topFriend; // the friend with the highest score on this level
+    std::string playerId;                  // the player who was logged in when reportLevelResult() was called
+    int oldPlayerLevel = 0;                // the value of Main::player.level() when reportLevelResult() was called
 };
-Ending ending;
+EndedLevel endedLevel;
 rt::Owner listenerOwner;
 
 QuestManager& quests() { return QuestManager::instance(); }
-bool isWon() { return ending.code == BubbleMain::END_GAME_WIN; }
+bool wasLevelWon() { return endedLevel.code == BubbleMain::END_GAME_WIN; }
 std::string currentPlayerId() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
 
 // -- A won level
@@ -84,8 +84,8 @@ std::string currentPlayerId() { return PellSocApi::network() + "/" + PellSocApi:
 // Shows the dialogs about a new booster and a completed location. Must be called before the win is reported, because the report
 // raises the player's level.
 void announceUnlocks() {
-    if (!isWon() || std::exchange(ending.unlocksAnnounced, true)) return;
-    const int level = ending.gameData->level;
+    if (!wasLevelWon() || std::exchange(endedLevel.unlocksAnnounced, true)) return;
+    const int level = endedLevel.gameData->level;
     if (level != Main::player.level()) return;
     BoosterUnlockedDialog::checkBoosterOpen(level);
     LocationList::getInstance().checkEpisodeComplete(level);
@@ -105,7 +105,7 @@ bool beatsFriend(const std::shared_ptr<FriendData>& best, int score) {
 }
 
 void showBeatDialog() {
-    if (beatsFriend(ending.bestFriend, ending.score)) BeatFriendOnLevelDialog::showBeat(ending.gameData);
+    if (beatsFriend(endedLevel.topFriend, endedLevel.score)) BeatFriendOnLevelDialog::showBeat(endedLevel.gameData);
 }
 
 // Returns the quest progress that the player has made in this level. This includes quests about special wins, such as a win
@@ -113,27 +113,27 @@ void showBeatDialog() {
 rt::Value questProgressOfWin(const BubbleMain& level) {
     rt::Value counts = quests().queuedProgress();
     const auto count = [&counts](const char* key, int item = -1) { counts.push(rt::Value::list({key, 1, item})); };
-    if (level.gdata->type == Game::ON_BOSS) {
+    if (level.gameState->type == Game::ON_BOSS) {
         const bool withoutHelp =
             Game::extraDamageToBoss == 0 || ShopListItems::getInstance().getBoosterById(ShopListItems::VIP_SUBSCRIPTION);
         count(withoutHelp ? QuestEvent::BOSS_ANY : QuestEvent::BOSS_HARD);
-        count(QuestEvent::BOSS_ON_LEVEL, level.gdata->level);
+        count(QuestEvent::BOSS_ON_LEVEL, level.gameState->level);
     }
     if (level.gameWithMushrooms && !level.mushroomsInfected) count(QuestEvent::MUSHROOM_INFECTED);
-    if (level.gdata->hasSandWorm != 0) count(QuestEvent::WIN_WITH_SAND_WORM);
-    if (beatsFriend(BubbleMain::friendMaxScoreOnCurrentLevel, level.gdata->score)) count(QuestEvent::BEAT_ON_LVL);
+    if (level.gameState->hasSandWorm != 0) count(QuestEvent::WIN_WITH_SAND_WORM);
+    if (beatsFriend(BubbleMain::friendMaxScoreOnCurrentLevel, level.gameState->score)) count(QuestEvent::BEAT_ON_LVL);
     return counts;
 }
 
 void unlockAchievement() {
-    const int location = LocationList::getInstance().levelOfLocation(ending.gameData->level);
+    const int location = LocationList::getInstance().levelOfLocation(endedLevel.gameData->level);
     if (MobileNetworkingManager::gameService) MobileNetworkingManager::gameService->unlockAchievement(location);
 }
 
 void onShowEndGameComplete() {
     announceUnlocks(); // only has an effect if the player closed the results dialog while the dialog was still sliding in
     WheelOfFortuneManager::instance().checkWinLevel();
-    EndGameDialogManager::surrender();
+    EndGameDialogManager::reportLevelResult();
 }
 
 void showBossResults() {
@@ -141,7 +141,7 @@ void showBossResults() {
     auto& results = BossLevelCompletedResultsDialog::getInstance();
     prepareResultsDialog(results);
     results.onComplete = &onShowEndGameComplete;
-    results.showAtEnd(ending.code, ending.gameData);
+    results.showAtEnd(endedLevel.code, endedLevel.gameData);
     unlockAchievement();
     showBeatDialog();
 }
@@ -152,18 +152,18 @@ void showResults() {
         LevelLoadingPanel::getInstance().off(LevelLoadingPanel::WAS_HIDEN, &listenerOwner);
         auto& results = LevelCompletedResultsDialog::getInstance();
         results.onComplete = &onShowEndGameComplete;
-        results.showAtEnd(ending.code, ending.gameData);
+        results.showAtEnd(endedLevel.code, endedLevel.gameData);
         showBeatDialog();
     });
 }
 
 void showWin() {
-    const int level = ending.gameData->level;
-    Display::switchScreen(Display::MAP_SCREEN, {.delay = screenDelayFrames}); // also destroys the level
+    const int level = endedLevel.gameData->level;
+    Display::switchScreen(Display::MAP_SCREEN, {.delayFrames = screenDelayFrames}); // also destroys the level
     PellStatistics::trackMission(PellStatistics::MISSION_TYPE_WON, level);
     OrvoStatWrapper::trackMissionWon(level);
     PellStatistics::trackFirstLevels(level, 1);
-    if (ending.gameData->type == Game::ON_BOSS)
+    if (endedLevel.gameData->type == Game::ON_BOSS)
         showBossResults();
     else
         showResults();
@@ -176,52 +176,52 @@ void showWin() {
 
 void reportFailure() {
     RateDialogManager::incFail();
-    EndGameDialogManager::surrender();
+    EndGameDialogManager::reportLevelResult();
 }
 
 void onShowFailGameComplete() {
     reportFailure();
-    if (ending.gameData->type != Game::ON_BOSS && ending.offersRetry) EndGameDialogManager::showRetryDialog();
+    if (endedLevel.gameData->type != Game::ON_BOSS && endedLevel.offersRetry) EndGameDialogManager::showRetryDialog();
 }
 
 void onLevelFailedLastChanceDialogClosed() {
-    ending.offersRetry = true;
-    if (!ending.hasExpiredCherryBomb || !BubbleField::getInstance()) return onShowFailGameComplete();
+    endedLevel.offersRetry = true;
+    if (!endedLevel.hasExpiredCherryBomb || !BubbleField::getInstance()) return onShowFailGameComplete();
     reportFailure();
     BubbleField::getInstance()->explodeExpiredCherryBombs(); // the retry dialog opens after the explosion
 }
 
 void showBossLoss() {
-    if (ending.code == BubbleMain::END_GAME_NO_POSSIBLES) {
+    if (endedLevel.code == BubbleMain::END_GAME_NO_POSSIBLES) {
         RateDialogManager::incFail();
         auto& window = NoMoreCombinationsBossDialog::getInstance();
-        window.onHideComplete = &EndGameDialogManager::surrender;
+        window.onHideComplete = &EndGameDialogManager::reportLevelResult;
         window.showResults();
     } else {
         auto& lastChance = BossLevelFailedLastChanceDialog::getInstance();
         lastChance.onHideComplete = &EndGameDialogManager::onBossLevelFailedLastChanceDialogClosed;
-        lastChance.showResults(ending.code, ending.gameData);
+        lastChance.showResults(endedLevel.code, endedLevel.gameData);
     }
 }
 
 void showLoss() {
-    if (ending.code == BubbleMain::END_GAME_NO_POSSIBLES) {
+    if (endedLevel.code == BubbleMain::END_GAME_NO_POSSIBLES) {
         RateDialogManager::incFail();
-        BubbleLog::write("report {} {} {}", ending.gameData->level, ending.score, ending.code);
-        Connection::endGame(ending.gameData->level, ending.score, ending.code);
+        BubbleLog::write("report {} {} {}", endedLevel.gameData->level, endedLevel.score, endedLevel.code);
+        Connection::endGame(endedLevel.gameData->level, endedLevel.score, endedLevel.code);
         RetryLevelDialog::getInstance().noPossibleMoves = true;
         EndGameDialogManager::showRetryDialog();
     } else {
         auto& lastChance = LevelFailedLastChanceDialog::getInstance();
         lastChance.onHideComplete = &onLevelFailedLastChanceDialogClosed;
-        lastChance.showResults(ending.code, ending.gameData);
+        lastChance.showResults(endedLevel.code, endedLevel.gameData);
     }
 }
 
 void showNext() {
-    if (isWon())
+    if (wasLevelWon())
         showWin();
-    else if (ending.gameData->type == Game::ON_BOSS)
+    else if (endedLevel.gameData->type == Game::ON_BOSS)
         showBossLoss();
     else
         showLoss();
@@ -232,27 +232,28 @@ void showNext() {
 void onLevelUp() {
     const int level = Main::player.level();
     const SocApiUsers& friends = FriendsManager::instance().appFriends();
-    if (const SocApiUserPtr behind = EndGameDialogManager::findFriendBehindYou(friends, ending.oldPlayerLevel)) {
+    if (const SocApiUserPtr behind = EndGameDialogManager::findFriendBehindYou(friends, endedLevel.oldPlayerLevel)) {
         CompleteCheckers::onFriendOvertaken();
-        if (level > lastLevelWithoutBeatenFriends && Display::isMap()) BeatFriendOnMapDialog::showBeat(behind);
+        if (level > lastLevelWithoutBeatFriendDialog && Display::isMap()) BeatFriendOnMapDialog::showBeat(behind);
     }
-    const int stars = Map::getStar(ending.score, ending.gameData->scoreTargets);
+    const int stars = Map::getStar(endedLevel.score, endedLevel.gameData->scoreTargets);
     if (PellSocApi::isFb()) {
-        PellSocApi::fbAction(FBAction::COMPLETE_A_LEVEL, rt::Value::record({{"id", ending.gameData->level}, {"stars", stars}}));
-        if (ending.oldPlayerLevel == GameConstants::UNLOCK_WHEEL_OF_FORTUNE_LEVEL)
+        PellSocApi::fbAction(FBAction::COMPLETE_A_LEVEL,
+                             rt::Value::record({{"id", endedLevel.gameData->level}, {"stars", stars}}));
+        if (endedLevel.oldPlayerLevel == GameConstants::UNLOCK_WHEEL_OF_FORTUNE_LEVEL)
             PellSocApi::fbAction(FBAction::UNLOCK_A_WHEEL_OF_FORTUNE, rt::Value::record());
     }
 }
 
 void offerWheelOfFortune() {
-    if (!MainPanel::instance || MainPanel::instance->getWheelBtn()->visible() || !WheelOfFortuneManager::canShow()) return;
+    if (!MainPanel::instance || MainPanel::instance->getWheelBtn()->isVisible() || !WheelOfFortuneManager::canShow()) return;
     MainPanel::instance->setBtnWheelVisible(true);
     WheelDialog::getInstance().addToShow();
 }
 
 // Returns the priority of a friend whom the player has passed on the map: 1 (highest) to 5. The game shows only one of these
 // friends.
-int priorityOf(const SocApiUser& user) {
+int passedFriendPriority(const SocApiUser& user) {
     const int days = user.last_days_visit;
     if (user.paying > 0 && days > 1) return days <= 7 ? 1 : days <= 30 ? 2 : 3;
     return days > 2 ? 4 : 5;
@@ -260,12 +261,12 @@ int priorityOf(const SocApiUser& user) {
 
 } // namespace
 
-const std::shared_ptr<Game>& EndGameDialogManager::gdata() { return ending.gameData; }
+const std::shared_ptr<Game>& EndGameDialogManager::gameState() { return endedLevel.gameData; }
 
 void EndGameDialogManager::saveWin() {
     const BubbleMain& level = *BubbleMain::getInstance();
     const Connection::SaveTransaction together;
-    Connection::saveWin(level.gdata->level, level.gdata->score);
+    Connection::saveWin(level.gameState->level, level.gameState->score);
     UnreportedWin::setQuestProgress(quests().localStorage() ? questProgressOfWin(level) : rt::Value::list());
 }
 
@@ -286,19 +287,19 @@ void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code,
     const auto& best = BubbleMain::friendMaxScoreOnCurrentLevel;
     // The server may not have responded to the result of the previous level yet. Keep `playerId` and `oldPlayerLevel`, because
     // endGameCallBack() needs them when the response arrives.
-    ending = {.playerId = ending.playerId, .oldPlayerLevel = ending.oldPlayerLevel};
-    ending.gameData = std::move(gdata);
-    ending.code = code;
-    ending.score = ending.gameData->score;
-    ending.hasExpiredCherryBomb = cherry;
-    if (best) ending.bestFriend = std::make_shared<FriendData>(*best);
-    if (isWon()) saveWin(); // save the win now, because it is reported to the server later
+    endedLevel = {.playerId = endedLevel.playerId, .oldPlayerLevel = endedLevel.oldPlayerLevel};
+    endedLevel.gameData = std::move(gdata);
+    endedLevel.code = code;
+    endedLevel.score = endedLevel.gameData->score;
+    endedLevel.hasExpiredCherryBomb = cherry;
+    if (best) endedLevel.topFriend = std::make_shared<FriendData>(*best);
+    if (wasLevelWon()) saveWin(); // save the win now, because it is reported to the server later
 }
 
 void EndGameDialogManager::endGameDialogsMobile() {
-    Display::dispEvent(GuiEvent::END_GAME, ending.code);
+    Display::dispEvent(GuiEvent::END_GAME, endedLevel.code);
     // After a win, the quest progress is applied later, when the win is reported to the server.
-    if (isWon()) return LevelLoadingPanel::getInstance().show(&showNext, screenDelayFrames);
+    if (wasLevelWon()) return LevelLoadingPanel::getInstance().show(&showNext, screenDelayFrames);
     showNext();
     // Apply the quest progress that also counts in a lost level. Progress that requires a win stays queued, because extra moves
     // may still lead to a win.
@@ -306,58 +307,58 @@ void EndGameDialogManager::endGameDialogsMobile() {
 }
 
 void EndGameDialogManager::onBossLevelFailedLastChanceDialogClosed() {
-    if (!ending.gameData && BubbleMain::getInstance()) ending.gameData = BubbleMain::getInstance()->gdata;
-    ending.offersRetry = true;
+    if (!endedLevel.gameData && BubbleMain::getInstance()) endedLevel.gameData = BubbleMain::getInstance()->gameState;
+    endedLevel.offersRetry = true;
     BossLooseDialog& window = BossLooseDialog::getInstance();
-    window.game = ending.gameData;
+    window.game = endedLevel.gameData;
     window.onComplete = &onShowFailGameComplete;
     window.show();
 }
 
-bool EndGameDialogManager::hasPendingResults() {
+bool EndGameDialogManager::hasPendingResultsDialog() {
     const auto isDue = [](const Dialog* results) { return results && results->currentState() < Dialog::SHOWING; };
     return isDue(LevelCompletedResultsDialog::existingInstance()) || isDue(BossLevelCompletedResultsDialog::existingInstance());
 }
 
 void EndGameDialogManager::showRetryDialog() {
-    if (ending.gameData->type == Game::ON_BOSS) {
+    if (endedLevel.gameData->type == Game::ON_BOSS) {
         BossLooseDialog& window = BossLooseDialog::getInstance();
         window.onComplete = nullptr;
-        window.game = ending.gameData;
+        window.game = endedLevel.gameData;
         window.show();
     } else {
         RetryLevelDialog& window = RetryLevelDialog::getInstance();
-        window.level = ending.gameData->level;
+        window.level = endedLevel.gameData->level;
         window.show();
     }
 }
 
-void EndGameDialogManager::surrender() {
+void EndGameDialogManager::reportLevelResult() {
     Log::i("EndGameDialogManager.endGameHandler");
-    ending.playerId = currentPlayerId();
-    ending.oldPlayerLevel = Main::player.level();
+    endedLevel.playerId = currentPlayerId();
+    endedLevel.oldPlayerLevel = Main::player.level();
     if (PellSocApi::isFb())
-        GameCounters::brag();
+        GameCounters::postBoosterCounts();
     else
         SoundManager::playSound(MSound::ZOOM_IN);
-    BubbleLog::write("report {} {} {}", ending.gameData->level, ending.score, ending.code);
+    BubbleLog::write("report {} {} {}", endedLevel.gameData->level, endedLevel.score, endedLevel.code);
     // Do not wait for a response if the player is a guest or offline, because the result is then only saved on this device.
-    ending.awaitsResponse = !PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false);
-    Connection::endGame(ending.gameData->level, ending.score, ending.code,
-                        ending.awaitsResponse ? OwnedCall<>(&endGameCallBack) : nullptr);
+    endedLevel.awaitsResponse = !PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false);
+    Connection::endGame(endedLevel.gameData->level, endedLevel.score, endedLevel.code,
+                        endedLevel.awaitsResponse ? OwnedCallback<>(&endGameCallBack) : nullptr);
 }
 
 void EndGameDialogManager::showSpinnerUntilResponse() {
-    ending.showsSpinner = ending.awaitsResponse;
-    if (ending.showsSpinner) LevelLoadingPanel::getInstance().showWithoutCook();
+    endedLevel.showsSpinner = endedLevel.awaitsResponse;
+    if (endedLevel.showsSpinner) LevelLoadingPanel::getInstance().showWithoutCook();
 }
 
 void EndGameDialogManager::endGameCallBack() {
-    ending.awaitsResponse = false;
-    if (std::exchange(ending.showsSpinner, false)) LevelLoadingPanel::getInstance().hideWithoutCook();
-    // Another player may have logged in since surrender() sent the level's result to the server.
-    if (ending.offersRetry || ending.playerId != currentPlayerId()) return;
-    if (ending.oldPlayerLevel < Main::player.level()) onLevelUp();
+    endedLevel.awaitsResponse = false;
+    if (std::exchange(endedLevel.showsSpinner, false)) LevelLoadingPanel::getInstance().hideWithoutCook();
+    // Another player may have logged in since reportLevelResult() sent the level's result to the server.
+    if (endedLevel.offersRetry || endedLevel.playerId != currentPlayerId()) return;
+    if (endedLevel.oldPlayerLevel < Main::player.level()) onLevelUp();
     offerWheelOfFortune();
     StartCheckers::checkPlayerLvl();
     CompleteCheckers::checkPlayerLvl();
@@ -370,7 +371,7 @@ SocApiUserPtr EndGameDialogManager::findFriendBehindYou(const SocApiUsers& frien
     if (behind.empty()) return nullptr;
     if (PellSocApi::isFb()) return behind.front();
     // If several friends have the same priority, min_element returns the first of them.
-    return *std::ranges::min_element(behind, {}, [](const auto& user) { return priorityOf(*user); });
+    return *std::ranges::min_element(behind, {}, [](const auto& user) { return passedFriendPriority(*user); });
 }
 
 } // namespace hollyfen

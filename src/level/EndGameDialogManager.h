@@ -15,11 +15,11 @@ public:
     static void saveWin();
     static void setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry);
     static void endGameDialogsMobile();
-    static void surrender();                // reports to the server how the level has ended; also called after a win
-    static void showSpinnerUntilResponse(); // until the server has responded to surrender()
+    static void reportLevelResult();        // reports to the server how the level has ended; also called after a win
+    static void showSpinnerUntilResponse(); // until the server has responded to reportLevelResult()
     // Returns true if the results dialog of a won level must still appear and report the win. While this is true, do not open any
     // other dialog or level.
-    static bool hasPendingResults();
+    static bool hasPendingResultsDialog();
     // Shows what the last win has unlocked, if the program was closed before the results appeared. Must be called while the map
     // is shown.
     static void showMissedUnlocks();
@@ -29,7 +29,7 @@ public:
     static void endGameCallBack();
     // Returns a friend whom the player has just passed on the map; null: there is none.
     static SocApiUserPtr findFriendBehindYou(const SocApiUsers& friends, int oldLevel);
-    static const std::shared_ptr<Game>& gdata();
+    static const std::shared_ptr<Game>& gameState();
 };
 
 } // namespace hollyfen

@@ -34,8 +34,8 @@ bool hasGrowingMushroom(const rt::Value& cellMap) {
     return false;
 }
 
-void findLevelsWithMushrooms(const rt::Value& levels) {
-    const std::size_t count = std::size_t(std::max(0, LocationList::maxlevel)) + 1;
+void storeLevelsWithMushrooms(const rt::Value& levels) {
+    const std::size_t count = std::size_t(std::max(0, LocationList::maxLevel)) + 1;
     Userlevels::mushrooms_level.assign(count, 0);
     for (std::size_t number = 1; number < count; ++number) {
         const rt::Value record = levels[std::string_view(std::to_string(number))];
@@ -51,7 +51,7 @@ rt::Value parseLevels() {
     } catch (const std::exception& error) {
         Log::e(error.what());
     }
-    findLevelsWithMushrooms(levels);
+    storeLevelsWithMushrooms(levels);
     Log::i("Time parse level:", int((rt::wallClock() - start) * 1000));
     return levels;
 }
@@ -126,7 +126,7 @@ void Game::setAdditionalTime(int seconds) {
 bool Game::hasAmulet(int id) const { return amulets_[std::string_view(std::to_string(id))].boolean(); }
 
 void Game::updateElement(int primeType, int target, int count) {
-    const auto known = std::ranges::find(targets_, primeType, &Progress::elementId);
+    const auto known = std::ranges::find(targets_, primeType, &TargetProgress::elementId);
     if (known != targets_.end())
         *known = {primeType, target, count};
     else
@@ -135,7 +135,7 @@ void Game::updateElement(int primeType, int target, int count) {
 
 int Game::getLvlCompletePercentForStat() const {
     long total = 0, reached = 0;
-    for (const Progress& progress : targets_) {
+    for (const TargetProgress& progress : targets_) {
         total += progress.requiredCount;
         reached += std::min(progress.collectedCount, progress.requiredCount);
     }
@@ -143,8 +143,9 @@ int Game::getLvlCompletePercentForStat() const {
 }
 
 int Game::getRandomBaseTypeFromEnabled() const {
-    return enabledBaseTypes_.empty() ? -1
-                                     : enabledBaseTypes_[std::size_t(rt::gameplayRandom().below(int(enabledBaseTypes_.size())))];
+    return enabledBaseTypes_.empty()
+               ? -1
+               : enabledBaseTypes_[std::size_t(rt::gameplayRandom().integerBelow(int(enabledBaseTypes_.size())))];
 }
 
 void Game::initSandWorm() {

@@ -42,8 +42,8 @@ public:
     int empty_col = 0;         // empty columns at the left of the field, minus empty columns at the right
 
     int score = 0; // one point per percent of progress towards the targets, plus the points from the bonus round (MegaHarvest)
-    int moves = 0;
-    int movesLeft() const { return maxMoves - moves; }
+    int movesUsed = 0;
+    int movesLeft() const { return maxMoves - movesUsed; }
     int timeLeft() const { return timeLeft_; }
     void setTimeLeft(int seconds); // limits `seconds` to `timeLimit`; sends UPDATE_TIME if the time left changes
     void setAdditionalMoves(int count);
@@ -72,13 +72,13 @@ public:
     void killSandWorm();
 
 private:
-    struct Progress {
+    struct TargetProgress {
         int elementId, requiredCount, collectedCount;
     };
 
     rt::Value amulets_;
     std::vector<int> enabledBaseTypes_;
-    std::vector<Progress> targets_;
+    std::vector<TargetProgress> targets_;
     int timeLeft_ = 0;
     std::shared_ptr<IngredientsManager> ingredientsManager_;
     std::shared_ptr<SpawnBugManager> spawnBugManager_;

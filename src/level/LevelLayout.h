@@ -10,17 +10,17 @@ struct LevelLayout {
     double x = 0, y = 0;   // position of the level, in interface units
 
     struct Screen {
-        bool portrait;
-        int width, height;           // device pixels
-        int unitsWidth, unitsHeight; // interface units
-        double fitScale;             // the screen's aspect ratio divided by 3:2, see Dim::fitScale
-        double rootScale;            // device pixels per interface unit
+        bool hasPortraitFormat;
+        int width, height;               // device pixels
+        int widthInUnits, heightInUnits; // interface units
+        double fitScale;                 // the screen's aspect ratio divided by 3:2, see Dim::fitScale
+        double pixelsPerUnit;            // device pixels per interface unit
     };
     struct Level {
         // Empty rows at the top minus empty rows at the bottom; empty columns at the left minus empty columns at the right.
         int emptyRowDifference, emptyColumnDifference;
         double frameWidth, frameHeight; // size of the field with its frame, before the level is scaled
-        double scorePosition;           // x of the score panel on a landscape screen; y on a portrait screen
+        double scorePanelPosition;      // x of the score panel on a landscape screen; y on a portrait screen
     };
     static LevelLayout of(const Screen& screen, const Level& level);
 };

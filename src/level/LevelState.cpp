@@ -15,22 +15,22 @@ std::shared_ptr<LevelState>& currentState() {
 
 } // namespace
 
-void LevelPart::endPart() {
-    if (!alive()) return;
+void LevelPart::stopAndRelease() {
+    if (!isAlive()) return;
     stopCallbacks();
     removeAllListeners();
-    onPartEnd();
+    beforeRelease();
     LevelState::current().releasePart(*this);
 }
 
 LevelState& LevelState::current() { return *currentState(); }
 
-void LevelState::renew() {
+void LevelState::reset() {
     const std::shared_ptr<LevelState> old = currentState();
     old->dispatch(END);
     while (!old->parts_.empty()) { // end the newest part first, because it may use older parts
         const std::shared_ptr<LevelPart> part = old->parts_.back();
-        part->endPart();
+        part->stopAndRelease();
         old->releasePart(*part);
     }
     rt::releaseLater(std::exchange(currentState(), std::make_shared<LevelState>()));

@@ -13,11 +13,11 @@ class LevelPart : public rt::Dispatcher {
 public:
     // Ends the timers, tweens and listeners of this object. LevelState calls this function when the level ends; you can also call
     // it earlier. A second call has no effect.
-    void endPart();
+    void stopAndRelease();
 
 protected:
-    // Called by endPart(). Override this function to undo changes that the object has made outside the level.
-    virtual void onPartEnd() {}
+    // Called by stopAndRelease(). Override this function to undo changes that the object has made outside the level.
+    virtual void beforeRelease() {}
 };
 
 // Owns all LevelPart objects of one level. Between two levels, an empty LevelState exists, so that current() always returns a
@@ -28,7 +28,7 @@ public:
     static constexpr const char* END = "levelEnd";
 
     static LevelState& current();
-    static void renew(); // ends all LevelPart objects of the level, and creates a new, empty LevelState
+    static void reset(); // ends all LevelPart objects of the level, and creates a new, empty LevelState
 
     void addPart(std::shared_ptr<LevelPart> part);
     template <class Part>

@@ -59,13 +59,13 @@ void trackSpecialPiece(const BaseBall& piece) {
 
 void trackItem(int type, int amount) {
     quests().QueueTrackProgress(QuestEvent::ON_FIELD_ITEM, amount, type);
-    GameCounters::collect(GameCounters::BALL, amount, type);
+    GameCounters::addToCounter(GameCounters::BALL, amount, type);
 }
 
 } // namespace
 
-int LevelTargets::countedTypeOf(const BaseBall& piece) {
-    const PieceCode* const code = PieceCode::find(BallPrimeType::fromComplex(piece.type, piece.getSubType()).prime);
+int LevelTargets::targetCodeOf(const BaseBall& piece) {
+    const PieceCode* const code = PieceCode::find(BallPrimeType::fromComplex(piece.type, piece.getSubType()).primeCode);
     return code ? code->targetCode : piece.type;
 }
 
@@ -74,14 +74,14 @@ void LevelTargets::start(Game& game) {
     isBossMode_ = game.type == Game::ON_BOSS;
     requiredItems_ = game.questRequirements;
     for (const RequiredItemVO& item : requiredItems_) {
-        requiredTotal_ += item.target;
+        requiredTotal_ += item.requiredCount;
         if (!item.ballPrimeType) continue;
         const auto& [prime, type, subtype] = *item.ballPrimeType;
         requiredTypes_.insert(subtype == BallSubtype::BUG_BALL ? prime : type);
         if (BallType::isBaseType(prime)) requiredVegetableTypes_.push_back(type);
     }
     std::ranges::stable_sort(requiredItems_, {}, &RequiredItemVO::primeType);
-    for (const RequiredItemVO& item : requiredItems_) game.updateElement(item.primeType, item.target, 0);
+    for (const RequiredItemVO& item : requiredItems_) game.updateElement(item.primeType, item.requiredCount, 0);
 }
 
 // -- Flying items
@@ -95,16 +95,17 @@ void LevelTargets::flyToCounter(rt::DisplayObject& item, const std::string& key,
 
 void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& object) {
     const auto known = flyingItems_.find(&object);
-    if (known != flyingItems_.end() && known->second.alive())
+    if (known != flyingItems_.end() && known->second.isAlive())
         return Log::e("Reinclusion Flying To Counter Element:", describe(object));
     flyingItems_[&object] = object.ref();
     arrivedItems_.erase(&object);
     // If the item is removed from the stage before it arrives, treat it as arrived. Otherwise, the turn would wait forever.
     object.on(rt::DisplayObject::REMOVED_FROM_STAGE, this, [this, &object] {
         // An item that moves to another layer is also removed, but it is on the stage again when this timer runs.
-        rt::timers().after(0, this, [this, lost = &object, life = object.ref()] {
+        rt::timers().afterMilliseconds(0, this, [this, lost = &object, life = object.ref()] {
             const auto flight = flyingItems_.find(lost);
-            if (flight != flyingItems_.end() && flight->second == life && !(life.alive() && lost->isOnStage())) markArrived(lost);
+            if (flight != flyingItems_.end() && flight->second == life && !(life.isAlive() && lost->isOnStage()))
+                markArrived(lost);
         });
     });
 }
@@ -129,7 +130,7 @@ bool LevelTargets::checkTargets() const {
 
 int LevelTargets::missingCount(const std::string& key) const {
     const auto item = std::ranges::find(requiredItems_, key, &RequiredItemVO::key);
-    return isBossMode_ || item == requiredItems_.end() ? 0 : std::max(0, item->target - item->count);
+    return isBossMode_ || item == requiredItems_.end() ? 0 : std::max(0, item->requiredCount - item->collectedCount);
 }
 
 bool LevelTargets::checkKeyRequiredForQuest(const std::string& key) const {
@@ -146,7 +147,7 @@ bool LevelTargets::checkElementForExtraValue(const BaseBall& piece) const {
 
 bool LevelTargets::checkTypeForExtraValue(int type, int subtype) const {
     if (subtype == BallSubtype::CHERRY_BOMB || subtype == BallSubtype::BUG_BALL) return false;
-    return PieceCode::is(type, PieceCode::GAINS_VALUE) && checkKeyRequiredForQuest(getQuestBallKey(type));
+    return PieceCode::hasTrait(type, PieceCode::GAINS_EXTRA_VALUE) && checkKeyRequiredForQuest(getQuestBallKey(type));
 }
 
 bool LevelTargets::hasAnyQuestVegetableIncomplete() const {
@@ -163,7 +164,7 @@ bool LevelTargets::isQuestElementTypeComplete(int type) const {
 
 int LevelTargets::getRandomTransformColorForGreenFlask() const {
     if (requiredVegetableTypes_.empty()) return game_->getRandomBaseTypeFromEnabled();
-    return requiredVegetableTypes_[std::size_t(rt::gameplayRandom().below(int(requiredVegetableTypes_.size())))];
+    return requiredVegetableTypes_[std::size_t(rt::gameplayRandom().integerBelow(int(requiredVegetableTypes_.size())))];
 }
 
 // -- Counting
@@ -178,7 +179,7 @@ void LevelTargets::addCollectedItem(BaseBall& piece) {
     }
     if (!finale) trackSpecialPiece(piece);
 
-    const int type = countedTypeOf(piece), amount = 1 + piece.extraValueTotal();
+    const int type = targetCodeOf(piece), amount = 1 + piece.extraValueTotal();
     const std::string key = getQuestBallKey(type);
     if (!checkKeyRequiredForQuest(key)) return;
     const auto* const box = dynamic_cast<const BoxBall*>(&piece);
@@ -235,7 +236,7 @@ void LevelTargets::addCollectedSuperItem(const BaseBall& piece) {
     if (piece.isFlask() || piece.isBox())
         if (IngredientsManager* const supply = game_->getIngredientsManager()) supply->addIngredientCollected(piece.type);
     if (const auto* const flask = dynamic_cast<const FlaskBall*>(&piece)) return addCollectedShivers(*flask);
-    addCollectedCount(getQuestBallKey(BallPrimeType::fromComplex(piece.type, piece.getSubType()).prime), 1);
+    addCollectedCount(getQuestBallKey(BallPrimeType::fromComplex(piece.type, piece.getSubType()).primeCode), 1);
 }
 
 void LevelTargets::addCollectedShivers(const FlaskBall& flask) { addCollectedCount(getQuestBallKey(flask.shiversType()), 1); }
@@ -245,10 +246,10 @@ void LevelTargets::addCollectedCount(const std::string& key, int amount) {
     if (item == requiredItems_.end()) return;
     if (isBossMode_) amount += Game::extraDamageToBoss;
     const bool wereMet = checkTargets();
-    item->count += amount;
+    item->collectedCount += amount;
     collectedTotal_ += amount;
     updateScore();
-    game_->updateElement(item->primeType, item->target, item->count);
+    game_->updateElement(item->primeType, item->requiredCount, item->collectedCount);
     if (isBossMode_) BossHitManager::hitOnBoss(true);
     if (view_) view_->showCount(*item);
     if (!wereMet && checkTargets() && onTargetsMet) onTargetsMet();

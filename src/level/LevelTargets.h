@@ -31,7 +31,7 @@ public:
     static std::string getQuestBallKey(int type) { return std::to_string(type); }
     static std::string getQuestCellKey(int code) { return "c" + std::to_string(code); }
     // Returns the code of the target for which the piece counts. For example, all kinds of bugs count for the same target.
-    static int countedTypeOf(const BaseBall& piece);
+    static int targetCodeOf(const BaseBall& piece);
 
     void start(Game& game); // `game` must outlive the level
     void setView(View& view) { view_ = &view; }

@@ -26,12 +26,12 @@ Chip3d& Chip3d::initAva(const SocApiUserPtr& user) {
 
 // Called when the level is near the screen. The friends' pictures are not created earlier, because the photos of distant friends
 // would delay the photos that are visible.
-void Chip3d::update() {
+void Chip3d::showFriends() {
     setVisible(true);
     while (std::size_t(childCount()) < friends_.size()) addFriendIcon(friends_[std::size_t(childCount())]);
 }
 
-void Chip3d::clean() { setVisible(false); }
+void Chip3d::hideFriends() { setVisible(false); }
 
 void Chip3d::addFriendIcon(const SocApiUserPtr& user) {
     const int before = childCount();
@@ -44,7 +44,7 @@ void Chip3d::addFriendIcon(const SocApiUserPtr& user) {
     avatar->setState(FriendMapIcon::JAMMED);
     avatar->on(FriendMapIcon::TRIGGERED, this, [this, &stuck = *avatar] {
         const auto setFree = [&stuck] { stuck.setState(FriendMapIcon::NOT_JAMMED); };
-        StuckManager::instance().unstuck(stuck.uid(), gameType_, stuck.helpCallParts(), {this, setFree});
+        StuckManager::instance().helpFriend(stuck.uid(), gameType_, stuck.helpCallParts(), {this, setFree});
     });
     stuckFriends_.push_back(avatar.get());
     Dispatchers::network().on(NetworkEvent::UNJAMMED_FRIEND, this, &Chip3d::onStuckFriendHelped);

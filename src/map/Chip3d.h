@@ -19,8 +19,8 @@ public:
     Chip3d(const MapLevel& button, rt::Sprite& calls);
     int level_number() const { return level_; }
     Chip3d& initAva(const SocApiUserPtr& user); // adds a friend; does nothing if there are already MAX_FRIENDS_ON_CHIP
-    void update();                              // shows the pictures; must be called when the level comes near the screen
-    void clean();                               // hides the pictures; must be called when the level moves away from the screen
+    void showFriends();                         // shows the pictures; must be called when the level comes near the screen
+    void hideFriends();                         // hides the pictures; must be called when the level moves away from the screen
     void updateJammedFriends();
 
 private:

@@ -17,7 +17,8 @@ constexpr double maxPortraitRatio = 21.0 / 9, maxLandscapeRatio = 2;
 // Returns the length of the screen's longer side. For a very long screen, returns a smaller value, so that the layout's elements
 // do not overlap.
 double limitedLongerSide() {
-    return std::max(std::min<double>(Dim::W, maxLandscapeRatio * Dim::H), std::min<double>(Dim::H, maxPortraitRatio * Dim::W));
+    return std::max(std::min<double>(Dim::pixelWidth, maxLandscapeRatio * Dim::pixelHeight),
+                    std::min<double>(Dim::pixelHeight, maxPortraitRatio * Dim::pixelWidth));
 }
 
 } // namespace
@@ -28,27 +29,27 @@ double EdgeAnchors::layoutScale() { return limitedLongerSide() / Dim::MOB_GUI_WI
 // decimals.
 rt::Rect EdgeAnchors::visibleArea() {
     const double longer = limitedLongerSide();
-    return {0, 0, Dim::W * Dim::MOB_GUI_WIDTH / longer, Dim::H * Dim::MOB_GUI_WIDTH / longer};
+    return {0, 0, Dim::pixelWidth * Dim::MOB_GUI_WIDTH / longer, Dim::pixelHeight * Dim::MOB_GUI_WIDTH / longer};
 }
 
 void EdgeAnchors::recordPositions(const Container& layout, std::span<const Rule> rules) {
     for (const Rule& rule : rules) {
         rt::DisplayObject& child = layout.getChild(rule.child);
-        places_.push_back({&child, rule.edges, child.position(), child.width()});
+        anchoredChildren_.push_back({&child, rule.edges, child.position(), child.width()});
     }
 }
 
 void EdgeAnchors::placeChildren() const {
     const rt::Rect screen = visibleArea();
     const double dx = std::trunc(Dim::MOB_GUI_WIDTH - screen.width), dy = std::trunc(Dim::MOB_GUI_HEIGHT - screen.height);
-    for (const Place& place : places_)
+    for (const AnchoredChild& place : anchoredChildren_)
         place.child->setPosition(place.position.x - (place.edges & RIGHT ? dx : 0),
                                  place.position.y - (place.edges & BOTTOM ? dy : 0));
 }
 
-double EdgeAnchors::widthOf(const rt::DisplayObject& child) const {
-    const auto place = std::ranges::find(places_, &child, &Place::child);
-    return place == places_.end() ? child.width() : place->width;
+double EdgeAnchors::recordedWidth(const rt::DisplayObject& child) const {
+    const auto place = std::ranges::find(anchoredChildren_, &child, &AnchoredChild::child);
+    return place == anchoredChildren_.end() ? child.width() : place->width;
 }
 
 } // namespace hollyfen

@@ -13,7 +13,7 @@ class Container;
 // Must not exist longer than these children.
 class EdgeAnchors {
 public:
-    enum Edges { NONE = 0, RIGHT = 1, BOTTOM = 2, CORNER = RIGHT | BOTTOM };
+    enum Edges { NONE = 0, RIGHT = 1, BOTTOM = 2, BOTTOM_RIGHT = RIGHT | BOTTOM };
     struct Rule {
         const char* child;
         Edges edges;
@@ -27,16 +27,16 @@ public:
     void placeChildren() const; // moves the children to their positions for the current screen size
     // Returns the child's width at the time of recordPositions(). Unlike the current width, it does not change while a button is
     // animated.
-    double widthOf(const rt::DisplayObject& child) const;
+    double recordedWidth(const rt::DisplayObject& child) const;
 
 private:
-    struct Place {
+    struct AnchoredChild {
         rt::DisplayObject* child;
         Edges edges;
         rt::Point position;
         double width;
     };
-    std::vector<Place> places_;
+    std::vector<AnchoredChild> anchoredChildren_;
 };
 
 } // namespace hollyfen

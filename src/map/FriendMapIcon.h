@@ -33,14 +33,14 @@ private:
 
     SocApiUserPtr friend_;
     rt::Sprite& helpCallLayer_;
-    rt::SpritePtr call_;   // contains the speech bubble and its text
-    State state_ = JAMMED; // the initial state is JAMMED, because the layout shows the friend in a spider's web
-    rt::DisplayObject *web_ = nullptr, *bubble_ = nullptr;
-    rt::Point bubblePosition_; // in the layout
-    double bubbleLeft_ = 0;    // left edge of the speech bubble in the layout
+    rt::SpritePtr helpCall_; // contains the speech bubble and its text
+    State state_ = JAMMED;   // the initial state is JAMMED, because the layout shows the friend in a spider's web
+    rt::DisplayObject *spiderWeb_ = nullptr, *speechBubble_ = nullptr;
+    rt::Point speechBubblePosition_; // in the layout
+    double speechBubbleLeft_ = 0;    // left edge of the speech bubble in the layout
     std::shared_ptr<rt::Text> helpTxt_;
     rt::TimerId blinkTimer_ = 0;
-    rt::Point pressedAt_; // point at which the current touch began, in stage pixels
+    rt::Point pressPoint_; // point at which the current touch began, in stage pixels
 };
 
 } // namespace hollyfen

@@ -17,18 +17,18 @@ void showQuests() { service().questsShow(); }
 } // namespace
 
 void GPGPanelMobile::addListenerFromBtn() {
-    onPress("btn_awards", [this] { openGameService(showAwards); });
-    onPress("btn_gifts", [this] { openGameService(showGifts); });
-    onPress("btn_quests", [this] { openGameService(showQuests); });
+    onPress("btn_awards", [this] { signInAndOpenScreen(showAwards); });
+    onPress("btn_gifts", [this] { signInAndOpenScreen(showGifts); });
+    onPress("btn_quests", [this] { signInAndOpenScreen(showQuests); });
 }
 
 // Calls `screen`, which opens a screen of the device's game services. If necessary, signs the player in first.
-void GPGPanelMobile::openGameService(void (*screen)()) {
+void GPGPanelMobile::signInAndOpenScreen(void (*screen)()) {
     if (MobileNetworkingManager::gameService && NetworkChecker::getInstance().networkAvailable()) {
         if (service().authenticated)
             screen();
         else
-            service().init(screen); // calls `screen` even if the sign-in has failed
+            service().signIn(screen); // calls `screen` even if the sign-in has failed
     }
     hide();
 }

@@ -1,20 +1,20 @@
 #pragma once
 
-#include "map/SlideOut.h"
+#include "map/SlideOutPanel.h"
 
 namespace hollyfen {
 
 // The slide-out panel with the buttons for the device's game services: achievements, gifts and quests.
-class GPGPanelMobile : public SlideOut {
+class GPGPanelMobile : public SlideOutPanel {
 public:
     void addListenerFromBtn() override;
 
 protected:
     std::string parseUIClass() const override { return "GplayPanelContainer"; }
-    int boardWidth() const override { return 140; }
+    int slidingPartWidth() const override { return 140; }
 
 private:
-    void openGameService(void (*screen)());
+    void signInAndOpenScreen(void (*screen)());
 };
 
 } // namespace hollyfen

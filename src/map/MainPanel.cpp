@@ -23,7 +23,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr double recoveryTick = 1000; // milliseconds
+constexpr double recoveryLifeTimerInterval = 1000; // milliseconds
 
 // Returns true while the panel must keep showing the old numbers of lives and gold:
 // - while the wheel of fortune turns, because the new numbers would reveal the prize
@@ -75,7 +75,7 @@ void MainPanel::onUserUpdated() {
         Connection::updateNewYearAmulet();
 }
 
-rt::DisplayObject* MainPanel::getWheelBtn() const { return child("btnWheel"); }
+rt::DisplayObject* MainPanel::getWheelBtn() const { return findChild("btnWheel"); }
 
 void MainPanel::setBtnWheelVisible(bool on) {
     getWheelBtn()->setVisible(on);
@@ -85,10 +85,11 @@ void MainPanel::setBtnWheelVisible(bool on) {
 // -- lives and gold
 
 void MainPanel::startRecoveryLifeTimer() {
-    if (!recoveryTimer_) recoveryTimer_ = rt::timers().every(recoveryTick, this, [this] { updatePanels(); });
+    if (!recoveryLifeTimer_)
+        recoveryLifeTimer_ = rt::timers().everyMilliseconds(recoveryLifeTimerInterval, this, [this] { updatePanels(); });
 }
 
-void MainPanel::stopRecoveryLifeTimer() { rt::timers().cancel(recoveryTimer_); }
+void MainPanel::stopRecoveryLifeTimer() { rt::timers().cancel(recoveryLifeTimer_); }
 
 void MainPanel::updatePanels() {
     User& player = Main::player;
@@ -96,7 +97,7 @@ void MainPanel::updatePanels() {
         stopRecoveryLifeTimer();
         player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
     } else if (player.timeLeftForNewLife() <= 0) {
-        addLife();
+        readRecoveredLifeFromSave();
     } else {
         player.setTimeLeftForNewLife(player.timeLeftForNewLife() - 1);
     }
@@ -106,7 +107,7 @@ void MainPanel::updatePanels() {
 
 // Called when the player should get a new life. Reads the number of lives from the save instead of adding a life. If the server
 // corrects the clock, adding a life here could give the player the same life twice.
-void MainPanel::addLife() {
+void MainPanel::readRecoveredLifeFromSave() {
     User& player = Main::player;
     const int before = player.life;
     Map::updateLivesFromSave();
@@ -128,14 +129,14 @@ void MainPanel::addMagicToLivesPanel() {
 void MainPanel::updateCounters() {
     User& player = Main::player;
     const bool endless = SaveRecord::hasEndlessLives(UserBoosters::list());
-    const bool melts = std::exchange(livesAreEndless_, endless) && !endless;
+    const bool melts = std::exchange(areLivesEndless_, endless) && !endless;
     if (melts) { // the endless lives have just ended: read the real number of lives from the save
         Map::updateLivesFromSave();
         startRecoveryLifeTimer();
     }
     if (player.life > player.max_life) player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
     if (player.life > player.max_life || endless) player.life = player.max_life;
-    const bool isNew = !livesAreFull_;
+    const bool isNew = !areLivesFull_;
     if (!isNew && areCountersPaused()) return;
 
     panelSeeds_->setTextOf("tfTime", std::to_string(player.coins()));
@@ -149,7 +150,7 @@ void MainPanel::updateCounters() {
         sign.setVisible(endless);
         if (melts) showIceParticles(sign.bounds().centre());
     }
-    if (std::exchange(livesAreFull_, full) != full) panelLife_->getChild<Button>("btnAdd").setDisabled(full);
+    if (std::exchange(areLivesFull_, full) != full) panelLife_->getChild<Button>("btnAdd").setDisabled(full);
 }
 
 void MainPanel::showIceParticles(rt::Point place) {
@@ -161,7 +162,7 @@ void MainPanel::showIceParticles(rt::Point place) {
 
 void MainPanel::updateButtons() {
     updateMailButton();
-    addMissingSlideOuts();
+    addMissingSlideOutPanels();
 }
 
 void MainPanel::updateMailButton() {
@@ -173,15 +174,15 @@ void MainPanel::updateMailButton() {
     updateQuestButtons();
 }
 
-void MainPanel::recreateSlideOuts() {
+void MainPanel::recreateSlideOutPanels() {
     Main::settingsPanelInstance = nullptr;
     Main::gpgPanelInstance = nullptr;
-    addMissingSlideOuts();
+    addMissingSlideOutPanels();
 }
 
 // Adds the slide-out panels and the Facebook button if they are missing. Display::switchScreen() removes some of them, even if
 // the new screen is the map again.
-void MainPanel::addMissingSlideOuts() {
+void MainPanel::addMissingSlideOutPanels() {
     if (!Display::isMap()) return;
     if (!Main::settingsPanelInstance) Main::settingsPanelInstance = rt::make<SettingsPanelMobile>();
     if (!Main::gpgPanelInstance) Main::gpgPanelInstance = rt::make<GPGPanelMobile>();

@@ -45,28 +45,28 @@ public:
 
 protected:
     void onCreated() override;
-    void recreateSlideOuts();
+    void recreateSlideOutPanels();
     void listenToPlayerUpdates();
 
     Container *panelLife_ = nullptr, *panelSeeds_ = nullptr;
 
 private:
-    struct Action {
+    struct ButtonAction {
         Button& button;
-        void (MainPanel::*run)();
+        void (MainPanel::*handler)();
         // True: the button does not react while the loading screen is shown, or while a level's window is opening or open.
         bool blockedWhileLoading;
     };
 
     void onUserUpdated();
-    void addLife();
+    void readRecoveredLifeFromSave();
     void updateCounters();
     void showIceParticles(rt::Point place);
     void addMagicToLivesPanel();
     void updateMailButton();
-    void addMissingSlideOuts();
+    void addMissingSlideOutPanels();
 
-    std::vector<Action> actions();
+    std::vector<ButtonAction> buttonActions();
     void setButtonsTouchable(bool on);
     void onAddLives();
     void onAddGold();
@@ -81,9 +81,9 @@ private:
     rt::Text* tfLives_ = nullptr;
     // True if no life is missing, so that the button for buying lives is disabled. Empty until the panel shows the lives for the
     // first time.
-    std::optional<bool> livesAreFull_;
-    bool livesAreEndless_ = false; // true while the panel shows endless lives
-    rt::TimerId recoveryTimer_ = 0;
+    std::optional<bool> areLivesFull_;
+    bool areLivesEndless_ = false; // true while the panel shows endless lives
+    rt::TimerId recoveryLifeTimer_ = 0;
     bool newYearAmuletUpdateSent_ = false;
 };
 

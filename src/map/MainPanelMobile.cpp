@@ -24,9 +24,14 @@ namespace hollyfen {
 namespace {
 
 constexpr EdgeAnchors::Rule childAlign[] = {
-    {"btnShop", EdgeAnchors::BOTTOM},     {"sale_btn", EdgeAnchors::BOTTOM},        {"btnMail", EdgeAnchors::RIGHT},
-    {"btnSettings", EdgeAnchors::CORNER}, {"socNetworkPanel", EdgeAnchors::CORNER}, {"btnGPlay", EdgeAnchors::CORNER},
-    {"panelLife", EdgeAnchors::NONE},     {"panelSeeds", EdgeAnchors::NONE},
+    {"btnShop", EdgeAnchors::BOTTOM},
+    {"sale_btn", EdgeAnchors::BOTTOM},
+    {"btnMail", EdgeAnchors::RIGHT},
+    {"btnSettings", EdgeAnchors::BOTTOM_RIGHT},
+    {"socNetworkPanel", EdgeAnchors::BOTTOM_RIGHT},
+    {"btnGPlay", EdgeAnchors::BOTTOM_RIGHT},
+    {"panelLife", EdgeAnchors::NONE},
+    {"panelSeeds", EdgeAnchors::NONE},
 };
 // The buttons above the shop button, from bottom to top.
 constexpr const char* buttonsAboveShop[] = {"btnWheel", "sale_btn", "mines_btn"};
@@ -35,7 +40,7 @@ constexpr double landscapeColumnScale = 0.8; // scale of the shop button and the
 constexpr double landscapeQuestsY = 100, questsMoveSeconds = 0.3, threeQuestsHeight = 635;
 
 // Returns the height that the button has when it is not animated. The animation changes the button's bounds.
-double restingHeight(const Button& button) { return button.bg->height() * button.scaleY(); }
+double heightWithoutAnimation(const Button& button) { return button.bg->height() * button.scaleY(); }
 
 } // namespace
 
@@ -45,8 +50,8 @@ MainPanelMobile::~MainPanelMobile() = default;
 void MainPanelMobile::onCreated() {
     MainPanel::onCreated();
     socNetworkPanel = getChild("socNetworkPanel").sharedPointer<SocNetworkPanelMobile>();
-    shopScale_ = getChild("btnShop").scaleX();
-    recreateSlideOuts();
+    shopButtonScale_ = getChild("btnShop").scaleX();
+    recreateSlideOutPanels();
     getChild("btnGPlay").setVisible(rt::device().gameServices->supported());
 
     Dispatchers::network().on(NetworkEvent::AUTH_OK, this, &MainPanelMobile::notifyQuestProfileChange);
@@ -57,7 +62,7 @@ void MainPanelMobile::onCreated() {
     setTextOf("btnShop", LangManager::get("shop_title"));
     setTextOf("mines_btn", LangManager::get("title_cherry_boom_1"));
     setTextOf("sale_btn", LangManager::get("seeds_sale_btn_text"));
-    setBtnMinesweeperVisible(MinerManager::enabled());
+    setBtnMinesweeperVisible(MinerManager::isEnabled());
     listenToPlayerUpdates();
 
     anchors_.recordPositions(*this, childAlign);
@@ -76,7 +81,7 @@ void MainPanelMobile::destruct() {
     MainPanel::destruct();
 }
 
-// Does not call Sprite::freeze(), because drawing the whole panel into a texture would be slow.
+// Does not call Sprite::cacheAsTexture(), because drawing the whole panel into a texture would be slow.
 void MainPanelMobile::freeze() {
     if (instance && Display::isMap()) instance->setTouchable(false);
 }
@@ -92,7 +97,7 @@ void MainPanelMobile::onResize() {
     anchors_.placeChildren();
     placeTopRow();
     const rt::DisplayObject& settings = getChild("btnSettings");
-    if (Display::isMap()) Main::settingsPanelInstance->placeBehind(settings, anchors_.widthOf(settings));
+    if (Display::isMap()) Main::settingsPanelInstance->placeBehind(settings, anchors_.recordedWidth(settings));
     updateBtnGPlayPosition();
     updateActionButtons();
     updateQuestButtons();
@@ -100,7 +105,7 @@ void MainPanelMobile::onResize() {
 
 // On a narrow screen, moves the panels with the lives and the gold closer together, and moves the mail button below these panels.
 void MainPanelMobile::placeTopRow() {
-    const double width = anchors_.widthOf(*panelSeeds_);
+    const double width = anchors_.recordedWidth(*panelSeeds_);
     const double excess = std::trunc(std::trunc(panelLife_->x() + panelSeeds_->x() + width) - EdgeAnchors::visibleArea().width);
     if (excess > 0) {
         panelLife_->setX(panelLife_->x() - 0.25 * excess);
@@ -118,8 +123,8 @@ void MainPanelMobile::updateSocNetworkPanel() {
 
 void MainPanelMobile::updateBtnGPlayPosition() {
     rt::DisplayObject &services = getChild("btnGPlay"), &settings = getChild("btnSettings");
-    const double width = anchors_.widthOf(services);
-    services.setPosition((socNetworkPanel->visible() ? socNetworkPanel->x() : settings.x()) - 1.2 * width, settings.y());
+    const double width = anchors_.recordedWidth(services);
+    services.setPosition((socNetworkPanel->isVisible() ? socNetworkPanel->x() : settings.x()) - 1.2 * width, settings.y());
     Main::gpgPanelInstance->placeBehind(services, width);
 }
 
@@ -132,16 +137,16 @@ void MainPanelMobile::updateActionButtons() {
     getChild("sale_btn")
         .setVisible(SeedPacksList::needActionPack() && SeedPacksList::delayBeforeShow() &&
                     InAppPurchaseManger::gotProductsFromStore);
-    const double scale = shopScale_ * (Dim::isPortrait() ? 1 : landscapeColumnScale);
+    const double scale = shopButtonScale_ * (Dim::isPortrait() ? 1 : landscapeColumnScale);
     rt::DisplayObject& shop = getChild("btnShop");
     shop.setScale(scale);
     double y = shop.y();
     for (const char* const name : buttonsAboveShop) {
         Button& button = getChild<Button>(name);
         button.setX(shop.x());
-        if (!button.visible()) continue;
+        if (!button.isVisible()) continue;
         button.setScale(scale);
-        y = std::trunc(y - restingHeight(button) - columnGap);
+        y = std::trunc(y - heightWithoutAnimation(button) - columnGap);
         button.setY(y);
     }
 }
@@ -150,7 +155,7 @@ rt::Point MainPanelMobile::questsPosition() const {
     const Button& mail = getChild<Button>("btnMail");
     const double top = Dim::isPortrait() ? panelSeeds_->height() : landscapeQuestsY;
     return {std::trunc(EdgeAnchors::visibleArea().width),
-            mail.visible() ? mail.y() + restingHeight(mail) + questsGap : top + saleBadge_->shownHeight()};
+            mail.isVisible() ? mail.y() + heightWithoutAnimation(mail) + questsGap : top + saleBadge_->visibleHeight()};
 }
 
 void MainPanelMobile::updateQuestButtons() {

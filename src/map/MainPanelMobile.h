@@ -57,7 +57,7 @@ private:
     void closeQuestList();
 
     EdgeAnchors anchors_;
-    double shopScale_ = 1; // scale that the layout defines for the shop button
+    double shopButtonScale_ = 1; // scale that the layout defines for the shop button
     std::unique_ptr<SaleBadge> saleBadge_;
     rt::TimerId questsReloadTimer_ = 0;
     rt::SpritePtr questsHolder_;

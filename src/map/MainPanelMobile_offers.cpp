@@ -23,26 +23,27 @@
 namespace hollyfen {
 namespace {
 
-constexpr double pollSeconds = 5, secondsUntilUpload = 1;
+constexpr double secondsBetweenNetworkChecks = 5, secondsUntilUpload = 1;
 constexpr double labelFadeSeconds = 2;
 constexpr double questsReloadDelay = 2000; // milliseconds
 
 // These two variables are not members of the panel, because they must keep their values when the panel is destroyed.
 bool isShopLabelShown = false;
-std::weak_ptr<rt::DelayedCall> nextPoll;
+std::weak_ptr<rt::DelayedCall> nextNetworkCheck;
 
 // Checks the internet connection every five seconds until it is available. Then requests the current sales from the server, even
 // if the player has left the map.
-void pollNetwork() {
-    rt::clock().remove(nextPoll.lock());
+void requestSalesWhenOnline() {
+    rt::clock().remove(nextNetworkCheck.lock());
     NetworkChecker::getInstance().checkNetwork([](bool online) {
         if (!online) {
-            nextPoll = rt::clock().after(pollSeconds, rt::permanentOwner(), pollNetwork);
+            nextNetworkCheck =
+                rt::clock().afterSeconds(secondsBetweenNetworkChecks, rt::permanentOwner(), requestSalesWhenOnline);
             return;
         }
         Connection::getStock();
         if (SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED).boolean()) return;
-        rt::clock().after(secondsUntilUpload, rt::permanentOwner(), [] { Connection::sendSaveToMobServer(); });
+        rt::clock().afterSeconds(secondsUntilUpload, rt::permanentOwner(), [] { Connection::sendSaveToMobServer(); });
     });
 }
 
@@ -50,7 +51,7 @@ bool hasQuests() { return Main::player.level() >= GameConstants::FIRST_LEVEL_WIT
 
 // Creates a new storage for the current player's quests. Returns null if there are no quests.
 std::shared_ptr<QuestMobileLocalStorage> renewQuestStorage() {
-    QuestManager::destructor();
+    QuestManager::releaseInstance();
     if (!hasQuests()) return nullptr;
     QuestManager::instance().setLocalStorage(std::make_shared<QuestMobileLocalStorage>());
     return QuestManager::instance().localStorage();
@@ -63,7 +64,7 @@ std::shared_ptr<QuestMobileLocalStorage> renewQuestStorage() {
 void MainPanelMobile::listenToSaleUpdates() {
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_SALES, this, &MainPanelMobile::updateActionLabels);
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &MainPanelMobile::updateActionButtons);
-    if (!NetworkChecker::getInstance().networkAvailable(false)) pollNetwork();
+    if (!NetworkChecker::getInstance().networkAvailable(false)) requestSalesWhenOnline();
     SeedPacksList::checkAction();
     if (InAppPurchaseManger::gotProductsFromStore)
         showSaleDialogIfNeeded();
@@ -78,7 +79,7 @@ void MainPanelMobile::onProductsLoaded() {
 }
 
 void MainPanelMobile::showSaleDialogIfNeeded() {
-    if (!getChild("sale_btn").visible()) return;
+    if (!getChild("sale_btn").isVisible()) return;
     if (SeedsSaleDialog::need_to_show && SeedPacksList::needActionPack())
         StartWindowsManager::instance().add_to_show("SeedsSaleDialog");
     Connection::GLOBAL_DISPATCHER().on(BodyEvent::COINS_ACTION_COMPLETE, this, &MainPanelMobile::updateActionButtons);
@@ -110,7 +111,7 @@ void MainPanelMobile::updateShopLabel() {
 
 void MainPanelMobile::notifyQuestProfileChange() {
     if (!questsReloadTimer_) {
-        questsReloadTimer_ = rt::timers().after(questsReloadDelay, this, [this] { notifyQuestProfileChange(); });
+        questsReloadTimer_ = rt::timers().afterMilliseconds(questsReloadDelay, this, [this] { notifyQuestProfileChange(); });
         return;
     }
     rt::timers().cancel(questsReloadTimer_);
@@ -143,7 +144,7 @@ void MainPanelMobile::showQuests() {
 }
 
 void MainPanelMobile::removeQuests() {
-    if (const auto list = std::exchange(questsList_, nullptr)) list->destructor();
+    if (const auto list = std::exchange(questsList_, nullptr)) list->removeAllIcons();
     if (const auto holder = std::exchange(questsHolder_, nullptr)) holder->dispose();
 }
 

@@ -22,7 +22,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr int shopOpeningDelay = 5; // in units of 1/30 s; lets the spinner appear first
+constexpr int shopOpeningDelayFrames = 5; // in units of 1/30 s; lets the spinner appear first
 
 void showWheel(const rt::Value& answer) {
     if (const rt::Value prizes = answer["wheel_prizes"]; prizes.exists()) WheelOfFortuneManager::instance().setData(prizes);
@@ -32,7 +32,7 @@ void showWheel(const rt::Value& answer) {
 
 } // namespace
 
-std::vector<MainPanel::Action> MainPanel::actions() {
+std::vector<MainPanel::ButtonAction> MainPanel::buttonActions() {
     return {
         {panelLife_->getChild<Button>("btnAdd"), &MainPanel::onAddLives, true},
         {panelSeeds_->getChild<Button>("btnAdd"), &MainPanel::onAddGold, true},
@@ -48,18 +48,19 @@ std::vector<MainPanel::Action> MainPanel::actions() {
 
 void MainPanel::addListenerFromBtn() {
     removeListenerFromBtn();
-    for (const Action& action : actions())
+    for (const ButtonAction& action : buttonActions())
         action.button.on(Button::TRIGGERED, this, [this, action] {
-            if (!action.blockedWhileLoading || (!LevelLoadingPanel::onScreen && !Map::IS_LEVEL_INFO_SHOWN)) (this->*action.run)();
+            if (!action.blockedWhileLoading || (!LevelLoadingPanel::onScreen && !Map::IS_LEVEL_INFO_SHOWN))
+                (this->*action.handler)();
         });
 }
 
 void MainPanel::removeListenerFromBtn() {
-    for (const Action& action : actions()) action.button.off(Button::TRIGGERED, this);
+    for (const ButtonAction& action : buttonActions()) action.button.off(Button::TRIGGERED, this);
 }
 
 void MainPanel::setButtonsTouchable(bool on) {
-    for (const Action& action : actions())
+    for (const ButtonAction& action : buttonActions())
         if (action.button.parent() == this) action.button.setTouchable(on);
 }
 
@@ -73,7 +74,7 @@ void MainPanel::onShop() {
     isShowingPopup = true;
     if (PellSocApi::isNO()) Connection::emulateBoostersTimersChecking();
     LevelLoadingPanel::getInstance().showWithoutCook();
-    TimeoutUtil::timeout(this, shopOpeningDelay, [] {
+    TimeoutUtil::callAfterFrames(this, shopOpeningDelayFrames, [] {
         isShowingPopup = false;
         ShopDialog::getInstance().show();
     });
@@ -98,7 +99,7 @@ void MainPanel::onMinesweeper() {
 void MainPanel::onMail() { MailDialog::getInstance().show(); }
 
 void MainPanel::onSettings() {
-    addMissingSlideOuts();
+    addMissingSlideOutPanels();
     Main::settingsPanelInstance->toggle();
 }
 

@@ -23,16 +23,16 @@ namespace hollyfen {
 namespace {
 
 // From this location on, the positions of the level buttons are in the layout's child "levels_mob" instead of "levels".
-constexpr int firstLocationWithMobilePlaces = 3;
-constexpr int pulseRings = 3;
+constexpr int firstLocationWithMobilePositions = 3;
+constexpr int pulseRingCount = 3;
 constexpr double pulseSeconds = 2.4;
 // Updates per second of the rings around the player's level. The rings are blurred, so more updates would make no difference.
-constexpr double pulseRate = 30;
-constexpr double shineRate = 20; // frames per second
+constexpr double pulseUpdatesPerSecond = 30;
+constexpr double shineFramesPerSecond = 20; // frames per second
 
 std::shared_ptr<Map> instance;
 
-const rt::LayoutChild* childOf(const rt::Layout* layout, std::string_view name) {
+const rt::LayoutChild* findLayoutChild(const rt::Layout* layout, std::string_view name) {
     if (!layout) return nullptr;
     const auto& children = layout->children(0);
     const auto found = std::ranges::find(children, name, &rt::LayoutChild::name);
@@ -41,12 +41,12 @@ const rt::LayoutChild* childOf(const rt::Layout* layout, std::string_view name) 
 
 // Returns the position of a level's button in the layout of its location. `place`: the level's number in the location, from 1
 std::optional<rt::Point> levelPositionIn(const rt::Layout* location, std::string_view group, int place) {
-    const rt::LayoutChild* const places = childOf(location, group);
-    const rt::LayoutChild* const spot = childOf(places ? places->layout.get() : nullptr, "l" + std::to_string(place));
+    const rt::LayoutChild* const places = findLayoutChild(location, group);
+    const rt::LayoutChild* const spot = findLayoutChild(places ? places->layout.get() : nullptr, "l" + std::to_string(place));
     return spot ? std::optional(rt::Point{spot->x, spot->y}) : std::nullopt;
 }
 
-rt::LayoutPtr layoutOf(int location) {
+rt::LayoutPtr loadLocationLayout(int location) {
     const std::string name = "Location_" + std::to_string(location);
     if (rt::LayoutPtr layout = rt::layoutExists(name) ? rt::loadLayout(name) : nullptr) return layout;
     Log::e("not_found: " + name);
@@ -56,11 +56,11 @@ rt::LayoutPtr layoutOf(int location) {
 } // namespace
 
 Map& Map::getInstance() {
-    if (!instance || instance->disposed()) instance = rt::make<Map>();
+    if (!instance || instance->isDisposed()) instance = rt::make<Map>();
     return *instance;
 }
 
-int Map::LVLNUM() { return LocationList::maxlevel; }
+int Map::LVLNUM() { return LocationList::maxLevel; }
 int Map::LOCNUM() { return LocationList::maxLocation(); }
 
 rt::Clock& Map::animationClock() {
@@ -77,7 +77,7 @@ void Map::init() {
     MapAnimatorHF::init();
     buildLayers();
     initLevelPulseContainer();
-    buildButtons();
+    createLevelButtons();
     if (Main::isNeedLoadFriendsOnMap)
         onFriendsLoaded();
     else
@@ -106,7 +106,7 @@ void Map::buildLayers() {
     lvlNums = layer(*mapLvls_, "lvlNums", false);
     lvlStars = layer(*mapLvls_, "lvlStars", false);
     mapChips_ = layer(*this, "mapChips", true);
-    mapHelpCalls_ = layer(*this, "mapCalls", true);
+    helpCallLayer_ = layer(*this, "mapCalls", true);
 }
 
 // If a touch hits no button, returns the map itself, not the picture of a location. Such a picture could be replaced during the
@@ -116,20 +116,21 @@ rt::DisplayObject* Map::hitTest(rt::Point local) {
     return hit || !canBeHit() ? hit : this;
 }
 
-void Map::buildButtons() {
+void Map::createLevelButtons() {
     for (int location = 1; location <= LOCNUM(); ++location) {
-        const rt::LayoutPtr layout = layoutOf(location);
+        const rt::LayoutPtr layout = loadLocationLayout(location);
         for (int place = 1; place <= LocationList::getInstance().numLevelOfLocation(location); ++place) {
             std::optional<rt::Point> spot;
-            if (location >= firstLocationWithMobilePlaces) {
+            if (location >= firstLocationWithMobilePositions) {
                 spot = levelPositionIn(layout.get(), "levels_mob", place);
-                if (!spot) Log::e(fmt::format("not_found: levels_{}_mob, use default config level {}", place, levels_.size()));
+                if (!spot)
+                    Log::e(fmt::format("not_found: levels_{}_mob, use default config level {}", place, levelButtons_.size()));
             }
             if (!spot) spot = levelPositionIn(layout.get(), "levels", place);
             if (!spot) Log::e("[Map] the layout of location", location, "has no position for level button", place);
 
             const rt::Point at = spot.value_or(rt::Point());
-            const auto button = levels_.emplace_back(rt::make<MapLevel>(*this, int(levels_.size()) + 1));
+            const auto button = levelButtons_.emplace_back(rt::make<MapLevel>(*this, int(levelButtons_.size()) + 1));
             button->setPosition(std::round(at.x), std::round(at.y - Dim::SOC_W * (location - 1)));
             lvlBacks->addAt(button, 0);
         }
@@ -138,18 +139,19 @@ void Map::buildButtons() {
 
 void Map::initLevelPulseContainer() {
     levelPulseContainer_->removeChildren(true);
-    for (int i = 0; i < pulseRings; ++i) {
+    for (int i = 0; i < pulseRingCount; ++i) {
         const auto ring = levelPulseContainer_->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MAP, "smoke")));
         ring->setPivot(ring->width() / 2, ring->height() / 2);
         ring->setScale(0.6);
         const auto grow = [&ring = *ring](double share) {
-            const double seen = std::floor(share * pulseSeconds * pulseRate + 0.25) / (pulseSeconds * pulseRate);
+            const double seen =
+                std::floor(share * pulseSeconds * pulseUpdatesPerSecond + 0.25) / (pulseSeconds * pulseUpdatesPerSecond);
             ring.setScale(0.6 + seen);
             ring.setAlpha(1 - seen);
         };
         animationClock()
             .tween(ring.get(), pulseSeconds)
-            .delay(i * pulseSeconds / pulseRings)
+            .delay(i * pulseSeconds / pulseRingCount)
             .to([] { return 0.0; }, grow, 1)
             .repeat(0);
     }
@@ -167,12 +169,12 @@ void Map::redrawTextures() {
 
 void Map::unloadData() {
     topVisibleLocation_.reset();
-    releaseLocations();
+    disposeLocationPictures();
     MapAnimatorHF::removeAnimationExceptLocation(0, 0); // removes the decorations of all locations
     if (const auto clouds = std::exchange(clouds_, nullptr)) clouds->dispose();
-    for (const auto& button : levels_) {
-        button->clean();
-        listenTo(*button, false);
+    for (const auto& button : levelButtons_) {
+        button->removeFromMap();
+        setListeningTo(*button, false);
     }
     maxActiveLevel_ = 0;
     off(TOUCH, this);
@@ -186,9 +188,9 @@ void Map::unloadData() {
 }
 
 void Map::dispose() {
-    if (disposed()) return;
+    if (isDisposed()) return;
     // Sprite::dispose() does not find all level buttons, because buttons far from the screen have been removed from the layers.
-    for (const auto& button : levels_) button->dispose();
+    for (const auto& button : levelButtons_) button->dispose();
     walkOwner_.reset();
     MapAnimatorHF::removeAnimationExceptLocation(0, 0); // removes the decorations of all locations
     animationClock().removeAll();
@@ -222,7 +224,7 @@ void Map::updateMap(bool now) {
 
 void Map::setNewStatusLevels(bool now) {
     const int reached = Main::player.level();
-    for (const auto& button : levels_) {
+    for (const auto& button : levelButtons_) {
         const int level = button->numberLevel();
         button->enabled = reached >= level;
         if (level == reached) addlvlShineToCurrentLevel(button.get());
@@ -230,15 +232,15 @@ void Map::setNewStatusLevels(bool now) {
     }
 }
 
-void Map::updateLevel(int level) {
+void Map::updateLevelButton(int level) {
     MapLevel* const button = getMapLevelByID(level);
-    if (!button || !button->updated()) return;
+    if (!button || !button->hasIcon()) return;
     button->update();
     if (button == curLevel && !walkTarget_) meGo(*button, true); // moves the player's marker above the level's new stars
 }
 
 MapLevel* Map::getMapLevelByID(int level) const {
-    if (level >= 1 && level <= int(levels_.size())) return levels_[std::size_t(level - 1)].get();
+    if (level >= 1 && level <= int(levelButtons_.size())) return levelButtons_[std::size_t(level - 1)].get();
     Log::e("[Map] getMapLevelByID :: ERROR: id:", level);
     return nullptr;
 }
@@ -246,14 +248,14 @@ MapLevel* Map::getMapLevelByID(int level) const {
 rt::DisplayObject* Map::returnImageLevels(int level) const { return getMapLevelByID(level); }
 
 std::shared_ptr<rt::FrameClip> Map::createShine() {
-    return rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_MAP, "location_shine"), shineRate);
+    return rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_MAP, "location_shine"), shineFramesPerSecond);
 }
 
 void Map::addlvlShineToCurrentLevel(MapLevel* button) {
     if (!button) return;
     if (!currentLevelShine_) currentLevelShine_ = createShine();
-    if (!button->shine) button->update();
-    if (button->shine) button->showShine(currentLevelShine_, 0.6);
+    if (!button->shineHolder) button->update();
+    if (button->shineHolder) button->showShine(currentLevelShine_, 0.6);
 }
 
 // -- pausing while a window is open
@@ -268,7 +270,8 @@ void Map::unfreezeMap() {
     if (hasInited && Display::isMap()) instance->setFrozen(false);
 }
 
-// Does not call Sprite::freeze(), because drawing a texture as large as the screen would take longer than drawing the map.
+// Does not call Sprite::cacheAsTexture(), because drawing a texture as large as the screen would take longer than drawing the
+// map.
 void Map::setFrozen(bool on) {
     frozen_ = on;
     if (on) {

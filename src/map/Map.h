@@ -52,7 +52,7 @@ public:
     // `now`: true to move the marker without an animation
     void updateMap(bool now = false);
     void setNewStatusLevels(bool now = false);
-    void updateLevel(int level);                // updates the level's button, for example after a win
+    void updateLevelButton(int level);          // updates the level's button, for example after a win
     MapLevel* getMapLevelByID(int level) const; // returns null and logs an error if the level does not exist
     rt::DisplayObject* returnImageLevels(int level = 2) const;
     void addlvlShineToCurrentLevel(MapLevel* button);
@@ -107,16 +107,16 @@ protected:
     void onCreated() override { setName("map"); }
 
 private:
-    struct Bounds {
+    struct ScrollBounds {
         double left = 0, right = 0, top = 0, bottom = 0;
     };
     struct Drag {
-        int finger;
+        int touchId;
         int frames = 0;
     };
 
     void buildLayers();
-    void buildButtons();
+    void createLevelButtons();
     void initLevelPulseContainer();
     static std::shared_ptr<rt::FrameClip> createShine();
     bool isActive(int level) const { return level >= minActiveLevel_ && level <= maxActiveLevel_; }
@@ -127,7 +127,7 @@ private:
     int locationAtTop() const;
     void updateVisibleLocations();
     void showLocation(int location);
-    void releaseLocations();
+    void disposeLocationPictures();
     void initClouds();
     void placeClouds(double sight);
     void scrollToLevel(int level, bool now);
@@ -137,13 +137,13 @@ private:
     void endDrag();
     bool isDragged() const { return drag_ && drag_->frames >= MIN_DRAGSTATE_FRAMES; }
 
-    void listenTo(MapLevel& button, bool on);
+    void setListeningTo(MapLevel& button, bool on);
     void onLevelTriggeredHandler(rt::Event& event);
     void onLevelTouch(rt::TouchEvent& event);
     void showTouchShine(MapLevel& button);
     void fadeTouchShine(const MapLevel& button);
     void startCurrentLevel();
-    void startLevelAfterLastWindow();
+    void startLevelWhenWindowsAreClosed();
 
     void onMarkerTouch(rt::TouchEvent& event);
     void updateFriendChips();
@@ -157,15 +157,15 @@ private:
     bool frozen_ = false;
     int previousPlayerLevel_ = 0; // the player's level when updateMap() was last called
 
-    rt::SpritePtr mapBG_, mapLvls_, levelPulseContainer_, mapChips_, mapHelpCalls_;
-    std::vector<std::shared_ptr<MapLevel>> levels_; // index 0 is level 1
+    rt::SpritePtr mapBG_, mapLvls_, levelPulseContainer_, mapChips_, helpCallLayer_;
+    std::vector<std::shared_ptr<MapLevel>> levelButtons_; // index 0 is level 1
     std::shared_ptr<MapClouds> clouds_;
     // The beams of light on the button of the player's level and on the button that the player touches.
     std::shared_ptr<rt::FrameClip> currentLevelShine_, touchShine_;
-    bool touchShineFades_ = false;
+    bool isTouchShineFading_ = false;
 
     rt::Point scrollTarget_;
-    Bounds bounds_;
+    ScrollBounds scrollBounds_;
     std::optional<int> topVisibleLocation_; // number of the location at the screen's upper edge; empty: no pictures are loaded
     int minActiveLevel_ = 1, maxActiveLevel_ = 0;
     std::optional<Drag> drag_;

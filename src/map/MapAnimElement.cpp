@@ -14,18 +14,18 @@ namespace {
 constexpr std::string_view className = "ui.clips::MapAnimElement";
 
 template <class T>
-using Named = std::pair<std::string_view, T>;
+using NamedValue = std::pair<std::string_view, T>;
 
 // Each table lists the possible values of a layout attribute. The first entry is used if the attribute is missing or has an
 // unknown value.
-constexpr Named<rt::Blend> blends[] = {{"normal", rt::Blend::Normal},     {"none", rt::Blend::None},
-                                       {"add", rt::Blend::Add},           {"screen", rt::Blend::Screen},
-                                       {"multiply", rt::Blend::Multiply}, {"erase", rt::Blend::Erase}};
-constexpr Named<double> horizontalAligns[] = {{"center", 0.5}, {"left", 0}, {"right", 1}};
-constexpr Named<double> verticalAligns[] = {{"center", 0.5}, {"top", 0}, {"bottom", 1}};
+constexpr NamedValue<rt::Blend> blends[] = {{"normal", rt::Blend::Normal},     {"none", rt::Blend::None},
+                                            {"add", rt::Blend::Add},           {"screen", rt::Blend::Screen},
+                                            {"multiply", rt::Blend::Multiply}, {"erase", rt::Blend::Erase}};
+constexpr NamedValue<double> horizontalAligns[] = {{"center", 0.5}, {"left", 0}, {"right", 1}};
+constexpr NamedValue<double> verticalAligns[] = {{"center", 0.5}, {"top", 0}, {"bottom", 1}};
 
 template <class T, std::size_t N>
-T valueNamed(const Named<T> (&table)[N], const rt::Value& given) {
+T valueNamed(const NamedValue<T> (&table)[N], const rt::Value& given) {
     const std::string name = given.text();
     for (const auto& [known, value] : table)
         if (known == name) return value;
@@ -35,7 +35,7 @@ T valueNamed(const Named<T> (&table)[N], const rt::Value& given) {
 
 } // namespace
 
-std::optional<MapAnimElement> MapAnimElement::of(const rt::LayoutChild& child) {
+std::optional<MapAnimElement> MapAnimElement::fromLayoutChild(const rt::LayoutChild& child) {
     if (child.classPath != className && child.baseClass != className) return std::nullopt;
     rt::Value attributes = rt::Value::record();
     for (const auto& [name, value] : child.attributes) attributes.set(name, value);
@@ -79,12 +79,12 @@ void MapAnimElement::animate(rt::Picture& picture, rt::Clock& clock) const {
     const auto endless = [&](const Swing& swing) -> rt::Tween& {
         return clock.tween(&picture, swing.seconds, tweenTransitions).repeat(0).alternateDirection();
     };
-    if (tweenAlpha) endless(*tweenAlpha).alphaTo(tweenAlpha->value).delay(tweenDelay);
-    if (tweenX) endless(*tweenX).moveXTo(picture.x() + tweenX->value);
-    if (tweenY) endless(*tweenY).moveYTo(picture.y() + tweenY->value);
+    if (tweenAlpha) endless(*tweenAlpha).alphaTo(tweenAlpha->endValue).delay(tweenDelay);
+    if (tweenX) endless(*tweenX).moveXTo(picture.x() + tweenX->endValue);
+    if (tweenY) endless(*tweenY).moveYTo(picture.y() + tweenY->endValue);
     // The scale must not become negative, because the picture would then be upside down.
     if (tweenScaleY)
-        endless(*tweenScaleY).scaleYTo(tweenScaleY->value).onUpdate([&picture] {
+        endless(*tweenScaleY).scaleYTo(tweenScaleY->endValue).onUpdate([&picture] {
             picture.setScaleY(std::max(0.0, picture.scaleY()));
         });
 }

@@ -16,15 +16,15 @@ namespace hollyfen {
 // A decoration of a map location: a picture and its animation. The layout
 // "animation_in_location_N" contains the decorations of location N.
 struct MapAnimElement {
-    // An endless animation of one property from its start value to `value` and back.
+    // An endless animation of one property from its start value to `endValue` and back.
     struct Swing {
         double seconds; // duration of the animation in one direction
-        double value;
+        double endValue;
     };
 
     // Returns an empty value if the child is not a decoration. The child is a decoration if its class or its base class is
     // MapAnimElement.
-    static std::optional<MapAnimElement> of(const rt::LayoutChild& child);
+    static std::optional<MapAnimElement> fromLayoutChild(const rt::LayoutChild& child);
 
     void applyLook(rt::Picture& picture) const; // sets the picture's blend mode, pivot, scale and alpha
     void animate(rt::Picture& picture, rt::Clock& clock) const;
@@ -37,7 +37,7 @@ struct MapAnimElement {
     double startScaleX = 1, startScaleY = 1, startAlpha = 1;
     rt::Ease tweenTransitions = rt::Ease::Linear;
     std::optional<Swing> tweenAlpha, tweenScaleY;
-    std::optional<Swing> tweenX, tweenY; // for these two animations, `value` is the distance from the start position
+    std::optional<Swing> tweenX, tweenY; // for these two animations, `endValue` is the distance from the start position
     double tweenDelay = 0;               // delay of `tweenAlpha` in seconds; the other animations start immediately
 };
 

@@ -24,7 +24,7 @@ constexpr int lastLocation = 26;
 // decorations has y = 0 at the upper edge. Add this offset to convert a position from the layout file to the layer.
 constexpr rt::Point pivotYInMap{0, Dim::SOC_W};
 constexpr const char* ROAD = "road";
-constexpr double dotScale = 0.3, shadowScale = 0.9, shadowDrop = 4;
+constexpr double dotScale = 0.3, shadowScale = 0.9, shadowOffsetY = 4;
 
 constexpr std::string_view HALLOWEEN_NAMES[] = {"candles", "ghost", "pupkin_1", "pupkin_2", "pupkin_3", "scarecrow",
                                                 "spider",  "web_1", "web_2",    "web_3",    "web_4",    "web_5"};
@@ -33,14 +33,14 @@ constexpr std::string_view NY_NAMES[] = {"blo",       "candy",     "candy_2",   
                                          "snow_3",    "snowman_1", "snowman_2", "snowman_3",      "snowman_4"};
 
 // The layers with the decorations of the locations. Index 0 is location 1. A layer is null until it is created.
-std::array<rt::SpritePtr, lastLocation> layers;
+std::array<rt::SpritePtr, lastLocation> decorationLayers;
 std::weak_ptr<rt::Picture> bossImage;
 
-rt::SpritePtr& layerOf(int location) { return layers[std::size_t(location - 1)]; }
+rt::SpritePtr& decorationLayerOf(int location) { return decorationLayers[std::size_t(location - 1)]; }
 
 // Disposing the layer also ends its animations.
 void removeAnimationFromtLocation(int location) {
-    if (const rt::SpritePtr layer = std::exchange(layerOf(location), nullptr)) layer->dispose();
+    if (const rt::SpritePtr layer = std::exchange(decorationLayerOf(location), nullptr)) layer->dispose();
 }
 
 rt::PicturePtr addPicture(rt::Sprite& layer, const std::string& name, rt::TexturePtr texture, rt::Point at) {
@@ -61,7 +61,7 @@ void createAnimationBoss(rt::Sprite& layer, const rt::Layout& layout) {
     const rt::Point foot = rt::Point{anchor->x, anchor->y} + pivotYInMap;
 
     const auto shadow = addPicture(layer, "shadow", foot);
-    shadow->setPivot(shadow->width() / 2, shadow->height() / 2 + shadowDrop);
+    shadow->setPivot(shadow->width() / 2, shadow->height() / 2 + shadowOffsetY);
     shadow->setScale(shadowScale);
     const auto figure = addPicture(layer, "boss", foot);
     figure->setPivot(figure->width() / 2, figure->height());
@@ -99,14 +99,14 @@ void createLevelConnectors(rt::Sprite& layer, int location) {
     }
 }
 
-bool isLeftOut(std::string_view picture) {
+bool isDisabledDecoration(std::string_view picture) {
     const auto among = [picture](const auto& names) { return std::ranges::find(names, picture) != std::end(names); };
     return picture == "waypoint" || (!UIParser::HELLOWEEN_DECORATION && among(HALLOWEEN_NAMES)) ||
            (!UIParser::NY_DECORATION && among(NY_NAMES));
 }
 
 void cteateAnimElement(rt::Sprite& layer, const MapAnimElement& element) {
-    if (isLeftOut(element.textureName)) return;
+    if (isDisabledDecoration(element.textureName)) return;
     const rt::AtlasPtr atlas = Root3dAsset::getAtlas(element.atlasName);
     const rt::TexturePtr texture = atlas ? atlas->find(element.textureName) : nullptr;
     if (!texture) return;
@@ -128,7 +128,7 @@ rt::SpritePtr createAnimationToLocationNum(int location) {
     if (LocationList::getInstance().levelOfLocation(Main::player.level()) == location) createAnimationBoss(*layer, *layout);
     if (location <= Main::MAX_LOC_AVAILABLE) layer->add(rt::make<rt::Sprite>())->setName(ROAD);
     for (const rt::LayoutChild& child : layout->children(0))
-        if (const auto element = MapAnimElement::of(child)) cteateAnimElement(*layer, *element);
+        if (const auto element = MapAnimElement::fromLayoutChild(child)) cteateAnimElement(*layer, *element);
     return layer;
 }
 
@@ -140,7 +140,7 @@ void MapAnimatorHF::init() {
 
 rt::SpritePtr MapAnimatorHF::returnAnimationToLocation(int location) {
     if (location < 1 || location > lastLocation) return nullptr;
-    rt::SpritePtr& layer = layerOf(location);
+    rt::SpritePtr& layer = decorationLayerOf(location);
     if (!layer) layer = createAnimationToLocationNum(location);
     if (auto* const road = static_cast<rt::Sprite*>(layer->childNamed(ROAD))) {
         // Draw the road again, because the player may have reached a new level.
@@ -159,7 +159,7 @@ void MapAnimatorHF::deleteAllAnimation() { removeAnimationExceptLocation(Locatio
 
 rt::PicturePtr MapAnimatorHF::currentBossImage() {
     const rt::PicturePtr figure = bossImage.lock();
-    return figure && !figure->disposed() ? figure : nullptr;
+    return figure && !figure->isDisposed() ? figure : nullptr;
 }
 
 } // namespace hollyfen

@@ -11,9 +11,9 @@
 namespace hollyfen {
 namespace {
 
-constexpr double overhang = 40;              // how far the clouds extend beyond a location's picture on each side
-constexpr double sway = 20, swaySeconds = 5; // distance and duration of the clouds' movement in one direction
-constexpr double smallestMovement = 0.25;    // in pixels, see setX()
+constexpr double overhang = 40;                      // how far the clouds extend beyond a location's picture on each side
+constexpr double swayDistance = 20, swaySeconds = 5; // distance and duration of the clouds' movement in one direction
+constexpr double smallestMovement = 0.25;            // in pixels, see setX()
 
 } // namespace
 
@@ -38,9 +38,13 @@ void MapClouds::setX(double x) {
 void MapClouds::centre() {
     setX(Dim::W_S / 2.0);
     Map::animationClock().removeTweens(this);
-    Map::animationClock().tween(this, swaySeconds, rt::Ease::InOutQuad).moveXTo(x() - sway).repeat(0).alternateDirection();
+    Map::animationClock()
+        .tween(this, swaySeconds, rt::Ease::InOutQuad)
+        .moveXTo(x() - swayDistance)
+        .repeat(0)
+        .alternateDirection();
 }
 
-bool MapClouds::needsCentring() const { return std::abs(x() - Dim::W_S / 2.0) > sway + smallestMovement; }
+bool MapClouds::needsCentring() const { return std::abs(x() - Dim::W_S / 2.0) > swayDistance + smallestMovement; }
 
 } // namespace hollyfen

@@ -17,13 +17,13 @@ namespace hollyfen {
 namespace {
 
 struct Icons {
-    std::string_view kind;
+    std::string_view levelType;
     const char *current, *passed, *locked;
 };
-constexpr std::string_view hardLevelKind = "tobrel";
+constexpr std::string_view hardLevelType = "tobrel";
 constexpr Icons icons[] = {
     {Game::ON_BOSS, "boss_unlock", "boss_select", "boss_lock"},
-    {hardLevelKind, "tobrel_unlock", "tobrel_select", "tobrel_lock"},
+    {hardLevelType, "tobrel_unlock", "tobrel_select", "tobrel_lock"},
     {Game::ON_TIME, "timel_unlock", "time_select", "time_lock"},
     {Game::ON_INGRID, "ingred_unlock", "ingred_select", "ingred_lock"},
     {Game::ON_QUEST, "normal_unlock", "normal_select", "normal_lock"},
@@ -32,13 +32,13 @@ constexpr Icons icons[] = {
 // The stars above a won level, from left to right. Each star is larger and more tilted than the star to its left.
 struct Star {
     rt::Point place;
-    double size;
+    double scale;
 };
 constexpr Star starRow[] = {{{0, 3}, 0.5}, {{20, -1}, 0.65}, {{45, 1}, 0.9}};
 constexpr int maxStars = int(std::size(starRow));
 constexpr double starScale = 27.0 / 46, starTilt = TweenHelper::deg2rad(15);
 
-rt::PicturePtr pictureOf(const char* name) { return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MAP, name)); }
+rt::PicturePtr makeAtlasPicture(const char* name) { return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MAP, name)); }
 
 template <class Part>
 void disposePart(std::shared_ptr<Part>& part) {
@@ -47,7 +47,7 @@ void disposePart(std::shared_ptr<Part>& part) {
 
 // Lets a new star appear with an animation. The animation uses the global clock, because the map's clock is paused while a window
 // is open.
-void popIn(rt::Picture& star, double delay) {
+void animateNewStar(rt::Picture& star, double delay) {
     const double rest = star.scaleX();
     star.setAlpha(0);
     star.setY(star.y() + 30);
@@ -83,10 +83,10 @@ bool MapLevel::isCurrent() const {
 }
 
 void MapLevel::update(bool instant) {
-    if (enabled && !shine) {
-        shine = rt::make<rt::Sprite>();
-        shine->setPosition(x() - 8, y() - 130);
-        map_.lvlShines->addAt(shine, 0);
+    if (enabled && !shineHolder) {
+        shineHolder = rt::make<rt::Sprite>();
+        shineHolder->setPosition(x() - 8, y() - 130);
+        map_.lvlShines->addAt(shineHolder, 0);
     }
     showIcon();
     setTouchable(true);
@@ -99,14 +99,14 @@ void MapLevel::update(bool instant) {
     showHelpMarker();
 }
 
-void MapLevel::clean() {
+void MapLevel::removeFromMap() {
     off(TOUCH, this);
-    pressedAt_.reset();
+    pressPoint_.reset();
     setTouchable(false);
     removeFromParent();
-    if (shine) shine->removeChildren(); // remove the beam of light without disposing it, because the map owns it
-    disposePart(shine);
-    disposePart(number_);
+    if (shineHolder) shineHolder->removeChildren(); // remove the beam of light without disposing it, because the map owns it
+    disposePart(shineHolder);
+    disposePart(numberText_);
     disposePart(icon_);
     disposePart(helpMarker_);
     stars_->removeChildren(true);
@@ -114,7 +114,7 @@ void MapLevel::clean() {
 
 void MapLevel::showShine(const std::shared_ptr<rt::FrameClip>& beam, double fadeSeconds) {
     rt::Clock& clock = Map::animationClock();
-    shine->add(beam);
+    shineHolder->add(beam);
     clock.add(*beam);
     clock.removeTweens(beam.get());
     beam->setAlpha(0);
@@ -124,14 +124,15 @@ void MapLevel::showShine(const std::shared_ptr<rt::FrameClip>& beam, double fade
 // -- icon and number
 
 const char* MapLevel::iconName() const {
-    const auto set = std::ranges::find(icons, hasHardLevelIcon_ && type_ != Game::ON_BOSS ? hardLevelKind : type_, &Icons::kind);
+    const auto set =
+        std::ranges::find(icons, hasHardLevelIcon_ && type_ != Game::ON_BOSS ? hardLevelType : type_, &Icons::levelType);
     if (set == std::end(icons)) return "normal_select";
     return isCurrent() ? set->current : enabled ? set->passed : set->locked;
 }
 
 void MapLevel::showIcon() {
     disposePart(icon_);
-    icon_ = pictureOf(iconName());
+    icon_ = makeAtlasPicture(iconName());
     icon_->setName(fmt::format("{}_{}", iconName(), level_));
     icon_->setScale(mobileScale);
     placeIcon();
@@ -139,16 +140,16 @@ void MapLevel::showIcon() {
 }
 
 void MapLevel::placeIcon() {
-    icon_->setPosition(x() + (width() - icon_->width()) / 2, y() + (height() - icon_->height()) / 2 + (pressedAt_ ? 2 : 0));
+    icon_->setPosition(x() + (width() - icon_->width()) / 2, y() + (height() - icon_->height()) / 2 + (pressPoint_ ? 2 : 0));
 }
 
 void MapLevel::showNumber() {
     Root3dAsset::loadMapBitmapFont();
-    disposePart(number_);
-    number_ = rt::make<rt::BitmapText>(width() - 23, 25, name(), enabled ? Root3dAsset::MAP_FONT : Root3dAsset::MAP_WITE_FONT,
-                                       numberSize);
-    number_->setPosition(x() + 15, y() + 30);
-    map_.lvlNums->addAt(number_, 0);
+    disposePart(numberText_);
+    numberText_ = rt::make<rt::BitmapText>(width() - 23, 25, name(), enabled ? Root3dAsset::MAP_FONT : Root3dAsset::MAP_WITE_FONT,
+                                           numberFontSize);
+    numberText_->setPosition(x() + 15, y() + 30);
+    map_.lvlNums->addAt(numberText_, 0);
 }
 
 // -- stars
@@ -169,19 +170,19 @@ void MapLevel::showStars(int count, bool instant) {
     if (count == before && !instant) return; // keep the stars, because their animation may still be running
     stars_->removeChildren(true);
     for (int i = 0; i < count; ++i) {
-        const auto star = stars_->add(pictureOf("star"));
+        const auto star = stars_->add(makeAtlasPicture("star"));
         star->setPivot(star->width() / 2, star->height() / 2);
         star->setRotation(i * starTilt);
-        star->setScale(starRow[i].size * starScale);
+        star->setScale(starRow[i].scale * starScale);
         star->setPosition(starRow[i].place.x, starRow[i].place.y);
-        if (!instant && i >= before) popIn(*star, 1.5 + 0.5 * (i - before));
+        if (!instant && i >= before) animateNewStar(*star, 1.5 + 0.5 * (i - before));
     }
 }
 
 // If the player is stuck on this level and a friend has sent help, shows an icon for this help.
 void MapLevel::showHelpMarker() {
     if (helpMarker_ || !isCurrent() || Main::player.haveHelpOnJammedLevel.empty() || !PellSocApi::isFb()) return;
-    helpMarker_ = pictureOf(type_ == Game::ON_TIME ? "additional_time" : "additional_moves");
+    helpMarker_ = makeAtlasPicture(type_ == Game::ON_TIME ? "additional_time" : "additional_moves");
     helpMarker_->setName("help_" + name());
     helpMarker_->setPosition(stars_->x() + 10, stars_->y() + 20);
     map_.lvlStars->addAt(helpMarker_, 0);
@@ -193,13 +194,13 @@ void MapLevel::showHelpMarker() {
 void MapLevel::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
     if (event.began() && enabled) {
-        pressedAt_ = touch.globalPosition;
+        pressPoint_ = touch.globalPosition;
         return placeIcon();
     }
-    if (!pressedAt_ || touch.phase == rt::TouchPhase::Hover) return;
-    const bool givenUp = touch.cancelled || (touch.globalPosition - *pressedAt_).length() > Container::SCROLL_THRESHOLD;
+    if (!pressPoint_ || touch.phase == rt::TouchPhase::Hover) return;
+    const bool givenUp = touch.cancelled || (touch.globalPosition - *pressPoint_).length() > Container::SCROLL_THRESHOLD;
     if (!givenUp && !event.ended()) return;
-    pressedAt_.reset();
+    pressPoint_.reset();
     placeIcon();
     if (!givenUp && enabled) dispatch(TRIGGERED);
 }

@@ -18,23 +18,23 @@ class Map;
 class MapLevel : public rt::Picture {
 public:
     static constexpr const char* TRIGGERED = "triggered"; // event: the player has tapped an enabled button
-    static constexpr double mobileScale = 0.7, numberSize = 16;
+    static constexpr double mobileScale = 0.7, numberFontSize = 16;
 
     MapLevel(Map& map, int level) : map_(map), level_(level) {}
 
     bool enabled = false; // true if the player has reached the level; after a change, update() must be called
     // Container for a beam of light. Null while the level is far from the screen, or if the player has not reached the level.
-    rt::SpritePtr shine;
+    rt::SpritePtr shineHolder;
 
     int numberLevel() const { return level_; }
     const std::string& typeLevel() const { return type_; }
-    bool updated() const { return icon_ != nullptr; }
+    bool hasIcon() const { return icon_ != nullptr; }
     bool isCurrent() const; // true if this is the level that the player must win next
-    const rt::BitmapText* getTextField() const { return number_.get(); } // null while the level is far from the screen
+    const rt::BitmapText* getTextField() const { return numberText_.get(); } // null while the level is far from the screen
 
     // Creates or updates all parts of the button. `instant`: true to show new stars without an animation.
     void update(bool instant = false);
-    void clean(); // removes the button and all its parts from the map; called when the level is far from the screen
+    void removeFromMap(); // removes the button and all its parts from the map; called when the level is far from the screen
     void updateTextures();
     void showShine(const std::shared_ptr<rt::FrameClip>& beam, double fadeSeconds);
 
@@ -58,9 +58,9 @@ private:
     bool hasHardLevelIcon_ = false;
 
     rt::PicturePtr icon_, helpMarker_;
-    std::shared_ptr<rt::BitmapText> number_;
+    std::shared_ptr<rt::BitmapText> numberText_;
     rt::SpritePtr stars_;
-    std::optional<rt::Point> pressedAt_; // point at which the touch began, in stage pixels; empty: the button is not pressed
+    std::optional<rt::Point> pressPoint_; // point at which the touch began, in stage pixels; empty: the button is not pressed
 };
 
 } // namespace hollyfen

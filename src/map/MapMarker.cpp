@@ -17,20 +17,20 @@ namespace hollyfen {
 namespace {
 
 constexpr const char* PLAYER_PICTURE = "me"; // name of the player's picture in Root3dAsset::textures
-constexpr int photoPixels = 50;
+constexpr int photoTextureSide = 50;
 constexpr double photoSide = 60, stickerSide = 32;
 constexpr rt::Rect touchArea{-45, -45, 90, 115}; // covers the player's picture and the pointer below the picture
 constexpr double idleSeconds = 3;                // time without a touch after which the marker hops
-constexpr int hops = 3;
+constexpr int hopCount = 3;
 
 rt::Bitmap cropToSquare(const rt::Bitmap& photo) {
-    const double scale = double(photoPixels) / std::max(1, std::min(photo.width(), photo.height()));
-    rt::Bitmap square(photoPixels, photoPixels);
+    const double scale = double(photoTextureSide) / std::max(1, std::min(photo.width(), photo.height()));
+    rt::Bitmap square(photoTextureSide, photoTextureSide);
     square.draw(photo, {scale, 0, 0, scale, 0, 0});
     return square;
 }
 
-rt::TexturePtr storePhoto(const MobileAvaLoader::Picture& picture) {
+rt::TexturePtr savePhotoAndCreateTexture(const MobileAvaLoader::Picture& picture) {
     const rt::Bitmap* const photo = std::get_if<rt::Bitmap>(&picture);
     if (!photo) return std::get<rt::TexturePtr>(picture);
     Connection::savePhoto(*photo);
@@ -55,7 +55,7 @@ void MapMarker::onCreated() {
 
 void MapMarker::loadMe(bool fromStore) {
     const auto loaded = [this](const MobileAvaLoader::Picture& picture) {
-        Root3dAsset::textures[PLAYER_PICTURE] = storePhoto(picture);
+        Root3dAsset::textures[PLAYER_PICTURE] = savePhotoAndCreateTexture(picture);
         showPicture();
     };
     // Show the stored picture until the download has finished.
@@ -78,7 +78,7 @@ void MapMarker::showPicture() {
     removeChildren(true);
     add(rt::make<rt::MinSizeSprite>(touchArea.width, touchArea.height))->setPosition(touchArea.x, touchArea.y);
     figure_ = add(rt::make<SkelMapUser>());
-    figure_->swap(SkelMapUser::AVATAR, avatar_);
+    figure_->setBonePicture(SkelMapUser::AVATAR_BONE, avatar_);
     figure_->playState(SkelObject::PAUSE);
     createTimer();
     updateVipSticker();
@@ -101,7 +101,7 @@ void MapMarker::updateVipSticker() {
 
 void MapMarker::createTimer() {
     if (figure_ && !(idleTimer_ && rt::clock().contains(*idleTimer_)))
-        idleTimer_ = rt::clock().after(idleSeconds, this, [this] { onIdle(); });
+        idleTimer_ = rt::clock().afterSeconds(idleSeconds, this, [this] { onIdle(); });
 }
 
 void MapMarker::destroyTimer() {
@@ -120,7 +120,7 @@ void MapMarker::onIdle() {
         destroyTimer();
         figure_->playState(SkelObject::PAUSE);
     };
-    figure_->playState(SkelObject::ACTION, rest, hops);
+    figure_->playState(SkelObject::ACTION, rest, hopCount);
 }
 
 } // namespace hollyfen

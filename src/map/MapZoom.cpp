@@ -13,7 +13,7 @@ namespace {
 
 constexpr double centimetresPerInch = 2.54;
 // The best zoom for a screen with a width of 1 cm. For other screens, this value is divided by the screen's width in centimetres.
-constexpr double zoomOfOneCentimetre = 0.9 * 9.5 * 1.1;
+constexpr double bestZoomForOneCentimetre = 0.9 * 9.5 * 1.1;
 constexpr double halfZoomRange = 0.5; // difference between the best zoom and the smallest or largest zoom
 
 } // namespace
@@ -21,8 +21,8 @@ constexpr double halfZoomRange = 0.5; // difference between the best zoom and th
 MapZoom::MapZoom() : container_(rt::make<rt::Sprite>()) {}
 
 void MapZoom::calculateZoomLimits() {
-    const int centimetres = std::max(1, int(std::min(Dim::W, Dim::H) / Dim::DPI * centimetresPerInch));
-    const double best = std::max(1.0, zoomOfOneCentimetre / centimetres);
+    const int centimetres = std::max(1, int(std::min(Dim::pixelWidth, Dim::pixelHeight) / Dim::DPI * centimetresPerInch));
+    const double best = std::max(1.0, bestZoomForOneCentimetre / centimetres);
     Dim::minMapScale = std::max(1.0, best - halfZoomRange);
     Dim::maxMapScale = Dim::minMapScale + 2 * halfZoomRange;
     Dim::mapScale = initialZoom();
@@ -33,7 +33,7 @@ double MapZoom::initialZoom() { return Dim::minMapScale + (Dim::maxMapScale - Di
 void MapZoom::prepare() {
     Display::isZoom = false; // the flag is still true if the player has left the map while pinching
     if (Dim::mapScale == 0) calculateZoomLimits();
-    if (container_->disposed()) container_ = rt::make<rt::Sprite>();
+    if (container_->isDisposed()) container_ = rt::make<rt::Sprite>();
     container_->on(rt::PinchEvent::PINCH, this, &MapZoom::onPinch);
     container_->setScale(Dim::mapScale);
 }

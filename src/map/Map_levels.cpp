@@ -32,7 +32,7 @@ constexpr double touchShineSeconds = 0.4;
 constexpr double windowCheckInterval = 100; // milliseconds
 // The next level's window opens when this many checks in a row have found no open window. With fewer checks, this window could
 // open in the short pause between two other windows.
-constexpr int checksWithoutWindow = 7;
+constexpr int requiredChecksWithoutWindow = 7;
 
 // Loads the level's background while the player waits for the server's response.
 void preloadBackground(int level) {
@@ -48,7 +48,7 @@ void preloadBackground(int level) {
 
 // -- the buttons
 
-void Map::listenTo(MapLevel& button, bool on) {
+void Map::setListeningTo(MapLevel& button, bool on) {
     if (on) {
         button.on(MapLevel::TRIGGERED, this, &Map::onLevelTriggeredHandler);
         button.on(TOUCH, this, &Map::onLevelTouch);
@@ -79,14 +79,14 @@ void Map::onLevelTouch(rt::TouchEvent& event) {
 
 void Map::showTouchShine(MapLevel& button) {
     if (!touchShine_) touchShine_ = createShine();
-    if (!button.shine || button.shine->childCount() > 0) return;
-    touchShineFades_ = false;
+    if (!button.shineHolder || button.shineHolder->childCount() > 0) return;
+    isTouchShineFading_ = false;
     button.showShine(touchShine_, touchShineSeconds);
 }
 
 void Map::fadeTouchShine(const MapLevel& button) {
-    if (!touchShine_ || !button.shine || touchShine_->parent() != button.shine.get()) return;
-    if (std::exchange(touchShineFades_, true)) return;
+    if (!touchShine_ || !button.shineHolder || touchShine_->parent() != button.shineHolder.get()) return;
+    if (std::exchange(isTouchShineFading_, true)) return;
     animationClock().removeTweens(touchShine_.get());
     animationClock().tween(touchShine_.get(), touchShineSeconds).fadeTo(0).onComplete([shine = touchShine_.get()] {
         animationClock().remove(*shine);
@@ -120,7 +120,7 @@ void Map::startCurrentLevel() {
     marker_->destroyTimer();
     if (HelperHF::onScreen || WheelDialog::isOnScreen() || MinerDialog::isOpenOrOpening()) return;
     if (isCovered())
-        return startLevelAfterLastWindow(); // if the level's window opened now, it would cover or close the open window
+        return startLevelWhenWindowsAreClosed(); // if the level's window opened now, it would cover or close the open window
     const int level = Main::player.level();
     if (!Userlevels::getLevelById(level).exists()) showLevelInfo(std::to_string(level));
 }
@@ -131,10 +131,10 @@ bool Map::isCovered() const {
            LevelLoadingPanel::onScreen;
 }
 
-void Map::startLevelAfterLastWindow() {
-    rt::timers().every(windowCheckInterval, &levelOpeningOwner_.emplace(), [this, calm = 0]() mutable {
+void Map::startLevelWhenWindowsAreClosed() {
+    rt::timers().everyMilliseconds(windowCheckInterval, &levelOpeningOwner_.emplace(), [this, calm = 0]() mutable {
         calm = isCovered() ? 0 : calm + 1;
-        if (calm == checksWithoutWindow) startCurrentLevel();
+        if (calm == requiredChecksWithoutWindow) startCurrentLevel();
     });
 }
 

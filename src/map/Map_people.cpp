@@ -23,8 +23,8 @@ constexpr double walkDelay = 500; // milliseconds
 constexpr double walkSeconds = 1;
 // Times in units of 1/30 s:
 // - `maxRotationLockFrames`: the screen cannot rotate while the marker walks, but can rotate again after this time at the latest
-// - `buttonUpdateDelay`: delay from the marker's arrival to the update of the level buttons
-constexpr int maxRotationLockFrames = 300, buttonUpdateDelay = 15;
+// - `buttonUpdateDelayFrames`: delay from the marker's arrival to the update of the level buttons
+constexpr int maxRotationLockFrames = 300, buttonUpdateDelayFrames = 15;
 
 // Returns the marker's position at a level. If the player has won the level, the marker stands higher, above the stars.
 rt::Point markerPositionAt(const MapLevel& button) {
@@ -57,11 +57,11 @@ void Map::initAvatars(bool showAfterWalk) {
 void Map::buildFriendChips() {
     for (const auto& chip : std::exchange(friendChips_, {})) chip->dispose();
     for (const SocApiUserPtr& user : FriendsManager::instance().appFriends()) {
-        if (user->level < 1 || user->level > int(levels_.size())) continue;
+        if (user->level < 1 || user->level > int(levelButtons_.size())) continue;
         if (const auto chip = std::ranges::find(friendChips_, user->level, &Chip3d::level_number); chip != friendChips_.end())
             (*chip)->initAva(user);
         else
-            friendChips_.emplace_back(mapChips_->add(rt::make<Chip3d>(*getMapLevelByID(user->level), *mapHelpCalls_)))
+            friendChips_.emplace_back(mapChips_->add(rt::make<Chip3d>(*getMapLevelByID(user->level), *helpCallLayer_)))
                 ->initAva(user);
     }
     if (marker_ && marker_->parent()) mapChips_->add(marker_); // moves the player's marker in front of the friends' pictures
@@ -69,7 +69,7 @@ void Map::buildFriendChips() {
 }
 
 void Map::updateFriendChips() {
-    for (const auto& chip : friendChips_) isActive(chip->level_number()) ? chip->update() : chip->clean();
+    for (const auto& chip : friendChips_) isActive(chip->level_number()) ? chip->showFriends() : chip->hideFriends();
 }
 
 void Map::updateJammedFriends() {
@@ -96,7 +96,7 @@ bool Map::isCurrentLevelEnabled(int) const { return curLevel && curLevel->enable
 
 void Map::onMarkerTouch(rt::TouchEvent& event) {
     // The touch of a second finger may begin a pinch. It counts as a tap only when it has ended without a pinch.
-    const bool isSecond = drag_ && drag_->finger != event.touch.id;
+    const bool isSecond = drag_ && drag_->touchId != event.touch.id;
     if (locked_ || !curLevel || !(isSecond ? event.ended() && !event.touch.cancelled : event.began())) return;
     SoundManager::playSound(MSound::CLICK);
     showLevelInfo(curLevel->name());
@@ -125,7 +125,7 @@ void Map::meGo(MapLevel& button, bool now) {
         return marker_->setPosition(std::round(anchor.x), std::round(anchor.y));
     }
     lockMap();
-    rt::timers().after(walkDelay, &walkOwner_.emplace(), [this] { tweenPlayerAvatar(); });
+    rt::timers().afterMilliseconds(walkDelay, &walkOwner_.emplace(), [this] { tweenPlayerAvatar(); });
 }
 
 void Map::tweenPlayerAvatar() {
@@ -134,7 +134,7 @@ void Map::tweenPlayerAvatar() {
     playerAvaIsMoving = true;
     updateTouchable();
     Dim::autoOrient = false;
-    TimeoutUtil::timeout(&walkOwner_.emplace(), maxRotationLockFrames, [] { Dim::autoOrient = true; });
+    TimeoutUtil::callAfterFrames(&walkOwner_.emplace(), maxRotationLockFrames, [] { Dim::autoOrient = true; });
 
     const rt::Point anchor = markerPositionAt(*walkTarget_);
     rt::clock().removeTweens(marker_.get());
@@ -146,7 +146,7 @@ void Map::tweenPlayerAvatar() {
 
 void Map::onWalkComplete() {
     endWalk();
-    TimeoutUtil::timeout(this, buttonUpdateDelay, [this] {
+    TimeoutUtil::callAfterFrames(this, buttonUpdateDelayFrames, [this] {
         if (isOnStage()) setNewStatusLevels();
     });
     if (Main::player.level() != 1 && std::exchange(opensLevelAfterWalk_, true)) startCurrentLevel();

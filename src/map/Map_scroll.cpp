@@ -42,8 +42,8 @@ double glideStep(double left) {
 void Map::mapGo(double y, double x, bool now, bool keepTarget) {
     on(FRAME, this, &Map::glideToTarget);
     if (!keepTarget) {
-        scrollTarget_.y = std::max(bounds_.top, std::min(y, bounds_.bottom));
-        scrollTarget_.x = std::max(bounds_.left, std::min(x, bounds_.right));
+        scrollTarget_.y = std::max(scrollBounds_.top, std::min(y, scrollBounds_.bottom));
+        scrollTarget_.x = std::max(scrollBounds_.left, std::min(x, scrollBounds_.right));
     }
     if (now) setPosition(scrollTarget_.x, scrollTarget_.y);
     if (now || topVisibleLocation_ != locationAtTop()) updateVisibleLocations();
@@ -74,7 +74,7 @@ void Map::scrollToLevel(int level, bool now) {
 
 void Map::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
-    const bool leads = drag_ && drag_->finger == touch.id;
+    const bool leads = drag_ && drag_->touchId == touch.id;
     if (event.ended() && leads) endDrag(); // end the drag even if the map has been locked or frozen during the touch
     if (Display::isZoom || locked_ || frozen_ || touch.phase == rt::TouchPhase::Hover) return;
     if (!drag_ && !event.ended()) { // this finger was just put on the screen, or it is the finger that remains after a pinch
@@ -105,7 +105,7 @@ void Map::updateVisibleLocations() {
     const int count = int(std::ceil(std::max(Dim::H_S, Dim::W_S) / (Dim::SOC_W * Dim::mapScale))) + 1;
     const int top = std::max(2, visible), bottom = std::max(1, top - count);
 
-    releaseLocations();
+    disposeLocationPictures();
     for (int location = visible; location > visible - count && location >= bottom; --location) showLocation(location);
     MapAnimatorHF::removeAnimationExceptLocation(bottom, top);
 
@@ -138,7 +138,7 @@ void Map::showLocation(int location) {
 }
 
 // Disposes the pictures of all locations, but not the decorations, because MapAnimatorHF owns the decorations.
-void Map::releaseLocations() {
+void Map::disposeLocationPictures() {
     for (const rt::DisplayPtr& child : mapBG_->childList()) {
         auto& holder = static_cast<rt::Sprite&>(*child);
         if (rt::DisplayObject* const decorations = holder.childAt(1)) decorations->removeFromParent();
@@ -148,15 +148,15 @@ void Map::releaseLocations() {
 
 void Map::updateMapElements() {
     if (!isOnStage()) return;
-    for (const auto& button : levels_) {
+    for (const auto& button : levelButtons_) {
         const bool active = isActive(button->numberLevel());
         if (!active) {
-            button->clean();
-        } else if (!button->updated()) {
+            button->removeFromMap();
+        } else if (!button->hasIcon()) {
             button->update(true);
             if (button->numberLevel() == Main::player.level()) addlvlShineToCurrentLevel(button.get());
         }
-        listenTo(*button, active);
+        setListeningTo(*button, active);
     }
     updateFriendChips();
 }
@@ -174,17 +174,18 @@ void Map::initClouds() {
 // this location.
 void Map::placeClouds(double sight) {
     const double edge = Dim::SOC_W * LocationList::getInstance().levelOfLocation(Main::player.level());
-    bounds_.bottom = std::max(edge + sight, bounds_.top);
+    scrollBounds_.bottom = std::max(edge + sight, scrollBounds_.top);
     if (!clouds_) initClouds();
     // Use the constant MapClouds::scrollLimit, not the parameter `sight`. Otherwise, the clouds would jump when the player
     // zooms.
-    clouds_->setY(-std::max(edge + MapClouds::scrollLimit, bounds_.top) + MapClouds::scrollLimit - MapClouds::upperEdgeDistance);
+    clouds_->setY(-std::max(edge + MapClouds::scrollLimit, scrollBounds_.top) + MapClouds::scrollLimit -
+                  MapClouds::upperEdgeDistance);
 }
 
 void Map::updateMapBounds() {
-    bounds_.top = Dim::screen.height / Dim::mapScale;
-    bounds_.right = Dim::W_S >= calcWidthMap ? 0 : sideMargin;
-    bounds_.left = bounds_.right - calcWidthMap + Dim::W_S / Dim::mapScale;
+    scrollBounds_.top = Dim::screen.height / Dim::mapScale;
+    scrollBounds_.right = Dim::W_S >= calcWidthMap ? 0 : sideMargin;
+    scrollBounds_.left = scrollBounds_.right - calcWidthMap + Dim::W_S / Dim::mapScale;
     placeClouds(MapClouds::scrollLimitAfterResize);
     if (clouds_->needsCentring()) clouds_->centre();
     hideUnreadableNumbers();
@@ -192,7 +193,7 @@ void Map::updateMapBounds() {
 
 // Hides the numbers on the level buttons if the player has zoomed out so far that the numbers cannot be read.
 void Map::hideUnreadableNumbers() {
-    const double pixels = MapLevel::numberSize * Dim::mapScale * Dim::W / Dim::W_S;
+    const double pixels = MapLevel::numberFontSize * Dim::mapScale * Dim::pixelWidth / Dim::W_S;
     lvlNums->setVisible(pixels >= minNumberHeight || Dim::mapScale >= MapZoom::initialZoom());
 }
 

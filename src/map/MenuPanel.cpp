@@ -26,11 +26,11 @@ namespace hollyfen {
 namespace {
 
 constexpr const char* titleLayout = "MenuTitleFirstHalloweenInt";
-constexpr int loginRefreshDelay = 60;       // in units of 1/30 s
-constexpr double touchReenableDelay = 6000; // milliseconds
+constexpr int loginButtonUpdateDelayFrames = 60; // in units of 1/30 s
+constexpr double touchReenableDelay = 6000;      // milliseconds
 
 constexpr EdgeAnchors::Rule childAlign[] = {
-    {"btnPlay", EdgeAnchors::BOTTOM}, {"btnSettings", EdgeAnchors::CORNER}, {"socNetworkPanel", EdgeAnchors::BOTTOM}};
+    {"btnPlay", EdgeAnchors::BOTTOM}, {"btnSettings", EdgeAnchors::BOTTOM_RIGHT}, {"socNetworkPanel", EdgeAnchors::BOTTOM}};
 
 } // namespace
 
@@ -45,7 +45,7 @@ void MenuPanel::onCreated() {
     btnSettings = &getChild<Button>("btnSettings");
     socNetworkButton = &getChild<Button>("btnLogin");
     socNetworkPanel = getChild<SocNetworkPanelMobile>("socNetworkPanel").sharedPointer<SocNetworkPanelMobile>();
-    titleFirst_ = add(rt::make<rt::Picture>(UIParser::parse(titleLayout)->texture));
+    titleFirst_ = add(rt::make<rt::Picture>(UIParser::acquireRecord(titleLayout)->texture));
     titleFirst_->setTouchable(false);
     socNetworkPanel->setVisible(true);
     socNetworkButton->setVisible(false);
@@ -54,7 +54,7 @@ void MenuPanel::onCreated() {
 }
 
 void MenuPanel::destruct() {
-    if (isParsed_) UIParser::del(titleLayout);
+    if (isParsed_) UIParser::releaseRecord(titleLayout);
     Container::destruct();
 }
 
@@ -64,7 +64,7 @@ void MenuPanel::onFirstAddedToStage() {
     onLangReady();
     anchors_.recordPositions(*this, childAlign);
     socNetworkPanel->setVisible(true);
-    TimeoutUtil::timeout(this, loginRefreshDelay, [this] { socNetworkPanel->updateBtnsFrames(); });
+    TimeoutUtil::callAfterFrames(this, loginButtonUpdateDelayFrames, [this] { socNetworkPanel->updateBtnsFrames(); });
     bgLandscape_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_LANDSCAPE, Root3dAsset::MENU_LANDSCAPE));
     bgPortrait_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_PORTRAIT, Root3dAsset::MENU_PORTRAIT));
     addAt(bgLandscape_, 0);
@@ -72,7 +72,7 @@ void MenuPanel::onFirstAddedToStage() {
     onResize();
     addListenerFromBtn();
     // Another part of the game may have disabled touches by mistake. Enable them after some seconds, even if the menu is closed.
-    rt::timers().after(touchReenableDelay, rt::permanentOwner(), [] { Root3d::instance->setTouchable(true); });
+    rt::timers().afterMilliseconds(touchReenableDelay, rt::permanentOwner(), [] { Root3d::instance->setTouchable(true); });
 }
 
 void MenuPanel::createSettingsPanel() {
@@ -119,13 +119,13 @@ void MenuPanel::onResize() {
 void MenuPanel::placeControls() {
     controls_->setScale(EdgeAnchors::layoutScale());
     anchors_.placeChildren();
-    const double width = EdgeAnchors::visibleArea().width, settings = anchors_.widthOf(*btnSettings);
+    const double width = EdgeAnchors::visibleArea().width, settings = anchors_.recordedWidth(*btnSettings);
     if (Dim::isPortrait()) {
         // The play button is in the middle. Centre the login button in the space to its left, and the settings button in the
         // space to its right.
-        const double play = (width - anchors_.widthOf(*btnPlay)) / 2;
+        const double play = (width - anchors_.recordedWidth(*btnPlay)) / 2;
         btnPlay->setX(play);
-        socNetworkPanel->setX((play - anchors_.widthOf(*socNetworkPanel)) / 2);
+        socNetworkPanel->setX((play - anchors_.recordedWidth(*socNetworkPanel)) / 2);
         btnSettings->setX(width - socNetworkPanel->x() - settings);
     } else {
         btnPlay->setX(btnPlay->x() + (width - Dim::MOB_GUI_WIDTH) / 2); // keep the button centred on very wide screens

@@ -66,7 +66,7 @@ void RoadBlockDialog::showPurchaseOption() {
     if (!opening) return getChild("buy_button").setVisible(false);
     keepPriceUpdated(*this, "buy_button", opening);
     onPress("buy_button", LangManager::get("button_buy"), [opening] {
-        PurchaseProofPopUp::instance().proof(*opening, [] {
+        PurchaseProofPopUp::instance().askToBuy(*opening, [] {
             Map::getInstance().updateMap();
             hideIfOpen();
         });
@@ -83,7 +83,7 @@ void RoadBlockDialog::startCountdown() {
         --secondsLeft_;
         showTimeLeft();
     };
-    countdownTimer_ = rt::timers().every(1000, this, tick, secondsLeft_);
+    countdownTimer_ = rt::timers().everyMilliseconds(1000, this, tick, secondsLeft_);
 }
 
 void RoadBlockDialog::showTimeLeft() {

@@ -16,40 +16,40 @@ namespace hollyfen {
 namespace {
 
 constexpr double slideSeconds = 1;
-constexpr double updateInterval = 0.2; // seconds; with 1 second, the countdown would sometimes skip a number
-constexpr rt::Point sparklePlace{24, 28};
+constexpr double secondsBetweenUpdates = 0.2; // seconds; with 1 second, the countdown would sometimes skip a number
+constexpr rt::Point sparklePosition{24, 28};
 
 } // namespace
 
 SaleBadge::SaleBadge(Container& goldPanel, std::function<void()> onGone)
-    : goldPanel_(goldPanel), badge_(goldPanel.getChild<Container>("coins_saleBadge")), restingY_(badge_.y()),
+    : goldPanel_(goldPanel), badge_(goldPanel.getChild<Container>("coins_saleBadge")), fullyVisibleY_(badge_.y()),
       titleWidth_(badge_.getChild<rt::Text>("tfSaleTitle").boxWidth()), onGone_(std::move(onGone)) {
     goldPanel_.setIndexOf(badge_, 0);
     badge_.setVisible(false);
     // Use the game clock and not a timer: a timer would also create sparkles while the game is in the background.
-    rt::clock().every(updateInterval, this, [this] {
+    rt::clock().everySeconds(secondsBetweenUpdates, this, [this] {
         update();
-        sparkle();
+        showSparkles();
     });
 }
 
 // Adds the sparkles to the panel, not to the badge. Otherwise, the sparkles would make the badge higher and move the list of
 // quests.
-void SaleBadge::sparkle() {
-    if (!hasAppeared_ || rt::visualRandom().below(2) == 0) return;
-    const rt::Point at = badge_.position() + sparklePlace;
+void SaleBadge::showSparkles() {
+    if (!hasAppeared_ || rt::visualRandom().integerBelow(2) == 0) return;
+    const rt::Point at = badge_.position() + sparklePosition;
     ParticleManager::createParticles(goldPanel_, ParticlesPreset::SEEDS_SALE_DUST, at.x, at.y);
 }
 
-double SaleBadge::shownHeight() const { return badge_.visible() ? badge_.height() : 0; }
+double SaleBadge::visibleHeight() const { return badge_.isVisible() ? badge_.height() : 0; }
 
 void SaleBadge::update() {
-    const double left = BuySeedsPopupMobile::secondsLeft();
+    const double left = BuySeedsPopupMobile::saleSecondsLeft();
     const bool isOn = left > 0, wasOn = std::exchange(hasAppeared_, isOn);
     showTimeLeft(left);
     if (isOn) badge_.setVisible(true);
     if (isOn && !wasOn) slideIntoView();
-    if (!isOn && wasOn && badge_.visible()) slideOutOfView();
+    if (!isOn && wasOn && badge_.isVisible()) slideOutOfView();
 }
 
 // Shows how long the sale still lasts. If the sale has no time limit, the title gets the full width of the badge.
@@ -57,21 +57,21 @@ void SaleBadge::showTimeLeft(double left) {
     auto &title = badge_.getChild<rt::Text>("tfSaleTitle"), &time = badge_.getChild<rt::Text>("tfSaleTime");
     const bool ends = std::isfinite(left);
     title.setText(LangManager::get("action"));
-    title.setBox(ends ? titleWidth_ : time.x() + time.boxWidth() - title.x(), title.boxHeight());
+    title.setBoxSize(ends ? titleWidth_ : time.x() + time.boxWidth() - title.x(), title.boxHeight());
     time.setText(ends ? GameUtils::convertSecondsToTime(std::int64_t(left), false, true, true, true) : "");
 }
 
 void SaleBadge::slideIntoView() {
     rt::clock().removeTweens(&badge_);
     badge_.setY(goldPanel_.y()); // at first, the badge is hidden behind the panel's background
-    rt::clock().tween(&badge_, slideSeconds, rt::Ease::OutBack).moveYTo(restingY_);
+    rt::clock().tween(&badge_, slideSeconds, rt::Ease::OutBack).moveYTo(fullyVisibleY_);
 }
 
 void SaleBadge::slideOutOfView() {
     rt::clock().removeTweens(&badge_);
     rt::clock().tween(&badge_, slideSeconds, rt::Ease::InBack).moveYTo(goldPanel_.y()).onComplete(this, [this] {
         badge_.setVisible(false);
-        badge_.setY(restingY_);
+        badge_.setY(fullyVisibleY_);
         onGone_();
     });
 }

@@ -17,20 +17,20 @@ public:
     SaleBadge(Container& goldPanel, std::function<void()> onGone);
 
     void update(); // updates the badge now; the badge also updates itself several times per second
-    double shownHeight() const;
+    double visibleHeight() const;
 
 private:
     void showTimeLeft(double left);
     void slideIntoView();
     void slideOutOfView();
-    void sparkle();
+    void showSparkles();
 
     // True if the badge has already appeared during the current sale. Static, so that the badge does not slide into view again
     // when the player returns to the map.
     static inline bool hasAppeared_ = false;
 
     Container &goldPanel_, &badge_;
-    const double restingY_, titleWidth_;
+    const double fullyVisibleY_, titleWidth_;
     std::function<void()> onGone_;
 };
 

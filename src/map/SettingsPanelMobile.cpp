@@ -36,28 +36,28 @@ std::string SettingsPanelMobile::parseUIClass() const {
 void SettingsPanelMobile::onFirstAddedToStage() {
     btnMusic_ = &getChild<Button>("btnMusic");
     btnSound_ = &getChild<Button>("btnSound");
-    btnMail_ = child<Button>("btnMail");
-    btnLang_ = child<Button>("btnLang");
-    btnNotif_ = child<Button>("btnNotif");
-    btnExit_ = child<Button>("btnExit");
+    btnMail_ = findChild<Button>("btnMail");
+    btnLang_ = findChild<Button>("btnLang");
+    btnNotif_ = findChild<Button>("btnNotif");
+    btnExit_ = findChild<Button>("btnExit");
     updateSoundButtons();
     updateReportButton();
     if (btnLang_ && btnExit_) btnExit_->setVisible(false);
-    SlideOut::onFirstAddedToStage();
+    SlideOutPanel::onFirstAddedToStage();
 }
 
 void SettingsPanelMobile::resetState() {
-    SlideOut::resetState();
+    SlideOutPanel::resetState();
     updateLangButton();
 }
 
 void SettingsPanelMobile::show() {
     // If the URL for problem reports has arrived from the server, add the button for sending a report.
-    if (cfg_->classPath != parseUIClass()) {
+    if (layoutRecord_->classPath != parseUIClass()) {
         rebuild();
         onFirstAddedToStage();
     }
-    SlideOut::show();
+    SlideOutPanel::show();
 }
 
 // -- the buttons
@@ -122,8 +122,8 @@ void SettingsPanelMobile::updateLangButton() {
 void SettingsPanelMobile::onExit() {
     if (HelperHF::onScreenSessionHelper || ManualBooster::boosterPlay()) return;
     BubbleMain* const level = Display::getInstance().game.get();
-    if (Display::isGame() && level && !level->paused()) level->pause(true); // asks the player whether to leave the level
-    if (Display::isMinesweeperGame() && MinesweeperGamePanel::currentInstanse) MinesweeperGamePanel::currentInstanse->quit();
+    if (Display::isGame() && level && !level->isPaused()) level->setPaused(true); // asks the player whether to leave the level
+    if (Display::isMinesweeperGame() && MinesweeperGamePanel::currentInstanse) MinesweeperGamePanel::currentInstanse->askToQuit();
     hide();
 }
 

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "map/SlideOut.h"
+#include "map/SlideOutPanel.h"
 #include "toolkit/buttons/Button.h"
 
 namespace hollyfen {
 
 // The slide-out panel of the settings button. Its buttons are different in the main menu, on the map and in a level.
-class SettingsPanelMobile : public SlideOut {
+class SettingsPanelMobile : public SlideOutPanel {
 public:
     void show() override;
     void updateReportButton(); // makes the report button half transparent while a report is being sent
@@ -15,7 +15,7 @@ public:
 
 protected:
     std::string parseUIClass() const override;
-    int boardWidth() const override { return 126; }
+    int slidingPartWidth() const override { return 126; }
     void onFirstAddedToStage() override;
 
 private:

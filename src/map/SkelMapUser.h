@@ -8,7 +8,7 @@ namespace hollyfen {
 // The animated figure of the player's marker on the map.
 class SkelMapUser : public SkelObject {
 public:
-    static constexpr const char* AVATAR = "Слой 1"; // name of the bone that shows the player's picture
+    static constexpr const char* AVATAR_BONE = "Слой 1"; // name of the bone that shows the player's picture
 
     SkelMapUser() : SkelObject(figure) {}
 

@@ -24,11 +24,11 @@ namespace {
 constexpr int freeGamesPerDay = 5;
 constexpr int tickInterval = 1000, profileTimeout = 3000; // milliseconds
 
-struct Number {
+struct ServerNumber {
     std::string_view section, key;
     int* value;
 };
-constexpr Number serverNumbers[] = {
+constexpr ServerNumber serverNumbers[] = {
     {"statistic", "end_time", &MinerManager::timeLeft},
     {"statistic", "free_games_time", &MinerManager::timeBeforeNextGame},
     {"statistic", "stars", &MinerManager::totalStars},
@@ -49,7 +49,7 @@ bool updateIfOwnEntry(rt::Value& entry) {
     if (entry["name"].text() != "{me}") return false;
     entry.set("name", playerProfile().first_name);
     entry.set("me", true);
-    MinerManager::place = entry["place"].integer();
+    MinerManager::playerPlace = entry["place"].integer();
     MinerManager::totalStars = entry["stars"].integer();
     return true;
 }
@@ -69,7 +69,7 @@ void MinerManager::setEnabled(bool on) {
 
 void MinerManager::clearPlayerData() {
     freeGames = freeAttempts = totalStars = 0;
-    place = lastPlace;
+    playerPlace = defaultPlace;
     topList = rt::Value::list();
 }
 
@@ -82,9 +82,9 @@ void MinerManager::addStars(int count) {
     own->set("stars", totalStars);
     for (; own != entries.begin() && (*std::prev(own))["stars"].integer() < totalStars; --own) {
         rt::Value& overtaken = *std::prev(own);
-        place = overtaken["place"].integer();
-        own->set("place", place);
-        overtaken.set("place", place + 1);
+        playerPlace = overtaken["place"].integer();
+        own->set("place", playerPlace);
+        overtaken.set("place", playerPlace + 1);
         std::swap(*own, overtaken);
     }
 }
@@ -111,22 +111,22 @@ void MinerManager::setData(const rt::Value& minerData) {
         MinerTopListWinner::setPrize(minerData["reward"]);
         MinerTopListWinner::instance().show();
     }
-    if (minerData["names"].isList()) setSmallTop(minerData["names"]);
-    if (minerData["top"].isList()) setBigTop(minerData["top"]);
+    if (minerData["names"].isList()) setSmallTopList(minerData["names"]);
+    if (minerData["top"].isList()) setBigTopList(minerData["top"]);
 }
 
-void MinerManager::up(const rt::Value& data) {
+void MinerManager::updateFromServer(const rt::Value& data) {
     applyServerData(data);
     Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::MINESWEEPER_ACTION_UPDATE));
 }
 
 void MinerManager::applyServerData(const rt::Value& data) {
-    for (const Number& number : serverNumbers) *number.value = data[number.section][number.key].integer(*number.value);
+    for (const ServerNumber& number : serverNumbers) *number.value = data[number.section][number.key].integer(*number.value);
     if (const rt::Value on = data["config"]["enabled"]; on.exists()) setEnabled(on.isText() ? !on.text().empty() : on.boolean());
-    if (!countdownTimer_) countdownTimer_ = rt::timers().every(tickInterval, this, [this] { tick(); });
+    if (!countdownTimer_) countdownTimer_ = rt::timers().everyMilliseconds(tickInterval, this, [this] { tick(); });
 }
 
-void MinerManager::setSmallTop(const rt::Value& list) {
+void MinerManager::setSmallTopList(const rt::Value& list) {
     miner_type = SMALL_TOP;
     topList = list;
     for (rt::Value& entry : topList.items()) {
@@ -135,7 +135,7 @@ void MinerManager::setSmallTop(const rt::Value& list) {
     }
 }
 
-void MinerManager::setBigTop(const rt::Value& list) {
+void MinerManager::setBigTopList(const rt::Value& list) {
     miner_type = BIG_TOP;
     topList = list;
     std::vector<std::string> unknown;
@@ -155,7 +155,7 @@ void MinerManager::setBigTop(const rt::Value& list) {
     rt::timers().cancel(profileTimer_);
     // Start this timer before calling getProfiles(). If the player is a guest, getProfiles() calls onProfilesLoaded()
     // immediately, and onProfilesLoaded() cancels the timer.
-    profileTimer_ = rt::timers().after(profileTimeout, this, [] {});
+    profileTimer_ = rt::timers().afterMilliseconds(profileTimeout, this, [] {});
     PellSocApi::getProfiles(unknown, {this, [this](const SocApiUsers& users) { onProfilesLoaded(users); }});
 }
 

@@ -24,8 +24,8 @@ public:
     static inline int timeLeft = 7000;           // seconds until the tournament ends
     static inline int timeBeforeNextGame = 7000; // seconds until the player gets new free games
     static inline int freeGames = 0, freeAttempts = 0;
-    static constexpr int lastPlace = 99;
-    static inline int totalStars = 0, place = lastPlace;
+    static constexpr int defaultPlace = 99;
+    static inline int totalStars = 0, playerPlace = defaultPlace;
     static inline int costTip = 9;   // price of a hint, in gold
     static inline int costGame = 19; // price of a game, in gold, if no free game is left
     // Tells which list `topList` contains: the list without photos (SMALL_TOP) or with photos (BIG_TOP). Null: not loaded yet.
@@ -36,7 +36,7 @@ public:
     static inline bool isGoToMap = false; // true: after the current game, show the map without opening the lobby
     bool isStarting = false;              // true while the data for the lobby is loading
 
-    static bool enabled() { return enabled_; }
+    static bool isEnabled() { return enabled_; }
     static void setEnabled(bool on); // also shows or hides the mini-game's button on the map
     static void clearPlayerData();   // resets the player's free games, stars and place, and empties the top list
     static void addStars(int count); // adds newly won stars to `totalStars` and to the player's entry in the top list
@@ -45,9 +45,9 @@ public:
     static SocApiUsers friendsToAsk(); // returns the friends whom the player can ask for help after touching a mine
 
     void setData(const rt::Value& minerData);
-    void up(const rt::Value& data);
+    void updateFromServer(const rt::Value& data);
     // True while the players' names and photos for the top list are loading, but for 3 seconds at most.
-    bool waitCallBackAPI() const { return rt::timers().running(profileTimer_); }
+    bool waitCallBackAPI() const { return rt::timers().isRunning(profileTimer_); }
 
 private:
     struct Profile {
@@ -55,8 +55,8 @@ private:
     };
 
     void applyServerData(const rt::Value& data);
-    void setSmallTop(const rt::Value& list);
-    void setBigTop(const rt::Value& list);
+    void setSmallTopList(const rt::Value& list);
+    void setBigTopList(const rt::Value& list);
     void onProfilesLoaded(const SocApiUsers& users);
     void tick();
 

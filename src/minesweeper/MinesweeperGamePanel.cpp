@@ -111,7 +111,7 @@ void MinesweeperGamePanel::setHintEnabled(bool on) {
     button.setAlpha(on ? 1 : disabledAlpha);
 }
 
-void MinesweeperGamePanel::quit() {
+void MinesweeperGamePanel::askToQuit() {
     if (!MinesweeperManager::engineisLockField() && !MinerQuitDialog::isOpen()) MinerQuitDialog::instance().show();
 }
 
@@ -136,7 +136,7 @@ void MinesweeperGamePanel::onBuyHint() {
 void MinesweeperGamePanel::addStars(rt::Point stagePoint, int count, bool fromMine) {
     const rt::Point point = starLayer_->toLocal(stagePoint);
     for (int i = 0; i < count; ++i, ++starsInFlight_) {
-        const auto star = starLayer_->add(StarMinesweeper::factory(fromMine));
+        const auto star = starLayer_->add(StarMinesweeper::create(fromMine));
         star->setX(point.x + rt::visualRandom().between(-starScatter, starScatter));
         star->setY(point.y + rt::visualRandom().between(-starScatter, starScatter));
         star->on(StarMinesweeper::COMPLETE, this, &MinesweeperGamePanel::onStarArrived);

@@ -27,7 +27,7 @@ public:
     // Enables the hint button and the rules button, unless a booster is selected or the field is locked.
     void enableButtons() { setButtonsEnabled(isFree()); }
     void disableButtons() { setButtonsEnabled(false); }
-    void quit(); // asks whether the player wants to give up the game; does nothing while the field is locked
+    void askToQuit(); // asks whether the player wants to give up the game; does nothing while the field is locked
 
     void addStars(rt::Point stagePoint, int count = 1, bool fromMine = false);
     bool collectedAllStas() const { return starsInFlight_ == 0; }

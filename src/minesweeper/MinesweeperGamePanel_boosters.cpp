@@ -16,7 +16,7 @@ constexpr const char* acceptButtons[] = {"boosterAcceptBtnPortr", "boosterAccept
 constexpr const char* lockedFrame = "3";
 constexpr double buttonScale = 0.5, alphaWithoutTarget = 0.5;
 
-bool isLocked(const Booster& booster) { return Main::player.level() < booster.need(); }
+bool isLocked(const Booster& booster) { return Main::player.level() < booster.unlockLevel(); }
 
 } // namespace
 
@@ -48,7 +48,7 @@ void MinesweeperGamePanel::updateBoosters() {
         const bool locked = isLocked(*button->booster());
         button->setSelected(button == selectedButton_);
         button->setFilter(nullptr); // removes the grey colour of locked boosters, because the padlock already marks them
-        button->getChild("iconAdd").setVisible(!locked && UserBoosters::getCountById(button->booster()->number()) < 1);
+        button->getChild("iconAdd").setVisible(!locked && UserBoosters::getCountById(button->booster()->numericId()) < 1);
         button->getChild("icon").setVisible(!locked);
         if (locked) button->getChild<Container>("bg").setFrame(lockedFrame);
     }

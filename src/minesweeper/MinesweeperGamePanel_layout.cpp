@@ -16,7 +16,7 @@ constexpr double minGapToBar = 5; // minimum distance between the field and the 
 // With less space, they would be too small to read.
 constexpr double minShareForControls = 0.17;
 
-double margin() { return 50 * Dim::scale(); }
+double margin() { return 50 * Dim::shortToLongSideRatio(); }
 
 // Moves the object so that one point of its bounds lies at `place`. `share` selects this point: {0, 0} is the top left corner,
 // {1, 1} the bottom right corner. Returns the object's new bounds.
@@ -64,7 +64,7 @@ void MinesweeperGamePanel::layOutPortrait() {
     const double scale = 0.9 * std::min(strip / defaultHintPanelBounds_.height, Dim::W_S / 3.0 / defaultHintPanelBounds_.width);
     const rt::Rect hint = placeAt(rescale(hintPanel(), scale), middle, {Dim::W_S / 2.0, strip / 2});
     placeAt(rescale(getChild("start_bucket"), scale), right, {hint.left() - margin(), strip / 2});
-    rt::DisplayObject& seeds = rescale(getChild("panelSeeds"), goldScale_ * 0.6 * scale * Dim::scale());
+    rt::DisplayObject& seeds = rescale(getChild("panelSeeds"), goldScale_ * 0.6 * scale * Dim::shortToLongSideRatio());
     shrink(seeds, (Dim::W_S - screenEdgeMargin - hint.right() - margin()) / seeds.width());
     rt::DisplayObject& rules = rescale(getChild("rules_btn"), 0.7 * scale);
     const double gap = std::min(margin(), (strip - screenEdgeMargin - seeds.height() - rules.height()) / 2);

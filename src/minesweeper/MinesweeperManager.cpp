@@ -22,7 +22,7 @@ using Manager = MinesweeperManager;
 struct Difficulty {
     int mines;
     const int* winScore;
-    int bombScore;
+    int scorePerMine;
     const char* titleKey;
 };
 constexpr Difficulty difficulties[] = {
@@ -52,7 +52,7 @@ void createGame() {
 
 int MinesweeperManager::getCountBomb(int difficulty) { return difficultyData(difficulty).mines; }
 int MinesweeperManager::getCountStars(int difficulty) { return *difficultyData(difficulty).winScore; }
-int MinesweeperManager::getCostBomb() { return difficultyData(difficulty_).bombScore; }
+int MinesweeperManager::getCostBomb() { return difficultyData(difficulty_).scorePerMine; }
 const char* MinesweeperManager::getTitleKey(int difficulty) { return difficultyData(difficulty).titleKey; }
 
 bool MinesweeperManager::isValidToPlay() { return NetworkChecker::getInstance().networkAvailable(); }
@@ -61,7 +61,7 @@ void MinesweeperManager::prepareToGame() {
     const std::string tester = ServerConfig::settings()["miner_debug_user"].text();
     if (tester.empty() || tester != PellSocApi::network_user_id()) return;
     Log::i("Да, я читер");
-    debug = true;
+    marksMines = true;
 }
 
 void MinesweeperManager::startGame(int difficulty) {
@@ -76,9 +76,9 @@ void MinesweeperManager::closeGame() {
     if (screen) screen->closeGame();
 }
 
-MinerField* MinesweeperManager::engine() { return screen ? &screen->engine() : nullptr; }
-bool MinesweeperManager::engineisLockField() { return !screen || screen->isLeaving() || engine()->isLockField(); }
-int MinesweeperManager::getStarsCell(rt::Point point) { return screen ? engine()->getCostCell(point) : 0; }
+MinerField* MinesweeperManager::field() { return screen ? &screen->field() : nullptr; }
+bool MinesweeperManager::engineisLockField() { return !screen || screen->isLeaving() || field()->isLockField(); }
+int MinesweeperManager::getStarsCell(rt::Point point) { return screen ? field()->getCostCell(point) : 0; }
 rt::Rect MinesweeperManager::fieldBounds() { return screen ? screen->fieldBounds() : rt::Rect(); }
 
 void MinesweeperManager::applyBooster(int booster, rt::Point point) {

@@ -21,7 +21,7 @@ public:
 
     // The fixed score of a won game for each difficulty. The game server can change these values.
     static inline int starsDifficultyEasy = 2600, starsDifficultyMedium = 3100, starsDifficultyHard = 3800;
-    static inline bool debug = false; // true: show a red mark on cells with mines, for testing
+    static inline bool marksMines = false; // true: show a red mark on cells with mines, for testing
 
     static int getComplexity() { return difficulty_; } // returns the difficulty of the current or last game
     static int getCountBomb(int difficulty);
@@ -30,12 +30,12 @@ public:
     static const char* getTitleKey(int difficulty);
 
     static bool isValidToPlay(); // returns true if there is an internet connection; shows a message if there is none
-    static void prepareToGame(); // sets `debug` to true if the player's id is the tester's id in the deployment settings
+    static void prepareToGame(); // sets `marksMines` to true if the player's id is the tester's id in the deployment settings
     static void startGame(int difficulty);
     static void closeGame(); // must be called when the player gives up; closes the mini-game's screen
 
-    static bool activeGame() { return engine() != nullptr; }
-    static MinerField* engine();
+    static bool activeGame() { return field() != nullptr; }
+    static MinerField* field();
     static bool engineisLockField();
     static int getStarsCell(rt::Point point);
     static void applyBooster(int booster, rt::Point point = {});

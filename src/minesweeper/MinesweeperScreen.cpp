@@ -52,7 +52,7 @@ void onReturnedToMap(bool won) {
 void returnToMap(bool won) {
     const auto arrived = [won] {
         LevelLoadingPanel::getInstance().hide();
-        rt::clock().after(secondsBehindLoadingScreen, rt::permanentOwner(), [won] { onReturnedToMap(won); });
+        rt::clock().afterSeconds(secondsBehindLoadingScreen, rt::permanentOwner(), [won] { onReturnedToMap(won); });
     };
     Display::switchScreen(Display::MAP_SCREEN, {.callback = arrived});
 }
@@ -72,8 +72,8 @@ void MinesweeperScreen::onCreated() {
     fieldBackground_ = fieldLayer_->add(MinesweeperBG::create(Manager::FIELD_SIZE, Manager::DEFAULT_SIZE_CELL));
     cellLayer_ = fieldLayer_->add(rt::make<rt::Sprite>());
     cellLayer_->setPosition(Manager::FIELD_X, Manager::FIELD_Y);
-    engine_ = std::make_unique<MinerField>(*cellLayer_, Manager::getCountBomb(Manager::getComplexity()), Manager::FIELD_SIZE);
-    panel_ = gameLayer_->add(rt::make<MinesweeperGamePanel>([this] { return engine_->tryToShowHint(); }));
+    field_ = std::make_unique<MinerField>(*cellLayer_, Manager::getCountBomb(Manager::getComplexity()), Manager::FIELD_SIZE);
+    panel_ = gameLayer_->add(rt::make<MinesweeperGamePanel>([this] { return field_->tryToShowHint(); }));
 }
 
 void MinesweeperScreen::createBackdrop() {
@@ -88,25 +88,25 @@ void MinesweeperScreen::createBackdrop() {
 void MinesweeperScreen::start() {
     addListeners();
     onResize();
-    engine_->start();
+    field_->start();
     SoundManager::playMusic(MSound::THEME_MIMESWEEPER);
     for (const auto parse : {SkelWand::parseData, SkelWandEffect::parseData, SkelLocust::parseData, SkelCat::parseData}) parse();
-    rt::clock().after(secondsBehindLoadingScreen, this, [] { LevelLoadingPanel::getInstance().hide(); });
+    rt::clock().afterSeconds(secondsBehindLoadingScreen, this, [] { LevelLoadingPanel::getInstance().hide(); });
 }
 
 void MinesweeperScreen::addListeners() {
-    engine_->on(SapperEvent::FIRST_EXPLOSION, this, &MinesweeperScreen::onFirstExplosion);
-    engine_->on(SapperEvent::EXPLOSION, this, &MinesweeperScreen::onExplosion);
-    engine_->on(SapperEvent::WIN, this, &MinesweeperScreen::onWin);
-    engine_->on(SapperEvent::UPDATE, this, [this] { panel_->updateScore(engine_->score(), engine_->countToOpenBomb()); });
-    engine_->on(SapperEvent::UNLOCK_BUTTONS, this, [this] {
+    field_->on(SapperEvent::FIRST_EXPLOSION, this, &MinesweeperScreen::onFirstExplosion);
+    field_->on(SapperEvent::EXPLOSION, this, &MinesweeperScreen::onExplosion);
+    field_->on(SapperEvent::WIN, this, &MinesweeperScreen::onWin);
+    field_->on(SapperEvent::UPDATE, this, [this] { panel_->updateScore(field_->score(), field_->countToOpenBomb()); });
+    field_->on(SapperEvent::UNLOCK_BUTTONS, this, [this] {
         if (state_ == State::Playing) panel_->enableButtons();
     });
     panel_->on(SapperEvent::SHOW_HINT, this, [this] {
-        if (state_ == State::Playing) engine_->showHint();
+        if (state_ == State::Playing) field_->showHint();
     });
     panel_->on(SapperEvent::COLLECTED_ALL_STAR, this, &MinesweeperScreen::endGameIfStarsCollected);
-    cellLayer_->on(TOUCH, this, &MinesweeperScreen::onElementTouch);
+    cellLayer_->on(TOUCH, this, &MinesweeperScreen::onCellTouch);
     DimensionManager::dispatcher().on(DimensionManager::RESIZE, this, &MinesweeperScreen::onResize);
 }
 
@@ -128,7 +128,7 @@ void MinesweeperScreen::layOutField() {
     // cells start at MinesweeperManager::FIELD_X (180).
     const double x = Dim::W_S / 2.0 - (BubbleMain::FIELD_X + fieldSide / 2) * scale,
                  y = Dim::H_S / 2.0 - (BubbleMain::FIELD_Y + fieldSide / 2) * scale +
-                     (Dim::isPortrait() ? portraitOffsetY / Dim::scale() : 0);
+                     (Dim::isPortrait() ? portraitOffsetY / Dim::shortToLongSideRatio() : 0);
     fieldLayer_->setScale(scale);
     fieldLayer_->setPosition(std::max(room.left() - bed.left() * scale, std::min(x, room.right() - bed.right() * scale)),
                              std::max(room.top() - bed.top() * scale, std::min(y, room.bottom() - bed.bottom() * scale)));
@@ -139,11 +139,11 @@ rt::Rect MinesweeperScreen::fieldBounds() const { return fieldBackground_->bound
 
 // -- playing
 
-void MinesweeperScreen::onElementTouch(rt::TouchEvent& event) {
+void MinesweeperScreen::onCellTouch(rt::TouchEvent& event) {
     const auto* const view = dynamic_cast<CellView*>(event.touch.target.get());
     if (!view || !event.ended() || event.touch.cancelled || MinesweeperBoosterManager::activeBooster()) return;
     Log::add("onElementTouch pos:", view->posOnField().x, view->posOnField().y);
-    engine_->touch(view->posOnField());
+    field_->touch(view->posOnField());
 }
 
 void MinesweeperScreen::applyBooster(int booster, rt::Point point) {
@@ -151,12 +151,12 @@ void MinesweeperScreen::applyBooster(int booster, rt::Point point) {
                         : booster == ShopListItems::BOOST_CAT    ? &MinerField::applyBoosterCat
                         : booster == ShopListItems::BOOST_LOCUST ? &MinerField::applyBoosterLocust
                                                                  : &MinerField::applyBoosterWand;
-    engine_->startApplyBoosterAnimation();
-    engine_->addStats(MinerEngineStatsEvent::BOOSTER);
+    field_->startApplyBoosterAnimation();
+    field_->addStats(MinerEngineStatsEvent::BOOSTER);
     const auto animation = panel_->boosterLayer().add(rt::make<BoosterAnimation>());
     animation->startAnimation(
-        booster, [this, effect](const MinerField::Cells& cells) { (engine().*effect)(cells); },
-        engine_->getAffectedBoosterCells(booster, point));
+        booster, [this, effect](const MinerField::Cells& cells) { (field().*effect)(cells); },
+        field_->getAffectedBoosterCells(booster, point));
 }
 
 void MinesweeperScreen::onFirstExplosion() {
@@ -165,14 +165,14 @@ void MinesweeperScreen::onFirstExplosion() {
 
 void MinesweeperScreen::continueGame() {
     if (state_ != State::Playing) return;
-    engine_->addStats(MinerEngineStatsEvent::REQUEST);
+    field_->addStats(MinerEngineStatsEvent::REQUEST);
     SoundManager::playMusic(MSound::THEME_MIMESWEEPER);
-    engine_->continueAfterExplode();
+    field_->continueAfterExplode();
 }
 
 void MinesweeperScreen::looseGame() {
     panel_->disableButtons();
-    engine_->explodeAll();
+    field_->explodeAll();
 }
 
 // -- the end of a game
@@ -188,7 +188,7 @@ void MinesweeperScreen::onWin() {
     if (state_ != State::Playing) return;
     state_ = State::Won;
     // Report the win now, so that it counts even if the application exits while the stars are still flying.
-    Connection::endMinerGame(MinerManager::STATUS_WIN, engine_->getResults());
+    Connection::endMinerGame(MinerManager::STATUS_WIN, field_->getResults());
     // A cascade of opening cells can win the game while the player is still selecting a cell for a booster. Cancel this
     // selection.
     MinesweeperBoosterManager::deactivateManualBooster();
@@ -199,14 +199,14 @@ void MinesweeperScreen::onWin() {
 
 void MinesweeperScreen::endGameIfStarsCollected() {
     if (!panel_->collectedAllStas()) return;
-    const OwnedCall<> leave{this, [this] { hideGame(); }};
+    const OwnedCallback<> leave{this, [this] { hideGame(); }};
     if (state_ == State::Won) {
-        panel_->setFinalScore(engine_->score());
+        panel_->setFinalScore(field_->score());
         MinesweeperDialogManager::showWin(leave);
     } else if (state_ == State::Lost) {
-        state_ = State::Reported;
-        Connection::endMinerGame(MinerManager::STATUS_FAIL, engine_->getResults());
-        MinesweeperDialogManager::explosionDialog({this, [this] { playAgain(); }}, leave);
+        state_ = State::NewGameOffered;
+        Connection::endMinerGame(MinerManager::STATUS_FAIL, field_->getResults());
+        MinesweeperDialogManager::explosionDialog({this, [this] { requestNewGame(); }}, leave);
     }
 }
 
@@ -214,19 +214,19 @@ void MinesweeperScreen::endGameIfStarsCollected() {
 void MinesweeperScreen::closeGame() {
     if (state_ == State::Won) return; // the screen closes by itself when all stars have flown to the player's score
     if (state_ == State::Playing || state_ == State::Lost)
-        Connection::endMinerGame(MinerManager::STATUS_FAIL, engine_->getResults());
+        Connection::endMinerGame(MinerManager::STATUS_FAIL, field_->getResults());
     hideGame();
 }
 
-void MinesweeperScreen::playAgain() {
-    if (state_ != State::Reported) return;
+void MinesweeperScreen::requestNewGame() {
+    if (state_ != State::NewGameOffered) return;
     Connection::startMinerGame(Manager::getComplexity() + 1, {this, [this] { restartGame(); }}, {this, [this] { hideGame(); }});
 }
 
 void MinesweeperScreen::restartGame() {
-    if (state_ != State::Reported) return;
+    if (state_ != State::NewGameOffered) return;
     state_ = State::Playing;
-    engine_->restart();
+    field_->restart();
     SoundManager::playMusic(MSound::THEME_MIMESWEEPER);
     panel_->restart();
 }
@@ -246,10 +246,10 @@ void MinesweeperScreen::hideGame() {
 
 void MinesweeperScreen::destroyGame() {
     Log::add("MinesweeperManager.destroyGame");
-    MinesweeperBoosterManager::destructor();
+    MinesweeperBoosterManager::reset();
     MinesweeperDialogManager::destroyGameDialogs();
     dispose();
-    engine_ = nullptr;
+    field_ = nullptr;
     Root3dAsset::unloadRes_BOOSTERS();
     Root3dAsset::unloadAsset(Root3dAsset::ATLAS_CRYSTALS_MAIN);
     Root3dAsset::unloadAsset(backdropName());

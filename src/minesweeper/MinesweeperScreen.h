@@ -16,7 +16,7 @@ public:
     ~MinesweeperScreen() override;
 
     void start(); // must be called after the screen has been added to the stage
-    MinerField& engine() const { return *engine_; }
+    MinerField& field() const { return *field_; }
     rt::Rect fieldBounds() const;
     bool isLeaving() const { return state_ == State::Leaving; }
     void applyBooster(int booster, rt::Point point);
@@ -28,17 +28,17 @@ protected:
 private:
     enum class State {
         Playing,
-        Won,      // stars may still be flying to the bucket
-        Lost,     // stars may still be flying to the bucket
-        Reported, // the loss was reported to the server, and a window offers a new game
-        Leaving   // the screen is closing
+        Won,            // stars may still be flying to the bucket
+        Lost,           // stars may still be flying to the bucket
+        NewGameOffered, // the loss was reported to the server, and a window offers a new game
+        Leaving         // the screen is closing
     };
 
     void createBackdrop();
     void addListeners();
     void onResize();
     void layOutField();
-    void onElementTouch(rt::TouchEvent& event);
+    void onCellTouch(rt::TouchEvent& event);
 
     void onFirstExplosion();
     void continueGame();
@@ -46,7 +46,7 @@ private:
     void onExplosion();
     void onWin();
     void endGameIfStarsCollected();
-    void playAgain();
+    void requestNewGame();
     void restartGame();
     void hideGame();
     void destroyGame();
@@ -54,7 +54,7 @@ private:
     rt::DisplayPtr backdrop_, fieldBackground_;
     // `gameLayer_` contains `fieldLayer_` and `panel_`; `fieldLayer_` contains `fieldBackground_` and `cellLayer_`.
     rt::SpritePtr gameLayer_, fieldLayer_, cellLayer_;
-    std::unique_ptr<MinerField> engine_;
+    std::unique_ptr<MinerField> field_;
     std::shared_ptr<MinesweeperGamePanel> panel_;
     State state_ = State::Playing;
 };

@@ -30,7 +30,7 @@ void CompetitionDialog::fillLayout() {
     setTextOf("header", LangManager::get("competition_title"));
     setTextOf("desc_text", invitation_["text"].text());
     onPress("btnJoin", LangManager::get("competition_button"), [this] {
-        if (closed() || !NetworkChecker::getInstance().networkAvailable()) return;
+        if (isClosingOrClosed() || !NetworkChecker::getInstance().networkAvailable()) return;
         rt::device().systemServices->openLink(PellSocApi::APP_GROUP_URL);
         hide();
     });

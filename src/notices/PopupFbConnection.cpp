@@ -15,7 +15,7 @@ void PopupFbConnection::fillLayout() {
     setTextOf("lives_text", LangManager::get("free_life_fb_mob"));
     setTextOf("race_text", LangManager::get("beat_friend_fb_mob"));
     onPress("btnLogin", LangManager::get("login_in_fb_mob"), [this] {
-        if (closed()) return;
+        if (isClosingOrClosed()) return;
         hide();
         isShowingSpinner_ = true;
         LevelLoadingPanel::getInstance().showSuperImmortalSpinner();

@@ -9,7 +9,7 @@ namespace hollyfen {
 namespace {
 
 constexpr std::string_view notificationKinds[] = {"lives", "wheel", "quests", "purchases", "all"};
-constexpr double overruledRowAlpha = 0.45;
+constexpr double disabledRowAlpha = 0.45;
 
 // Returns the key under which the setting of a row is stored. The setting is true if the row's notifications are switched off.
 // CorvidCoreMobile reads the same settings.
@@ -52,7 +52,7 @@ void PushSettingDialogMobile::updateSwitchRows() {
     for (const Switch& each : switches_) {
         auto& row = getChild<CheckRow>(each.kind);
         row.setTicked(each.isOn);
-        row.setAlpha(all.isOn || &each == &all ? 1 : overruledRowAlpha);
+        row.setAlpha(all.isOn || &each == &all ? 1 : disabledRowAlpha);
     }
 }
 

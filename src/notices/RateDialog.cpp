@@ -13,7 +13,7 @@
 namespace hollyfen {
 
 void RateDialog::fillLayout() {
-    const auto mayAct = [this] { return !closed() && NetworkChecker::getInstance().networkAvailable(); };
+    const auto mayAct = [this] { return !isClosingOrClosed() && NetworkChecker::getInstance().networkAvailable(); };
     setTextOf("header", LangManager::get("rate_title"));
     setTextOf("desc_text", LangManager::get("rate_desc"));
     onPress("btnRate", LangManager::get("rate_button"), [this, mayAct] {

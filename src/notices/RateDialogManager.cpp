@@ -12,11 +12,11 @@ namespace {
 
 constexpr const char* countersKey = "new_rate_dialog";
 constexpr const char* permanentSettingsKey = "new_rate_dialog_never";
-constexpr int maxLevelWithoutDialog = 10, levelsAfterClose = 10;
+constexpr int maxLevelWithoutDialog = 10, levelsBetweenDialogs = 10;
 constexpr double minTimeSinceInstall = 3 * Timestamp::DAY * 1000.0; // milliseconds
 constexpr int minFailsBeforeWin = 2, minWinsInARow = 3;
 
-double now() { return double(Timestamp::time()) * 1000; }
+double nowInMilliseconds() { return double(Timestamp::serverTime()) * 1000; }
 int counter(const char* name) { return SharedManager::getSetting(countersKey, name).integer(); }
 
 void setCounters(int wins, int fails) {
@@ -26,14 +26,15 @@ void setCounters(int wins, int fails) {
 
 } // namespace
 
-void RateDialogManager::firstLaunch() { SharedManager::setSetting(permanentSettingsKey, "firstData", now()); }
+void RateDialogManager::firstLaunch() { SharedManager::setSetting(permanentSettingsKey, "firstData", nowInMilliseconds()); }
 
 bool RateDialogManager::canAskForRating() {
     const int level = Main::player.level();
     return !Connection::STORE_LINK.empty() && level > maxLevelWithoutDialog &&
-           level >= counter("levelAfterClose") + levelsAfterClose &&
+           level >= counter("levelAfterClose") + levelsBetweenDialogs &&
            !SharedManager::getSetting(permanentSettingsKey, "isNever").boolean() &&
-           now() - SharedManager::getOrSetSettingByDefaultVal(permanentSettingsKey, "firstData", now()).number() >=
+           nowInMilliseconds() -
+                   SharedManager::getOrSetSettingByDefaultVal(permanentSettingsKey, "firstData", nowInMilliseconds()).number() >=
                minTimeSinceInstall;
 }
 

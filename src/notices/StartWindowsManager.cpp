@@ -18,7 +18,7 @@ struct StartWindowsManager::Window {
     std::string_view name;
     // Opens the window. Null: other code opens the window. This class then only counts the window, and stores when the window was
     // shown.
-    void (*show)() = nullptr;
+    void (*opener)() = nullptr;
     bool (*exists)() = nullptr;
     int DELAY_SHOW = 0; // after the window was shown, it is not shown again for this number of seconds
     // `countsTowardsLimit`: see `MAX_WINDOWS_PER_RUN`. `waitsForMap`: true if the window can only open on the map.
@@ -37,22 +37,23 @@ bool exists() {
 
 constexpr Window windows[] = {
     {.name = "WheelDialog",
-     .show = [] { WheelDialog::getInstance().showNow(); },
+     .opener = [] { WheelDialog::getInstance().showNow(); },
      .exists = exists<WheelDialog>,
      .countsTowardsLimit = false}, // because the player opens this window
-    {.name = "SeedsSaleDialog", .show = [] { SeedsSaleDialog::getInstance().show(); }, .exists = exists<SeedsSaleDialog>},
+    {.name = "SeedsSaleDialog", .opener = [] { SeedsSaleDialog::getInstance().show(); }, .exists = exists<SeedsSaleDialog>},
     {.name = "CompetitionDialog",
-     .show = [] { CompetitionDialog::getInstance().show(); },
+     .opener = [] { CompetitionDialog::getInstance().show(); },
      .exists = exists<CompetitionDialog>,
      .waitsForMap = true},
     {.name = "ActionDialog", .DELAY_SHOW = Timestamp::DAY},
 };
 
-double now() { return double(Timestamp::time()) * 1000; }
+double nowInMilliseconds() { return double(Timestamp::serverTime()) * 1000; }
 
 bool isDue(const Window& window) {
     const rt::Value last = SharedManager::getSetting(window.name, "last_date");
-    return window.DELAY_SHOW == 0 || !last.exists() || now() - last.date().milliseconds >= window.DELAY_SHOW * 1000.0;
+    return window.DELAY_SHOW == 0 || !last.exists() ||
+           nowInMilliseconds() - last.date().milliseconds >= window.DELAY_SHOW * 1000.0;
 }
 
 } // namespace
@@ -102,23 +103,23 @@ void StartWindowsManager::showFrontWindow() {
         if (window.countsTowardsLimit && shownCount_ >= MAX_WINDOWS_PER_RUN) continue;
         if (HelperHF::onScreen || (window.waitsForMap && !Display::isMap())) {
             if (HelperHF::onScreen && !retryTimer_) Log::i("Tutorial is active, skip to show " + std::string(window.name));
-            retryTimer_ = rt::timers().after(retryDelay, rt::permanentOwner(), [this] { showFrontWindow(); });
+            retryTimer_ = rt::timers().afterMilliseconds(retryDelay, rt::permanentOwner(), [this] { showFrontWindow(); });
             return;
         }
-        if (open(window) && window.show) return;
+        if (open(window) && window.opener) return;
     }
 }
 
 bool StartWindowsManager::open(const Window& window) {
-    if (window.show) {
+    if (window.opener) {
         frontState_ = FrontState::Opening;
-        rt::runGuarded("a start window", window.show);
+        rt::runGuarded("a start window", window.opener);
         if (!window.exists()) return false;
         frontState_ = FrontState::Opened;
     }
     if (window.countsTowardsLimit) ++shownCount_;
     SharedManager::setSetting(window.name, "hasShown", 1);
-    SharedManager::setSetting(window.name, "last_date", rt::Value::Date{now()});
+    SharedManager::setSetting(window.name, "last_date", rt::Value::Date{nowInMilliseconds()});
     return true;
 }
 

@@ -26,7 +26,7 @@ void SyncDialog::compareSaves() {
     // The player chooses between the save on this device and the server's save. Add this device's latest changes, such as bought
     // gold, to the server's save too. The player then keeps the gold, whichever save they choose.
     if (comparedSave_) comparedSave_.addLocalChangesTo(there, localSave_);
-    comparedSave_ = KnownSave(localSave_);
+    comparedSave_ = KnownServerData(localSave_);
     const auto level = [](const rt::Value& save) { return save["user"]["level"].integer(); };
     const auto boosters = [](const rt::Value& save) { return Connection::countBoosters(save["user_boosters"]); };
     const auto gold = [](const rt::Value& save) { return save["user"]["coins"].integer(); };
@@ -35,7 +35,7 @@ void SyncDialog::compareSaves() {
     if (currentState() != CREATED) showDeviceInfos();
 }
 
-void SyncDialog::dropConflict() {
+void SyncDialog::discardSaveConflict() {
     rewriteFromServer = {};
     if (hasInstance()) existingInstance()->destruct();
 }
@@ -59,10 +59,11 @@ Container& SyncDialog::deviceCard(std::size_t index) const { return getChild<Con
 void SyncDialog::fillLayout() {
     setTextOf("header", LangManager::get("sync_title"));
     setTextOf("desc_text", LangManager::get("sync_desc"));
-    onPress("btnSelect", LangManager::get("sync_select"), [this] { onSelect(); });
-    for (std::size_t i = 0; i < deviceInfos_.size(); ++i) deviceCard(i).on(Button::TRIGGERED, this, [this, i] { select(i); });
+    onPress("btnSelect", LangManager::get("sync_select"), [this] { confirmSelection(); });
+    for (std::size_t i = 0; i < deviceInfos_.size(); ++i)
+        deviceCard(i).on(Button::TRIGGERED, this, [this, i] { selectDevice(i); });
     showDeviceInfos();
-    select(selectedIndex_);
+    selectDevice(selectedIndex_);
 }
 
 void SyncDialog::showDeviceInfos() {
@@ -78,13 +79,13 @@ void SyncDialog::showDeviceInfos() {
     }
 }
 
-void SyncDialog::select(std::size_t index) {
+void SyncDialog::selectDevice(std::size_t index) {
     selectedIndex_ = index;
     for (std::size_t i = 0; i < deviceInfos_.size(); ++i)
         for (const char* const mark : {"glow", "tick"}) deviceCard(i).getChild(mark).setVisible(i == index);
 }
 
-void SyncDialog::onSelect() {
+void SyncDialog::confirmSelection() {
     if (std::exchange(hasChosen_, true)) return;
     rewriteFromServer = {};
     hide();

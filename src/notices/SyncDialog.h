@@ -1,6 +1,6 @@
 #pragma once
 
-#include "server/KnownSave.h"
+#include "server/KnownServerData.h"
 #include "toolkit/windows/SingleDialog.h"
 
 #include <array>
@@ -19,7 +19,7 @@ public:
     // - `onDevice2Callback` must replace this device's save with the server's save
     static inline std::function<void()> onDevice1Callback, onDevice2Callback;
     static void checkRewriteFromServer(); // opens the window if the player must choose a save
-    static void dropConflict();           // closes the window without a choice; called when the player logs in or out
+    static void discardSaveConflict();    // closes the window without a choice; called when the player logs in or out
 
     void initDeviceInfo1(int level, int boosters, int gold, const std::string& tablet) {
         deviceInfos_[0] = {level, boosters, gold, tablet == "1"};
@@ -46,12 +46,12 @@ private:
     Container& deviceCard(std::size_t index) const;
     void compareSaves();
     void showDeviceInfos();
-    void select(std::size_t index);
-    void onSelect();
+    void selectDevice(std::size_t index);
+    void confirmSelection();
 
     std::array<DeviceInfo, 2> deviceInfos_;
     rt::Value localSave_;
-    KnownSave comparedSave_;
+    KnownServerData comparedSave_;
     std::size_t selectedIndex_ = 1;
     bool hasChosen_ = false;
 };

@@ -28,7 +28,7 @@ bool isNeededByActiveQuest(std::string_view key) {
     });
 }
 
-int starredMushroomLevelCount() {
+int wonMushroomLevelCount() {
     int count = 0;
     for (int level = 1; level <= Main::player.level(); ++level) {
         const std::vector<int>& mushrooms = Userlevels::mushrooms_level;
@@ -40,7 +40,7 @@ int starredMushroomLevelCount() {
 // Returns the current progress of a condition that depends on the player's stars on certain levels. For all other conditions,
 // returns std::nullopt.
 std::optional<int> starProgressOf(const QuestConditionItem& condition) {
-    if (condition.type == QuestEvent::MUSHROOMS_MAX_STARS) return starredMushroomLevelCount();
+    if (condition.type == QuestEvent::MUSHROOMS_MAX_STARS) return wonMushroomLevelCount();
     const bool everyStar = condition.type == QuestEvent::COLLECT_STARS;
     if (!everyStar && condition.type != QuestEvent::MAX_STARS_CONTRACT) return {};
     int value = 0;
@@ -83,7 +83,7 @@ void CompleteCheckers::checkStarsContract() {
     for (const auto& quest : quests().active_quests()) {
         if (quest->state() != QuestItem::STATE_ACTIVE) continue;
         for (const auto& condition : QuestItem::Conditions(quest->complete_conditions))
-            if (const auto value = starProgressOf(*condition); value && *value > condition->have())
+            if (const auto value = starProgressOf(*condition); value && *value > condition->progress())
                 quests().trackProgressOf(*quest, *condition, *value);
     }
 }

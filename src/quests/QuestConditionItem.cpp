@@ -9,7 +9,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::string_view countedLevelMark = ".1";
+constexpr std::string_view countedLevelSuffix = ".1";
 
 std::vector<std::string> splitAtCommas(const std::string& list) {
     std::vector<std::string> entries;
@@ -20,7 +20,7 @@ std::vector<std::string> splitAtCommas(const std::string& list) {
 
 } // namespace
 
-std::shared_ptr<QuestConditionItem> QuestConditionItem::factory(const rt::Value& record) {
+std::shared_ptr<QuestConditionItem> QuestConditionItem::create(const rt::Value& record) {
     if (!record.isRecord()) return nullptr;
     const auto condition = std::make_shared<QuestConditionItem>();
     condition->setData(record);
@@ -36,10 +36,10 @@ int QuestConditionItem::newProgress(int trackType, int have, int value) {
 void QuestConditionItem::setData(const rt::Value& record) {
     id = record["id"].integer();
     item_id = record["item_id"].integer(item_id);
-    need = record["need"].integer(need);
+    requiredProgress = record["need"].integer(requiredProgress);
     track_type = record["track_type"].integer(track_type);
     type = record["type"].text(type);
-    description = record["description"].text(description);
+    descriptionKey = record["description"].text(descriptionKey);
     if (record.has("levels_required")) levels_required = splitAtCommas(record["levels_required"].text());
     setProgress(record["have"].integer(progress_)); // must be last, because the listeners of CHANGE read the other members
 }
@@ -48,22 +48,24 @@ void QuestConditionItem::setProgress(int have) {
     if (std::exchange(progress_, have) != have) dispatch(CHANGE);
 }
 
-bool QuestConditionItem::ready() const { return type == QuestEvent::LEVEL_IS ? progress_ == need : progress_ >= need; }
+bool QuestConditionItem::isMet() const {
+    return type == QuestEvent::LEVEL_IS ? progress_ == requiredProgress : progress_ >= requiredProgress;
+}
 
 bool QuestConditionItem::markLevelAsCounted(int level) {
     const auto open = std::ranges::find_if(levels_required, [level](const std::string& entry) {
-        return !entry.ends_with(countedLevelMark) && rt::Value(entry).integer(-1) == level;
+        return !entry.ends_with(countedLevelSuffix) && rt::Value(entry).integer(-1) == level;
     });
     if (open == levels_required.end()) return false;
-    *open += countedLevelMark;
+    *open += countedLevelSuffix;
     return true;
 }
 
 void QuestConditionItem::destroy() {
-    need = progress_ = track_type = -1;
+    requiredProgress = progress_ = track_type = -1;
     levels_required.clear();
     type.clear();
-    description.clear();
+    descriptionKey.clear();
 }
 
 } // namespace hollyfen

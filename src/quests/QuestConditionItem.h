@@ -8,22 +8,22 @@
 
 namespace hollyfen {
 
-// A condition for starting or completing a quest. It is met when the player's `have` reaches `need`.
+// A condition for starting or completing a quest. It is met when the player's progress reaches `requiredProgress`.
 class QuestConditionItem : public rt::Dispatcher {
 public:
-    static constexpr const char* CHANGE = "change"; // event: `have` has changed
-    // Values of `track_type`. ACCUMULATIVE: each reported value is added to `have`. INSTANTANEOUS: each reported value
-    // replaces `have`.
+    static constexpr const char* CHANGE = "change"; // event: the progress has changed
+    // Values of `track_type`. ACCUMULATIVE: each reported value is added to the progress. INSTANTANEOUS: each reported value
+    // replaces the progress.
     static constexpr int ACCUMULATIVE = 0, INSTANTANEOUS = 1;
 
     // Creates a condition from its stored data. Returns null if this data is not a record.
-    static std::shared_ptr<QuestConditionItem> factory(const rt::Value& record);
+    static std::shared_ptr<QuestConditionItem> create(const rt::Value& record);
     // Returns the progress after `value` was reported. `have` is the progress before the report.
     static int newProgress(int trackType, int have, int value);
 
-    int id = -1, item_id = -1, need = -1, track_type = -1;
-    std::string type;        // the event or value that the condition counts; one of the constants in QuestEvent
-    std::string description; // key of the text that describes the condition; empty: use the default text for `type`
+    int id = -1, item_id = -1, requiredProgress = -1, track_type = -1;
+    std::string type;           // the event or value that the condition counts; one of the constants in QuestEvent
+    std::string descriptionKey; // key of the text that describes the condition; empty: use the default text for `type`
     // Numbers of the levels on which the condition counts wins or stars. The suffix ".1" marks a level whose win was already
     // counted, for example "30.1".
     std::vector<std::string> levels_required;
@@ -31,10 +31,10 @@ public:
     // Reads the condition from its stored data. If a value is missing in the record, the member keeps its old value, except for
     // `id`, which becomes 0.
     void setData(const rt::Value& record);
-    int have() const { return progress_; }
+    int progress() const { return progress_; }
     void setProgress(int have);
     void updateProgress(int value) { setProgress(newProgress(track_type, progress_, value)); }
-    bool ready() const;
+    bool isMet() const;
     bool countsEvent(std::string_view key, int itemId) const { return type == key && item_id == itemId; }
     // Marks a level in `levels_required` as counted. Returns false if the level is not in the list or was already counted.
     bool markLevelAsCounted(int level);

@@ -10,11 +10,11 @@
 namespace hollyfen {
 namespace {
 
-bool areAllMet(const QuestItem::Conditions& list) { return std::ranges::all_of(list, &QuestConditionItem::ready); }
+bool areAllMet(const QuestItem::Conditions& list) { return std::ranges::all_of(list, &QuestConditionItem::isMet); }
 
 } // namespace
 
-std::shared_ptr<QuestItem> QuestItem::factory(const rt::Value& record) {
+std::shared_ptr<QuestItem> QuestItem::create(const rt::Value& record) {
     if (!record.isRecord()) return nullptr;
     const auto quest = std::make_shared<QuestItem>();
     quest->setData(record);
@@ -51,7 +51,7 @@ void QuestItem::mergeConditions(const rt::Value& records, Conditions& list) {
         if (const auto condition = known == list.end() ? nullptr : *known)
             condition->setData(record);
         else if (record.isRecord())
-            list.push_back(QuestConditionItem::factory(record));
+            list.push_back(QuestConditionItem::create(record));
     }
 }
 
@@ -73,7 +73,7 @@ void QuestItem::waitForStart() {
 }
 
 void QuestItem::waitForComplete() {
-    release();
+    stopListeningToConditions();
     for (const auto& condition : complete_conditions) condition->on(QuestConditionItem::CHANGE, this, &QuestItem::checkComplete);
 }
 
@@ -83,12 +83,12 @@ void QuestItem::checkStart() {
 
 void QuestItem::checkComplete() {
     if (state_ != STATE_ACTIVE || quest_id < 0 || !areAllMet(complete_conditions)) return;
-    release();
+    stopListeningToConditions();
     Log::i("[Quest]", quest_id, "is done");
     setState(STATE_DONE);
 }
 
-void QuestItem::release() {
+void QuestItem::stopListeningToConditions() {
     for (const Conditions* const list : {&start_conditions, &complete_conditions})
         for (const auto& condition : *list) condition->off(QuestConditionItem::CHANGE, this);
 }
@@ -97,7 +97,7 @@ void QuestItem::destroy() {
     const auto self = shared_from_this();
     quest_id = -1;
     dispatch(QuestEvent::QUEST_DESTROY);
-    release();
+    stopListeningToConditions();
     for (Conditions* const list : {&start_conditions, &complete_conditions})
         for (const auto& condition : std::exchange(*list, {})) condition->destroy();
     title = description = giver = {};

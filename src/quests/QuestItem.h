@@ -26,7 +26,7 @@ public:
     };
 
     // Creates a quest from its stored data. Returns null if this data is not a record.
-    static std::shared_ptr<QuestItem> factory(const rt::Value& record);
+    static std::shared_ptr<QuestItem> create(const rt::Value& record);
     static QuestConditionItem* getConditionByType(std::string_view type, const Conditions& list);
 
     int quest_id = -1, skipPrice = -1;
@@ -48,8 +48,8 @@ public:
     void waitForStart();
     void waitForComplete();
     void checkComplete();
-    void release(); // removes this quest's listeners from its conditions
-    void destroy(); // sets `quest_id` to -1, dispatches QUEST_DESTROY and deletes the conditions
+    void stopListeningToConditions(); // removes this quest's listeners from its conditions
+    void destroy();                   // sets `quest_id` to -1, dispatches QUEST_DESTROY and deletes the conditions
 
 private:
     void checkStart();

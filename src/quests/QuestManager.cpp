@@ -36,7 +36,7 @@ QuestManager& QuestManager::instance() {
     return *instance_;
 }
 
-void QuestManager::destructor() {
+void QuestManager::releaseInstance() {
     if (!instance_) return;
     instance_->destructLocalStorage();
     rt::releaseLater(std::exchange(instance_, nullptr));
@@ -79,7 +79,7 @@ void QuestManager::setLocalStorage(std::shared_ptr<Storage> storage) {
     destructLocalStorage();
     if (!storage) return dispatch(NetworkEvent::QUEST);
     localStorage_ = std::move(storage);
-    localStorage_->sync();
+    localStorage_->syncWithCurrentSave();
     localStorage_->on(Storage::CHANGE, this, &QuestManager::onStorageChange);
     init();
 }
@@ -95,7 +95,7 @@ void QuestManager::init() {
     Log::i("[Quest] init", PellSocApi::network());
     reloadQuests();
     initInActiveQuests();
-    applyWonProgress();
+    applyWonLevelProgress();
 }
 
 void QuestManager::onStorageChange(const rt::Event& event) {
@@ -137,13 +137,13 @@ void QuestManager::reloadQuests() {
 }
 
 // Calls checkAll(), and repeats it if a quest has changed in the meantime. When a quest changes during checkAll(), runCheckers()
-// is called again. This second call only sets `checkAgain_`, which makes the first call repeat checkAll().
+// is called again. This second call only sets `needsAnotherCheck_`, which makes the first call repeat checkAll().
 void QuestManager::runCheckers() {
-    checkAgain_ = true;
-    if (std::exchange(checking_, true)) return;
-    for (int round = 0; round < maxCheckRounds && std::exchange(checkAgain_, false); ++round)
+    needsAnotherCheck_ = true;
+    if (std::exchange(isChecking_, true)) return;
+    for (int round = 0; round < maxCheckRounds && std::exchange(needsAnotherCheck_, false); ++round)
         rt::runGuarded("checking the quests", &CompleteCheckers::checkAll);
-    checking_ = false;
+    isChecking_ = false;
 }
 
 void QuestManager::initInActiveQuests() {
@@ -163,7 +163,7 @@ void QuestManager::initInActiveQuests() {
 // -- state changes of a quest
 
 std::shared_ptr<QuestItem> QuestManager::createWatchedQuest(const rt::Value& record) {
-    const auto quest = QuestItem::factory(record);
+    const auto quest = QuestItem::create(record);
     quest->on(QuestEvent::QUEST_STATE_CHANGE, this, [this, &quest = *quest] { onStateChange(quest); });
     return quest;
 }
@@ -171,13 +171,13 @@ std::shared_ptr<QuestItem> QuestManager::createWatchedQuest(const rt::Value& rec
 void QuestManager::onStateChange(QuestItem& quest) {
     const int state = quest.state();
     if (quest.quest_id < 0) return;
-    if (state == QuestItem::STATE_NEW) return start(quest.shared_from_this());
-    if (state == QuestItem::STATE_COMPLETE) return complete(quest.shared_from_this());
+    if (state == QuestItem::STATE_NEW) return startQuest(quest.shared_from_this());
+    if (state == QuestItem::STATE_COMPLETE) return completeQuest(quest.shared_from_this());
     if (std::ranges::count(QuestItem::updateStateList, state) > 0) sendQuestState(Storage::UPDATE, quest);
     if (state == QuestItem::STATE_ACTIVE) runCheckers();
 }
 
-void QuestManager::start(const std::shared_ptr<QuestItem>& quest) {
+void QuestManager::startQuest(const std::shared_ptr<QuestItem>& quest) {
     // Do nothing if the server has already reported that the player has started or finished this quest on another device.
     if (std::erase(inActiveQuests_, quest) == 0 || isPassed(quest->quest_id) || activeQuest(quest->quest_id)) return;
     activeQuests_.push_back(quest);
@@ -185,7 +185,7 @@ void QuestManager::start(const std::shared_ptr<QuestItem>& quest) {
     sendQuestState(Storage::START, *quest);
 }
 
-void QuestManager::complete(const std::shared_ptr<QuestItem>& quest) {
+void QuestManager::completeQuest(const std::shared_ptr<QuestItem>& quest) {
     const int id = justDeletedQuestId_ = quest->quest_id;
     std::erase(activeQuests_, quest);
     sendQuestState(Storage::COMPLETE, *quest);
@@ -195,10 +195,10 @@ void QuestManager::complete(const std::shared_ptr<QuestItem>& quest) {
 }
 
 void QuestManager::sendQuestState(const char* action, const QuestItem& quest) {
-    send(rt::Value::record({{"a", action}, {"id", quest.quest_id}, {"st", quest.state()}}));
+    sendToStorage(rt::Value::record({{"a", action}, {"id", quest.quest_id}, {"st", quest.state()}}));
 }
 
-void QuestManager::send(const rt::Value& message) {
+void QuestManager::sendToStorage(const rt::Value& message) {
     Log::i("[Quest] send", message);
     if (localStorage_) localStorage_->saveProgress(message);
 }

@@ -27,7 +27,7 @@ public:
 
     static QuestManager& instance();
     static bool hasInstance() { return instance_ != nullptr; }
-    static void destructor();
+    static void releaseInstance();
 
     // `isQuestNew`: there is a new quest. `isQuestDone`: a quest is finished, but its reward was not paid yet. The local
     // notifications use these flags after the QuestManager has been destroyed.
@@ -68,12 +68,14 @@ public:
     rt::Value queuedProgress() const;           // returns the contents of both queues as a list of [key, sum, item id]
     void clearQueues();
     // Name of the member of the save that stores the quest progress from a won level. The progress has the format of
-    // queuedProgress(). It stays in the save until applyWonProgress() reports it to the quests.
-    static constexpr const char* WON_PROGRESS_KEY = "quest_counts";
-    void applyWonProgress(); // reports the progress that is stored under WON_PROGRESS_KEY, and removes it from the save
+    // queuedProgress(). It stays in the save until applyWonLevelProgress() reports it to the quests.
+    static constexpr const char* WON_LEVEL_PROGRESS_KEY = "quest_counts";
+    void
+    applyWonLevelProgress(); // reports the progress that is stored under WON_LEVEL_PROGRESS_KEY, and removes it from the save
 
 private:
-    using Queue = std::map<std::pair<std::string, int>, int>; // maps event key and item id to the sum of the reported values
+    using ProgressQueue =
+        std::map<std::pair<std::string, int>, int>; // maps event key and item id to the sum of the reported values
 
     QuestManager() = default;
     static bool areQuestsEnabled(const char* call);
@@ -85,18 +87,18 @@ private:
     void destroyQuests();
     std::shared_ptr<QuestItem> createWatchedQuest(const rt::Value& record);
     void onStateChange(QuestItem& quest);
-    void start(const std::shared_ptr<QuestItem>& quest);
-    void complete(const std::shared_ptr<QuestItem>& quest);
+    void startQuest(const std::shared_ptr<QuestItem>& quest);
+    void completeQuest(const std::shared_ptr<QuestItem>& quest);
     void sendQuestState(const char* action, const QuestItem& quest);
-    void send(const rt::Value& message);
-    void applyQueue(const Queue& queue);
+    void sendToStorage(const rt::Value& message);
+    void applyQueue(const ProgressQueue& queue);
 
     static inline std::shared_ptr<QuestManager> instance_;
     std::shared_ptr<QuestMobileLocalStorage> localStorage_;
     Quests activeQuests_, inActiveQuests_;
-    Queue dataToSend_, dataToSendWinLevel_;
+    ProgressQueue dataToSend_, dataToSendWinLevel_;
     int justDeletedQuestId_ = -1;
-    bool checking_ = false, checkAgain_ = false;
+    bool isChecking_ = false, needsAnotherCheck_ = false;
 };
 
 } // namespace hollyfen

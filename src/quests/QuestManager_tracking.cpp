@@ -41,13 +41,13 @@ void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
         if (quest->state() != QuestItem::STATE_ACTIVE) continue;
         for (const auto& condition : QuestItem::Conditions(quest->complete_conditions)) {
             if (!condition->countsEvent(key, itemId)) continue;
-            changed |= condition->track_type == QuestConditionItem::ACCUMULATIVE || condition->have() != value;
+            changed |= condition->track_type == QuestConditionItem::ACCUMULATIVE || condition->progress() != value;
             condition->updateProgress(value);
         }
     }
     // Store the progress in the save. If updateProgress() has finished a quest, all quests were reloaded from the save, which did
     // not contain the new progress yet. This message makes QuestManager reload them again.
-    if (changed) send(progressMessage(key, value, itemId));
+    if (changed) sendToStorage(progressMessage(key, value, itemId));
 }
 
 void QuestManager::trackProgressOf(const QuestItem& quest, QuestConditionItem& condition, int value) {
@@ -55,7 +55,7 @@ void QuestManager::trackProgressOf(const QuestItem& quest, QuestConditionItem& c
     const Connection::SaveTransaction together;
     const rt::Value message = progressMessage(quest, condition, value);
     condition.updateProgress(value);
-    send(message);
+    sendToStorage(message);
 }
 
 void QuestManager::trackProgressOnLevel(std::string_view key, int level) {
@@ -68,8 +68,9 @@ void QuestManager::trackProgressOnLevel(std::string_view key, int level) {
                 if (quest->state() != QuestItem::STATE_ACTIVE || !condition->markLevelAsCounted(level)) break;
                 rt::Value message = progressMessage(*quest, *condition, 1);
                 message.set("l", fmt::format("{}", fmt::join(condition->levels_required, ",")));
-                condition->setProgress(QuestConditionItem::newProgress(QuestConditionItem::ACCUMULATIVE, condition->have(), 1));
-                send(message);
+                condition->setProgress(
+                    QuestConditionItem::newProgress(QuestConditionItem::ACCUMULATIVE, condition->progress(), 1));
+                sendToStorage(message);
             }
         }
     }
@@ -89,11 +90,11 @@ void QuestManager::queueTrackProgressWinLevel(std::string_view key, int value) {
 
 void QuestManager::sendQueueAfterWin(bool apply) {
     if (!areQuestsEnabled("sendQueueAfterWin")) return;
-    const Queue queue = std::exchange(dataToSendWinLevel_, {});
+    const ProgressQueue queue = std::exchange(dataToSendWinLevel_, {});
     if (apply) applyQueue(queue);
 }
 
-void QuestManager::applyQueue(const Queue& queue) {
+void QuestManager::applyQueue(const ProgressQueue& queue) {
     const Connection::SaveTransaction together;
     for (const auto& [what, sum] : queue) // for BOSS_ON_LEVEL, `what.second` is the number of the level
         what.first == QuestEvent::BOSS_ON_LEVEL ? trackProgressOnLevel(what.first, what.second)
@@ -102,7 +103,7 @@ void QuestManager::applyQueue(const Queue& queue) {
 
 rt::Value QuestManager::queuedProgress() const {
     rt::Value counts = rt::Value::list();
-    for (const Queue& queue : {dataToSend_, dataToSendWinLevel_})
+    for (const ProgressQueue& queue : {dataToSend_, dataToSendWinLevel_})
         for (const auto& [what, sum] : queue) counts.push(rt::Value::list({what.first, sum, what.second}));
     return counts;
 }
@@ -112,14 +113,14 @@ void QuestManager::clearQueues() {
     dataToSendWinLevel_.clear();
 }
 
-void QuestManager::applyWonProgress() {
+void QuestManager::applyWonLevelProgress() {
     if (!localStorage_) return;
     const Connection::SaveTransaction together;
     rt::Value save = Connection::load();
-    const rt::Value counts = save[std::string_view(WON_PROGRESS_KEY)];
-    if (!save.remove(WON_PROGRESS_KEY)) return;
+    const rt::Value counts = save[std::string_view(WON_LEVEL_PROGRESS_KEY)];
+    if (!save.remove(WON_LEVEL_PROGRESS_KEY)) return;
     Connection::save(save);
-    Queue queue;
+    ProgressQueue queue;
     for (const rt::Value& count : counts.items()) queue[{count[0].text(), count[2].integer(-1)}] += count[1].integer();
     applyQueue(queue);
 }

@@ -2,7 +2,7 @@
 
 #include "runtime/net/Http.h"
 #include "server/Connection.h"
-#include "server/KnownSave.h"
+#include "server/KnownServerData.h"
 #include "social/PellSocApi.h"
 
 #include <functional>
@@ -29,32 +29,33 @@ struct Connection::Command {
     void onFailed(); // must be called if there is no usable answer
     // Must be called if the game has asked for the player's data, but the server's answer does not contain this data. Returns
     // true if this has happened at least three times in a row. The game must then stop asking, and upload the save.
-    static bool countAnswerWithoutPlayer();
+    static bool shouldGiveUpAfterMissingPlayerData();
     bool hasFailureHandler() const { return bool(options_.onFailed); }
     // Must be called as soon as the connection for the request is open, because the server may receive the request from then on.
     void onSent() const {
-        if (step_ == Step::Execute && options_.onSent) options_.onSent();
+        if (step_ == Step::SendCommand && options_.onSent) options_.onSent();
     }
 
     const std::string name;
 
 private:
-    // A command takes up to three requests, in this order. `Ask` and `SendSave` are sent only if the player's data on the server
-    // may differ from the data on this device. The login command and all commands of a guest consist only of the step `Execute`.
+    // A command takes up to three requests, in this order. `FetchServerData` and `SendSave` are sent only if the player's data on
+    // the server may differ from the data on this device. The login command and all commands of a guest consist only of the step
+    // `SendCommand`.
     enum class Step {
         None,
-        Ask,      // sends the command "up" without the save; the game merges the data in the answer with the save
-        SendSave, // sends the command "up" to upload the merged save
-        Execute   // sends the command that was passed to `sendCommand`
+        FetchServerData, // sends the command "up" without the save; the game merges the data in the answer with the save
+        SendSave,        // sends the command "up" to upload the merged save
+        SendCommand      // sends the command that was passed to `sendCommand`
     };
 
     bool isGuest() const { return network_ == PellSocApi::NO; }
-    void checkAccount() const;
+    void throwIfAccountChanged() const;
     Step nextStep(bool isUnheard) const;
-    KnownSave knownToServer(const rt::Value& save) const;
-    bool addLocalChangesTo(rt::Value news);
-    KnownSave knownBeforeCommand(const rt::Value& news, bool hasTaken) const;
-    void restoreKnownSave();
+    KnownServerData findExpectedServerData(const rt::Value& save) const;
+    bool mergeLocalChangesInto(rt::Value news);
+    KnownServerData serverDataBeforeCommand(const rt::Value& news, bool hasTaken) const;
+    void restoreStoredServerData();
     void onRefused();
     void endWithCallback(const std::function<void()>& call);
 
@@ -64,12 +65,12 @@ private:
     Step step_ = Step::None;
     // The player's data that the game expects the server to have before the server carries out the command. If the last request
     // uploads the save, this data is the uploaded save. Empty: the server's data is unknown.
-    KnownSave knownSave_;
+    KnownServerData expectedServerData_;
     // The copy of the server's data that the save contained (as `known_to_server`) just before the last request was created.
-    KnownSave knownSaveBefore_;
+    KnownServerData storedServerData_;
     // The value of `localChangeCount` when the last request was created. If `localChangeCount` has increased since then, the game
     // has changed a save without asking the server.
-    int localChangeCountBefore_ = 0;
+    int localChangeCountAtRequest_ = 0;
 };
 
 } // namespace hollyfen

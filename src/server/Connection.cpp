@@ -20,15 +20,16 @@ rt::Dispatcher& Connection::GLOBAL_DISPATCHER() { return Dispatchers::network();
 
 void Connection::sendCommand(const std::string& command, const rt::Value& parameters, CommandOptions outcome) {
     // Another account's save must not be sent with the id of the current account.
-    if (!PellSocApi::isNO()) leaveForeignSave();
+    if (!PellSocApi::isNO()) leaveOtherPlayersSave();
     if (command != COMMAND_AUTH && command != COMMAND_END_MINER_GAME) sendMinerReports();
     if (PellSocApi::isNO()) uploadGuestSaveIfOutdated();
     retryFailedAuth();
     if (command != COMMAND_AUTH && command != COMMAND_QUEST_SAVE) uploadQuestsIfNeeded();
     const auto way = std::make_shared<Command>(command, parameters, std::move(outcome));
     // If the queue is cancelled, the command must call its `onFailed` callback. Otherwise a purchase or a win could be lost.
-    const auto onCancel = way->hasFailureHandler() ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget;
-    ServerLoader::getInstance().append(
+    const auto onCancel =
+        way->hasFailureHandler() ? ServerLoader::OnCancel::CallErrorHandler : ServerLoader::OnCancel::RemoveSilently;
+    ServerLoader::getInstance().enqueue(
         commandServerUrl(), [way] { return way->buildRequest(); },
         [way](const std::string& body, int status) {
             if (!way->handleAnswer(body, status)) ServerLoader::getInstance().repeatRequest();
@@ -45,7 +46,7 @@ void Connection::checkNetwork(std::function<void(bool reachable)> then) {
     NetworkChecker::getInstance().checkNetwork({rt::permanentOwner(), answered}, false, true);
 }
 
-rt::Value Connection::commandRecord(const std::string& command, const rt::Value& parameters, const KnownSave& carried) {
+rt::Value Connection::commandRecord(const std::string& command, const rt::Value& parameters, const KnownServerData& carried) {
     rt::Value record = parameters.isRecord() ? parameters.copy() : rt::Value::record();
     const rt::Value save = load();
     std::string user = getUserID();
@@ -56,11 +57,11 @@ rt::Value Connection::commandRecord(const std::string& command, const rt::Value&
     record.set("user_id", user);
     record.set("social", PellSocApi::network());
     record.set("ln", LangManager::getLanguageOfPriority());
-    record.set("time", Timestamp::time());
+    record.set("time", Timestamp::serverTime());
     record.set("instance", instance_key);
     if (command == COMMAND_QUEST_SAVE) record.set("quest_data", rt::json::write(save["questsData"]));
     record.remove("save");
-    if (carried) record.set("save", rt::json::write(carried.record()));
+    if (carried) record.set("save", rt::json::write(carried.certainRecord()));
     record.set("mob_version", VersionGame::getVersion());
     record.set("mob_platform", "android");
     sign(record);
@@ -95,7 +96,7 @@ const std::string& Connection::commandServerUrl() {
     return MOBILE_BACKEND;
 }
 
-std::string Connection::joined(const Ids& ids) {
+std::string Connection::joinIds(const Ids& ids) {
     std::string list;
     for (const std::string& id : ids) list += (list.empty() ? "" : ",") + id;
     return list;
@@ -111,7 +112,7 @@ void Connection::addLock(const Ids& friendIds, int requestType) {
 void Connection::sendFriendsRequests(const Ids& friendIds, int requestType, const std::string& message) {
     sendCommand(
         COMMAND_REQUEST_FRIENDS,
-        rt::Value::record({{"uids", joined(friendIds)}, {"message", message}, {"request_id", requestType}, {"value", 1}}));
+        rt::Value::record({{"uids", joinIds(friendIds)}, {"message", message}, {"request_id", requestType}, {"value", 1}}));
 }
 
 } // namespace hollyfen

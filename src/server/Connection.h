@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/NetworkEvent.h"
-#include "base/OwnedCall.h"
+#include "base/OwnedCallback.h"
 #include "server/ServerCommands.h"
 
 #include <functional>
@@ -19,7 +19,7 @@ class Bitmap;
 namespace hollyfen {
 
 class Booster;
-class KnownSave;
+class KnownServerData;
 class QuestMobileLocalStorage;
 
 // Manages the player's progress, such as gold, lives, items and won levels. The device stores this progress in a record that is
@@ -36,7 +36,7 @@ public:
     // all changes are written to disk in one step.
     class SaveTransaction {
     public:
-        SaveTransaction() { ++openCount_; }
+        SaveTransaction() { ++openTransactionCount_; }
         SaveTransaction(const SaveTransaction&) = delete;
         ~SaveTransaction();
         // Writes the changes of all saves to disk. If a SaveTransaction object exists, the changes are written when the last
@@ -44,7 +44,7 @@ public:
         static void write();
 
     private:
-        static inline int openCount_ = 0;
+        static inline int openTransactionCount_ = 0;
         static inline bool isWriteWaiting_ = false;
     };
 
@@ -75,7 +75,7 @@ public:
     // nothing for a guest.
     static void openOwnSave();
     // Like `openOwnSave`, but does nothing if the current save has no owner yet. Must be used while a login is running.
-    static void leaveForeignSave();
+    static void leaveOtherPlayersSave();
     static rt::Value createNewSave();
     // Makes the game load the account's data from the game server before it sends the next command. Must be called in two cases:
     // - before the game changes the save on this device without an answer from the game server
@@ -108,7 +108,7 @@ public:
     static rt::Value parseResponse(const std::string& text) = delete; // parse the text as JSON first
     static bool hasError(const rt::Value& value) { return value == rt::Value("no_life"); }
     // Returns true if `value` describes a level. `value` is the member "new_game" of a server's answer.
-    static bool isLevel(const rt::Value& value) { return value["id"].integer() > 0; }
+    static bool isLevelRecord(const rt::Value& value) { return value["id"].integer() > 0; }
     // The last record "new_game" or "new_hardcore_game" that `parseResponse` has applied.
     static inline rt::Value levelData;
     static inline bool IS_NEED_SHOW_PUBLISH_PERMISSION_DIALOG = false;
@@ -152,17 +152,17 @@ public:
     // Loads the friends' results on a level, and then opens the dialog that starts the level.
     static void loadLevelTopResults(const std::string& levelID);
     // Starts a level, which costs a life. The keys of `amulets` are the ids of the chosen boosters.
-    static void startLevel(const rt::Value& amulets, OwnedCall<> callback = {});
+    static void startLevel(const rt::Value& amulets, OwnedCallback<> callback = {});
     // True from `startLevel` until `endGame`. While it is true, `startLevel` does nothing. To restart a level without `endGame`,
     // set this variable to false first.
     static inline bool startLevelBeenCalled = false;
     // Reports the end of the level `id`. `success` is one of the constants `BubbleMain::END_GAME_...`: 0 for a win, any other
     // value for a loss.
-    static void endGame(int id = 0, int score = 0, int success = 0, OwnedCall<> onDone = {});
+    static void endGame(int id = 0, int score = 0, int success = 0, OwnedCallback<> onDone = {});
     // Must be called as soon as a win is certain. The win then counts even if the game is closed before `endGame`.
     static void saveWin(int id, int score);
-    static void accept_help_jammed_level(const rt::Value& params, OwnedCall<const rt::Value&> callback = {});
-    static void loadJammedFriends(OwnedCall<const rt::Value&> handler, OwnedCall<> failed = {});
+    static void accept_help_jammed_level(const rt::Value& params, OwnedCallback<const rt::Value&> callback = {});
+    static void loadJammedFriends(OwnedCallback<const rt::Value&> handler, OwnedCallback<> failed = {});
 
     // -- Connection_shop.cpp: purchases for gold
 
@@ -172,14 +172,16 @@ public:
     static bool canAfford(int price); // true if the player has enough gold that is not reserved for running purchases
     // The next two functions buy an item for gold, and later call `callback` or `failed`. If the player has too little gold, they
     // call `failed` immediately and return false.
-    static bool buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
-    static bool buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCall<> callback = {}, OwnedCall<> failed = {});
+    static bool buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCallback<> callback = {},
+                                   OwnedCallback<> failed = {});
+    static bool buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCallback<> callback = {},
+                                OwnedCallback<> failed = {});
     // For tests: buys an item without the server. `amount` is the number of items; 0: the usual number. Despite its name, `fake`
     // only says that the item is bought during a level.
-    static void emulateBuy(int itemID, OwnedCall<> callback = {}, bool getForFree = false, int amount = 0, bool fake = false);
+    static void emulateBuy(int itemID, OwnedCallback<> callback = {}, bool getForFree = false, int amount = 0, bool fake = false);
     // Adds `count` to the player's gold, and reports the change to the game server if the player is not a guest. `count` can be
     // negative.
-    static void sendSeeds(int count, OwnedCall<> callback = {}, const std::string& social = {});
+    static void sendSeeds(int count, OwnedCallback<> callback = {}, const std::string& social = {});
     // Like `sendSeeds`, but without a command to the game server. A negative `amount` takes gold from the player. If the
     // player has too little gold, returns false and changes nothing.
     static bool addCoins(int amount);
@@ -191,9 +193,9 @@ public:
     static inline int ACTION_COINS_COUNT = 100; // amount of gold in the sale pack "sell_out"
     // Buys a pack of gold for real money. `callback` is called when the gold has been credited. `pack` must contain the member
     // `pack_id`.
-    static void buyCoinsPack(const rt::Value& pack, OwnedCall<> callback = {}, OwnedCall<> failed = {});
+    static void buyCoinsPack(const rt::Value& pack, OwnedCallback<> callback = {}, OwnedCallback<> failed = {});
     // Like `buyCoinsPack`, but for a pack in a sale. `pack` must contain the members `price` and `pack_name`.
-    static void buySaleActionPack(const rt::Value& pack, OwnedCall<> callback = {}, OwnedCall<> failed = {});
+    static void buySaleActionPack(const rt::Value& pack, OwnedCallback<> callback = {}, OwnedCallback<> failed = {});
     static bool canCreditProduct(const std::string& itemName);
     // Returns the amount of gold that the player currently gets for this product, including the bonus of a sale.
     static int goldOfProduct(const std::string& itemName);
@@ -201,67 +203,68 @@ public:
     // Returns false if the product or this save does not exist.
     static bool onOrderSeedsComplete(const rt::Value& order, bool upload = false, const std::string& network = {},
                                      const std::string& owner = {});
-    static void wheel(const rt::Value& params, OwnedCall<> failed = {}, OwnedCall<const rt::Value&> handler = {});
+    static void sendWheelCommand(const rt::Value& params, OwnedCallback<> failed = {},
+                                 OwnedCallback<const rt::Value&> handler = {});
     // Loads the data of the wheel of fortune. `handler` gets an absent value if the server refuses the request. Without an
     // answer, `handler` is not called.
-    static void getWheelData(OwnedCall<const rt::Value&> handler);
-    static void updateWheelData(OwnedCall<> callback = {});
+    static void getWheelData(OwnedCallback<const rt::Value&> handler);
+    static void updateWheelData(OwnedCallback<> callback = {});
 
     // -- Connection_items.cpp
 
     // Removes a used booster from the player's save, and reports the use to the server. `callback` gets false if the server has
     // refused the report.
-    static void updateBooster(int idBooster, OwnedCall<bool> callback = {});
+    static void updateBooster(int idBooster, OwnedCallback<bool> callback = {});
     // Tells the server again that a booster was used, without taking another booster from the save.
-    static void reportBoosterUse(int idBooster, OwnedCall<bool> callback);
+    static void reportBoosterUse(int idBooster, OwnedCallback<bool> callback);
     static inline bool updBoosterIsProcessing_ = false;
     // Called when the game has finished reporting the use of a booster to the server. If the player has tapped another booster in
     // the meantime, this callback handles the tap.
-    static inline OwnedCall<> updBoosterAfterBuy_;
+    static inline OwnedCallback<> updBoosterAfterBuy_;
     static void updateAmulet();
     static void updateNewYearAmulet();
     static void openLocation();
-    static void up();
+    static void syncPlayerData();
     static void trackEvent(const std::string& name);
     // Sends the player's quests to the game server. Changes that are made while the command is waiting in the queue are included.
     static void questsAll();
     static void sendPermissionData(const rt::Value& permission);
-    static void packs(const rt::Value& action);
+    static void sendPacksCommand(const rt::Value& action);
     static void enableEasement();
 
     // -- Connection_friends.cpp
 
     // Sends a request to friends, for example for a life. `onOk` is called only if the game server has answered.
-    static void sendRequestsToFriends(const Ids& ids, int requestType, int value, OwnedCall<const Ids&> onOk = {});
-    static void friendRequest(const std::string& friendId, int requestType, int value, OwnedCall<const Ids&> onOk = {});
+    static void sendRequestsToFriends(const Ids& ids, int requestType, int value, OwnedCallback<const Ids&> onOk = {});
+    static void friendRequest(const std::string& friendId, int requestType, int value, OwnedCallback<const Ids&> onOk = {});
     static void finalizeSendRequestsToFriends(const Ids& ids, const std::string& messageKey, int requestType, int value,
-                                              OwnedCall<> heard = {});
+                                              OwnedCallback<> heard = {});
     static void friendRequestSendSeeds(const std::string& friendId, int requestType, int value);
     static void friendRequestDailyBonus(const std::string& friendId, int requestType, int value);
     // Accepts a friend's request from the player's mail. `ended` is called when the command has ended, but before the server's
     // answer is written to the save. The argument of `ended` is true if the server has answered.
-    static void acceptRequest(const rt::Value& mail, OwnedCall<bool> ended = {});
-    static void ask3Moves(const std::string& friendId);
+    static void acceptRequest(const rt::Value& mail, OwnedCallback<bool> ended = {});
+    static void askFriendFor3Moves(const std::string& friendId);
     static void getSocialMail();
     static void sendPostingToWall(const std::string& name);
-    static void useViralHelp(int level, OwnedCall<bool> callback = {});
+    static void useViralHelp(int level, OwnedCallback<bool> callback = {});
     static void viralActionProgress(const rt::Value& step);
     static void viralActionPayOut();
-    static void sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCall<> callback = {});
-    static void openGift(int id, OwnedCall<> callback = {}, OwnedCall<> failed = {});
-    static void openFreeCoinsGift(int id, OwnedCall<> callback = {}, OwnedCall<> failed = {});
-    static void accept_NY_Gift(int id, OwnedCall<> callback = {});
+    static void sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCallback<> callback = {});
+    static void openGift(int id, OwnedCallback<> callback = {}, OwnedCallback<> failed = {});
+    static void openFreeCoinsGift(int id, OwnedCallback<> callback = {}, OwnedCallback<> failed = {});
+    static void accept_NY_Gift(int id, OwnedCallback<> callback = {});
 
     // -- Connection_miner.cpp: the mini-game
 
-    static void getTopMinerGame(OwnedCall<> callback = {}, bool spinner = true);
+    static void getTopMinerGame(OwnedCallback<> callback = {}, bool spinner = true);
     static void onErrorGetTop();
     static void discardStartingMinesweeper();
-    static void startMinerGame(int type, OwnedCall<> callback = {}, OwnedCall<> failed = {});
+    static void startMinerGame(int type, OwnedCallback<> callback = {}, OwnedCallback<> failed = {});
     // Reports the result of the mini-game to the server. The result stays in the save until it is sent.
     static void endMinerGame(int status, const rt::Value& results);
-    static void getTipMiner(OwnedCall<> callback = {});
-    static void upMinerData(OwnedCall<> callback = {});
+    static void getTipMiner(OwnedCallback<> callback = {});
+    static void upMinerData(OwnedCallback<> callback = {});
 
     // -- Connection_upload.cpp: requests to the save server
 
@@ -273,7 +276,7 @@ public:
     // - The server demands a newer version of the game.
     // - A "save" request is cancelled while it is waiting in the queue.
     static void sendSaveToMobServer(bool force = false, const std::string& social = {},
-                                    const std::string& method = MOBILE_METHOD_SAVE, OwnedCall<> callback = {},
+                                    const std::string& method = MOBILE_METHOD_SAVE, OwnedCallback<> callback = {},
                                     const std::string& saveName = {});
     // Must be called right after the player has signed in to the device's game services. If the guest's save has no owner yet,
     // the signed-in account becomes its owner. If the save belongs to a different account, this function opens the save of the
@@ -308,13 +311,13 @@ private:
     struct Command;
     struct Purchase;
     struct Upload;
-    using Handler = std::function<void(const rt::Value& answer)>;
+    using AnswerHandler = std::function<void(const rt::Value& answer)>;
 
     // The callbacks of a command, and the gold and the booster that the command costs. One of `onAnswer`, `onRefused` and
     // `onFailed` is called at the end. If `onAnswer` throws an exception, `onFailed` is called too.
     struct CommandOptions {
         // Gets the server's answer, and may change it. If `onAnswer` is not set, `parseResponse` gets the answer.
-        Handler onAnswer;
+        AnswerHandler onAnswer;
         // Called if the server has answered with the single word "error". If `onRefused` is not set, `onFailed` is called
         // instead.
         std::function<void()> onRefused;
@@ -334,15 +337,15 @@ private:
     // Checks the internet connection. `reachable` is also false if the player is a guest, or has switched to another social
     // network during the check.
     static void checkNetwork(std::function<void(bool reachable)> then);
-    static rt::Value commandRecord(const std::string& command, const rt::Value& parameters, const KnownSave& carried);
+    static rt::Value commandRecord(const std::string& command, const rt::Value& parameters, const KnownServerData& carried);
     static void sign(rt::Value record);
     static const std::string& commandServerUrl();
-    static std::string joined(const Ids& ids); // returns the ids separated by commas, as the game server expects them
+    static std::string joinIds(const Ids& ids); // returns the ids separated by commas, as the game server expects them
     // Must be called before the game changes `save` without asking the server. If `save` belongs to an account and not to a
     // guest, this function makes sure that `save` contains a copy of the game server's data. The game later compares `save` with
     // this copy to find the changes that the server does not know.
-    static void recordServerState(rt::Value save, const std::string& network);
-    static void changeSaveOwner(const std::string& owner, const std::string& network = {});
+    static void prepareLocalChange(rt::Value save, const std::string& network);
+    static void openOrClaimSaveOf(const std::string& owner, const std::string& network = {});
 
     // Applies an answer that must contain all members listed in `changed`. If one of these members is missing, ignores all of
     // them and returns false. The caller must then change the save in the same way as the server would have done.
@@ -378,9 +381,9 @@ private:
     // levels, because the next level did not exist before.
     static void unlockLevelAfterUpdate();
 
-    static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCall<> callback,
-                            OwnedCall<> failed);
-    static void buyLocally(const Purchase& purchase, OwnedCall<> callback);
+    static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCallback<> callback,
+                            OwnedCallback<> failed);
+    static void buyLocally(const Purchase& purchase, OwnedCallback<> callback);
     static void changeGold(const std::string& network, int amount);
     static void addUnconfirmedGold(const std::string& network, int amount);
     static void applyUnconfirmedGold(); // applies the gold changes that the server did not confirm during the previous run
@@ -391,10 +394,10 @@ private:
     static void applyUncertainChange(const std::function<void()>& change);
 
     // Shows a spinner until `done` or `failed` is called. Until then, the player cannot buy, choose or close anything.
-    static void blockScreenUntil(OwnedCall<>& done, OwnedCall<>& failed);
+    static void blockScreenUntil(OwnedCallback<>& done, OwnedCallback<>& failed);
     // Returns the error handler for a command that costs gold. The returned handler calls `failed`. If the server has taken the
     // gold without answering, the player gets the gold back when the game sends the next command.
-    static std::function<void()> goldCommandFailureHandler(OwnedCall<> failed);
+    static std::function<void()> goldCommandFailureHandler(OwnedCallback<> failed);
     static void sendMinerReports();
     static void uploadQuestsIfNeeded(); // sends the quests if the server does not know their latest state
 
@@ -406,7 +409,7 @@ private:
     // copy may be outdated.
     static void uploadGuestSaveIfOutdated();
     // Returns the guest's data that is stored on the save server. Returns an empty object if the game does not know this data.
-    static KnownSave& guestSaveOnServer();
+    static KnownServerData& guestSaveOnServer();
 
     // Returns true if the device's clock is probably wrong, because it is more than 30 days behind a time that it has shown
     // earlier. `save` contains this earlier time.
@@ -430,9 +433,9 @@ private:
 
     // Each of these callbacks waits for a certain kind of answer from the server. `parseResponse` calls the callback when it
     // applies such an answer.
-    static inline OwnedCall<> openGiftCall_, topMinerCallback_, callback_, openNYGiftCall_;
-    static inline OwnedCall<bool> useViralHelpCall_;
-    static inline OwnedCall<const rt::Value&> onJammedCallback_;
+    static inline OwnedCallback<> openGiftCall_, topMinerCallback_, buyGiftCallback_, openNYGiftCall_;
+    static inline OwnedCallback<bool> useViralHelpCall_;
+    static inline OwnedCallback<const rt::Value&> onJammedCallback_;
 };
 
 } // namespace hollyfen

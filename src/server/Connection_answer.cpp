@@ -79,13 +79,13 @@ void applyMembers(std::span<const AnswerMember> news, const rt::Value& answer) {
     }
 }
 
-void keepHigher(rt::Value counts, const rt::Value& others) {
+void raiseToAtLeast(rt::Value counts, const rt::Value& others) {
     while (counts.size() < others.size()) counts.push(0);
     for (std::size_t i = 0; i < others.size(); ++i) counts.items()[i] = std::max(counts[i].integer(), others[i].integer());
 }
 
 template <class... Args>
-void callAndClear(OwnedCall<Args...>& slot, std::type_identity_t<Args>... args) {
+void callAndClear(OwnedCallback<Args...>& slot, std::type_identity_t<Args>... args) {
     std::exchange(slot, {})(args...);
 }
 
@@ -100,7 +100,7 @@ rt::Value Connection::parseResponse(rt::Value answer) {
     mergeIntoSave(answer);
     applyPlayerData(answer);
     applyRemainingData(answer);
-    if (answer["buy_status"] == rt::Value("ok")) callAndClear(callback_);
+    if (answer["buy_status"] == rt::Value("ok")) callAndClear(buyGiftCallback_);
     updateBoostersTimers();
     saveBoostersTimers();
     callAndClear(openNYGiftCall_);
@@ -151,13 +151,13 @@ void Connection::mergeIntoSave(rt::Value answer) {
     int left = news["my_time"].integer();
     if (left <= 0 && hadAllLives && !hasAllLives()) left = refillTime; // the first missing life starts to refill now
     if (left > 0) {
-        const std::int64_t since = std::int64_t(Timestamp::time()) - (refillTime - left);
+        const std::int64_t since = std::int64_t(Timestamp::serverTime()) - (refillTime - left);
         // Ignore a difference of one second, because the answer may have taken that long to arrive.
         if (std::abs(since - user["life_time"].longInteger()) > 1) user.set("life_time", since);
     }
     if (user["first_vip_duration"].number() < 0) user.set("first_vip_duration", 0);
     if (news.has("level_played")) {
-        keepHigher(news["level_played"], user["level_played"]);
+        raiseToAtLeast(news["level_played"], user["level_played"]);
         user.set("level_played", news["level_played"]);
     }
     for (const char* const list : {"levels", "user_boosters", "friends_level"})
@@ -246,9 +246,9 @@ void Connection::applyRemainingData(const rt::Value& answer) {
          [](const rt::Value& value) {
              storeTopScores(value);
              levelData = value;
-             rt::timers().after(500, rt::permanentOwner(), [] { LevelLoadingPanel::getInstance().hide(); });
+             rt::timers().afterMilliseconds(500, rt::permanentOwner(), [] { LevelLoadingPanel::getInstance().hide(); });
          }},
-        {"miner_up", Kind::Any, [](const rt::Value& value) { MinerManager::instance().up(value); }},
+        {"miner_up", Kind::Any, [](const rt::Value& value) { MinerManager::instance().updateFromServer(value); }},
     };
     applyMembers(news, answer);
 }
@@ -261,7 +261,7 @@ void Connection::storeTopScores(const rt::Value& level) {
 
 void Connection::openLevelInfo(const rt::Value& level) {
     LevelLoadingPanel::getInstance().hideWithoutCook();
-    if (hasError(level) || !isLevel(level) || Display::isMenu()) {
+    if (hasError(level) || !isLevelRecord(level) || Display::isMenu()) {
         Map::IS_LEVEL_INFO_SHOWN = false; // this flag is normally cleared by the dialog, but no dialog will open
         return;
     }

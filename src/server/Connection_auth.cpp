@@ -12,7 +12,7 @@
 #include "quests/storage/QuestMobileLocalStorage.h"
 #include "runtime/anim/Time.h"
 #include "runtime/data/Json.h"
-#include "server/KnownSave.h"
+#include "server/KnownServerData.h"
 #include "server/NetworkChecker.h"
 #include "server/SaveRecord.h"
 #include "server/TemporarySave.h"
@@ -63,7 +63,7 @@ void moveMapToNewLevel() {
 rt::Value loginParameters() {
     const std::string invitedBy = PellSocApi::startParams()["user_id"].text();
     const SocApiUserPtr& me = PellSocApi::socApiUser();
-    const rt::Value person = me ? rt::Value::record({{"sex", me->sex}, {"bdate", me->bdate}}) : rt::Value::record();
+    const rt::Value person = me ? rt::Value::record({{"sex", me->sex}, {"bdate", me->birthDate}}) : rt::Value::record();
     const rt::Value user = Connection::load()["user"];
     return rt::Value::record({{"ref_user", invitedBy == PellSocApi::startParams()["viewer_id"].text() ? "" : invitedBy},
                               {"friends_list", FriendsManager::instance().appFriendIds()},
@@ -86,7 +86,8 @@ void Connection::applyUncertainChange(const std::function<void()>& change) {
     const rt::Value before = load().copy();
     change();
     const rt::Value save = load();
-    if (const KnownSave kept = KnownSave::readFrom(save)) kept.combinedWith(kept.afterChange(before, save)).writeTo(save);
+    if (const KnownServerData kept = KnownServerData::readFrom(save))
+        kept.withVersionsOf(kept.withSameChanges(before, save)).writeTo(save);
 }
 
 void Connection::retryFailedAuth() {
@@ -123,12 +124,12 @@ void Connection::auth(bool quietly) {
         GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
         rt::Value user = load()["user"];
-        user.set("hero", Main::player.hero);
+        user.set("hero", Main::player.hasPlayedBefore);
         Connection::save(rt::Value::record({{"user", user}}));
         AuthSocReady = true;
         if (isFurther) moveMapToNewLevel();
         if (!TemporarySave::isTemporary(load()) && load()["lostNetOnSoc"].boolean())
-            up(); // uploads the progress that was made on this device
+            syncPlayerData(); // uploads the progress that was made on this device
         TemporarySave::networkOfEndedLogin = network;
     };
     sendCommand(COMMAND_AUTH, loginParameters(),
@@ -218,14 +219,14 @@ void Connection::emulateBoostersTimersChecking() {
 
 // -- free boosters
 //
-// A player who has never had a certain booster gets one for free after some hours, see `Booster::time`.
+// A player who has never had a certain booster gets one for free after some hours, see `Booster::hoursUntilFreeItem`.
 
 void Connection::updateBoostersTimers() {
     const rt::Value save = load(), timers = save["boosters_timers"];
     if (!timers.isList()) return;
     rt::Value waiting = rt::Value::list();
     for (const rt::Value& timer : timers.items()) {
-        const double elapsed = double(Timestamp::time()) - timer["start"].number();
+        const double elapsed = double(Timestamp::serverTime()) - timer["start"].number();
         if (elapsed < timer["time"].number() * Timestamp::HOUR) {
             waiting.push(timer);
             continue;

@@ -25,14 +25,14 @@ namespace {
 
 constexpr int anyValue = -1;
 
-// The texts for a request: `text` for the friends and `toast` for the player. The first matching row of `requestMessages` is
-// used.
-struct Message {
+// The texts for a request: `friendTextKey` for the friends and `toastTextKey` for the player. The first matching row of
+// `requestMessages` is used.
+struct RequestMessage {
     int requestType, value;
-    const char* text;
-    const char* toast = nullptr;
+    const char* friendTextKey;
+    const char* toastTextKey = nullptr;
 };
-constexpr Message requestMessages[] = {
+constexpr RequestMessage requestMessages[] = {
     {Connection::FRIEND_REQUEST_UNLOCK, anyValue, "post_unlock"_text},
     {Connection::FRIEND_REQUEST_SEND_LIFE, anyValue, "post_send_life"_text, "life_sent"_text},
     {Connection::FRIEND_REQUEST_ASK, ShopListItems::LIFE, "post_simple_ask_life"_text, "life_ask"_text},
@@ -64,7 +64,7 @@ void tellFriends(const std::string& textKey, const Connection::Ids& ids) {
 
 // Returns a handler for the answer to one command. The handler stores `callback` in `slot`, so that `parseResponse` can call it.
 // Afterwards, the handler empties `slot`, so that the answer to another command cannot call `callback`.
-auto answerHandler(OwnedCall<>& slot, OwnedCall<> callback) {
+auto answerHandler(OwnedCallback<>& slot, OwnedCallback<> callback) {
     return [&slot, callback](const rt::Value& answer) {
         slot = callback;
         Connection::parseResponse(answer);
@@ -74,14 +74,14 @@ auto answerHandler(OwnedCall<>& slot, OwnedCall<> callback) {
 
 } // namespace
 
-void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int value, OwnedCall<const Ids&> onOk) {
+void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int value, OwnedCallback<const Ids&> onOk) {
     Log::i("[Connection] sendRequestsToFriends ::", ids.size(), requestType, value);
-    const auto message = std::ranges::find_if(requestMessages, [&](const Message& each) {
+    const auto message = std::ranges::find_if(requestMessages, [&](const RequestMessage& each) {
         return each.requestType == requestType && (each.value == anyValue || each.value == value);
     });
     const bool known = message != std::end(requestMessages);
-    const std::string text = requestType == FRIEND_HELP_JAMMED ? randomHelpTextKey() : known ? message->text : "";
-    const char* const toast = known ? message->toast : nullptr;
+    const std::string text = requestType == FRIEND_HELP_JAMMED ? randomHelpTextKey() : known ? message->friendTextKey : "";
+    const char* const toast = known ? message->toastTextKey : nullptr;
     const auto heard = [ids, requestType, text, toast, onOk] {
         if (toast)
             NotificationToaster::getInstance().show(LangManager::getText(toast), NotificationToaster::CHECK_MARK, false, toast);
@@ -98,7 +98,7 @@ void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int valu
     finalizeSendRequestsToFriends(ids, text, requestType, value, {rt::permanentOwner(), heard});
 }
 
-void Connection::friendRequest(const std::string& friendId, int requestType, int value, OwnedCall<const Ids&> onOk) {
+void Connection::friendRequest(const std::string& friendId, int requestType, int value, OwnedCallback<const Ids&> onOk) {
     try {
         sendRequestsToFriends({friendId}, requestType, value, onOk);
     } catch (const std::exception& error) {
@@ -107,7 +107,7 @@ void Connection::friendRequest(const std::string& friendId, int requestType, int
 }
 
 void Connection::finalizeSendRequestsToFriends(const Ids& ids, const std::string& messageKey, int requestType, int value,
-                                               OwnedCall<> heard) {
+                                               OwnedCallback<> heard) {
     for (const std::string& id : ids) FriendsLock::instance().addToLock(id, requestType);
     const auto answered = [heard](const rt::Value& answer) {
         parseResponse(answer);
@@ -119,7 +119,7 @@ void Connection::finalizeSendRequestsToFriends(const Ids& ids, const std::string
     };
     sendCommand(
         COMMAND_REQUEST_FRIENDS,
-        rt::Value::record({{"uids", joined(ids)}, {"message", messageKey}, {"request_id", requestType}, {"value", value}}),
+        rt::Value::record({{"uids", joinIds(ids)}, {"message", messageKey}, {"request_id", requestType}, {"value", value}}),
         {.onAnswer = answered, .onFailed = failed});
     LevelLoadingPanel::getInstance().hideWithoutCook();
 }
@@ -137,7 +137,7 @@ void Connection::friendRequestDailyBonus(const std::string& friendId, int reques
                 rt::Value::record({{"friend_id", friendId}, {"request_id", requestType}, {"value", value}}));
 }
 
-void Connection::acceptRequest(const rt::Value& mail, OwnedCall<bool> ended) {
+void Connection::acceptRequest(const rt::Value& mail, OwnedCallback<bool> ended) {
     const auto answered = [ended](const rt::Value& answer) {
         // Count the quest progress only after an answer. Without an answer, the player can accept the same request again.
         QuestManager::instance().trackProgress(QuestEvent::RECEIVE_LIFE, 1);
@@ -149,7 +149,7 @@ void Connection::acceptRequest(const rt::Value& mail, OwnedCall<bool> ended) {
                 {.onAnswer = answered, .onRefused = [ended] { ended(true); }, .onFailed = [ended] { ended(false); }});
 }
 
-void Connection::ask3Moves(const std::string& friendId) { addLock({friendId}, FRIEND_ASK_3_MOVES); }
+void Connection::askFriendFor3Moves(const std::string& friendId) { addLock({friendId}, FRIEND_ASK_3_MOVES); }
 
 void Connection::getSocialMail() {
     if (isOnline() && !PellSocApi::isNO()) sendCommand(COMMAND_CHECK_MAIL_IN);
@@ -161,7 +161,7 @@ void Connection::sendPostingToWall(const std::string& name) {
 
 // -- rewards for tasks in the social network, such as asking friends for help
 
-void Connection::useViralHelp(int level, OwnedCall<bool> callback) {
+void Connection::useViralHelp(int level, OwnedCallback<bool> callback) {
     useViralHelpCall_ = std::move(callback);
     sendCommand(COMMAND_V_HELP, rt::Value::record({{"level", level}}), {.onFailed = &NetworkChecker::showNoNetwork});
 }
@@ -171,18 +171,18 @@ void Connection::viralActionPayOut() { sendCommand(COMMAND_V_ACTION_PAY_OUT); }
 
 // -- gifts
 
-void Connection::sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCall<> callback) {
+void Connection::sendGiftToFriend(const rt::Value& gift, const Ids& ids, OwnedCallback<> callback) {
     PellStatistics::trackPayment(gift["price"].integer(), 1, Main::player.level(), false, gift["id"].integer());
-    sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joined(ids)}}),
-                {.onAnswer = answerHandler(callback_, callback)});
+    sendCommand(COMMAND_BUY_GIFT, rt::Value::record({{"gift_id", gift["id"]}, {"uids", joinIds(ids)}}),
+                {.onAnswer = answerHandler(buyGiftCallback_, callback)});
 }
 
-void Connection::openGift(int id, OwnedCall<> callback, OwnedCall<> failed) {
+void Connection::openGift(int id, OwnedCallback<> callback, OwnedCallback<> failed) {
     sendCommand(COMMAND_OPEN_GIFT, rt::Value::record({{"r_id", id}}),
                 {.onAnswer = answerHandler(openGiftCall_, callback), .onFailed = failed});
 }
 
-void Connection::openFreeCoinsGift(int id, OwnedCall<> callback, OwnedCall<> failed) {
+void Connection::openFreeCoinsGift(int id, OwnedCallback<> callback, OwnedCallback<> failed) {
     const rt::Value gift = rt::Value::record({{"r_id", id}});
     const auto opened = [gift, parse = answerHandler(openGiftCall_, callback)](const rt::Value& answer) {
         parse(answer);
@@ -191,7 +191,7 @@ void Connection::openFreeCoinsGift(int id, OwnedCall<> callback, OwnedCall<> fai
     sendCommand(COMMAND_OPEN_GIFT, gift, {.onAnswer = opened, .onFailed = failed});
 }
 
-void Connection::accept_NY_Gift(int id, OwnedCall<> callback) {
+void Connection::accept_NY_Gift(int id, OwnedCallback<> callback) {
     sendCommand(COMMAND_ACCEPT_NY_GIFT, rt::Value::record({{"r_id", id}}),
                 {.onAnswer = answerHandler(openNYGiftCall_, callback)});
 }

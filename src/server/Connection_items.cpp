@@ -5,7 +5,7 @@
 #include "quests/QuestEvent.h"
 #include "quests/QuestManager.h"
 #include "quests/storage/QuestMobileLocalStorage.h"
-#include "server/OneTimeCall.h"
+#include "server/OneTimeCallback.h"
 #include "server/SaveRecord.h"
 #include "social/PellSocApi.h"
 
@@ -21,7 +21,7 @@ std::weak_ptr<const void> queuedQuestUpload; // valid while a command that uploa
 
 } // namespace
 
-void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
+void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
     updBoosterAfterBuy_ = {};
     updBoosterIsProcessing_ = true;
     const SaveTransaction together;
@@ -34,7 +34,7 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
     // The server removes the booster when the game reports its use. If the save is uploaded before this report, the uploaded save
     // must still contain the booster. Otherwise the server would remove two boosters instead of one.
     if (spent) unreportedBoosterUses[network].push_back(idBooster);
-    const OneTimeCall reported([network, idBooster, spent] {
+    const OneTimeCallback reported([network, idBooster, spent] {
         std::vector<int>& uses = unreportedBoosterUses[network];
         if (spent) uses.erase(std::ranges::find(uses, idBooster));
     });
@@ -48,7 +48,7 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
         reported();
         finish(accepted);
     };
-    const OneTimeCall local([notCounted] { notCounted(true); });
+    const OneTimeCallback local([notCounted] { notCounted(true); });
     const auto answered = [finish, reported, local](const rt::Value& answer) {
         // If the answer contains no list of boosters, it is unknown whether the server has removed the booster.
         if (answer.has("user_boosters")) reported();
@@ -68,12 +68,12 @@ void Connection::updateBooster(int idBooster, OwnedCall<bool> callback) {
                          .boosterId = idBooster});
         });
 
-    if (const BubbleMain* const played = BubbleMain::getInstance(); played && played->gdata)
-        PellStatistics::trackUseBooster(idBooster, played->gdata->level);
+    if (const BubbleMain* const played = BubbleMain::getInstance(); played && played->gameState)
+        PellStatistics::trackUseBooster(idBooster, played->gameState->level);
     QuestManager::instance().trackProgress(QuestEvent::USE_BOOSTER, 1, idBooster);
 }
 
-void Connection::reportBoosterUse(int idBooster, OwnedCall<bool> callback) {
+void Connection::reportBoosterUse(int idBooster, OwnedCallback<bool> callback) {
     if (!isOnline() || PellSocApi::isNO()) return callback(true);
     // This report repeats an earlier report about the same booster. If the server has received both reports, the server has
     // removed two boosters instead of one. So `checkSocNetLost` makes the next command upload the save on this device, which
@@ -101,8 +101,8 @@ void Connection::updateAmulet() {
 
 void Connection::updateNewYearAmulet() { sendCommand(COMMAND_UPDATE_NEW_YEAR_AMULET); }
 void Connection::openLocation() { sendCommand(COMMAND_OPEN_LOCATION); }
-void Connection::up() { sendCommand(COMMAND_UP); }
-void Connection::packs(const rt::Value& action) { sendCommand(COMMAND_PACKS, action); }
+void Connection::syncPlayerData() { sendCommand(COMMAND_UP); }
+void Connection::sendPacksCommand(const rt::Value& action) { sendCommand(COMMAND_PACKS, action); }
 void Connection::enableEasement() { sendCommand(COMMAND_ENABLE_USER_RELIEF); }
 
 void Connection::trackEvent(const std::string& name) { sendCommand(COMMAND_TRACK_EVENT, rt::Value::record({{"evt", name}})); }

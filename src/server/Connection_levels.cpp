@@ -7,7 +7,7 @@
 #include "data/Userlevels.h"
 #include "map/Map.h"
 #include "server/NetworkChecker.h"
-#include "server/OneTimeCall.h"
+#include "server/OneTimeCallback.h"
 #include "server/SaveRecord.h"
 #include "server/TemporarySave.h"
 #include "server/UnreportedWin.h"
@@ -20,14 +20,14 @@
 namespace hollyfen {
 namespace {
 
-std::string levelNetwork; // code of the social network on which the running level was started
+std::string networkAtLevelStart; // code of the social network on which the running level was started
 // The last win since the program was started. `endGame` adds this win to the player's progress, so `applyUnreportedWin` must
 // ignore this win.
-rt::Value lastWinInRun;
+rt::Value lastWinSinceGameStart;
 
 // Returns the social network on which the running level was started. If no level is running, returns the current social network.
 std::string networkOfRunningLevel() {
-    return Connection::startLevelBeenCalled && !levelNetwork.empty() ? levelNetwork : PellSocApi::network();
+    return Connection::startLevelBeenCalled && !networkAtLevelStart.empty() ? networkAtLevelStart : PellSocApi::network();
 }
 
 // Returns the player's maximum number of lives. Reads the save instead of `Main::player`, because a late answer may belong to an
@@ -54,7 +54,7 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
     // The player may tap another level before the answer arrives. Then only the dialog of the last tapped level opens.
     static int questions = 0;
     const auto isNewest = [number = ++questions] { return number == questions; };
-    const OneTimeCall local([levelID, isNewest] {
+    const OneTimeCallback local([levelID, isNewest] {
         if (!isNewest()) return;
         parseResponse(rt::Value::record({{"new_game", rt::Value::record({{"id", levelID}, {"top", rt::Value::list()}})}}));
     });
@@ -63,7 +63,7 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
         const auto answered = [local, isNewest](rt::Value answer) {
             if (!isNewest()) answer.remove("new_game");
             const rt::Value level = parseResponse(answer)["new_game"];
-            if (!isLevel(level) && !hasError(level) && !hasBlockingError(answer)) local();
+            if (!isLevelRecord(level) && !hasError(level) && !hasBlockingError(answer)) local();
         };
         sendCommand(COMMAND_LEVEL_TOP,
                     rt::Value::record({{"level", levelID}, {"friends_list", FriendsManager::instance().appFriendIds()}}),
@@ -73,13 +73,13 @@ void Connection::loadLevelTopResults(const std::string& levelID) {
 
 // -- the start of a level, which costs a life
 
-void Connection::startLevel(const rt::Value& amulets, OwnedCall<> callback) {
+void Connection::startLevel(const rt::Value& amulets, OwnedCallback<> callback) {
     if (std::exchange(startLevelBeenCalled, true)) return;
     const SaveTransaction together;
-    levelNetwork = PellSocApi::network();
+    networkAtLevelStart = PellSocApi::network();
     Ids chosen;
     for (const auto& [id, value] : amulets.members()) chosen.push_back(id);
-    const OneTimeCall local([network = PellSocApi::network(), chosen, callback] {
+    const OneTimeCallback local([network = PellSocApi::network(), chosen, callback] {
         startLevelLocally(network, chosen);
         callback();
     });
@@ -92,7 +92,7 @@ void Connection::startLevel(const rt::Value& amulets, OwnedCall<> callback) {
         local.cancel();
         if (!blocked) callback();
     };
-    sendCommand(COMMAND_NEW_GAME, chosen.empty() ? rt::Value() : rt::Value::record({{"amulets", joined(chosen)}}),
+    sendCommand(COMMAND_NEW_GAME, chosen.empty() ? rt::Value() : rt::Value::record({{"amulets", joinIds(chosen)}}),
                 {.onAnswer = answered, .onFailed = local});
 }
 
@@ -102,7 +102,7 @@ void Connection::startLevelLocally(const std::string& network, const Ids& chosen
     changeSaveLocally(network, [&chosen](rt::Value save) {
         rt::Value user = save["user"];
         if (user["life"].integer() == user["max_life"].integer()) { // all lives were full, so the refill timer starts now
-            user.set("life_time", Timestamp::time());
+            user.set("life_time", Timestamp::serverTime());
             user.set("my_time", User::DEFAULT_LIFE_REFILL_TIME);
         }
         if (!SaveRecord::hasEndlessLives(save["user_boosters"])) user.set("life", std::max(0, user["life"].integer() - 1));
@@ -112,7 +112,7 @@ void Connection::startLevelLocally(const std::string& network, const Ids& chosen
 
 // -- the end of a level; after a win, the player gets back the life that the level has cost
 
-void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
+void Connection::endGame(int id, int score, int success, OwnedCallback<> onDone) {
     const std::string network = networkOfRunningLevel();
     const bool present = network == PellSocApi::network();
     startLevelBeenCalled = false;
@@ -120,10 +120,10 @@ void Connection::endGame(int id, int score, int success, OwnedCall<> onDone) {
     id = std::min(id, Main::MAX_LVL_AVAILABLE);
     if (success == 0) UnreportedWin::applyQuestProgress(network);
     if (success == 0 && present) Userlevels::saveLevelRecord(id, score);
-    if (Map::hasInited) Map::getInstance().updateLevel(id);
+    if (Map::hasInited) Map::getInstance().updateLevelButton(id);
 
     const auto won = success == 0 ? std::optional(score) : std::nullopt;
-    const OneTimeCall local([network, id, won, onDone] {
+    const OneTimeCallback local([network, id, won, onDone] {
         endLevelLocally(network, id, won);
         onDone();
     });
@@ -183,7 +183,7 @@ void Connection::saveWin(int id, int score) {
     win.set("score", score);
     save.set(UnreportedWin::RECORD_KEY, win);
     Connection::save(save, networkOfRunningLevel());
-    lastWinInRun = win;
+    lastWinSinceGameStart = win;
 }
 
 // Removes the stored win of the level `id`. Does nothing if the player has won another level in the meantime.
@@ -196,7 +196,7 @@ void Connection::removeUnreportedWin(const std::string& network, int id) {
 
 void Connection::applyUnreportedWin() {
     const rt::Value save = load(), win = save[std::string_view(UnreportedWin::RECORD_KEY)];
-    if (!win.isRecord() || win.isSameObject(lastWinInRun)) return;
+    if (!win.isRecord() || win.isSameObject(lastWinSinceGameStart)) return;
     const SaveTransaction together;
     UnreportedWin::storeUnseenWin(save);
     UnreportedWin::applyQuestProgress(PellSocApi::network());
@@ -213,12 +213,12 @@ void Connection::unlockLevelAfterUpdate() {
 
 // -- help for friends who are stuck on a level
 
-void Connection::accept_help_jammed_level(const rt::Value& params, OwnedCall<const rt::Value&> callback) {
+void Connection::accept_help_jammed_level(const rt::Value& params, OwnedCallback<const rt::Value&> callback) {
     onJammedCallback_ = std::move(callback);
     sendCommand(COMMAND_JAMMED_LEVEL, params, {.onFailed = &NetworkChecker::showNoNetwork});
 }
 
-void Connection::loadJammedFriends(OwnedCall<const rt::Value&> handler, OwnedCall<> failed) {
+void Connection::loadJammedFriends(OwnedCallback<const rt::Value&> handler, OwnedCallback<> failed) {
     sendCommand(COMMAND_LOAD_JAMMED_FRIENDS, rt::Value::record({{"friends_list", FriendsManager::instance().appFriendIds()}}),
                 {.onAnswer = handler, .onFailed = failed});
 }

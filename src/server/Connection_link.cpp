@@ -30,7 +30,7 @@ std::string linkParameter(const std::string& link, const std::string& name) {
     return {};
 }
 
-std::string codePart(const std::string& code, int number) {
+std::string rewardCodePart(const std::string& code, int number) {
     std::istringstream pieces(code);
     std::string piece;
     for (int i = 0; i <= number; ++i)
@@ -56,8 +56,9 @@ void trackAdReward(const char* event) {
 // contains a signature.
 void Connection::sendAdLinkData() {
     if (PellSocApi::isNO() || !AuthSocReady) {
-        if (!rt::timers().running(retryTimer))
-            retryTimer = rt::timers().after(retryDelay, rt::permanentOwner(), [] { retryTimer = 0, sendAdLinkData(); });
+        if (!rt::timers().isRunning(retryTimer))
+            retryTimer =
+                rt::timers().afterMilliseconds(retryDelay, rt::permanentOwner(), [] { retryTimer = 0, sendAdLinkData(); });
         return;
     }
     if (isRequestRunning) return;
@@ -65,8 +66,8 @@ void Connection::sendAdLinkData() {
     const std::string code = linkParameter(invokeArguments, "reward"), signature = linkParameter(invokeArguments, "sig_reward");
     kt_notify_reward_desc = code;
     kt_notify_reward_id = code.substr(0, code.find('.'));
-    kt_notify_n = codePart(code, 1);
-    kt_notify_slice = codePart(code, 2);
+    kt_notify_n = rewardCodePart(code, 1);
+    kt_notify_slice = rewardCodePart(code, 2);
     if (code.empty() || signature.empty()) {
         Log::w("[Connection] sendAdLinkData :: Invalid args reward =", kt_notify_reward_id);
         return forgetLink();
@@ -93,7 +94,7 @@ void Connection::sendAdLinkData_complte(const rt::Value& answer) {
 
     const rt::Value gifts = news["notify_reward"];
     if (gifts.isList()) {
-        TimeoutUtil::timeout(
+        TimeoutUtil::callAfterFrames(
             rt::permanentOwner(), 30, [gifts] { BoosterUnlockedDialog::showAdLinkGift(gifts); }, TimeoutUtil::OnClear::Keep);
         KontagentApiWrapperMobile::instance().api.trackRMK(PellSocApi::KT_network_user_id(), kt_notify_reward_id,
                                                            kt_notify_reward_desc, load()["user"]["level"].integer(),

@@ -41,15 +41,15 @@ bool showErrorIfRefused(rt::Value answer) {
 }
 
 // Calls `refused` if the answer contains an error, otherwise `callback`. Then applies the answer.
-void parseMiner(const rt::Value& answer, const OwnedCall<>& callback = {}, const OwnedCall<>& refused = {}) {
-    Log::i("Miner response :", Log::optimize(answer));
+void parseMiner(const rt::Value& answer, const OwnedCallback<>& callback = {}, const OwnedCallback<>& refused = {}) {
+    Log::i("Miner response :", Log::shortenedJson(answer));
     rt::runGuarded("callback of a mini-game command", [&] { showErrorIfRefused(answer) ? refused() : callback(); });
     Connection::parseResponse(answer);
 }
 
 } // namespace
 
-void Connection::getTopMinerGame(OwnedCall<> callback, bool spinner) {
+void Connection::getTopMinerGame(OwnedCallback<> callback, bool spinner) {
     if (spinner) LevelLoadingPanel::getInstance().showWithoutCook();
     MinerManager::instance().isStarting = true;
     topMinerCallback_ = std::move(callback);
@@ -77,10 +77,10 @@ void Connection::discardStartingMinesweeper() {
     ServerLoader::getInstance().cancelCurrentLoad();
 }
 
-void Connection::startMinerGame(int type, OwnedCall<> callback, OwnedCall<> failed) {
+void Connection::startMinerGame(int type, OwnedCallback<> callback, OwnedCallback<> failed) {
     blockScreenUntil(callback, failed);
     const bool isFree = MinerManager::onStartGame();
-    const OwnedCall<> refused(rt::permanentOwner(), [failed, wasFree = isFree] {
+    const OwnedCallback<> refused(rt::permanentOwner(), [failed, wasFree = isFree] {
         // `showNoNetwork` shows nothing if a banner with the server's error message is still on the screen.
         NetworkChecker::showNoNetwork();
         if (wasFree) ++MinerManager::freeGames;
@@ -96,7 +96,7 @@ void Connection::startMinerGame(int type, OwnedCall<> callback, OwnedCall<> fail
                  .price = MinerManager::costGame});
 }
 
-std::function<void()> Connection::goldCommandFailureHandler(OwnedCall<> failed) {
+std::function<void()> Connection::goldCommandFailureHandler(OwnedCallback<> failed) {
     return [failed, network = PellSocApi::network()] {
         checkSocNetLost(network);
         failed();
@@ -136,8 +136,8 @@ void Connection::sendMinerReports() {
     }
 }
 
-void Connection::getTipMiner(OwnedCall<> callback) {
-    OwnedCall<> failed = [] {
+void Connection::getTipMiner(OwnedCallback<> callback) {
+    OwnedCallback<> failed = [] {
         NetworkChecker::showNoNetwork();
         enableButtons();
     };
@@ -151,7 +151,7 @@ void Connection::getTipMiner(OwnedCall<> callback) {
 }
 
 // Sends only one request at a time, because the game may call this function every second.
-void Connection::upMinerData(OwnedCall<> callback) {
+void Connection::upMinerData(OwnedCallback<> callback) {
     static bool underWay = false;
     if (std::exchange(underWay, true)) return;
     const auto answered = [callback](const rt::Value& answer) {

@@ -13,7 +13,7 @@
 #include "runtime/data/Json.h"
 #include "runtime/gpu/Bitmap.h"
 #include "runtime/store/Stores.h"
-#include "server/KnownSave.h"
+#include "server/KnownServerData.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/SaveRecord.h"
 #include "server/TemporarySave.h"
@@ -168,12 +168,12 @@ void Connection::replaceSave(const rt::Value& record, const std::string& network
 }
 
 void Connection::SaveTransaction::write() {
-    isWriteWaiting_ = openCount_ > 0;
+    isWriteWaiting_ = openTransactionCount_ > 0;
     if (!isWriteWaiting_) GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::SAVE_PROGRESS));
 }
 
 Connection::SaveTransaction::~SaveTransaction() {
-    if (--openCount_ == 0 && isWriteWaiting_) rt::runGuarded("save", write);
+    if (--openTransactionCount_ == 0 && isWriteWaiting_) rt::runGuarded("save", write);
 }
 
 std::string Connection::saveOwnerId(const std::string& network) {
@@ -188,12 +188,12 @@ rt::Value Connection::saveOfAccount(const std::string& network, const std::strin
     return aside["user"].isRecord() ? aside : rt::Value();
 }
 
-void Connection::changeSaveOwner(const std::string& owner, const std::string& network) {
+void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& network) {
     const std::string code = networkOrCurrent(network);
     const bool isAnother = !saveOwnerId(code).empty() && saveOwnerId(code) != owner;
     const SaveTransaction together;
-    // `forgetPlayer` cancels a running login. The login's callback may then call `changeSaveOwner` and open the save of `owner`.
-    // So read the current owner only after `forgetPlayer`.
+    // `forgetPlayer` cancels a running login. The login's callback may then call `openOrClaimSaveOf` and open the save of
+    // `owner`. So read the current owner only after `forgetPlayer`.
     if (isAnother && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
     const std::string before = saveOwnerId(code);
     if (before == owner) return;
@@ -205,7 +205,7 @@ void Connection::changeSaveOwner(const std::string& owner, const std::string& ne
         if (code == PellSocApi::NO) {
             // Delete what the game knows about the previous guest's save on the server. It would be wrong for the next guest.
             guestSaveOnServer() = {};
-            KnownSave::removeFrom(save);
+            KnownServerData::removeFrom(save);
         }
         const rt::Value staying = SaveRecord::selectMembers(save, deviceMembers);
         moveMembers(save, SharedManager::getStoreData(saveStorageName(code, before)));
@@ -220,10 +220,10 @@ void Connection::changeSaveOwner(const std::string& owner, const std::string& ne
 void Connection::openOwnSave() {
     const std::string player = getUserID();
     // Without an id, the player is a guest or is not logged in to the current social network.
-    if (!player.empty() && player != "0") changeSaveOwner(player);
+    if (!player.empty() && player != "0") openOrClaimSaveOf(player);
 }
 
-void Connection::leaveForeignSave() {
+void Connection::leaveOtherPlayersSave() {
     const std::string owner = load()["user"]["uid"].text();
     if (!owner.empty() && owner != getUserID()) openOwnSave();
 }
@@ -270,11 +270,11 @@ rt::Value Connection::createNewSave() {
 
 void Connection::checkSocNetLost(const std::string& network) {
     const std::string code = networkOrCurrent(network);
-    recordServerState(load(code), code);
+    prepareLocalChange(load(code), code);
     SaveTransaction::write();
 }
 
-void Connection::recordServerState(rt::Value save, const std::string& network) {
+void Connection::prepareLocalChange(rt::Value save, const std::string& network) {
     ++localChangeCount;
     // For a guest, there is no need to store which data the server has. The game uploads the guest's save before the next
     // command, so the server then has the same data as this device.
@@ -283,7 +283,7 @@ void Connection::recordServerState(rt::Value save, const std::string& network) {
     // As long as `lostNetOnSoc` is false, the save equals the account's data on the game server. So copy the save now, before the
     // game changes it. The game later compares the save with this copy to find the changes that the server does not know.
     if (!save["lostNetOnSoc"].boolean())
-        KnownSave(save, isPresent ? unreportedBoosterUses[network] : std::vector<int>()).writeTo(save);
+        KnownServerData(save, isPresent ? unreportedBoosterUses[network] : std::vector<int>()).writeTo(save);
     save.set("lostNetOnSoc", true);
 }
 

@@ -10,8 +10,8 @@
 #include "runtime/anim/Time.h"
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Guard.h"
-#include "server/KnownSave.h"
-#include "server/OneTimeCall.h"
+#include "server/KnownServerData.h"
+#include "server/OneTimeCallback.h"
 #include "server/SaveRecord.h"
 #include "shop/BuySeedsPopup.h"
 #include "shop/ShopDialogMobile.h"
@@ -50,20 +50,20 @@ constexpr const char* unconfirmedGoldKey = "awaited_gold";
 std::map<std::string, std::int64_t> reservedGold;
 // Key: code of a social network. Value: the sum of the gold changes that were made since the program was started and that the
 // server has not confirmed yet.
-std::map<std::string, std::int64_t> unconfirmedGoldInRun;
+std::map<std::string, std::int64_t> unconfirmedGoldSinceGameStart;
 
 // Reserves gold for a purchase, so that other purchases cannot spend this gold. Call the returned function to release the gold.
-OneTimeCall reserveGold(const std::string& network, int price) {
+OneTimeCallback reserveGold(const std::string& network, int price) {
     reservedGold[network] += price;
-    return OneTimeCall([network, price] { reservedGold[network] -= price; });
+    return OneTimeCallback([network, price] { reservedGold[network] -= price; });
 }
 
 bool isUsedAtOnce(int id) { return std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) > 0; }
 
 // Calls `call` only after the current function has returned, as if a server had answered.
-void callLater(std::function<void()> call) { rt::timers().after(0, rt::permanentOwner(), std::move(call)); }
+void callLater(std::function<void()> call) { rt::timers().afterMilliseconds(0, rt::permanentOwner(), std::move(call)); }
 
-void tellSocialNetwork(const Booster& item) {
+void reportPurchaseToSocialNetwork(const Booster& item) {
     const rt::Value object = rt::Value::record({{"id", item.id}});
     if (item.isAction()) return PellSocApi::fbAction(FBAction::BUY_A_SALE_ITEM, object);
     const bool vip = item.id == std::to_string(ShopListItems::VIP_SUBSCRIPTION);
@@ -85,10 +85,10 @@ rt::Value purchaseParameters(const Booster& item) {
 
 // -- items
 
-void Connection::blockScreenUntil(OwnedCall<>& done, OwnedCall<>& failed) {
+void Connection::blockScreenUntil(OwnedCallback<>& done, OwnedCallback<>& failed) {
     LevelLoadingPanel::getInstance().holdSpinner();
-    const OneTimeCall release([] { LevelLoadingPanel::getInstance().release(); });
-    for (OwnedCall<>* const end : {&done, &failed})
+    const OneTimeCallback release([] { LevelLoadingPanel::getInstance().releaseSpinner(); });
+    for (OwnedCallback<>* const end : {&done, &failed})
         *end = {rt::permanentOwner(), [release, call = *end] {
                     release();
                     call();
@@ -103,7 +103,7 @@ int Connection::priceOf(const Booster& item, bool inLevel) {
 
 bool Connection::canAfford(int price) { return Main::player.coins() - reservedGold[PellSocApi::network()] >= price; }
 
-bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCall<> callback, OwnedCall<> failed) {
+bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCallback<> callback, OwnedCallback<> failed) {
     if (!booster) return failed(), false;
     const Purchase purchase(*booster, false);
     if (!canAfford(purchase.price)) {
@@ -114,12 +114,12 @@ bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, Own
     PellStatistics::trackPayment(purchase.price, 1, Main::player.level(), false, purchase.id);
     blockScreenUntil(callback, failed);
     if (!isOnline()) return buyLocally(purchase, callback), true;
-    tellSocialNetwork(*booster);
+    reportPurchaseToSocialNetwork(*booster);
     buyAtServer(COMMAND_BUY_BOOSTER, purchaseParameters(*booster), purchase, callback, failed);
     return true;
 }
 
-bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCall<> callback, OwnedCall<> failed) {
+bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCallback<> callback, OwnedCallback<> failed) {
     if (!booster) return failed(), false;
     const Purchase purchase(*booster, true);
     if (!canAfford(purchase.price)) {
@@ -130,7 +130,7 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
     }
     blockScreenUntil(callback, failed);
     if (PellSocApi::isNO()) return buyLocally(purchase, callback), true;
-    const OneTimeCall release = reserveGold(purchase.network, purchase.price);
+    const OneTimeCallback release = reserveGold(purchase.network, purchase.price);
     checkNetwork([=](bool reachable) {
         release();
         if (!reachable) return buyLocally(purchase, callback);
@@ -139,10 +139,10 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
     return true;
 }
 
-void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCall<> callback,
-                             OwnedCall<> failed) {
-    const OneTimeCall release = reserveGold(purchase.network, purchase.price);
-    const OneTimeCall local([=] {
+void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCallback<> callback,
+                             OwnedCallback<> failed) {
+    const OneTimeCallback release = reserveGold(purchase.network, purchase.price);
+    const OneTimeCallback local([=] {
         release();
         buyLocally(purchase, callback);
     });
@@ -151,7 +151,7 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
         showFailureMessage("purchase_failed");
         failed();
         // Ask the server for the player's gold, because the player may have spent gold on another device.
-        if (purchase.network != PellSocApi::NO) up();
+        if (purchase.network != PellSocApi::NO) syncPlayerData();
     };
     const auto answered = [=](const rt::Value& answer) {
         release();
@@ -170,7 +170,7 @@ void Connection::buyAtServer(const char* command, const rt::Value& order, const 
     sendCommand(command, order, {.onAnswer = answered, .onRefused = refused, .onFailed = local, .price = purchase.price});
 }
 
-void Connection::emulateBuy(int itemID, OwnedCall<> callback, bool getForFree, int amount, bool fake) {
+void Connection::emulateBuy(int itemID, OwnedCallback<> callback, bool getForFree, int amount, bool fake) {
     const auto item = ShopListItems::getInstance().getBoosterById(itemID);
     if (!item) return Log::e("[Connection] emulateBuy :: no such item", itemID);
     Purchase purchase(*item, fake);
@@ -180,7 +180,7 @@ void Connection::emulateBuy(int itemID, OwnedCall<> callback, bool getForFree, i
     BuySeedsPopup::instance().show();
 }
 
-void Connection::buyLocally(const Purchase& purchase, OwnedCall<> callback) {
+void Connection::buyLocally(const Purchase& purchase, OwnedCallback<> callback) {
     changeSaveLocally(purchase.network, [&purchase](rt::Value save) { purchase.applyToSave(save); });
     uploadGuestSave(purchase.network);
     callLater(callback);
@@ -250,7 +250,7 @@ void Connection::changeGold(const std::string& network, int amount) {
     });
 }
 
-void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& social) {
+void Connection::sendSeeds(int count, OwnedCallback<> callback, const std::string& social) {
     const std::string network = PellSocApi::network();
     if (PellSocApi::isNO()) {
         changeGold(network, count);
@@ -258,11 +258,11 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
         return callLater(callback);
     }
     addUnconfirmedGold(network, count);
-    const OneTimeCall settle([network, count, release = reserveGold(network, std::max(0, -count))] {
+    const OneTimeCallback settle([network, count, release = reserveGold(network, std::max(0, -count))] {
         release();
         addUnconfirmedGold(network, -count);
     });
-    const OneTimeCall done(callback), local([=] {
+    const OneTimeCallback done(callback), local([=] {
         const SaveTransaction together;
         settle();
         changeGold(network, count);
@@ -289,7 +289,7 @@ void Connection::sendSeeds(int count, OwnedCall<> callback, const std::string& s
 
 // Adds `amount` to the sum of the unconfirmed gold changes. To remove a gold change from this sum, pass the opposite amount.
 void Connection::addUnconfirmedGold(const std::string& network, int amount) {
-    unconfirmedGoldInRun[network] += amount;
+    unconfirmedGoldSinceGameStart[network] += amount;
     rt::Value save = load(network);
     save.set(unconfirmedGoldKey, save[std::string_view(unconfirmedGoldKey)].number() + amount);
     if (save[std::string_view(unconfirmedGoldKey)].number() == 0) save.remove(unconfirmedGoldKey);
@@ -298,10 +298,10 @@ void Connection::addUnconfirmedGold(const std::string& network, int amount) {
 
 void Connection::applyUnconfirmedGold() {
     const std::string network = PellSocApi::network();
-    const int left = int(load()[std::string_view(unconfirmedGoldKey)].integer() - unconfirmedGoldInRun[network]);
+    const int left = int(load()[std::string_view(unconfirmedGoldKey)].integer() - unconfirmedGoldSinceGameStart[network]);
     if (left == 0) return;
     const SaveTransaction together;
-    unconfirmedGoldInRun[network] += left;
+    unconfirmedGoldSinceGameStart[network] += left;
     addUnconfirmedGold(network, -left);
     applyUncertainChange([&] { changeGold(network, left); });
 }

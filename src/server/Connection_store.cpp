@@ -7,7 +7,7 @@
 #include "quests/QuestManager.h"
 #include "runtime/data/Guard.h"
 #include "runtime/data/Json.h"
-#include "server/KnownSave.h"
+#include "server/KnownServerData.h"
 #include "server/MobileNetworkingManager.h"
 #include "server/NetworkChecker.h"
 #include "server/SaveRecord.h"
@@ -31,7 +31,7 @@ constexpr std::string_view packPrefix = Product::PACK_PREFIX, dayOfferPrefix = P
 // The product that the player has ordered last, and the callback for this order. Orders for other products do not call this
 // callback.
 std::string orderedProduct;
-OwnedCall<> onOrderCredited;
+OwnedCallback<> onOrderCredited;
 
 struct Credit {
     int gold = 0, bonus = 0;
@@ -49,13 +49,13 @@ std::optional<Credit> creditFor(const std::string& product) {
 }
 
 // The buyer gets the amount of gold that was shown before the purchase, even if the pack or its sale has changed since then.
-void useShownAmount(Credit& credit, const rt::Value& order) {
+void applyPromisedAmount(Credit& credit, const rt::Value& order) {
     // Only orders of older versions of the game contain `bonus`.
     if (order["bonus"].exists()) credit.bonus = order["bonus"].integer();
     if (const int promised = order["gold"].integer(); promised > 0) credit.bonus = promised - credit.gold;
 }
 
-void orderProduct(const rt::Value& pack, const std::string& product, OwnedCall<> callback, OwnedCall<> failed) {
+void orderProduct(const rt::Value& pack, const std::string& product, OwnedCallback<> callback, OwnedCallback<> failed) {
     if (!pack.isRecord() || !PellSocApi::api) {
         Log::e("[Connection] order :: no such pack:", product);
         return failed();
@@ -70,12 +70,12 @@ void orderProduct(const rt::Value& pack, const std::string& product, OwnedCall<>
 
 // -- gold for money
 
-void Connection::buyCoinsPack(const rt::Value& pack, OwnedCall<> callback, OwnedCall<> failed) {
+void Connection::buyCoinsPack(const rt::Value& pack, OwnedCallback<> callback, OwnedCallback<> failed) {
     const std::string id = pack["pack_id"].text();
     orderProduct(SeedPacksList::getSeedPackById(id), std::string(packPrefix) + id, std::move(callback), std::move(failed));
 }
 
-void Connection::buySaleActionPack(const rt::Value& pack, OwnedCall<> callback, OwnedCall<> failed) {
+void Connection::buySaleActionPack(const rt::Value& pack, OwnedCallback<> callback, OwnedCallback<> failed) {
     orderProduct(pack, pack["pack_name"].text(), std::move(callback), std::move(failed));
 }
 
@@ -92,7 +92,7 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     Log::i("[Connection] onOrderSeedsComplete ::", product, network);
     const std::string code = network.empty() ? PellSocApi::network() : PellSocApi::getNetworkNameByKey(network);
     std::optional<Credit> credit = creditFor(product);
-    if (credit) useShownAmount(*credit, order);
+    if (credit) applyPromisedAmount(*credit, order);
     const SaveTransaction together;
     rt::Value save = credit ? saveOfAccount(code, owner.empty() ? saveOwnerId(code) : owner) : rt::Value();
     if (!credit || !save.exists()) {
@@ -104,7 +104,7 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     if (product == spinProduct) return save.set("have_failed_try", true), true;
     // Must be called before the gold is added to the save. The game then knows that the server has not received this gold yet.
     // Otherwise the server's next answer would remove the gold.
-    recordServerState(save, code);
+    prepareLocalChange(save, code);
     rt::Value user = save["user"];
     SaveRecord::addGold(user, double(credit->gold) + credit->bonus);
     if (dayOffer) user.set("action_seeds", 1);
@@ -113,9 +113,9 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
     Main::player.setCoins(user["coins"].integer());
     if (dayOffer) Main::player.setHasBoughtOfferPack(1);
     QuestManager::instance().trackProgress(QuestEvent::BUY_SEEDS, credit->gold);
-    const OwnedCall<> call = product == orderedProduct ? std::exchange(onOrderCredited, {}) : nullptr;
+    const OwnedCallback<> call = product == orderedProduct ? std::exchange(onOrderCredited, {}) : nullptr;
     rt::runGuarded("credited order", [call] { call ? call() : BuySeedsPopup::buySeedsCallBack(); });
-    if (!PellSocApi::isNO()) up();
+    if (!PellSocApi::isNO()) syncPlayerData();
     // Each player can buy only one pack at a reduced price. This purchase must still count if the player later continues with the
     // server's save on a different device. So replace the server's save with the save on this device.
     const auto replaceServerSave = [code] {
@@ -129,23 +129,23 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
 
 // -- the wheel of fortune
 
-void Connection::wheel(const rt::Value& params, OwnedCall<> failed, OwnedCall<const rt::Value&> handler) {
+void Connection::sendWheelCommand(const rt::Value& params, OwnedCallback<> failed, OwnedCallback<const rt::Value&> handler) {
     Log::i("[Connection] wheel ::", rt::json::write(params));
     // If the object that has called this function no longer exists, apply the answer here, because the player must get the prize
     // anyway.
     const auto answered = [handler](const rt::Value& answer) { handler ? handler(answer) : void(parseResponse(answer)); };
-    const int price = WheelOfFortuneManager::instance().price();
+    const int price = WheelOfFortuneManager::instance().spinPrice();
     sendCommand(COMMAND_WHEEL, params, {.onAnswer = answered, .onFailed = failed, .price = price});
 }
 
-void Connection::getWheelData(OwnedCall<const rt::Value&> handler) {
+void Connection::getWheelData(OwnedCallback<const rt::Value&> handler) {
     sendCommand(COMMAND_WHEEL_DATA, {},
                 {.onAnswer = handler, .onRefused = [handler] { handler({}); }, .onFailed = &NetworkChecker::showNoNetwork});
 }
 
-void Connection::updateWheelData(OwnedCall<> callback) {
+void Connection::updateWheelData(OwnedCallback<> callback) {
     if (PellSocApi::isNO() && MobileNetworkingManager::gs_uid.empty()) return;
-    static OwnedCall<> waiting;
+    static OwnedCallback<> waiting;
     waiting = std::move(callback);
     const auto ended = [] { std::exchange(waiting, {})(); };
     const auto answered = [ended](const rt::Value& answer) {

@@ -19,7 +19,7 @@
 #include "runtime/data/Json.h"
 #include "server/Command.h"
 #include "server/MobileNetworkingManager.h"
-#include "server/OneTimeCall.h"
+#include "server/OneTimeCallback.h"
 #include "server/SaveRecord.h"
 #include "server/ServerLoader.h"
 #include "server/TemporarySave.h"
@@ -43,23 +43,23 @@ struct Connection::Upload {
     void offerGuestProgress();
     rt::HttpRequest buildRequest();
     void handleAnswer(const std::string& text, int status);
-    ServerLoader::Fields formFields(const rt::Value& save) const;
+    ServerLoader::FormFields formFields(const rt::Value& save) const;
     void applyAnswer(const std::string& text, int status) const;
     void onSendComplete(const rt::Value& answer) const;
     void onSendMobRequestError() const;
-    bool isGuestUpload() const { return method == MOBILE_METHOD_SAVE && network == PellSocApi::NO; }
+    bool isGuestUpload() const { return method == MOBILE_METHOD_SAVE && saveNetwork == PellSocApi::NO; }
 
-    // The device has one save for each social network and one for the guest. `network` selects the save that is sent.
-    std::string method, network, social;
+    // The device has one save for each social network and one for the guest. `saveNetwork` selects the save that is sent.
+    std::string method, saveNetwork, socialParameter;
     bool force = false;
     // True if the spinner must be hidden when this request ends. False if the next command or the login still needs the spinner.
     bool hidesSpinner = true;
-    OneTimeCall onDone{{}};
+    OneTimeCallback onDone{{}};
     // True: sends a newly created save without any progress instead of the stored save.
     bool sendsNewSave = false;
     // Asks the save server for the guest's data before the upload overwrites this data. Null if the game does not need to ask.
     std::shared_ptr<Command> guestDataCommand;
-    KnownSave sentSave;
+    KnownServerData sentSave;
 };
 
 namespace {
@@ -70,9 +70,9 @@ constexpr std::size_t maxLoggedLength = 3000;
 constexpr int mapUpdateDelay = 30; // frames of 1/30 s
 // Name of a member of the guest's save. This member contains the id of the account that may take over the guest's progress. The
 // game removes the member as soon as the save server or the game has decided whether this account gets the progress.
-constexpr const char* progressReceiverKey = "open_offer";
+constexpr const char* guestProgressReceiverKey = "open_offer";
 
-std::string currentAccount() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
+std::string currentAccountId() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
 
 std::weak_ptr<const void> queuedGuestUpload; // valid while an upload of the guest's save is in the queue
 bool hasGuestSentCommand = false;            // true if the guest has sent a command since the last upload
@@ -101,7 +101,7 @@ void takeServerSave(rt::Value copy) {
     // Keep `gs_uid`, the id of the guest to whom this save belongs. With a different id, the next upload would treat the save as
     // another guest's save.
     copy.set("gs_uid", here["gs_uid"]);
-    copy.set(progressReceiverKey, here[std::string_view(progressReceiverKey)]);
+    copy.set(guestProgressReceiverKey, here[std::string_view(guestProgressReceiverKey)]);
     // Keep the id of the account to which the guest has logged in. Without this id, the next account would get the guest's
     // progress too.
     if (here["user"]["uid"].exists()) copy["user"].set("uid", here["user"]["uid"]);
@@ -109,7 +109,7 @@ void takeServerSave(rt::Value copy) {
     if (!PellSocApi::isNO()) return;
     switchToGuestSave();
     if (!Map::hasInited) return;
-    TimeoutUtil::timeout(rt::permanentOwner(), mapUpdateDelay, [] {
+    TimeoutUtil::callAfterFrames(rt::permanentOwner(), mapUpdateDelay, [] {
         Display::dispEvent(GuiEvent::UPDATE_MAP, rt::Value::record({{"updateMap", true}}));
         Display::dispEvent(GuiEvent::UI_UPDATE_USER);
     });
@@ -162,14 +162,14 @@ void onSendCompleteGetLocPacks(rt::Value answer) {
 
 // -- the request
 
-void Connection::sendSaveToMobServer(bool force, const std::string& social, const std::string& method, OwnedCall<> callback,
+void Connection::sendSaveToMobServer(bool force, const std::string& social, const std::string& method, OwnedCallback<> callback,
                                      const std::string& saveName) {
     Upload::send({.method = method,
-                  .network = saveName.empty() ? PellSocApi::network() : saveName,
-                  .social = social,
+                  .saveNetwork = saveName.empty() ? PellSocApi::network() : saveName,
+                  .socialParameter = social,
                   .force = force,
                   .hidesSpinner = method != MOBILE_METHOD_CHECK_UPGRADE,
-                  .onDone = OneTimeCall(callback)});
+                  .onDone = OneTimeCallback(callback)});
 }
 
 void Connection::Upload::send(Upload upload) {
@@ -178,7 +178,7 @@ void Connection::Upload::send(Upload upload) {
     // `offerGuestProgress` stores which account may take over the guest's progress. Call this function even if there is no save
     // server: the game itself then decides whether the account gets the progress, see `mergeGuestProgress`.
     if (upgrade) upload.offerGuestProgress();
-    if (MOBILE_BACKEND.empty() || (upload.method == MOBILE_METHOD_SAVE && TemporarySave::isTemporary(load(upload.network))))
+    if (MOBILE_BACKEND.empty() || (upload.method == MOBILE_METHOD_SAVE && TemporarySave::isTemporary(load(upload.saveNetwork))))
         return upload.onDone();
     if (upload.method != MOBILE_METHOD_MONEY_BACK && upload.method != GET_STOCK) upload.bindToGameService();
 
@@ -187,61 +187,61 @@ void Connection::Upload::send(Upload upload) {
         queuedGuestUpload = way;
         hasGuestSentCommand = false;
     }
-    ServerLoader::getInstance().append(
+    ServerLoader::getInstance().enqueue(
         MOBILE_BACKEND, [way] { return way->buildRequest(); },
         [way](const std::string& text, int status) { way->handleAnswer(text, status); }, [way] { way->onSendMobRequestError(); },
-        upgrade ? ServerLoader::OnCancel::Fail : ServerLoader::OnCancel::Forget);
+        upgrade ? ServerLoader::OnCancel::CallErrorHandler : ServerLoader::OnCancel::RemoveSilently);
 }
 
 rt::HttpRequest Connection::Upload::buildRequest() {
     // If the answer to an earlier command was lost, the guest's save on the server may contain changes that are missing in the
     // save on this device. So ask for the server's data before the upload overwrites it.
-    if (isGuestUpload() && PellSocApi::isNO() && KnownSave::readFrom(load(network))) {
+    if (isGuestUpload() && PellSocApi::isNO() && KnownServerData::readFrom(load(saveNetwork))) {
         guestDataCommand = std::make_shared<Command>(COMMAND_UP);
         return guestDataCommand->buildRequest();
     }
     // The upload replaces the guest's save on the server. So delete what the game has stored about the server's old save.
-    if (isGuestUpload()) KnownSave::removeFrom(load(network));
-    const rt::Value save = sendsNewSave ? createNewSave() : load(network).copy();
+    if (isGuestUpload()) KnownServerData::removeFrom(load(saveNetwork));
+    const rt::Value save = sendsNewSave ? createNewSave() : load(saveNetwork).copy();
     // The save may also contain a copy of the server's last known data. The server does not need this copy.
-    KnownSave::removeFrom(save);
-    sentSave = KnownSave(save);
+    KnownServerData::removeFrom(save);
+    sentSave = KnownServerData(save);
     return ServerLoader::createRequest(MOBILE_BACKEND, formFields(save));
 }
 
 void Connection::Upload::handleAnswer(const std::string& text, int status) {
     if (!guestDataCommand) return applyAnswer(text, status);
     std::exchange(guestDataCommand, {})->handleAnswer(text, status);
-    const rt::Value save = load(network);
-    if (KnownSave::readFrom(save) && !Command::countAnswerWithoutPlayer())
+    const rt::Value save = load(saveNetwork);
+    if (KnownServerData::readFrom(save) && !Command::shouldGiveUpAfterMissingPlayerData())
         throw std::runtime_error("the response does not contain the guest's data");
-    KnownSave::removeFrom(save);
+    KnownServerData::removeFrom(save);
     ServerLoader::getInstance().repeatRequest();
 }
 
 // Assigns the save to the account with which the player has signed in to the device's game services. If the guest's save already
 // belongs to a different account, opens the save of the signed-in account instead.
 void Connection::Upload::bindToGameService() const {
-    const std::string account = Networking::gameService ? Networking::gameService->uid : "";
-    const std::string bound = load(network)["gs_uid"].text();
-    const bool isAnother = !bound.empty() && network == PellSocApi::NO;
+    const std::string account = Networking::gameService ? Networking::gameService->playerId : "";
+    const std::string bound = load(saveNetwork)["gs_uid"].text();
+    const bool isAnother = !bound.empty() && saveNetwork == PellSocApi::NO;
     // During a level, do not switch to another guest, because the level belongs to the current guest.
     if (account.empty() || account == bound || (isAnother && Networking::isPlaying())) return;
     isAnother ? Log::w("GS new gsuid! old:" + bound, "new:" + account) : Log::i("GS pryvyazka:", account);
-    if (network != PellSocApi::NO) return void(Connection::save(rt::Value::record({{"gs_uid", account}}), network));
-    changeSaveOwner(account, network);
+    if (saveNetwork != PellSocApi::NO) return void(Connection::save(rt::Value::record({{"gs_uid", account}}), saveNetwork));
+    openOrClaimSaveOf(account, saveNetwork);
     if (!isAnother || !PellSocApi::isNO()) return;
     switchToGuestSave();
     getStock(); // loads the special offers for the new guest
 }
 
-void Connection::bindGuestToGameService() { Upload{.network = PellSocApi::NO}.bindToGameService(); }
+void Connection::bindGuestToGameService() { Upload{.saveNetwork = PellSocApi::NO}.bindToGameService(); }
 
 // Only the first account to which the guest logs in can get the guest's progress. For all later accounts, a new save without
 // progress is sent.
 void Connection::Upload::offerGuestProgress() {
     bindToGameService();
-    rt::Value guest = load(network), user = guest["user"];
+    rt::Value guest = load(saveNetwork), user = guest["user"];
     const bool isFirst = user["uid"].text().empty();
     // If the player is still logged in from an earlier run of the game, and the account's progress was already loaded, do not
     // send the guest's progress. It could replace the account's progress on the save server.
@@ -249,25 +249,25 @@ void Connection::Upload::offerGuestProgress() {
     if (isFirst && sendsNewSave) return;
     if (const std::string account = PellSocApi::network_user_id(); !account.empty()) {
         if (isFirst) {
-            guest.set(progressReceiverKey, currentAccount());
-            OrderBook::reassignOrders({network, saveOwnerId(network)}, {PellSocApi::network(), account});
+            guest.set(guestProgressReceiverKey, currentAccountId());
+            OrderBook::reassignOrders({saveNetwork, saveOwnerId(saveNetwork)}, {PellSocApi::network(), account});
         }
         user.set("uid", account);
     }
-    Connection::save(guest, network);
+    Connection::save(guest, saveNetwork);
 }
 
 // This function is called before each command. So it does not use `load`, which would write the guest's save to disk each
 // time.
 bool Connection::isGuestProgressOffered() {
-    return SharedManager::getStoreData(std::string("as/") + PellSocApi::NO)[std::string_view(progressReceiverKey)].text() ==
-           currentAccount();
+    return SharedManager::getStoreData(std::string("as/") + PellSocApi::NO)[std::string_view(guestProgressReceiverKey)].text() ==
+           currentAccountId();
 }
 
 bool Connection::mergeGuestProgress(rt::Value account, int level) {
     if (!isGuestProgressOffered()) return false;
     rt::Value guest = load(PellSocApi::NO), his = guest["user"], beginner = createNewSave(), user = beginner["user"];
-    guest.remove(progressReceiverKey);
+    guest.remove(guestProgressReceiverKey);
     if (his["level"].integer() <= level) return false;
     // If the answer lacks one of these lists, use the list from the account's save on this device.
     for (const std::string_view list : {"user_boosters", "levels"})
@@ -285,13 +285,13 @@ bool Connection::mergeGuestProgress(rt::Value account, int level) {
     // reached.
     user.set("level", his["level"]);
     user.set("coins", std::min(user["coins"].integer(), his["coins"].integer()));
-    KnownSave(beginner).addLocalChangesTo(account, guest);
+    KnownServerData(beginner).addLocalChangesTo(account, guest);
     account["user"].set("level", std::max(account["user"]["level"].integer(), his["level"].integer()));
     mergeGuestQuests(account);
     return true;
 }
 
-ServerLoader::Fields Connection::Upload::formFields(const rt::Value& save) const {
+ServerLoader::FormFields Connection::Upload::formFields(const rt::Value& save) const {
     const bool upgrade = method == MOBILE_METHOD_CHECK_UPGRADE;
     rt::Value form = rt::Value::record({{"method", method},
                                         {"command", method},
@@ -299,9 +299,9 @@ ServerLoader::Fields Connection::Upload::formFields(const rt::Value& save) const
                                         {"mob_version", VersionGame::getVersion()},
                                         {"isint", 1},
                                         {"user_id", getUserID()}});
-    if (!social.empty()) form.set("social", social);
+    if (!socialParameter.empty()) form.set("social", socialParameter);
     if (force) form.set("rewrite", 1);
-    form.set(upgrade ? "from_gs" : "gs_uid", load(network)["gs_uid"].text());
+    form.set(upgrade ? "from_gs" : "gs_uid", load(saveNetwork)["gs_uid"].text());
     form.set("device_is_tablet", Networking::device_is_tablet);
     form.set("device_name", Networking::device_name);
     setIDs(form);
@@ -311,7 +311,7 @@ ServerLoader::Fields Connection::Upload::formFields(const rt::Value& save) const
     if ((upgrade || method == MOBILE_METHOD_SAVE) && !PellSocApi::isNO())
         form.set("third_party_id", PellSocApi::KT_network_user_id());
 
-    ServerLoader::Fields fields;
+    ServerLoader::FormFields fields;
     for (const auto& [name, value] : form.members()) fields.emplace_back(name, value.text());
     return fields;
 }
@@ -324,9 +324,9 @@ void Connection::Upload::applyAnswer(const std::string& text, int status) const 
     if (!parsed) Log::w("[Connection] save server :: parse error");
     const rt::Value answer = ServerLoader::checkedAnswer(parsed.value_or(rt::Value()), status);
     const bool heard = answer.isRecord() && !answer["error"].exists() && SaveRecord::removeInvalidMembers(answer.copy());
-    if (isGuestUpload()) guestSaveOnServer() = heard && answer["rewrite"].integer() != 1 ? sentSave : KnownSave();
+    if (isGuestUpload()) guestSaveOnServer() = heard && answer["rewrite"].integer() != 1 ? sentSave : KnownServerData();
     if (method == MOBILE_METHOD_CHECK_UPGRADE && heard && !sendsNewSave && isGuestProgressOffered()) {
-        load(network).remove(progressReceiverKey);
+        load(saveNetwork).remove(guestProgressReceiverKey);
         SaveTransaction::write();
     }
     if (method == GET_LOC_PACKS) return onSendCompleteGetLocPacks(answer);
@@ -353,8 +353,8 @@ void Connection::Upload::onSendMobRequestError() const {
 
 // -- the server's copy of the guest's save
 
-KnownSave& Connection::guestSaveOnServer() {
-    static KnownSave copy;
+KnownServerData& Connection::guestSaveOnServer() {
+    static KnownServerData copy;
     return copy;
 }
 
@@ -366,7 +366,7 @@ void Connection::uploadGuestSave(const std::string& network) {
 // save again before the next command.
 void Connection::uploadGuestSaveIfOutdated() {
     if (hasGuestSentCommand || (queuedGuestUpload.expired() && !guestSaveOnServer().matches(load())))
-        Upload::send({.method = MOBILE_METHOD_SAVE, .network = PellSocApi::NO, .hidesSpinner = false});
+        Upload::send({.method = MOBILE_METHOD_SAVE, .saveNetwork = PellSocApi::NO, .hidesSpinner = false});
     hasGuestSentCommand = true;
 }
 
@@ -385,6 +385,6 @@ int Connection::countBoosters(const rt::Value& list) {
 
 // Must be called after the player's data was loaded from the current save, because the player's level decides which quests start
 // and end.
-void Connection::questsSynchronize() { questStorage().sync(); }
+void Connection::questsSynchronize() { questStorage().syncWithCurrentSave(); }
 
 } // namespace hollyfen

@@ -22,10 +22,10 @@ rt::Value parseRecord(const std::string& json) { return rt::json::parse(json).va
 
 // An address in the configuration, and the variable that stores this address. If the configuration does not contain the address,
 // the variable keeps its value.
-struct Address {
+struct ServerAddress {
     // `group`: the record in the configuration that contains the member `name`. Empty: `name` is at the top level.
     std::string_view group, name;
-    std::string* target;
+    std::string* urlVariable;
 };
 
 } // namespace
@@ -47,7 +47,7 @@ void Connection::getUrlsFromJson(const rt::Value& set) {
 }
 
 void Connection::readUrls(const rt::Value& set) {
-    const Address addresses[] = {
+    const ServerAddress addresses[] = {
         {"store_links", "android_int", &STORE_LINK},
         {"soc", "ok", &SOCIAL_BACKEND_OK},
         {"soc", "mm", &SOCIAL_BACKEND_MM},
@@ -64,12 +64,12 @@ void Connection::readUrls(const rt::Value& set) {
         {"", "log", &REPORT_URL},
         {"og", "fb_action_url", &FBMNetwork::FB_ACTION_URL},
     };
-    for (const Address& each : addresses) {
+    for (const ServerAddress& each : addresses) {
         const rt::Value group = each.group.empty() ? set : set[each.group], address = group[each.name];
         if (!address.isText()) continue;
-        if (address.text().empty() && !each.target->empty())
+        if (address.text().empty() && !each.urlVariable->empty())
             Log::w("[Connection] switched off by the host ::", each.group, each.name);
-        *each.target = address.text();
+        *each.urlVariable = address.text();
     }
     if (const rt::Value letters = set["support_maillist_android_int"]; letters.isRecord()) REPORT_EMAILS_LIST = letters;
     if (const rt::Value id = set["social"]["fbm"]["id"]; id.isText()) FBMNetwork::APP_ID = id.text();

@@ -19,7 +19,7 @@ namespace {
 using Networking = MobileNetworkingManager;
 
 // Appended to the advertising id before hashing, so that two editions of the game on one device count as two players.
-constexpr const char* edition = "int";
+constexpr const char* editionSuffix = "int";
 constexpr const char* startIdStorageName = "StartID";
 
 // On Apple devices, the result of `getDeviceOS` also contains the device's model, for example "iphone os 7 ipad4,1". This table
@@ -29,7 +29,7 @@ constexpr std::pair<std::string_view, const char*> deviceNames[] = {
     {"iphone4,", "iphone4"}, {"ipod4,", "ipod4"}, {"ipod5,", "ipod5"}, {"ip", "unknown"},   {"", "android"},
 };
 
-std::string storedId(const char* key) { return SharedManager::getSetting(SharedManager::KEY_UINFO, key).text(); }
+std::string readStoredId(const char* key) { return SharedManager::getSetting(SharedManager::KEY_UINFO, key).text(); }
 
 std::string storeId(const char* key, const std::string& id) {
     SharedManager::setSetting(SharedManager::KEY_UINFO, key, id);
@@ -38,16 +38,17 @@ std::string storeId(const char* key, const std::string& id) {
 
 } // namespace
 
-std::string MobileDevicePropertiesUtil::getUDID() { return storedId("uid") == NO_UDID ? "" : storedId("uid"); }
+std::string MobileDevicePropertiesUtil::getUDID() { return readStoredId("uid") == NO_UDID ? "" : readStoredId("uid"); }
 std::string MobileDevicePropertiesUtil::getFullADVID() { return Networking::AD_ID; }
 
 std::string MobileDevicePropertiesUtil::getADVID() {
-    if (!storedId("advid").empty() || Networking::AD_ID.empty() || Networking::AD_ID == "limited") return storedId("advid");
-    return storeId("advid", rt::md5(Networking::AD_ID + edition));
+    if (!readStoredId("advid").empty() || Networking::AD_ID.empty() || Networking::AD_ID == "limited")
+        return readStoredId("advid");
+    return storeId("advid", rt::md5(Networking::AD_ID + editionSuffix));
 }
 
 std::string MobileDevicePropertiesUtil::getNID() {
-    if (!storedId("nid").empty()) return storedId("nid");
+    if (!readStoredId("nid").empty()) return readStoredId("nid");
     const double drawn[] = {rt::visualRandom().fraction(), rt::visualRandom().fraction(), rt::visualRandom().fraction()};
     return storeId("nid", rt::md5(fmt::format("{}_{}_{}", drawn[0], drawn[1], drawn[2])));
 }
@@ -66,7 +67,7 @@ std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
     const bool first = calls++ == 0;
     std::string id = SharedManager::getSetting(startIdStorageName, "startID").text();
     if (id.empty()) {
-        id = getNID() + "_" + Timestamp::formatTime(Timestamp::time());
+        id = getNID() + "_" + Timestamp::formatTime(Timestamp::serverTime());
         Log::i("getIdForStartTrack id:", id);
         SharedManager::setSetting(startIdStorageName, "startID", id);
     } else if (!first) {
@@ -76,8 +77,8 @@ std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
 }
 
 std::string MobileDevicePropertiesUtil::getDeviceType() {
-    Log::i("[MobileDevicePropertiesUtil] getDeviceType :: Dim.tablet:", Dim::tablet);
-    return Dim::tablet ? "1" : "0";
+    Log::i("[MobileDevicePropertiesUtil] getDeviceType :: Dim.tablet:", Dim::isTablet);
+    return Dim::isTablet ? "1" : "0";
 }
 
 std::string MobileDevicePropertiesUtil::getDeviceName() {
@@ -88,7 +89,7 @@ std::string MobileDevicePropertiesUtil::getDeviceName() {
     return family->second;
 }
 
-std::string MobileDevicePropertiesUtil::getDeviceOS() { return rt::utf8::lower(rt::device().info->system()); }
+std::string MobileDevicePropertiesUtil::getDeviceOS() { return rt::utf8::lower(rt::device().info->operatingSystem()); }
 std::string MobileDevicePropertiesUtil::getOpenDeviceId() { return rt::device().info->deviceId(); }
 
 std::string MobileDevicePropertiesUtil::getMac() {
@@ -112,7 +113,7 @@ std::string MobileDevicePropertiesUtil::getMac() {
 }
 
 std::string MobileDevicePropertiesUtil::model() {
-    return KontagentApiWrapperMobile::instance().params["device_model"].text("unknown");
+    return KontagentApiWrapperMobile::instance().appStartParameters["device_model"].text("unknown");
 }
 
 } // namespace hollyfen

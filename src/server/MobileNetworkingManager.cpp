@@ -55,7 +55,7 @@ void redirectSimpleLogger() {
 
 void MobileNetworkingManager::init() {
     Log::i("[MobileNetworkingManager] init");
-    inited = true;
+    isInitialized = true;
     Connection::initFromJSONs();
     saveSignType(getSaveSignType());
     Log::i("| [GET UDID]", udid = Device::getUDID());
@@ -106,13 +106,13 @@ void MobileNetworkingManager::initAPIs() {
         Connection::getUrlsFromJson(ServerLoader::checkedAnswer(rt::json::parse(text).value_or(rt::Value()), status));
         initGS();
     };
-    ServerLoader::getInstance().append(
-        std::move(request), read, [] { initGS(); }, ServerLoader::OnCancel::Fail);
+    ServerLoader::getInstance().enqueue(
+        std::move(request), read, [] { initGS(); }, ServerLoader::OnCancel::CallErrorHandler);
 }
 
 // -- game services
 
-void MobileNetworkingManager::initGS(OwnedCall<> onDone) {
+void MobileNetworkingManager::initGS(OwnedCallback<> onDone) {
     Log::i("[MobileNetworkingManager] initGS ::", gameService != nullptr, bool(onDone), currLocSaveSign != SignType::UID);
     if (gameService) return gameService->authenticated ? checkConnectionType() : void();
     gameService = std::make_shared<GP>();
@@ -120,7 +120,7 @@ void MobileNetworkingManager::initGS(OwnedCall<> onDone) {
 
     // The spinner blocks all taps during the sign-in, so show it only in the menu.
     if (Display::isMenu()) LevelLoadingPanel::getInstance().showWithoutCook();
-    rt::timers().after(signInTimeout, rt::permanentOwner(), [] {
+    rt::timers().afterMilliseconds(signInTimeout, rt::permanentOwner(), [] {
         if (!connectionTypeChecked) checkConnectionType();
     });
     const auto signedIn = [] {
@@ -128,11 +128,11 @@ void MobileNetworkingManager::initGS(OwnedCall<> onDone) {
         saveGSname();
         checkConnectionType();
     };
-    gameService->init(onDone ? onDone : OwnedCall<>(signedIn));
+    gameService->signIn(onDone ? onDone : OwnedCallback<>(signedIn));
 }
 
 void MobileNetworkingManager::saveGSuid(const std::string& id) {
-    gs_uid = id.empty() && gameService ? gameService->uid : id;
+    gs_uid = id.empty() && gameService ? gameService->playerId : id;
     Connection::load();
     Connection::save(rt::Value::record({{"gc_uid", gs_uid}}));
     Connection::bindGuestToGameService();
@@ -162,7 +162,7 @@ void MobileNetworkingManager::checkConnectionType() {
         Connection::getStock();
     }
     StartDialogManagerMobile::startMainMenuWindows();
-    if (Main::player.hero != 0) {
+    if (Main::player.hasPlayedBefore != 0) {
         Actions::checkActions();
         SeedPacksList::checkAction();
     }

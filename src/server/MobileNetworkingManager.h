@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/OwnedCall.h"
+#include "base/OwnedCallback.h"
 #include "server/SignType.h"
 #include "server/services/GP.h"
 #include "social/networks/LoginOutcome.h"
@@ -16,7 +16,7 @@ class MobileNetworkingManager {
 public:
     // True if the player has logged in to another social network, or has logged out, since the game was started.
     static inline bool hasSwitchedNetwork = false;
-    static inline bool inited = false;
+    static inline bool isInitialized = false;
     static inline unsigned currLocSaveSign = SignType::NONE;
     static inline std::string AD_ID;                 // the device's advertising id
     static inline std::string udid, adv_id, orvo_id; // id of the device, hash of the advertising id, id of the installation
@@ -29,7 +29,7 @@ public:
     // -- MobileNetworkingManager.cpp: the start of the game
 
     static void init(); // called once, when the menu opens
-    static void initGS(OwnedCall<> onDone = {});
+    static void initGS(OwnedCallback<> onDone = {});
     static void saveGSuid(const std::string& id = {}); // if `id` is empty, stores the player's id from `gameService`
     static void saveGSname();
     static void submitScore(int score);
@@ -81,9 +81,9 @@ private:
     // True while a login that was started with `connectTo` is running. The login ends when the player's data has loaded, or when
     // the login has failed.
     static inline bool isSwitchingNetwork = false;
-    // `login` owns the callbacks of the last login. `step` owns the callbacks that load the player's data after the
-    // login. Replacing an owner cancels its pending callbacks.
-    static inline std::unique_ptr<rt::Owner> login, step;
+    // `loginOwner` owns the callbacks of the last login. `loginStepOwner` owns the callbacks that load the player's data after
+    // the login. Replacing an owner cancels its pending callbacks.
+    static inline std::unique_ptr<rt::Owner> loginOwner, loginStepOwner;
 };
 
 } // namespace hollyfen

@@ -84,8 +84,8 @@ std::string lastNetwork() { return SharedManager::getSetting(SharedManager::KEY_
 } // namespace
 
 rt::Owner* MobileNetworkingManager::beginLoginStep() {
-    step = std::make_unique<rt::Owner>();
-    return step.get();
+    loginStepOwner = std::make_unique<rt::Owner>();
+    return loginStepOwner.get();
 }
 
 // -- at the start
@@ -119,12 +119,12 @@ void MobileNetworkingManager::restoreSessionWhenOnline() {
         if (!NetworkChecker::getInstance().networkAvailable(false)) return;
         Log::i("try restore session. Net Available");
         Connection::sendSaveToMobServer(false, PellSocApi::network());
-        Connection::up();
+        Connection::syncPlayerData();
         loginRetryDelay = minLoginRetryDelay;
-        if (!PellSocApi::isNO() && !login) logIn(PellSocApi::network());
+        if (!PellSocApi::isNO() && !loginOwner) logIn(PellSocApi::network());
     });
     // Repeat a failed login to the game server regularly, because the game is not notified when the server is available again.
-    rt::clock().every(authRetryInterval, rt::permanentOwner(), [] {
+    rt::clock().everySeconds(authRetryInterval, rt::permanentOwner(), [] {
         if (!isSwitchingNetwork && !isPlaying()) Connection::retryFailedAuth();
     });
 }
@@ -156,11 +156,12 @@ void MobileNetworkingManager::connectTo(const std::string& network, bool showLoa
 // without a login page.
 void MobileNetworkingManager::logIn(const std::string& network) {
     rt::timers().cancel(loginRetryTimer);
-    login = std::make_unique<rt::Owner>();
+    loginOwner = std::make_unique<rt::Owner>();
     const Connector& connector = connectorOf(network);
-    const OwnedCall<LoginOutcome> ended(login.get(), [network](LoginOutcome outcome) { onLoginEnded(network, outcome); });
+    const OwnedCallback<LoginOutcome> ended(loginOwner.get(),
+                                            [network](LoginOutcome outcome) { onLoginEnded(network, outcome); });
     if (network != PellSocApi::network()) return connector.connect(ended);
-    connector.resume(OwnedCall<LoginOutcome>(login.get(), [&connector, ended](LoginOutcome outcome) {
+    connector.resume(OwnedCallback<LoginOutcome>(loginOwner.get(), [&connector, ended](LoginOutcome outcome) {
         if (outcome != LoginOutcome::Refused) return ended(outcome);
         // Do not show the login page during a level.
         isPlaying() ? ended(LoginOutcome::Unknown) : connector.connect(ended);
@@ -170,7 +171,7 @@ void MobileNetworkingManager::logIn(const std::string& network) {
 void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutcome outcome) {
     const Connector& connector = connectorOf(network);
     Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.logName, outcome == LoginOutcome::LoggedIn));
-    login.reset();
+    loginOwner.reset();
     const bool isOwn = network == PellSocApi::network();
     // A different player may have logged in, because the Facebook session belongs to the device. This player must not get the
     // previous player's running level or unreported win.
@@ -192,10 +193,10 @@ void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutc
 
 void MobileNetworkingManager::retryLoginLater() {
     rt::timers().cancel(loginRetryTimer);
-    loginRetryTimer = rt::timers().after(loginRetryDelay, rt::permanentOwner(), [] {
+    loginRetryTimer = rt::timers().afterMilliseconds(loginRetryDelay, rt::permanentOwner(), [] {
         // If there is no internet connection, the next attempt starts as soon as the connection is back.
         const bool isOnline = NetworkChecker::getInstance().networkAvailable(false);
-        if (isOnline && !PellSocApi::isNO() && !login) logIn(PellSocApi::network());
+        if (isOnline && !PellSocApi::isNO() && !loginOwner) logIn(PellSocApi::network());
     });
     loginRetryDelay = std::min(2 * loginRetryDelay, maxLoginRetryDelay);
 }
@@ -203,7 +204,7 @@ void MobileNetworkingManager::retryLoginLater() {
 void MobileNetworkingManager::goOffline() {
     Log::i("goOffline::");
     stopWaitingForNetwork();
-    login.reset();
+    loginOwner.reset();
     PellSocApi::isNO() ? stayOnCurrentNetwork() : onNetworkSwitchDone(PellSocApi::NO);
     Connection::clearUserData(PellSocApi::NO);
     MinerManager::setEnabled(false);
@@ -245,7 +246,7 @@ void MobileNetworkingManager::storeLastNetwork(const std::string& network) {
 void MobileNetworkingManager::enterNetwork(const std::string& network) {
     Log::i("[MobileNetworkingManager] onNetworkSwitchDone ::", PellSocApi::network(), "->", network);
     if (WebBrowser::onScreen) WebBrowser::close();
-    step.reset();
+    loginStepOwner.reset();
     forgetPlayer();
     FriendsManager::instance() = {};                   // on the new social network, the same ids may belong to other people
     QuestManager::instance().setLocalStorage(nullptr); // the next player's quests are loaded later
@@ -266,7 +267,7 @@ void MobileNetworkingManager::initSocialApi(const rt::Value& startParams, void (
     if (!isUpgradeCheckPending) return;
     // Remove the previous player's progress now. Otherwise the next player could continue with it while the new data is still
     // loading.
-    Connection::leaveForeignSave();
+    Connection::leaveOtherPlayersSave();
     Connection::clearUserData(PellSocApi::network());
 }
 
@@ -281,7 +282,7 @@ void MobileNetworkingManager::onSessionRestored() {
     if (isPlaying()) return retryLoginLater(); // reloading the player's data would disturb the level
     // Switch to the new player's save before the save server answers. Otherwise this player could spend the previous player's
     // gold.
-    Connection::leaveForeignSave();
+    Connection::leaveOtherPlayersSave();
     Connection::clearUserData(PellSocApi::network());
     onSocApiInited();
 }
@@ -291,7 +292,7 @@ void MobileNetworkingManager::onSocApiInited() {
     restartSpinnerIfNeeded();
     if (!PellSocApi::isNO())
         return Connection::sendSaveToMobServer(false, PellSocApi::network(), Connection::MOBILE_METHOD_CHECK_UPGRADE,
-                                               {step.get(), onUpgradeChecked}, PellSocApi::NO);
+                                               {loginStepOwner.get(), onUpgradeChecked}, PellSocApi::NO);
     onUpgradeChecked();
     Connection::emulateBoostersTimersChecking();
 }
@@ -306,8 +307,8 @@ void MobileNetworkingManager::onUpgradeChecked() {
     if (Connection::getUserID() != "0") APN::isInited ? APN::sendPushToken() : APN::subscribe();
 
     restartSpinnerIfNeeded();
-    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, step.get(), [] {
-        Connection::GLOBAL_DISPATCHER().off(NetworkEvent::AUTH_OK, step.get());
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, loginStepOwner.get(), [] {
+        Connection::GLOBAL_DISPATCHER().off(NetworkEvent::AUTH_OK, loginStepOwner.get());
         unlockGame();
     });
     Main::updateGameState();
@@ -318,11 +319,11 @@ void MobileNetworkingManager::onUpgradeChecked() {
 
 void MobileNetworkingManager::stayOnCurrentNetwork() {
     ktAppStart();
-    TimeoutUtil::timeout(
+    TimeoutUtil::callAfterFrames(
         rt::permanentOwner(), unlockDelay,
         [network = PellSocApi::network()] {
             // Do not unlock the game if another login has started in the meantime.
-            if (isSwitchingNetwork && !login && network == PellSocApi::network()) unlockGame();
+            if (isSwitchingNetwork && !loginOwner && network == PellSocApi::network()) unlockGame();
         },
         TimeoutUtil::OnClear::Keep);
 }
@@ -357,7 +358,7 @@ void MobileNetworkingManager::unlockGame() {
 void MobileNetworkingManager::forgetPlayer() {
     const rt::Value none = rt::Value::list();
     ServerLoader::getInstance().cancelCurrentLoad(); // must be first, because the queued requests belong to the previous player
-    SyncDialog::dropConflict();
+    SyncDialog::discardSaveConflict();
     UserMail::removeAll();
     GiftManager::instance().setData(rt::Value::record({{"list", none}}));
     PostingManager::resetPostData();

@@ -42,11 +42,11 @@ void NetworkChecker::setPingUrl(const std::string& address) {
     startChecking();
 }
 
-double NetworkChecker::timeout() const { return pingUrl_.empty() ? 0 : FORCED_DELAY; }
+double NetworkChecker::forcedCheckTimeout() const { return pingUrl_.empty() ? 0 : FORCED_DELAY; }
 
 bool NetworkChecker::networkAvailable(bool showToast) const {
-    if (!available_ && showToast) showNoNetwork();
-    return available_;
+    if (!isAvailable_ && showToast) showNoNetwork();
+    return isAvailable_;
 }
 
 void NetworkChecker::startChecking(bool forced) {
@@ -59,23 +59,23 @@ void NetworkChecker::startChecking(bool forced) {
     }
     if (!forced) return;
     rt::timers().cancel(statusTimer_);
-    statusTimer_ = rt::timers().after(timeout(), this, [this] {
+    statusTimer_ = rt::timers().afterMilliseconds(forcedCheckTimeout(), this, [this] {
         Log::w("[NetworkChecker] notifyURLMonitorStatus :: Ping timeout!");
         reportStatus();
     });
 }
 
 void NetworkChecker::onPingResult(bool reachable) {
-    if (reachable == available_) return;
-    available_ = reachable;
+    if (reachable == isAvailable_) return;
+    isAvailable_ = reachable;
     if (isInForeground_) reportStatus();
 }
 
 void NetworkChecker::reportStatus() {
     rt::timers().cancel(statusTimer_);
-    reportedAvailable_ = available_;
-    Log::i("[NetworkChecker] network available ::", available_);
-    if (available_) {
+    wasAvailableAtLastReport_ = isAvailable_;
+    Log::i("[NetworkChecker] network available ::", isAvailable_);
+    if (isAvailable_) {
         showMessage("yes_conn_label"_text, NotificationToaster::CHECK_MARK);
     } else {
         if (!pingUrl_.empty()) showNoNetwork(); // show no message if the game has no server
@@ -86,7 +86,7 @@ void NetworkChecker::reportStatus() {
 
 void NetworkChecker::activateHandler() {
     isInForeground_ = true;
-    if (available_ != reportedAvailable_) reportStatus();
+    if (isAvailable_ != wasAvailableAtLastReport_) reportStatus();
     if (!waitingCallers_.empty()) sendForcedPing();
 }
 
@@ -97,7 +97,7 @@ void NetworkChecker::deactivateHandler() {
     rt::timers().cancel(forcedCheckTimer_);
 }
 
-void NetworkChecker::checkNetwork(OwnedCall<bool> callback, bool showToast, bool forced) {
+void NetworkChecker::checkNetwork(OwnedCallback<bool> callback, bool showToast, bool forced) {
     dispatch(NetworkEvent::STARTED_NET_CKECKING);
     if (!forced) return callback(networkAvailable(showToast));
 
@@ -110,14 +110,14 @@ void NetworkChecker::sendForcedPing() {
     if (!pingUrl_.empty())
         forcedRequest_ = rt::http().get(pingUrl_, this, [this](const rt::HttpResult& result) { endForcedCheck(result.ok); });
     rt::timers().cancel(forcedCheckTimer_);
-    forcedCheckTimer_ = rt::timers().after(timeout(), this, [this] { endForcedCheck(false); });
+    forcedCheckTimer_ = rt::timers().afterMilliseconds(forcedCheckTimeout(), this, [this] { endForcedCheck(false); });
 }
 
 void NetworkChecker::endForcedCheck(bool reachable) {
     rt::http().cancel(forcedRequest_);
     rt::timers().cancel(forcedCheckTimer_);
     const std::vector<WaitingCaller> waiting = std::exchange(waitingCallers_, {}); // a callback may start a new check
-    if (!reachable && std::ranges::any_of(waiting, &WaitingCaller::showToast)) showNoNetwork();
+    if (!reachable && std::ranges::any_of(waiting, &WaitingCaller::wantsToast)) showNoNetwork();
     for (const WaitingCaller& each : waiting) rt::runGuarded("network check", [&] { each.callback(reachable); });
 }
 

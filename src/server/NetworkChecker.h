@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/OwnedCall.h"
+#include "base/OwnedCallback.h"
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Event.h"
 #include "runtime/net/Http.h"
@@ -36,7 +36,7 @@ public:
     void startChecking(bool forced = false);
     // Calls `callback` with the result of the last regular check. If `forced` is true, checks the connection again first, and
     // calls `callback` with the new result.
-    void checkNetwork(OwnedCall<bool> callback, bool showToast = false, bool forced = false);
+    void checkNetwork(OwnedCallback<bool> callback, bool showToast = false, bool forced = false);
     // Must be called when the game returns to the foreground (`activateHandler`) or goes to the background (`deactivateHandler`).
     // If the connection is lost or restored while the game is in the background, the game shows the message and sends the event
     // STATUS only when it returns to the foreground.
@@ -47,20 +47,20 @@ private:
     NetworkChecker();
     // Returns how many milliseconds `startChecking` and `checkNetwork` wait for the server's response if their parameter `forced`
     // is true. 0: no server address is set.
-    double timeout() const;
+    double forcedCheckTimeout() const;
     void onPingResult(bool reachable);
     void reportStatus();
     void sendForcedPing();
     void endForcedCheck(bool reachable);
 
     struct WaitingCaller {
-        OwnedCall<bool> callback;
-        bool showToast;
+        OwnedCallback<bool> callback;
+        bool wantsToast;
     };
 
     std::string pingUrl_;
-    rt::Reachability monitor_;
-    bool available_ = false, reportedAvailable_ = false, isInForeground_ = true;
+    rt::ReachabilityMonitor monitor_;
+    bool isAvailable_ = false, wasAvailableAtLastReport_ = false, isInForeground_ = true;
     // Started by `startChecking` if `forced` is true. When this timer ends, STATUS is dispatched even if the connection has not
     // changed.
     rt::TimerId statusTimer_ = 0;

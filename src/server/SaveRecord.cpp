@@ -27,7 +27,7 @@ constexpr double maxAmount = SaveRecord::MAX_GOLD;
 struct Range {
     std::string_view name;
     double low, high;
-    bool required = false; // true if the number must not be missing
+    bool isRequired = false; // true if the number must not be missing
 
     bool contains(const rt::Value& value) const {
         const double number = value.number(std::nan(""));
@@ -67,7 +67,7 @@ constexpr Range timestampRange{"timestamp", minTime, maxTime}, levelPlayedRange{
 
 bool isValidEntry(const rt::Value& entry, std::span<const Range> ranges) {
     return entry.isRecord() && std::ranges::all_of(ranges, [&entry](const Range& range) {
-               return entry[range.name].exists() ? range.contains(entry[range.name]) : !range.required;
+               return entry[range.name].exists() ? range.contains(entry[range.name]) : !range.isRequired;
            });
 }
 
@@ -159,10 +159,10 @@ bool SaveRecord::isComplete(const rt::Value& copy) {
 void SaveRecord::refillLives(rt::Value user) {
     const int all = user["max_life"].integer(MAX_LIVES);
     std::int64_t life = user["life"].integer();
-    std::int64_t elapsed = std::int64_t(Timestamp::time()) - user["life_time"].longInteger();
+    std::int64_t elapsed = std::int64_t(Timestamp::serverTime()) - user["life_time"].longInteger();
     if (elapsed < 0 && life < all) { // the device's clock was set back
         elapsed = 0;
-        user.set("life_time", Timestamp::time());
+        user.set("life_time", Timestamp::serverTime());
     }
     if (const std::int64_t earned = elapsed / lifeRefillTime; earned > 0) {
         life += earned;

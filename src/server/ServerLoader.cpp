@@ -34,22 +34,22 @@ std::string formField(const rt::HttpRequest& request, std::string_view name) {
 
 } // namespace
 
-struct ServerLoader::Item {
+struct ServerLoader::QueuedRequest {
     std::string server;
     RequestBuilder requestBuilder;
-    Completion completion;
+    CompletionHandler onCompletion;
     ErrorHandler onError;
     OnCancel onCancel;
     std::function<void()> onSent;
     std::string logName;
     rt::RequestId requestId = 0;
     bool isBuilt = false;
-    bool unsent = true; // true if the request has certainly not reached the server
-    bool ended = false; // true if a handler was called or the request was cancelled
+    bool isUnsent = true;  // true if the request has certainly not reached the server
+    bool hasEnded = false; // true if a handler was called or the request was cancelled
 
-    void fail() {
-        if (std::exchange(ended, true) || !onError) return;
-        getInstance().isRequestUnsent_ = unsent;
+    void callErrorHandlerOnce() {
+        if (std::exchange(hasEnded, true) || !onError) return;
+        getInstance().isRequestUnsent_ = isUnsent;
         rt::runGuarded("error handler of a server request", onError);
     }
     // If `requestBuilder` throws, returns a request without an address. Sending this request fails, but does not count as a
@@ -66,10 +66,10 @@ struct ServerLoader::Item {
         }
     }
     // Calls the completion handler. If the handler throws, returns the error message, otherwise an empty text.
-    std::string callCompletion(const rt::HttpResult& result) {
-        if (!completion) return {};
+    std::string callCompletionHandler(const rt::HttpResult& result) {
+        if (!onCompletion) return {};
         try {
-            completion(result.body, result.status);
+            onCompletion(result.body, result.status);
             return {};
         } catch (const std::exception& fault) {
             return fault.what();
@@ -89,7 +89,7 @@ rt::Value ServerLoader::checkedAnswer(const rt::Value& answer, int status) {
     return rt::Value::record({{"error", answer["error"]}});
 }
 
-rt::HttpRequest ServerLoader::createRequest(const std::string& url, Fields fields) {
+rt::HttpRequest ServerLoader::createRequest(const std::string& url, FormFields fields) {
     rt::HttpRequest request;
     request.url = url;
     request.method = "POST";
@@ -98,23 +98,23 @@ rt::HttpRequest ServerLoader::createRequest(const std::string& url, Fields field
     return request;
 }
 
-void ServerLoader::append(rt::HttpRequest request, Completion completion, ErrorHandler error, OnCancel onCancel) {
+void ServerLoader::enqueue(rt::HttpRequest request, CompletionHandler completion, ErrorHandler error, OnCancel onCancel) {
     const std::string server = request.url;
-    append(
+    enqueue(
         server, [request = std::move(request)] { return request; }, std::move(completion), std::move(error), onCancel);
 }
 
-void ServerLoader::append(std::string server, RequestBuilder writer, Completion completion, ErrorHandler error, OnCancel onCancel,
-                          std::function<void()> sent) {
-    items_.push_back(std::make_shared<Item>(
-        Item{std::move(server), std::move(writer), std::move(completion), std::move(error), onCancel, std::move(sent)}));
-    if (!isLoading_) load(items_.front());
+void ServerLoader::enqueue(std::string server, RequestBuilder writer, CompletionHandler completion, ErrorHandler error,
+                           OnCancel onCancel, std::function<void()> sent) {
+    queue_.push_back(std::make_shared<QueuedRequest>(
+        QueuedRequest{std::move(server), std::move(writer), std::move(completion), std::move(error), onCancel, std::move(sent)}));
+    if (!isLoading_) load(queue_.front());
 }
 
-void ServerLoader::load(const ItemPtr item) {
+void ServerLoader::load(const QueuedRequestPtr item) {
     static int last = 0;
     isLoading_ = true;
-    item->unsent = false;
+    item->isUnsent = false;
     item->logName = "request" + std::to_string(++last);
     const rt::HttpRequest request = item->buildRequest();
     Log::i("[ServerLoader] load ::", item->logName, formField(request, "command"), formField(request, "method"));
@@ -125,75 +125,78 @@ void ServerLoader::load(const ItemPtr item) {
         request, this, [this, item](const rt::HttpResult& result) { finishRequest(item, result); }, sent);
 }
 
-void ServerLoader::finishRequest(const ItemPtr& item, const rt::HttpResult& result) {
-    if (item->ended) return;
+void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpResult& result) {
+    if (item->hasEnded) return;
     if (!result.ok) Log::w("[ServerLoader] status ::", item->logName, result.status);
-    item->unsent = result.unsent;
+    item->isUnsent = result.unsent;
     if (item->isBuilt) timeoutCounts_[item->server] = result.timedOut ? timeoutCounts_[item->server] + 1 : 0;
     std::string failure = failureReason(result);
     // If the server has stopped responding, `nextLoad` makes the waiting requests fail. But requests that the handlers
     // below append must not fail. So count the waiting requests now, before the handlers are called.
-    const std::size_t waiting = items_.size() - 1;
-    const auto isCurrent = [&] { return !items_.empty() && items_.front() == item; };
+    const std::size_t waiting = queue_.size() - 1;
+    const auto isCurrent = [&] { return !queue_.empty() && queue_.front() == item; };
     if (failure.empty()) {
-        // The completion handler may cancel the queue. Set `ended` first, so that the error handler of this request is not called
-        // too.
-        item->ended = true;
-        repeatsRequest_ = false;
-        failure = item->callCompletion(result);
-        item->ended = failure.empty() && !repeatsRequest_;
-        if (failure.empty() && repeatsRequest_ && isCurrent()) return load(item);
+        // The completion handler may cancel the queue. Set `hasEnded` first, so that the error handler of this request is not
+        // called too.
+        item->hasEnded = true;
+        mustRepeatRequest_ = false;
+        failure = item->callCompletionHandler(result);
+        item->hasEnded = failure.empty() && !mustRepeatRequest_;
+        if (failure.empty() && mustRepeatRequest_ && isCurrent()) return load(item);
     }
     if (!failure.empty() && item->isBuilt) {
         Log::e("[ServerLoader] failed ::", item->logName, failure);
         KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
     }
-    item->fail();
+    item->callErrorHandlerOnce();
     // If this request could not be created, the game has not contacted the server. So the waiting requests must not fail because
     // of this request.
     if (isCurrent()) nextLoad(item->isBuilt ? waiting : 0);
 }
 
 void ServerLoader::nextLoad(std::size_t waiting) {
-    const std::string server = items_.front()->server;
-    items_.erase(items_.begin());
+    const std::string server = queue_.front()->server;
+    queue_.erase(queue_.begin());
     isLoading_ = false;
     if (!NetworkChecker::getInstance().networkAvailable(false))
-        return failMatchingRequests(items_.size(), [](const Item& each) { return each.onCancel == OnCancel::Fail; });
-    if (timeoutCounts_[server] > 1) failMatchingRequests(waiting, [&server](const Item& each) { return each.server == server; });
-    if (!isLoading_ && !items_.empty()) load(items_.front());
+        return failMatchingRequests(queue_.size(),
+                                    [](const QueuedRequest& each) { return each.onCancel == OnCancel::CallErrorHandler; });
+    if (timeoutCounts_[server] > 1)
+        failMatchingRequests(waiting, [&server](const QueuedRequest& each) { return each.server == server; });
+    if (!isLoading_ && !queue_.empty()) load(queue_.front());
 }
 
-void ServerLoader::failMatchingRequests(std::size_t waiting, const std::function<bool(const Item&)>& isMeant) {
-    const auto end = items_.begin() + std::ptrdiff_t(waiting);
-    const auto first = std::stable_partition(items_.begin(), end, [&isMeant](const ItemPtr& each) { return !isMeant(*each); });
-    failing_.insert(failing_.end(), first, end);
-    items_.erase(first, end);
+void ServerLoader::failMatchingRequests(std::size_t waiting, const std::function<bool(const QueuedRequest&)>& isMeant) {
+    const auto end = queue_.begin() + std::ptrdiff_t(waiting);
+    const auto first =
+        std::stable_partition(queue_.begin(), end, [&isMeant](const QueuedRequestPtr& each) { return !isMeant(*each); });
+    cancelledRequests_.insert(cancelledRequests_.end(), first, end);
+    queue_.erase(first, end);
     failCancelledRequests();
 }
 
 // Removes each request before its error handler is called, because the handler may cancel the queue.
 void ServerLoader::failCancelledRequests() {
-    while (!failing_.empty()) {
-        const ItemPtr item = std::move(failing_.front());
-        failing_.pop_front();
-        item->fail();
+    while (!cancelledRequests_.empty()) {
+        const QueuedRequestPtr item = std::move(cancelledRequests_.front());
+        cancelledRequests_.pop_front();
+        item->callErrorHandlerOnce();
     }
 }
 
 void ServerLoader::cancelCurrentLoad() {
-    if (items_.empty() && failing_.empty()) return;
-    // The error handlers may append new requests. While `isLoading_` is true, these requests are only added to `items_` and not
+    if (queue_.empty() && cancelledRequests_.empty()) return;
+    // The error handlers may append new requests. While `isLoading_` is true, these requests are only added to `queue_` and not
     // sent, so the loop below cancels them too.
     isLoading_ = true;
     failCancelledRequests(); // the error handlers must be called now, because the caller may open another player's save next
-    for (std::size_t i = 0; i < items_.size(); ++i) {
-        const ItemPtr item = items_[i];
+    for (std::size_t i = 0; i < queue_.size(); ++i) {
+        const QueuedRequestPtr item = queue_[i];
         rt::http().cancel(item->requestId);
-        if (i == 0 || item->onCancel == OnCancel::Fail) item->fail();
-        item->ended = true;
+        if (i == 0 || item->onCancel == OnCancel::CallErrorHandler) item->callErrorHandlerOnce();
+        item->hasEnded = true;
     }
-    items_.clear();
+    queue_.clear();
     isLoading_ = false;
     if (LevelLoadingPanel::superImmortal) LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
     if (Root3d::instance) Root3d::instance->setTouchable(true);

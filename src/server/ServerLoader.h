@@ -16,21 +16,22 @@ namespace hollyfen {
 
 // Sends all requests to the game's servers, one after the other. Failed requests are never repeated.
 //
-// If there is no internet connection, the queue stops. Waiting requests with `OnCancel::Fail` then fail immediately. The other
-// requests stay in the queue, which continues at the next call of `append`.
+// If there is no internet connection, the queue stops. Waiting requests with `OnCancel::CallErrorHandler` then fail immediately.
+// The other requests stay in the queue, which continues at the next call of `enqueue`.
 //
 // If a server does not respond to two requests in a row, all waiting requests to this server fail. Otherwise the player would
 // have to wait for each timeout.
 class ServerLoader : public rt::Owner {
 public:
-    using Fields = std::vector<std::pair<std::string, std::string>>;
-    using Completion = std::function<void(const std::string& body, int status)>; // if the function throws, the request fails
+    using FormFields = std::vector<std::pair<std::string, std::string>>;
+    using CompletionHandler =
+        std::function<void(const std::string& body, int status)>; // if the function throws, the request fails
     using ErrorHandler = std::function<void()>;
     // Called just before the request is sent. If the function throws, the request fails.
     using RequestBuilder = std::function<rt::HttpRequest()>;
     // What happens to a waiting request when the queue is cancelled. Forget: the request is removed. Fail: its error handler is
     // called.
-    enum class OnCancel { Forget, Fail };
+    enum class OnCancel { RemoveSilently, CallErrorHandler };
 
     static ServerLoader& getInstance();
 
@@ -38,30 +39,30 @@ public:
     // is missing.
     static rt::Value checkedAnswer(const rt::Value& answer, int status);
 
-    static rt::HttpRequest createRequest(const std::string& url, Fields fields);
-    void append(rt::HttpRequest request, Completion completion = {}, ErrorHandler error = {},
-                OnCancel onCancel = OnCancel::Forget);
+    static rt::HttpRequest createRequest(const std::string& url, FormFields fields);
+    void enqueue(rt::HttpRequest request, CompletionHandler completion = {}, ErrorHandler error = {},
+                 OnCancel onCancel = OnCancel::RemoveSilently);
     // `server` is the address to which the request will be sent. `sent` is called as soon as the connection for the request is
     // open.
-    void append(std::string server, RequestBuilder writer, Completion completion, ErrorHandler error, OnCancel onCancel,
-                std::function<void()> sent = {});
+    void enqueue(std::string server, RequestBuilder writer, CompletionHandler completion, ErrorHandler error, OnCancel onCancel,
+                 std::function<void()> sent = {});
     // Must be called only by an error handler. Returns true if the failed request has certainly not reached the server.
     bool isRequestUnsent() const { return isRequestUnsent_; }
     // Must be called only by a completion handler. The function that has created the request is then called again, and the new
     // request is sent before all waiting requests.
-    void repeatRequest() { repeatsRequest_ = true; }
+    void repeatRequest() { mustRepeatRequest_ = true; }
     // Cancels all requests, for example when the connection is lost or the player switches to another social network. The request
     // that is being sent fails.
     void cancelCurrentLoad();
 
 private:
-    struct Item;
-    using ItemPtr = std::shared_ptr<Item>;
+    struct QueuedRequest;
+    using QueuedRequestPtr = std::shared_ptr<QueuedRequest>;
 
-    // `item` is passed by value, because a reference to an element of `items_` becomes invalid if the request's `RequestBuilder`
+    // `item` is passed by value, because a reference to an element of `queue_` becomes invalid if the request's `RequestBuilder`
     // function appends new requests.
-    void load(ItemPtr item);
-    void finishRequest(const ItemPtr& item, const rt::HttpResult& result);
+    void load(QueuedRequestPtr item);
+    void finishRequest(const QueuedRequestPtr& item, const rt::HttpResult& result);
     // Removes the finished request from the front of the queue, and sends the next request. If the server has not responded to
     // two requests in a row, the waiting requests to this server fail too.
     //
@@ -70,12 +71,12 @@ private:
     void nextLoad(std::size_t waiting);
     // Removes the requests for which `isMeant` returns true, and calls their error handlers. `waiting`: number of requests to
     // check, from the front of the queue.
-    void failMatchingRequests(std::size_t waiting, const std::function<bool(const Item&)>& isMeant);
+    void failMatchingRequests(std::size_t waiting, const std::function<bool(const QueuedRequest&)>& isMeant);
     void failCancelledRequests();
 
-    std::vector<ItemPtr> items_;  // all requests in the queue; the first one is being sent
-    std::deque<ItemPtr> failing_; // cancelled requests whose error handlers have not been called yet
-    bool isLoading_ = false, isRequestUnsent_ = false, repeatsRequest_ = false;
+    std::vector<QueuedRequestPtr> queue_;            // all requests in the queue; the first one is being sent
+    std::deque<QueuedRequestPtr> cancelledRequests_; // cancelled requests whose error handlers have not been called yet
+    bool isLoading_ = false, isRequestUnsent_ = false, mustRepeatRequest_ = false;
     std::map<std::string, int> timeoutCounts_; // key: server; value: number of timeouts in a row
 };
 

@@ -27,14 +27,14 @@ bool TemporarySave::isTemporary(const rt::Value& save) {
     return save["user"][temporaryKey].boolean() || save[temporaryKey].boolean();
 }
 
-KnownSave TemporarySave::makePermanent(rt::Value save, const rt::Value& answer) {
+KnownServerData TemporarySave::makePermanent(rt::Value save, const rt::Value& answer) {
     if (!hasAccountData(answer)) return {};
     for (rt::Value record : {save, save["user"]}) record.remove(temporaryKey);
     // Remove the boosters with a count of 0. A new save lists them although the player has never had them.
     std::erase_if(save["user_boosters"].items(), [](const rt::Value& kind) { return kind["count"].integer() == 0; });
     rt::Value beginner = Connection::createNewSave();
     beginner.set("user_boosters", rt::Value::list());
-    return KnownSave(beginner);
+    return KnownServerData(beginner);
 }
 
 } // namespace hollyfen

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "server/KnownSave.h"
+#include "server/KnownServerData.h"
 
 #include <string>
 
@@ -19,7 +19,7 @@ public:
     // Returns the data of a new player, with which a temporary save normally begins. The caller compares `save` with this data to
     // find what the player has won and spent since then. If the answer is invalid, this function changes nothing and returns an
     // empty object.
-    static KnownSave makePermanent(rt::Value save, const rt::Value& answer);
+    static KnownServerData makePermanent(rt::Value save, const rt::Value& answer);
 
     // When a login to the game server has ended, successfully or not, the game stores the player's social network here. Empty
     // while a login is running.

@@ -8,7 +8,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr const char *questsKey = "quests", *unseenWinKey = "untold_win";
+constexpr const char *questProgressKey = "quests", *unseenWinKey = "untold_win";
 
 rt::Value winRecord(const rt::Value& save) { return save[std::string_view(UnreportedWin::RECORD_KEY)]; }
 
@@ -19,18 +19,18 @@ void UnreportedWin::setQuestProgress(const rt::Value& counts) {
     rt::Value win = winRecord(save);
     // If the player has switched to another account, the current save does not contain the win.
     if (!win.isRecord()) return;
-    win.set(questsKey, counts);
+    win.set(questProgressKey, counts);
     Connection::save(save);
 }
 
 void UnreportedWin::applyQuestProgress(const std::string& network) {
     rt::Value save = Connection::load(network), win = winRecord(save);
-    const rt::Value counts = win[std::string_view(questsKey)];
+    const rt::Value counts = win[std::string_view(questProgressKey)];
     if (!counts.isList()) return;
-    win.remove(questsKey);
-    if (!counts.empty()) save.set(QuestManager::WON_PROGRESS_KEY, counts);
+    win.remove(questProgressKey);
+    if (!counts.empty()) save.set(QuestManager::WON_LEVEL_PROGRESS_KEY, counts);
     Connection::save(save, network);
-    if (network == PellSocApi::network()) QuestManager::instance().applyWonProgress();
+    if (network == PellSocApi::network()) QuestManager::instance().applyWonLevelProgress();
 }
 
 void UnreportedWin::storeUnseenWin(rt::Value save) {
@@ -40,7 +40,7 @@ void UnreportedWin::storeUnseenWin(rt::Value save) {
         level == save["user"]["level"].integer() && Userlevels::getLevelById(level, save["levels"])["score"].integer() == 0;
     // After the player has seen the level's result, endGame() removes the quest progress from the record of the win. So if this
     // progress still exists, the player has not seen what the win has unlocked.
-    if (isFirst && win.has(questsKey)) save.set(unseenWinKey, level);
+    if (isFirst && win.has(questProgressKey)) save.set(unseenWinKey, level);
 }
 
 int UnreportedWin::takeUnseenWinLevel() {

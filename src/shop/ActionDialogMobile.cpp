@@ -19,7 +19,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int visibleCardCount = 3;
-constexpr int openDelay = 30;          // in units of 1/30 s
+constexpr int openDelayFrames = 30;    // in units of 1/30 s
 constexpr double openRetryDelay = 500; // milliseconds
 
 } // namespace
@@ -27,12 +27,12 @@ constexpr double openRetryDelay = 500; // milliseconds
 void ActionDialogMobile::openIfSalesExist() {
     static rt::TimerId retry = 0;
     rt::timers().cancel(retry);
-    if (Connection::isActionDialogWasShown || ShopDialogMobile::stock().empty() || !Display::isMenu()) return;
+    if (Connection::isActionDialogWasShown || ShopDialogMobile::sales().empty() || !Display::isMenu()) return;
     if (SyncDialog::isSync || LevelLoadingPanel::shownWithoutCook) {
-        retry = rt::timers().after(openRetryDelay, rt::permanentOwner(), openIfSalesExist);
+        retry = rt::timers().afterMilliseconds(openRetryDelay, rt::permanentOwner(), openIfSalesExist);
         return;
     }
-    TimeoutUtil::timeout(rt::permanentOwner(), openDelay, [] { getInstance().show(); });
+    TimeoutUtil::callAfterFrames(rt::permanentOwner(), openDelayFrames, [] { getInstance().show(); });
     Connection::isActionDialogWasShown = true;
 }
 
@@ -47,8 +47,8 @@ void ActionDialogMobile::show() {
 // Does nothing while a pop-up is open in front of this window. `refresh` is called again when the pop-up has closed.
 void ActionDialogMobile::refresh() {
     const auto isOver = [](const auto& item) { return !ShopDialogMobile::saleOf(item->id).exists(); };
-    if (popup() || std::ranges::none_of(offers_, isOver)) return;
-    ShopDialogMobile::isStockItemsAvailable() ? recreate() : hideForced();
+    if (topmostPopup() || std::ranges::none_of(offers_, isOver)) return;
+    ShopDialogMobile::isStockItemsAvailable() ? rebuildWindow() : hideForced();
 }
 
 void ActionDialogMobile::fillLayout() {

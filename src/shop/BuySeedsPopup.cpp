@@ -40,7 +40,7 @@ std::string BuySeedsPopup::parseUIClass() const {
 
 void BuySeedsPopup::onCreated() {
     SingleDialog::onCreated();
-    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::APP_PRODUCTS_LOADED, this, [this] { recreate(); });
+    Connection::GLOBAL_DISPATCHER().on(NetworkEvent::APP_PRODUCTS_LOADED, this, [this] { rebuildWindow(); });
 }
 
 void BuySeedsPopup::show() {
@@ -54,7 +54,7 @@ void BuySeedsPopup::show() {
     SingleDialog::show();
 }
 
-void BuySeedsPopup::showWithCallback(OwnedCall<> closed) {
+void BuySeedsPopup::showWithCallback(OwnedCallback<> closed) {
     onClosed_ = std::move(closed);
     show();
 }
@@ -92,13 +92,13 @@ void BuySeedsPopup::onShowCompleteHandler() {
 }
 
 void BuySeedsPopup::buy(const rt::Value& pack) {
-    if (InAppPurchaseManger::isOrdering() || !NetworkChecker::getInstance().networkAvailable()) return;
+    if (InAppPurchaseManger::hasRunningOrder() || !NetworkChecker::getInstance().networkAvailable()) return;
     KontagentApiWrapperMobile::instance().trackEvent("bank/buy");
     Connection::buyCoinsPack(rt::Value::record({{"pack_id", pack["id"]}}), [] {
         buySeedsCallBack();
         // Close the window only if the player is still waiting for this order. If the order is credited late, the player may
         // already be choosing another pack.
-        if (InAppPurchaseManger::isOrdering()) hideIfOpen();
+        if (InAppPurchaseManger::hasRunningOrder()) hideIfOpen();
     });
 }
 
@@ -111,7 +111,7 @@ void BuySeedsPopup::buySeedsCallBack() {
 }
 
 void BuySeedsPopup::destruct() {
-    const OwnedCall<> closed = std::exchange(onClosed_, {});
+    const OwnedCallback<> closed = std::exchange(onClosed_, {});
     const rt::Weak<BubbleMain> level = std::exchange(pausedLevel_, {});
     SingleDialog::destruct();
     if (level) level->startCountdown();

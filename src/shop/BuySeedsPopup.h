@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/OwnedCall.h"
+#include "base/OwnedCallback.h"
 #include "toolkit/windows/BasePopUp.h"
 #include "toolkit/windows/SingleDialog.h"
 
@@ -12,8 +12,8 @@ class BubbleMain;
 class BuySeedsPopup : public SingleDialog<BuySeedsPopup, BasePopUp> {
 public:
     void show() override;
-    void showWithCallback(OwnedCall<> closed); // calls `closed` when the window has closed
-    static void buySeedsCallBack();            // must be called after the game has credited gold that the player has bought
+    void showWithCallback(OwnedCallback<> closed); // calls `closed` when the window has closed
+    static void buySeedsCallBack();                // must be called after the game has credited gold that the player has bought
     void destruct() override;
 
 protected:
@@ -27,7 +27,7 @@ private:
     void layOutPacks(const std::vector<rt::Value>& packs);
     void buy(const rt::Value& pack);
 
-    OwnedCall<> onClosed_;
+    OwnedCallback<> onClosed_;
     rt::Weak<BubbleMain> pausedLevel_; // the level whose countdown is paused until this window closes
 };
 

@@ -21,17 +21,17 @@ void BuySeedsPopupMobile::setSales(const rt::Value& gold, const rt::Value& secon
 }
 
 int BuySeedsPopupMobile::bonusGoldOf(const std::string& product) {
-    return secondsLeft(product) > 0 ? sales_.at(product).gold : 0;
+    return saleSecondsLeft(product) > 0 ? sales_.at(product).bonusGold : 0;
 }
 
-double BuySeedsPopupMobile::secondsLeft(const std::string& product) {
+double BuySeedsPopupMobile::saleSecondsLeft(const std::string& product) {
     const auto sale = sales_.find(product);
     return sale == sales_.end() ? 0 : std::max(0.0, sale->second.endTime - now());
 }
 
-double BuySeedsPopupMobile::secondsLeft() {
+double BuySeedsPopupMobile::saleSecondsLeft() {
     double longest = 0;
-    for (const auto& [product, sale] : sales_) longest = std::max(longest, secondsLeft(product));
+    for (const auto& [product, sale] : sales_) longest = std::max(longest, saleSecondsLeft(product));
     return longest;
 }
 

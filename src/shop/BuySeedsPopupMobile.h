@@ -18,15 +18,15 @@ public:
     // Returns the extra gold that the player gets with this product. 0: the product is not on sale.
     static int bonusGoldOf(const std::string& product);
     // Returns the number of seconds until the sale of this product ends. Infinite: no time limit. 0: the product is not on sale.
-    static double secondsLeft(const std::string& product);
+    static double saleSecondsLeft(const std::string& product);
     // Returns the number of seconds until all sales have ended. Infinite: at least one sale has no time limit. 0: no product is
     // on sale.
-    static double secondsLeft();
+    static double saleSecondsLeft();
 
 private:
     struct Sale {
-        int gold;
-        // Time when the sale ends, see rt::wallClock(). Timestamp::time() is not suitable, because the server may adjust it
+        int bonusGold;
+        // Time when the sale ends, see rt::wallClock(). Timestamp::serverTime() is not suitable, because the server may adjust it
         // during the sale.
         double endTime;
     };

@@ -9,7 +9,9 @@
 namespace hollyfen {
 namespace {
 
-void sendPackData(const rt::Value& news) { Connection::packs(rt::Value::record({{"pack_data", rt::json::write(news)}})); }
+void sendPackData(const rt::Value& news) {
+    Connection::sendPacksCommand(rt::Value::record({{"pack_data", rt::json::write(news)}}));
+}
 
 } // namespace
 

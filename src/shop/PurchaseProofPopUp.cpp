@@ -28,14 +28,14 @@ constexpr int boosterRuleOffset = 5;
 constexpr std::string_view giverPrefix = "quest_dialog_";
 
 bool isSoldSingly(const Booster& item) {
-    const int id = item.number();
+    const int id = item.numericId();
     return (Display::isGame() || Display::isMinesweeperGame()) && item.getLevelPrice() > 0 && !ShopListItems::isBossDamage(id) &&
            std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) == 0;
 }
 
 std::string descriptionOf(const Booster& item) {
     if (Display::isMinesweeperGame() && item.type() == Booster::TYPE_BOOSTER)
-        return LangManager::get("text_rool_game_" + std::to_string(item.number() + boosterRuleOffset));
+        return LangManager::get("text_rool_game_" + std::to_string(item.numericId() + boosterRuleOffset));
     return LangManager::get("booster_description_" + item.id);
 }
 
@@ -49,8 +49,8 @@ void track(const char* path) { KontagentApiWrapperMobile::instance().trackEvent(
 
 } // namespace
 
-void PurchaseProofPopUp::proof(Booster& item, OwnedCall<> bought, OwnedCall<> closed) {
-    if (!checkCanOpen()) {
+void PurchaseProofPopUp::askToBuy(Booster& item, OwnedCallback<> bought, OwnedCallback<> closed) {
+    if (!prepareToOpen()) {
         if (!isOpen() || item_.get() != &item) item.isLevelBooster = false;
         return closed();
     }
@@ -61,15 +61,15 @@ void PurchaseProofPopUp::proof(Booster& item, OwnedCall<> bought, OwnedCall<> cl
     show();
 }
 
-void PurchaseProofPopUp::buyQuest(const QuestSkip& quest, OwnedCall<> confirmed) {
-    if (!checkCanOpen()) return;
+void PurchaseProofPopUp::buyQuest(const QuestSkip& quest, OwnedCallback<> confirmed) {
+    if (!prepareToOpen()) return;
     quest_ = quest;
     onAccepted_ = std::move(confirmed);
     show();
 }
 
 // Returns true if the window can open now. If a loading screen is shown, destroys the window and returns false.
-bool PurchaseProofPopUp::checkCanOpen() {
+bool PurchaseProofPopUp::prepareToOpen() {
     if (currentState() != CREATED) return false;
     if (!LevelLoadingPanel::onScreen) return true;
     destruct();
@@ -77,19 +77,19 @@ bool PurchaseProofPopUp::checkCanOpen() {
 }
 
 void PurchaseProofPopUp::fillLayout() {
-    item_ ? fillItem() : fillQuest();
+    item_ ? showItem() : showQuestSkip();
     updatePriceAndAmount();
     keepGoldUpdated(*this);
     onPress("buy_button", LangManager::get(item_ ? "button_buy" : "skip"), [this] { confirm(); });
 }
 
-void PurchaseProofPopUp::fillItem() {
+void PurchaseProofPopUp::showItem() {
     setTextOf("header", LangManager::get("booster_name_" + item_->id));
     setTextOf("desc_text", descriptionOf(*item_));
     showPictureIn(*this, "picture", item_->iconTexture());
 }
 
-void PurchaseProofPopUp::fillQuest() {
+void PurchaseProofPopUp::showQuestSkip() {
     setTextOf("header", LangManager::get("proof_quest_purchase"));
     setTextOf("desc_text", LangManager::getText("skip_quest_text", LangManager::get("quest_title_" + std::to_string(quest_.id))));
     setTextOf("amount", {});
@@ -111,7 +111,7 @@ void PurchaseProofPopUp::onShow() {
 }
 
 void PurchaseProofPopUp::confirm() {
-    if (closed() || BuySeedsPopup::isOpen()) return;
+    if (isClosingOrClosed() || BuySeedsPopup::isOpen()) return;
     if (!item_) {
         hide();
         return onAccepted_();
@@ -125,7 +125,7 @@ void PurchaseProofPopUp::confirm() {
     // This callback must run even if the window has closed in the meantime, because some items are only given to the player by
     // the function `accepted`.
     const auto bought = [window = rt::Weak<PurchaseProofPopUp>(this), accepted = onAccepted_, price = price_, count = count_,
-                         id = item_->number(), place = placeOfPurchase()] {
+                         id = item_->numericId(), place = placeOfPurchase()] {
         SoundManager::playSound(MSound::GOLD_SPENT);
         track("boosterpopup/buydone");
         OrvoStatWrapper::trackPaymentVirtual(price, count, {}, Main::player.level(), id, std::to_string(place));
@@ -137,7 +137,7 @@ void PurchaseProofPopUp::confirm() {
 }
 
 void PurchaseProofPopUp::destruct() {
-    const OwnedCall<> closed = std::exchange(onClosed_, {});
+    const OwnedCallback<> closed = std::exchange(onClosed_, {});
     if (item_) item_->isLevelBooster = false;
     SingleDialog::destruct();
     rt::runGuarded("after a confirmation", closed);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/OwnedCall.h"
+#include "base/OwnedCallback.h"
 #include "toolkit/windows/BasePopUp.h"
 #include "toolkit/windows/SingleDialog.h"
 
@@ -17,10 +17,10 @@ public:
     };
 
     // Asks whether to buy `item`. Calls `bought` after the purchase. Calls `closed` exactly once, even if the window cannot open.
-    void proof(Booster& item, OwnedCall<> bought, OwnedCall<> closed = {});
+    void askToBuy(Booster& item, OwnedCallback<> bought, OwnedCallback<> closed = {});
     // Asks whether to skip a quest for gold. Calls `confirmed` if the player agrees. This window does not take the gold, so
     // `confirmed` must take it.
-    void buyQuest(const QuestSkip& quest, OwnedCall<> confirmed);
+    void buyQuest(const QuestSkip& quest, OwnedCallback<> confirmed);
     void destruct() override;
 
 protected:
@@ -29,9 +29,9 @@ protected:
     void onShow() override;
 
 private:
-    bool checkCanOpen();
-    void fillItem();
-    void fillQuest();
+    bool prepareToOpen();
+    void showItem();
+    void showQuestSkip();
     void updatePriceAndAmount();
     void confirm();
 
@@ -39,7 +39,7 @@ private:
     QuestSkip quest_;
     // The price that the window shows, and the number of boosters that the player gets for this price.
     int price_ = 0, count_ = 0;
-    OwnedCall<> onAccepted_, onClosed_;
+    OwnedCallback<> onAccepted_, onClosed_;
 };
 
 } // namespace hollyfen

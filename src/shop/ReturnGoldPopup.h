@@ -17,7 +17,7 @@ protected:
     bool closesWithScreen() const override { return false; }
 
 private:
-    std::int64_t amount_ = 0;
+    std::int64_t refundedGold_ = 0;
 };
 
 } // namespace hollyfen

@@ -21,10 +21,10 @@ void SeedPackItem::onCreated() {
     setTextOf("title", LangManager::get(pack_["title"].text()));
     onPress("btnBuy", InAppPurchaseManger::priceOf(name())->text, [this] {
         // If a sale has just ended, the player would get less gold than the pack shows. In this case, ignore the press.
-        if (Connection::goldOfProduct(name()) == gold_) onChosen_();
+        if (Connection::goldOfProduct(name()) == shownGold_) onChosen_();
     });
     showSale();
-    rt::clock().every(0.2, this, [this] { showSale(); });
+    rt::clock().everySeconds(0.2, this, [this] { showSale(); });
 }
 
 // Shows how much gold the pack contains. This is the pack's member `count`, which already includes the free gold (`bonus`).
@@ -32,10 +32,10 @@ void SeedPackItem::onCreated() {
 void SeedPackItem::showSale() {
     setTextOf("amount", pack_["count"].text()); // the server can change `count` while the window is open
     const int onTop = BuySeedsPopupMobile::bonusGoldOf(name()), included = pack_["bonus"].integer();
-    const double left = BuySeedsPopupMobile::secondsLeft(name());
+    const double left = BuySeedsPopupMobile::saleSecondsLeft(name());
     const int gold = Connection::goldOfProduct(name());
-    if (gold != gold_) getChild<Button>("btnBuy").cancelPress();
-    gold_ = gold;
+    if (gold != shownGold_) getChild<Button>("btnBuy").cancelPress();
+    shownGold_ = gold;
     auto& sticker = getChild<Container>("bonus");
     sticker.setVisible(onTop > 0);
     sticker.setTextOf("txt", "+" + std::to_string(onTop));

@@ -18,7 +18,7 @@ private:
 
     const rt::Value pack_;
     const std::function<void()> onChosen_;
-    int gold_ = 0; // amount of gold that the player sees, including the extra gold of a sale
+    int shownGold_ = 0; // amount of gold that the player sees, including the extra gold of a sale
 };
 
 } // namespace hollyfen

@@ -36,7 +36,7 @@ bool SeedsSaleDialog::prepareOffer() {
     offer_.set("pack_name", Product::nameOfDayOffer(offer_));
     auto& events = Connection::GLOBAL_DISPATCHER();
     events.on(NetworkEvent::UPDATE_USER, this, &SeedsSaleDialog::hideIfOver);
-    rt::clock().every(1, this, [this] { hideIfOver(); });
+    rt::clock().everySeconds(1, this, [this] { hideIfOver(); });
     if (!hasCountdown()) return true;
     SeedPacksList::updateActionTimer(offer_);
     events.on(BodyEvent::COINS_ACTION_TICK, this, [this](rt::Event& tick) { showTimeLeft(tick.data.integer()); });
@@ -63,7 +63,7 @@ void SeedsSaleDialog::fillLayout() {
     showPictureIn(*this, "picture", packTexture(offer_));
     const double share = offer_["price"].number() / offer_["old_price"].number();
     const bool cheaper = share > 0 && share < 1;
-    showOldPrice(*this, cheaper ? price_.textFor(price_.amount / share) : std::string());
+    showOldPrice(*this, cheaper ? price_.formatAmount(price_.amount / share) : std::string());
     showDiscount(*this, cheaper ? int(std::lround(100 - 100 * share)) : 0);
     if (hasCountdown())
         showTimeLeft(SeedPacksList::getActionTime(offer_));
@@ -77,7 +77,7 @@ void SeedsSaleDialog::showTimeLeft(int seconds) {
 }
 
 void SeedsSaleDialog::buy() {
-    if (!isOver() && !InAppPurchaseManger::isOrdering() && NetworkChecker::getInstance().networkAvailable())
+    if (!isOver() && !InAppPurchaseManger::hasRunningOrder() && NetworkChecker::getInstance().networkAvailable())
         Connection::buySaleActionPack(offer_);
 }
 

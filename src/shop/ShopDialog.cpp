@@ -25,7 +25,7 @@ std::vector<ShopListItems::Item> itemsForSale(const std::vector<ShopListItems::I
     catalogue.isNeedNewVip();
     std::vector<ShopListItems::Item> items;
     for (const auto& item : catalogue.getListItems())
-        if (catalogue.isValidShopItem(item->number()) && (!item->outOfDate() || UserBoosters::hasAmulet(item->id)))
+        if (catalogue.isValidShopItem(item->numericId()) && (!item->outOfDate() || UserBoosters::hasAmulet(item->id)))
             items.push_back(item);
     for (const auto& offer : offers) {
         const auto plain = std::ranges::find(items, offer->id, &Booster::id);
@@ -57,8 +57,8 @@ private:
 
 void ShopDialog::onCreated() {
     SingleDialog::onCreated();
-    rt::clock().every(1, this, [this] {
-        if (std::ranges::any_of(offers_, &Booster::isOver)) recreate();
+    rt::clock().everySeconds(1, this, [this] {
+        if (std::ranges::any_of(offers_, &Booster::isOver)) rebuildWindow();
     });
 }
 

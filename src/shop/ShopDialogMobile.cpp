@@ -34,14 +34,14 @@ void removeEndedSales() {
     if (std::erase_if(saleEntries.items(), hasEnded) > 0) dispatchChange();
 }
 
-bool isUsable(const Booster& item) {
+bool canPlayerBuy(const Booster& item) {
     if (!ShopListItems::getInstance().isBoosterUnlocked(item.id) || item.type() == Booster::TYPE_PURCHASE) return false;
     return item.type() == Booster::TYPE_BOOSTER || !UserBoosters::hasAmulet(item.id);
 }
 
 } // namespace
 
-rt::Value ShopDialogMobile::stock() { return saleEntries; }
+rt::Value ShopDialogMobile::sales() { return saleEntries; }
 
 void ShopDialogMobile::setSales(const rt::Value& list) {
     saleEntries = list.copy();
@@ -51,7 +51,7 @@ void ShopDialogMobile::setSales(const rt::Value& list) {
     std::erase_if(saleEntries.items(), hasEnded);
     std::ranges::stable_sort(saleEntries.items(), std::greater(), sortKeyOf);
     rt::timers().cancel(endCheckTimer);
-    endCheckTimer = rt::timers().every(1000, rt::permanentOwner(), removeEndedSales);
+    endCheckTimer = rt::timers().everyMilliseconds(1000, rt::permanentOwner(), removeEndedSales);
     dispatchChange();
 }
 
@@ -71,7 +71,7 @@ std::vector<std::shared_ptr<Booster>> ShopDialogMobile::itemsOnSale() {
     std::vector<std::shared_ptr<Booster>> items;
     for (const rt::Value& entry : saleEntries.items()) {
         const auto item = ShopListItems::getInstance().getBoosterById(entry["booster_id"].text());
-        if (item && entry.isSameObject(saleOf(item->id)) && entry["new_price"].integer() > 0 && isUsable(*item))
+        if (item && entry.isSameObject(saleOf(item->id)) && entry["new_price"].integer() > 0 && canPlayerBuy(*item))
             items.push_back(item);
     }
     return items;

@@ -21,15 +21,15 @@ namespace {
 constexpr double lockedAlpha = 0.45;
 constexpr double refreshSeconds = 20; // must be less than a minute, because the card shows remaining times in minutes
 
-int discountOf(const Booster& item, int price) {
+int discountPercentOf(const Booster& item, int price) {
     if (price < item.getPrice())
         if (const int told = ShopDialogMobile::saleOf(item.id)["discount"].integer(); told > 0) return told;
-    if (item.isAction() && item.discount() > 0) return item.discount();
+    if (item.isAction() && item.discountPercent() > 0) return item.discountPercent();
     return price < item.getOld() ? int(std::lround(100 - 100.0 * price / item.getOld())) : 0;
 }
 
 std::string timeLeftText(const Booster& amulet) {
-    const bool endless = amulet.number() == ShopListItems::AMULET_OF_LIFE;
+    const bool endless = amulet.numericId() == ShopListItems::AMULET_OF_LIFE;
     return endless ? LangManager::get("best_offer_text3") : Timestamp::formatTimeShort(UserBoosters::getAmuletExpire(amulet.id));
 }
 
@@ -43,7 +43,7 @@ void ShopItem::onCreated() {
     onPress("btnBuy", [this] { onBuy(); });
     for (const char* const change : {NetworkEvent::UPDATE_USER, NetworkEvent::UPDATE_USER_BOOSTERS, NetworkEvent::UPDATE_SALES})
         Connection::GLOBAL_DISPATCHER().on(change, this, &ShopItem::update);
-    rt::clock().every(refreshSeconds, this, [this] { update(); });
+    rt::clock().everySeconds(refreshSeconds, this, [this] { update(); });
     update();
 }
 
@@ -55,13 +55,13 @@ void ShopItem::update() {
     const bool inUnits = item_->type() == Booster::TYPE_BOOSTER;
     const bool active = !inUnits && UserBoosters::hasAmulet(item_->id),
                locked = !active && !catalogue.isBoosterUnlocked(item_->id);
-    const int owned = inUnits ? UserBoosters::getCountById(item_->number()) : 0;
+    const int owned = inUnits ? UserBoosters::getCountById(item_->numericId()) : 0;
 
     getChild("picture").setAlpha(locked ? lockedAlpha : 1);
     getChild("glow").setVisible(!locked);
     setTextOf("amount", active ? std::string() : amountText(*item_, item_->getCount()));
     showBadge("owned", owned > 0, std::to_string(owned));
-    showBadge("locked", locked, LangManager::get("game_level") + " " + std::to_string((plain ? plain : item_)->need()));
+    showBadge("locked", locked, LangManager::get("game_level") + " " + std::to_string((plain ? plain : item_)->unlockLevel()));
     showBadge("active", active, active ? timeLeftText(*item_) : std::string());
     showBadge("new", item_->is_new() && owned <= 0, LangManager::get("new"));
     showPrice(!locked && !active);
@@ -77,7 +77,7 @@ void ShopItem::showPrice(bool forSale) {
     auto& button = getChild<ButtonWithPrice>("btnBuy");
     button.setVisible(forSale);
     button.setPrice(std::to_string(price));
-    showDiscount(*this, forSale ? discountOf(*item_, price) : 0);
+    showDiscount(*this, forSale ? discountPercentOf(*item_, price) : 0);
     showOldPrice(*this, forSale && price < item_->getOld() ? std::to_string(item_->getOld()) : std::string());
 }
 
@@ -93,7 +93,7 @@ void ShopItem::onBuy() {
         const rt::Point middle = convertPoint(getChild("picture").bounds().centre(), *window);
         ParticleManager::createParticles(*window, ParticlesPreset::PRAISE_WORD_STARS, middle.x, middle.y);
     };
-    PurchaseProofPopUp::getInstance().proof(*item_, {this, bought});
+    PurchaseProofPopUp::getInstance().askToBuy(*item_, {this, bought});
 }
 
 } // namespace hollyfen

@@ -73,7 +73,7 @@ void showDiscount(const Container& layout, int percent) {
 }
 
 std::string amountText(const Booster& item, int count) {
-    const int id = item.number();
+    const int id = item.numericId();
     if (id == ShopListItems::AMULET_OF_LIFE) return LangManager::get("best_offer_text3");
     if (const int seconds = ShopListItems::getInstance().getBoosterTimeById(item.id); seconds > 0)
         return LangManager::getDate(seconds);

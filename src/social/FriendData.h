@@ -16,8 +16,8 @@ struct FriendData {
     std::string photoUrl;
     int level = -1, score = -1;
     int currentLevelScore = 0; // this person's score on the level whose top list is shown
-    bool me = false, online = false, vip = false;
-    bool jammed = false; // true if the friend is stuck on a level
+    bool isPlayer = false, online = false, vip = false;
+    bool isStuck = false; // true if the friend is stuck on a level
     bool isSelected = false;
 };
 

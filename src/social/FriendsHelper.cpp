@@ -20,7 +20,7 @@ SocApiUsers filtered(const SocApiUsers& friends, Test test) {
 }
 
 // Returns the friend with this id, or null if no friend who plays the game has this id.
-SocApiUser* appFriend(const rt::Value& id, const char* operation) {
+SocApiUser* findAppFriend(const rt::Value& id, const char* operation) {
     const auto& hash = FriendsManager::instance().appFriendsHash();
     const auto found = hash.find(id.text());
     if (found != hash.end()) return found->second.get();
@@ -68,17 +68,17 @@ SocApiUsers FriendsHelper::getListFor3MovesRequests() {
 
 void FriendsHelper::setVipForAppFriendsBy(const rt::Value& records) {
     for (const rt::Value& record : records.items())
-        if (SocApiUser* const user = appFriend(record["user_id"], "setVipForAppFriendsBy")) user->vip = true;
+        if (SocApiUser* const user = findAppFriend(record["user_id"], "setVipForAppFriendsBy")) user->vip = true;
 }
 
 void FriendsHelper::setCollectedForAppFriendsBy(const rt::Value& ids) {
     for (const rt::Value& id : ids.items())
-        if (SocApiUser* const user = appFriend(id, "setCollectedForAppFriendsBy")) user->collected = true;
+        if (SocApiUser* const user = findAppFriend(id, "setCollectedForAppFriendsBy")) user->collected = true;
 }
 
 void FriendsHelper::setLevelDataForAppFriendsBy(const rt::Value& records) {
     for (const rt::Value& record : records.items()) {
-        SocApiUser* const user = appFriend(record["user_id"], "setLevelDataForAppFriendsBy");
+        SocApiUser* const user = findAppFriend(record["user_id"], "setLevelDataForAppFriendsBy");
         if (!user) continue;
         user->level = record["level"].integer();
         user->last_days_visit = record["last_days_visit"].integer();

@@ -36,7 +36,7 @@ void FriendsLoader::load() {
         // If the social network has not sent the player's profile, use an empty profile, so that the game can continue.
         SocApiUserPtr me = users.empty() ? nullptr : users.front();
         if (!me) me = std::make_shared<SocApiUser>();
-        FriendsManager::instance().me = Main::player.socData = me;
+        FriendsManager::instance().playerProfile = Main::player.socData = me;
         loadAppFriends();
     }));
 }
@@ -47,7 +47,7 @@ void FriendsLoader::loadAppFriends() {
         for (const SocApiUserPtr& user : users) FriendsManager::instance().addAppFriend(user);
 
         const std::string player = PellSocApi::KT_network_user_id();
-        const SocApiUserPtr& me = FriendsManager::instance().me;
+        const SocApiUserPtr& me = FriendsManager::instance().playerProfile;
         auto& analytics = KontagentApiWrapperMobile::instance();
         analytics.trackUserInformation(player, std::atoi(me->birthYear().c_str()), me->sex, int(users.size()));
         if (!PellSocApi::isNO()) analytics.api.trackPageRequest(player);
@@ -66,7 +66,8 @@ void FriendsLoader::loadAllFriends() {
 }
 
 void FriendsLoader::loadFriendsAfterPermission() {
-    if (!FriendsManager::instance().me) return; // load() is still waiting for the player's profile and will load the friends next
+    if (!FriendsManager::instance().playerProfile)
+        return; // load() is still waiting for the player's profile and will load the friends next
     if (!FriendsManager::instance().allFriends().empty()) return dispatch(FRIENDS_LOADED);
     ++currentLoadId;
     loadAppFriends();

@@ -17,7 +17,7 @@ void FriendsManager::Collection::remove(const std::string& id) {
 }
 
 void FriendsManager::reset() {
-    me.reset();
+    playerProfile.reset();
     allFriends_ = appFriends_ = notInAppFriends_ = {};
 }
 

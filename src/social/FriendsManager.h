@@ -14,7 +14,7 @@ public:
 
     static FriendsManager& instance();
 
-    SocApiUserPtr me; // the player's profile; null until the social network has sent the profile
+    SocApiUserPtr playerProfile; // the player's profile; null until the social network has sent the profile
     // Removes the player and all friends. Keeps the game server's data about friends who play, in case they are added again.
     void reset();
     void addAppFriend(const SocApiUserPtr& user);

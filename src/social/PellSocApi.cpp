@@ -22,7 +22,7 @@ namespace {
 
 std::string currentNetwork = PellSocApi::NO;
 rt::Value storedStartParams;
-OwnedCall<> onInitComplete;
+OwnedCallback<> onInitComplete;
 rt::Owner apiReadyListener;
 
 rt::Value socialSettings() { return rt::json::parse(Res::mob_urls).value_or(rt::Value())["social"]; }
@@ -41,7 +41,7 @@ void PellSocApi::setNetwork(const std::string& code) {
 }
 const rt::Value& PellSocApi::startParams() { return storedStartParams; }
 
-void PellSocApi::init(const rt::Value& startParams, OwnedCall<> callback) {
+void PellSocApi::init(const rt::Value& startParams, OwnedCallback<> callback) {
     onInitComplete = std::move(callback);
     // `storedStartParams` must always be a record, because FBMNetwork stores the player's id in this record.
     storedStartParams = startParams.isRecord() ? startParams : rt::Value::record();
@@ -81,7 +81,8 @@ void PellSocApi::loadFriends() {
     const auto loader = friendsLoader = std::make_shared<FriendsLoader>(api);
     loader->on(FriendsLoader::FRIENDS_LOADED, loader.get(), [] {
         GLOBAL_DISPATCHER().dispatch(NetworkEvent::INIT_OK);
-        const OwnedCall<> call = onInitComplete; // a copy, because the callback may call init(), which replaces `onInitComplete`
+        const OwnedCallback<> call =
+            onInitComplete; // a copy, because the callback may call init(), which replaces `onInitComplete`
         call();
     });
     loader->load();
@@ -94,7 +95,7 @@ std::string PellSocApi::network_user_id() {
     return api ? api->getUserNetworkId() : std::string();
 }
 std::string PellSocApi::loginData() { return api ? api->loginData() : std::string(); }
-const SocApiUserPtr& PellSocApi::socApiUser() { return FriendsManager::instance().me; }
+const SocApiUserPtr& PellSocApi::socApiUser() { return FriendsManager::instance().playerProfile; }
 std::string PellSocApi::third_part_id() { return socApiUser() ? socApiUser()->third_party_id : std::string(); }
 bool PellSocApi::isApiNO() { return dynamic_cast<const NoNetwork*>(api.get()) != nullptr; }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/NetworkEvent.h"
-#include "base/OwnedCall.h"
+#include "base/OwnedCallback.h"
 #include "social/SocApiUser.h"
 #include "social/networks/FBAction.h"
 #include "social/networks/SocApiNetwork.h"
@@ -34,7 +34,7 @@ public:
     // Loads the player's profile and friends. Then dispatches INIT_OK and calls `callback`.
     // For a guest, this happens before init() returns.
     // `startParams`: may contain the code of a new social network in the member `network`
-    static void init(const rt::Value& startParams, OwnedCall<> callback = {});
+    static void init(const rt::Value& startParams, OwnedCallback<> callback = {});
 
     static const std::string& network();
     static void setNetwork(const std::string& code);  // also applies the settings for this social network

@@ -37,7 +37,7 @@ void SocApiUser::setName(const std::string& first, const std::string& last) {
 
 std::string SocApiUser::birthYear() const {
     for (const char separator : {'/', '.'}) {
-        const std::vector<std::string> parts = split(bdate, separator);
+        const std::vector<std::string> parts = split(birthDate, separator);
         if (parts.size() != 3) continue;
         for (const std::string& year : {parts.front(), parts.back()})
             if (year.size() == 4) return year;

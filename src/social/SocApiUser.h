@@ -25,24 +25,24 @@ public:
     std::string network_id = "0";
     std::string first_name, last_name;
     int score = 0;
-    std::string sex;   // FEMALE or MALE; empty: unknown
-    std::string bdate; // date of birth; each social network has its own format
+    std::string sex;       // FEMALE or MALE; empty: unknown
+    std::string birthDate; // date of birth; each social network has its own format
     bool online = false;
-    std::string photo;          // URL of the picture
-    std::string third_party_id; // only Facebook sends this id, and only for the player
-    bool invitable = false;     // true if requests to this friend need `token` instead of `network_id`; only on Facebook
-    std::string token;
+    std::string photo;             // URL of the picture
+    std::string third_party_id;    // only Facebook sends this id, and only for the player
+    bool needsInviteToken = false; // true if requests to this friend need `inviteToken` instead of `network_id`; only on Facebook
+    std::string inviteToken;
 
     void setName(const std::string& first, const std::string& last = {}); // shortens long names and removes line breaks
     std::string birthYear() const;                                        // "9999" if unknown
     bool isMale() const { return sex != FEMALE; }
     std::string nameSurname() const { return first_name + " " + last_name; }
-    const std::string& photo200() const { return photo200_.empty() ? photo : photo200_; }
-    void setPhoto200(const std::string& address) { photo200_ = address; }
+    const std::string& largePhoto() const { return largePhoto_.empty() ? photo : largePhoto_; }
+    void setLargePhoto(const std::string& address) { largePhoto_ = address; }
     std::string toString() const; // for the log
 
 private:
-    std::string photo200_;
+    std::string largePhoto_;
 };
 
 using SocApiUserPtr = std::shared_ptr<SocApiUser>;

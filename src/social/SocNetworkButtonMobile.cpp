@@ -22,7 +22,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr int screenSwitchDelay = 30; // frames
+constexpr int screenSwitchDelayFrames = 30; // frames
 
 void hideLevelWindows() {
     const bool leavesLevel = BossLooseDialog::hasInstance();
@@ -36,8 +36,9 @@ void hideLevelWindows() {
     BoosterUnlockedDialog::hideIfOpen();
     EpisodeCompletedDialog::hideIfOpen();
     if (leavesLevel)
-        LevelLoadingPanel::getInstance().show([] { Display::switchScreen(Display::MAP_SCREEN, {.delay = screenSwitchDelay}); },
-                                              screenSwitchDelay);
+        LevelLoadingPanel::getInstance().show(
+            [] { Display::switchScreen(Display::MAP_SCREEN, {.delayFrames = screenSwitchDelayFrames}); },
+            screenSwitchDelayFrames);
 }
 
 std::string connectLabel() {
@@ -53,7 +54,7 @@ void SocNetworkButtonMobile::init(rt::Sprite& parent, rt::DisplayObject* target,
     parent.add(sharedPointer());
     on(REMOVED, this, &SocNetworkButtonMobile::destruct);
     hiddenUntilLogin_ = target;
-    onConnected_ = std::move(onConnected);
+    connectedCallback_ = std::move(onConnected);
     if (target) {
         setPosition(target->x() + (target->width() - width()) / 2, target->y() + (target->height() - height()) / 2);
         target->setVisible(false);
@@ -76,7 +77,7 @@ void SocNetworkButtonMobile::onTap() {
 void SocNetworkButtonMobile::onConnected() {
     PellSocApi::GLOBAL_DISPATCHER().off(NetworkEvent::INIT_OK, this);
     if (hiddenUntilLogin_) hiddenUntilLogin_->setVisible(true);
-    if (const auto call = std::exchange(onConnected_, {})) call();
+    if (const auto call = std::exchange(connectedCallback_, {})) call();
     setVisible(false);
     dispatch(CONNECTED_EVENT);
 }

@@ -25,7 +25,7 @@ private:
     void onConnected();
 
     rt::Weak<rt::DisplayObject> hiddenUntilLogin_;
-    std::function<void()> onConnected_;
+    std::function<void()> connectedCallback_;
 };
 
 } // namespace hollyfen

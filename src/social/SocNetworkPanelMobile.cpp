@@ -62,7 +62,7 @@ void SocNetworkPanelMobile::logOut() {
     MobileNetworkingManager::connectTo(PellSocApi::NO);
     mainButton->setAlpha(1);
     ignoresTaps_ = true;
-    TimeoutUtil::timeout(
+    TimeoutUtil::callAfterFrames(
         this, ignoreTapsFrames, [this] { ignoresTaps_ = false; }, TimeoutUtil::OnClear::Keep);
 }
 

@@ -25,7 +25,7 @@ namespace {
 using rt::Value;
 
 constexpr int requestPauseFrames = 300;
-constexpr double fadeOutTime = 3, puffInterval = 0.2; // seconds
+constexpr double fadeOutSeconds = 3, secondsBetweenPuffs = 0.2; // seconds
 constexpr int puffCount = 3;
 
 SocApiUserPtr friendById(const std::string& uid) {
@@ -41,13 +41,13 @@ bool isStuck(const std::string& uid) {
 
 void receiveHelp(const std::string& helper) {
     Main::player.haveHelpOnJammedLevel = helper;
-    if (Display::isMap()) Map::getInstance().updateLevel(Main::player.level());
+    if (Display::isMap()) Map::getInstance().updateLevelButton(Main::player.level());
     if (BubbleMain* const level = BubbleMain::getInstance(); level && Display::isGame()) level->checkJammed();
 }
 
 void fadeOut(rt::DisplayObject& part) {
     rt::clock()
-        .tween(&part, fadeOutTime, rt::Ease::OutQuad)
+        .tween(&part, fadeOutSeconds, rt::Ease::OutQuad)
         .scaleTo(2 * part.scaleX())
         .alphaTo(0)
         // Restore the old size and alpha, because the object is shown again if the friend gets stuck a second time.
@@ -67,7 +67,7 @@ void showDustClouds(rt::DisplayObject& web) {
     const rt::Rect box = web.localBounds();
     const rt::Point place{box.x + 1.2 * box.width, box.y + box.height / 3};
     for (int puff = 0; puff < puffCount; ++puff)
-        rt::clock().after(puff * puffInterval, inside, [inside, place] {
+        rt::clock().afterSeconds(puff * secondsBetweenPuffs, inside, [inside, place] {
             ParticleManager::createParticles(*inside, ParticlesPreset::WEB_DUST, place.x, place.y);
         });
 }
@@ -90,7 +90,7 @@ void StuckManager::updateStuckList() {
 }
 
 void StuckManager::pauseRequests() {
-    TimeoutUtil::timeout(
+    TimeoutUtil::callAfterFrames(
         &requestPause_.emplace(), requestPauseFrames, [this] { requestPause_.reset(); }, TimeoutUtil::OnClear::Keep);
 }
 
@@ -110,10 +110,10 @@ void StuckManager::setStuckList(const Value& list) {
     }
     // `isStuck` marks a friend who is stuck on a level. A login creates new profiles for all friends, without this mark. So set
     // the marks again after a login, even if the server has sent the same list as before.
-    const bool isSameLogin = profileAtUpdate_.lock() == FriendsManager::instance().me;
+    const bool isSameLogin = profileAtUpdate_.lock() == FriendsManager::instance().playerProfile;
     if (isSameLogin && std::ranges::equal(fresh, stuckFriends_, {}, &StuckFriend::uid, &StuckFriend::uid)) return;
     stuckFriends_ = std::move(fresh);
-    profileAtUpdate_ = FriendsManager::instance().me;
+    profileAtUpdate_ = FriendsManager::instance().playerProfile;
     for (const SocApiUserPtr& user : FriendsManager::instance().allFriends()) user->isStuck = false;
     for (const StuckFriend& entry : stuckFriends_)
         if (const SocApiUserPtr user = friendById(entry.uid)) user->isStuck = true;
@@ -127,11 +127,11 @@ std::string StuckManager::getLevelType(const std::string& uid) const {
 
 // -- helping a stuck friend
 
-void StuckManager::unstuck(const std::string& uid, const std::string& gameType, const std::vector<rt::DisplayPtr>& gui,
-                           OwnedCall<> callback) {
+void StuckManager::helpFriend(const std::string& uid, const std::string& gameType, const std::vector<rt::DisplayPtr>& gui,
+                              OwnedCallback<> callback) {
     if (!isStuck(uid)) return Log::i("StuckManager.unstuck: this friend is not stuck:", uid);
-    Help& help = pendingHelp_[uid] = {{}, gameType.empty() ? getLevelType(uid) : gameType, std::move(callback)};
-    for (const rt::DisplayPtr& part : gui) help.gui.emplace_back(part.get());
+    PendingHelp& help = pendingHelp_[uid] = {{}, gameType.empty() ? getLevelType(uid) : gameType, std::move(callback)};
+    for (const rt::DisplayPtr& part : gui) help.objectsToFadeOut.emplace_back(part.get());
     const auto notSent = [](const SocApiNetwork::Ids&) { Log::i("StuckManager.unstuck: the request was not sent"); };
     const auto sent = [this](const SocApiNetwork::Ids& reached) {
         if (!reached.empty()) sendHelp(reached.front());
@@ -160,13 +160,13 @@ void StuckManager::removeSpiderWeb(const std::string& uid, bool withDust) {
     const auto help = pendingHelp_.find(uid);
     if (!isStuck(uid) || help == pendingHelp_.end()) return;
     friendById(uid)->isStuck = false;
-    const auto& gui = help->second.gui;
+    const auto& gui = help->second.objectsToFadeOut;
     if (withDust && !gui.empty() && gui.front()) showDustClouds(*gui.front().get());
     for (const auto& part : gui)
         if (part) fadeOut(*part.get());
     // Use a timer instead of the tween's `onComplete`, because `onComplete` is never called if the spider's web is disposed
     // before the tween has ended.
-    rt::clock().after(fadeOutTime, this, [this, uid, callback = help->second.callback] {
+    rt::clock().afterSeconds(fadeOutSeconds, this, [this, uid, callback = help->second.callback] {
         callback();
         pendingHelp_.erase(uid);
         Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UNJAMMED_FRIEND, Value::record({{"id", uid}})));

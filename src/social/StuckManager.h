@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/OwnedCall.h"
+#include "base/OwnedCallback.h"
 #include "runtime/data/Value.h"
 #include "runtime/display/DisplayObject.h"
 
@@ -24,8 +24,8 @@ public:
     // - `gameType`: type of the level on which the friend is stuck; empty: getLevelType() is used
     // - `gui`: the web and other objects that show that the friend is stuck; they fade out when the server has responded
     // - `callback`: called after the fade-out
-    void unstuck(const std::string& uid, const std::string& gameType, const std::vector<rt::DisplayPtr>& gui,
-                 OwnedCall<> callback = {});
+    void helpFriend(const std::string& uid, const std::string& gameType, const std::vector<rt::DisplayPtr>& gui,
+                    OwnedCallback<> callback = {});
     std::string getLevelType(const std::string& uid) const;
 
 private:
@@ -33,10 +33,10 @@ private:
         std::string uid;
         int level;
     };
-    struct Help {
-        std::vector<rt::Weak<rt::DisplayObject>> gui;
+    struct PendingHelp {
+        std::vector<rt::Weak<rt::DisplayObject>> objectsToFadeOut;
         std::string gameType;
-        OwnedCall<> callback;
+        OwnedCallback<> callback;
     };
 
     void pauseRequests();
@@ -49,8 +49,8 @@ private:
     // The player's profile when `stuckFriends_` was last updated. Each login creates a new object, so a different object means
     // that the player has logged in again.
     std::weak_ptr<SocApiUser> profileAtUpdate_;
-    std::map<std::string, Help> pendingHelp_; // the key is the friend's id
-    std::optional<rt::Owner> requestPause_;   // exists while updateStuckList() must not send a new request
+    std::map<std::string, PendingHelp> pendingHelp_; // the key is the friend's id
+    std::optional<rt::Owner> requestPause_;          // exists while updateStuckList() must not send a new request
 };
 
 } // namespace hollyfen

@@ -28,7 +28,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr int slideInDelay = 2; // in units of 1/30 s
+constexpr int framesUntilSlideIn = 2; // in units of 1/30 s
 constexpr rt::Point portraitLoginButtonPosition{418, 275};
 
 bool canSeeFriends() { return FacebookPermissionManager::getInstance().checkPermission(FacebookPermissionManager::USER_FRIENDS); }
@@ -47,7 +47,7 @@ bool TopFriendsPanel::hasAnythingToShow() {
     return Login::isPossible() && !PellSocApi::isRUSoc();
 }
 
-std::shared_ptr<TopFriendsPanel> TopFriendsPanel::factory(const rt::Value& level, bool afterLevel) {
+std::shared_ptr<TopFriendsPanel> TopFriendsPanel::create(const rt::Value& level, bool afterLevel) {
     return rt::make<TopFriendsPanel>(level, afterLevel);
 }
 
@@ -73,8 +73,8 @@ void TopFriendsPanel::show(Dialog& window) {
     init(window);
     const rt::Point from = edgePosition(false), to = edgePosition(true);
     setPosition(from.x, from.y);
-    TimeoutUtil::timeout(this, slideInDelay,
-                         [this, to] { rt::clock().tween(this, TWEEN_DURATION, rt::Ease::OutBack).moveTo(to.x, to.y); });
+    TimeoutUtil::callAfterFrames(this, framesUntilSlideIn,
+                                 [this, to] { rt::clock().tween(this, TWEEN_DURATION, rt::Ease::OutBack).moveTo(to.x, to.y); });
 }
 
 // Returns the panel's position at the edge of the screen. `inSight`: true for the position inside the screen, false for the
@@ -88,12 +88,12 @@ rt::Point TopFriendsPanel::edgePosition(bool inSight) const {
 }
 
 void TopFriendsPanel::smartHide(std::function<void()> afterwards) {
-    call_ = std::move(afterwards);
+    onHidden_ = std::move(afterwards);
     rt::clock().tween(this, Dialog::HIDE_TIME, rt::Ease::InQuad).fadeTo(0).onComplete([this] { hide(); });
 }
 
 void TopFriendsPanel::hide() {
-    if (const auto call = std::exchange(call_, {})) call();
+    if (const auto call = std::exchange(onHidden_, {})) call();
     destroy();
 }
 
@@ -106,7 +106,7 @@ void TopFriendsPanel::rankFriends() {
     const std::string& id = Main::player.user_id; // empty until the game server has sent the player's data
     if (const int own = scoreIn(table, id.empty() ? PellSocApi::network_user_id() : id); own > 0 || newScore_) {
         FriendData& player = friendsData_.emplace_back(Main::player.socData ? FriendData(*Main::player.socData) : FriendData());
-        player.me = true;
+        player.isPlayer = true;
         player.currentLevelScore = std::max(own, newScore_.value_or(0));
     }
     for (const SocApiUserPtr& user : friends)
@@ -121,7 +121,7 @@ void TopFriendsPanel::rankFriends() {
 void TopFriendsPanel::storeTopScoringFriends() const {
     std::vector<FriendData> best;
     std::ranges::copy_if(friendsData_, std::back_inserter(best),
-                         [](const FriendData& data) { return !data.me && data.currentLevelScore > 0; });
+                         [](const FriendData& data) { return !data.isPlayer && data.currentLevelScore > 0; });
     best.resize(2);
     BubbleMain::friendMaxScoreOnCurrentLevel = std::make_shared<FriendData>(best[0]);
     BubbleMain::friendBeforeTheTopCurrentLevel = std::make_shared<FriendData>(best[1]);
@@ -132,8 +132,8 @@ void TopFriendsPanel::showRows() {
     const BubbleMain* const running = Display::isGame() ? BubbleMain::getInstance() : nullptr;
     const auto rows = rt::make<rt::Sprite>();
     for (FriendData data : friendsData_) {
-        if (data.me && running) data.currentLevelScore = std::max(data.currentLevelScore, running->gdata->score);
-        rows->add(TopListItem::factory(data))->on(TopListItem::TRIGGERED, this, &TopFriendsPanel::onSendLife);
+        if (data.isPlayer && running) data.currentLevelScore = std::max(data.currentLevelScore, running->gameState->score);
+        rows->add(TopListItem::create(data))->on(TopListItem::TRIGGERED, this, &TopFriendsPanel::onSendLife);
     }
     auto& scroll = getChild<MobileScroll>("scroll");
     auto& area = getChild<rt::Sprite>("items_holder");
@@ -192,7 +192,8 @@ void TopFriendsPanel::onPermissionGranted() {
 }
 
 void TopFriendsPanel::onFriendsLoaded() {
-    if (auto* const holder = dynamic_cast<ITopPanel*>(window_); holder && !window_->closed()) holder->refreshTopPanel();
+    if (auto* const holder = dynamic_cast<ITopPanel*>(window_); holder && !window_->isClosingOrClosed())
+        holder->refreshTopPanel();
 }
 
 } // namespace hollyfen

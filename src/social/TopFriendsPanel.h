@@ -21,7 +21,7 @@ public:
     static bool hasAnythingToShow(); // if this returns false, the window needs no space for the panel
     // `level`: a record with the level's `id`, and with the player's new `score` if `afterLevel` is true
     // `afterLevel`: true if the player has just finished this level
-    static std::shared_ptr<TopFriendsPanel> factory(const rt::Value& level, bool afterLevel = false);
+    static std::shared_ptr<TopFriendsPanel> create(const rt::Value& level, bool afterLevel = false);
     TopFriendsPanel(const rt::Value& level, bool afterLevel);
 
     // The panel must be added to the window before show() or init() is called.
@@ -53,7 +53,7 @@ private:
     bool isPortrait_;
     Dialog* window_ = nullptr; // the window that owns this panel
     std::vector<FriendData> friendsData_;
-    std::function<void()> call_;
+    std::function<void()> onHidden_;
 };
 
 } // namespace hollyfen

@@ -27,7 +27,7 @@ constexpr double pressedHeartScale = 0.8, pressSeconds = 0.1;
 
 } // namespace
 
-std::shared_ptr<TopListItem> TopListItem::factory(const FriendData& data) {
+std::shared_ptr<TopListItem> TopListItem::create(const FriendData& data) {
     auto row = rt::make<TopListItem>();
     row->setData(data);
     return row;
@@ -42,7 +42,7 @@ void TopListItem::setData(const FriendData& data) {
     ImageLoaderA::loadAva(data.photoUrl, getChild<rt::Sprite>("image_holder"));
 
     heart_ = &getChild<Container>("heart");
-    heart_->setVisible(!data.me);
+    heart_->setVisible(!data.isPlayer);
     heart_->on(TOUCH, this, &TopListItem::onHeartTouch);
     const rt::Point middle = heart_->bg->localBounds().centre();
     heart_->bg->setPivot(middle.x, middle.y);
@@ -51,12 +51,12 @@ void TopListItem::setData(const FriendData& data) {
     checkSentAndUpdate();
 
     rt::DisplayObject& web = getChild("web");
-    web.setVisible(PellSocApi::isFb() && data.jammed);
+    web.setVisible(PellSocApi::isFb() && data.isStuck);
     web.on(TOUCH, this, &TopListItem::onSpiderWebTouch);
 }
 
 void TopListItem::showVipSticker() {
-    if (!(friendData_.me ? UserBoosters::hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)) : friendData_.vip))
+    if (!(friendData_.isPlayer ? UserBoosters::hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)) : friendData_.vip))
         return;
     auto& frame = getChild<rt::Sprite>("frame");
     const rt::Rect bounds = frame.localBounds();
@@ -67,7 +67,7 @@ void TopListItem::showVipSticker() {
 }
 
 void TopListItem::checkSentAndUpdate() {
-    setEnabled(!friendData_.me &&
+    setEnabled(!friendData_.isPlayer &&
                !FriendsLock::instance().isLocked(friendData_.network_id, Connection::FRIEND_REQUEST_SEND_LIFE));
 }
 
@@ -103,8 +103,8 @@ void TopListItem::onSpiderWebTouch(rt::TouchEvent& event) {
     if (!isTap(event)) return;
     StuckManager& stuck = StuckManager::instance();
     const rt::DisplayPtr web = getChild("web").sharedPointer();
-    stuck.unstuck(friendData_.network_id, stuck.getLevelType(friendData_.network_id), {web},
-                  {this, [this] { getChild("web").setVisible(false); }});
+    stuck.helpFriend(friendData_.network_id, stuck.getLevelType(friendData_.network_id), {web},
+                     {this, [this] { getChild("web").setVisible(false); }});
 }
 
 } // namespace hollyfen

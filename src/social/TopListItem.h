@@ -18,10 +18,10 @@ public:
     static constexpr const char* UNSELECTED = "2";
     static constexpr const char* SELECTED = "3";
 
-    static std::shared_ptr<TopListItem> factory(const FriendData& data);
+    static std::shared_ptr<TopListItem> create(const FriendData& data);
     const FriendData& friendData() const { return friendData_; }
     void checkSentAndUpdate();
-    bool enabled() const { return enabled_; }
+    bool isEnabled() const { return enabled_; }
     void setEnabled(bool on);
 
 protected:

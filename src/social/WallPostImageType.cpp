@@ -85,7 +85,7 @@ const Kind Kind::INVITE{"INVITE", "600/tell_about_game"};
 const Kind Kind::ASK_LIFE{"ASK_LIFE", "600/asked_life"};
 
 WallPostImageType::WallPostImageType(const char* identifier, const char* picture)
-    : constantName(identifier), name(picture ? picture : rt::utf8::lower(identifier)) {
+    : constantName(identifier), fileName(picture ? picture : rt::utf8::lower(identifier)) {
     typesByName()[constantName] = this;
 }
 

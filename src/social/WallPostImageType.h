@@ -34,7 +34,7 @@ public:
     WallPostImageType(const WallPostImageType&) = delete;
 
     const std::string constantName; // for example "LEVEL_COMPLETE_2"
-    const std::string name;         // file name of the picture, without extension
+    const std::string fileName;     // file name of the picture, without extension
     std::string photoVkId() const;  // id of the picture in the game's photo albums on VK
 
 private:

@@ -9,8 +9,8 @@
 #include "runtime/anim/Timers.h"
 #include "runtime/app/App.h"
 #include "runtime/display/Picture.h"
-#include "runtime/net/Address.h"
 #include "runtime/net/Http.h"
+#include "runtime/net/ParsedUrl.h"
 #include "toolkit/UIParser.h"
 
 #include <algorithm>
@@ -90,7 +90,7 @@ void startNextDownload(ServerQueue& line) {
                                            [](const Download& each) { return each.earliestStartTime <= rt::gameMilliseconds(); });
     if (!isOnline || next == line.downloads.end()) {
         rt::timers().cancel(line.retryTimer);
-        line.retryTimer = rt::timers().after(minRetryDelay, &loader(), [&line] { startNextDownload(line); });
+        line.retryTimer = rt::timers().afterMilliseconds(minRetryDelay, &loader(), [&line] { startNextDownload(line); });
         return;
     }
     Download download = std::move(*next);
@@ -108,7 +108,7 @@ void startNextDownload(ServerQueue& line) {
 
 void addDownload(Download download) {
     if (download.url.empty()) return;
-    const rt::Address address(download.url);
+    const rt::ParsedUrl address(download.url);
     ServerQueue& line = loader().queues[address.host + ":" + address.port];
     line.downloads.push_back(std::move(download));
     startNextDownload(line);

@@ -39,7 +39,7 @@ constexpr std::size_t maxUnusedBytes = 24 << 20;
 // The layout records that no element uses at the moment. The most recently used record comes first.
 std::list<LayoutRecordPtr>& unusedRecords() {
     static auto& records = *new std::list<LayoutRecordPtr>;
-    [[maybe_unused]] static const bool told = (rt::onLayoutsForgotten([] { records.clear(); }), true);
+    [[maybe_unused]] static const bool told = (rt::onLayoutCacheCleared([] { records.clear(); }), true);
     return records;
 }
 
@@ -60,7 +60,7 @@ LayoutRecordPtr takeUnusedRecord(const std::string& classPath, const rt::LayoutP
     if (found == unusedRecords().end()) return nullptr;
     const LayoutRecordPtr record = std::move(*found);
     unusedRecords().erase(found);
-    return record->layout == layout && record->density == currentPixelDensity() ? record : nullptr;
+    return record->layout == layout && record->pixelDensity == currentPixelDensity() ? record : nullptr;
 }
 
 // Draws all frames (pictures) of a layout into one bitmap, one below the other.
@@ -70,23 +70,23 @@ struct Sheet {
     double scale;  // pixels per layout unit
 
     explicit Sheet(rt::LayoutPtr drawn) : layout(std::move(drawn)), scale(currentPixelDensity()) {
-        for (int i = 0; i < frames(); ++i) area = area.united(layout->bounds(i));
+        for (int i = 0; i < frameCount(); ++i) area = area.united(layout->bounds(i));
         // Extend the area to whole layout units, so that lines at whole units are drawn sharply.
         const double left = std::floor(area.left()), top = std::floor(area.top());
         area = {left, top, std::ceil(area.right()) - left, std::ceil(area.bottom()) - top};
         scale *= std::min(1.0, UIParser::fitToPow2(width(), std::min(maxSheetHeight, height()), layout->classPath()));
-        if (height() > maxSheetHeight) scale = (maxSheetHeight / frames() - frameGap) / area.height;
+        if (height() > maxSheetHeight) scale = (maxSheetHeight / frameCount() - frameGap) / area.height;
     }
 
-    int frames() const { return layout->frameCount(); }
+    int frameCount() const { return layout->frameCount(); }
     int width() const { return rt::pixelsFor(area.width, scale); }
     int frameHeight() const { return rt::pixelsFor(area.height, scale); } // in pixels
     int frameTop(int frame) const { return frame * (frameHeight() + frameGap); }
-    int height() const { return frameTop(frames()); }
+    int height() const { return frameTop(frameCount()); }
 
     rt::Bitmap draw() const {
         rt::Bitmap bitmap(width(), height());
-        for (int i = 0; i < frames(); ++i)
+        for (int i = 0; i < frameCount(); ++i)
             layout->draw(bitmap, i, {scale, 0, 0, scale, -area.x * scale, frameTop(i) - area.y * scale}, false);
         return bitmap;
     }
@@ -111,7 +111,7 @@ struct Sheet {
     }
 };
 
-std::string labelOf(const rt::Layout& layout, int frame) {
+std::string frameName(const rt::Layout& layout, int frame) {
     const std::string label = layout.frameLabel(frame);
     return label.empty() ? std::to_string(frame + 1) : label;
 }
@@ -120,32 +120,32 @@ void drawSheet(LayoutRecord& record) {
     if (record.layout && record.layout->hasDecoration(0)) {
         const Sheet sheet(record.layout);
         const rt::Bitmap bitmap = sheet.draw();
-        if (!bitmap.transparent()) {
+        if (!bitmap.isTransparent()) {
             const auto texture = rt::Texture::fromBitmap(bitmap, sheet.scale);
             texture->onRestore([sheet](const rt::Texture& lost) {
                 unusedRecords().clear(); // delete the unused textures instead of restoring them
                 lost.upload(sheet.draw());
             });
             record.textureBytes = std::size_t(bitmap.width()) * std::size_t(bitmap.height()) * sizeof *bitmap.pixels();
-            record.atlas_ = std::make_shared<rt::Atlas>(record.classPath, texture);
-            for (int i = 0; i < sheet.frames(); ++i) {
+            record.frameAtlas = std::make_shared<rt::Atlas>(record.classPath, texture);
+            for (int i = 0; i < sheet.frameCount(); ++i) {
                 const rt::Rect filled = sheet.visiblePart(bitmap, i);
                 const double unit = 1 / sheet.scale;
-                record.labels.push_back(labelOf(*record.layout, i));
-                record.atlas_->add(
-                    record.labels.back(),
+                record.frameNames.push_back(frameName(*record.layout, i));
+                record.frameAtlas->add(
+                    record.frameNames.back(),
                     {filled.x * unit, (sheet.frameTop(i) + filled.y) * unit, filled.width * unit, filled.height * unit},
                     {-filled.x * unit, -filled.y * unit, sheet.area.width, sheet.area.height});
             }
             record.position = {sheet.area.x, sheet.area.y};
         }
     }
-    if (!record.atlas_) { // the layout has no picture of its own, so use a transparent pixel
-        record.labels = {"1"};
-        record.atlas_ = std::make_shared<rt::Atlas>(record.classPath, rt::Texture::fromColor(1, 1, 0, 0));
-        record.atlas_->add("1", {0, 0, 1, 1});
+    if (!record.frameAtlas) { // the layout has no picture of its own, so use a transparent pixel
+        record.frameNames = {"1"};
+        record.frameAtlas = std::make_shared<rt::Atlas>(record.classPath, rt::Texture::fromColor(1, 1, 0, 0));
+        record.frameAtlas->add("1", {0, 0, 1, 1});
     }
-    record.texture = record.atlas_->find(record.labels.front());
+    record.texture = record.frameAtlas->find(record.frameNames.front());
 }
 
 LayoutRecordPtr getOrCreateRecord(const std::string& classPath, rt::LayoutPtr layout) {
@@ -160,28 +160,28 @@ LayoutRecordPtr getOrCreateRecord(const std::string& classPath, rt::LayoutPtr la
     }
     record = std::make_shared<LayoutRecord>();
     record->classPath = classPath;
-    record->density = currentPixelDensity();
+    record->pixelDensity = currentPixelDensity();
     record->layout = std::move(layout);
     if (record->layout) record->children = &record->layout->children(0);
     drawSheet(*record);
     return record;
 }
 
-// Says which picture of an atlas replaces the placeholder `name` in a layout. If `kind` is Plate or TurnedPlate, the replacement
-// is a stretchable background that consists of nine pictures. The names of these pictures begin with `picture`.
+// Says which picture of an atlas replaces the placeholder `name` in a layout. If `kind` is Plate or RotatedNineSlice, the
+// replacement is a stretchable background that consists of nine pictures. The names of these pictures begin with `picture`.
 struct PlaceholderPicture {
-    enum Kind { Picture, Plate, TurnedPlate } kind;
+    enum Kind { Picture, NineSlice, RotatedNineSlice } kind;
     const char* name;
     const char* atlas;
     const char* picture;
 };
 constexpr PlaceholderPicture placeholderPictures[] = {
-    {PlaceholderPicture::Plate, "backPlaceHolder", Root3dAsset::POPUP_BACK, "p"},
-    {PlaceholderPicture::Plate, "back2PlaceHolder", Root3dAsset::POPUP_BACK, "pp"},
-    {PlaceholderPicture::Plate, "backTopPort", Root3dAsset::POPUP_BACK, "pt"},
-    {PlaceholderPicture::TurnedPlate, "backTopLand", Root3dAsset::POPUP_BACK, "pt"},
-    {PlaceholderPicture::Plate, "shopItemBack", Root3dAsset::POPUP_BACK, "spb"},
-    {PlaceholderPicture::Plate, "goldShopBack", Root3dAsset::POPUP_BACK, "gpb"},
+    {PlaceholderPicture::NineSlice, "backPlaceHolder", Root3dAsset::POPUP_BACK, "p"},
+    {PlaceholderPicture::NineSlice, "back2PlaceHolder", Root3dAsset::POPUP_BACK, "pp"},
+    {PlaceholderPicture::NineSlice, "backTopPort", Root3dAsset::POPUP_BACK, "pt"},
+    {PlaceholderPicture::RotatedNineSlice, "backTopLand", Root3dAsset::POPUP_BACK, "pt"},
+    {PlaceholderPicture::NineSlice, "shopItemBack", Root3dAsset::POPUP_BACK, "spb"},
+    {PlaceholderPicture::NineSlice, "goldShopBack", Root3dAsset::POPUP_BACK, "gpb"},
     {PlaceholderPicture::Picture, "labelBrownBackPlaceHolder", Root3dAsset::POPUP_BACK, "LabelBrownBack"},
     {PlaceholderPicture::Picture, "sale_label", Root3dAsset::POPUP_BACK, "sale_label"},
     {PlaceholderPicture::Picture, "wheelFrontLand", Root3dAsset::WHEEL_BACK, "wheel_land"},
@@ -198,7 +198,7 @@ constexpr PlaceholderPicture placeholderPictures[] = {
 
 // Builds a plate (a background made of nine pictures) of the given size. If the size is too small for the corner pictures, builds
 // a larger plate and scales it down.
-rt::DisplayPtr buildPlate(const rt::Atlas& atlas, const char* prefix, double width, double height) {
+rt::DisplayPtr buildNineSlice(const rt::Atlas& atlas, const char* prefix, double width, double height) {
     const double scale = std::min({1.0, width / (2 * NineSliceMaker::PIECE_SIZE), height / (2 * NineSliceMaker::PIECE_SIZE)});
     if (scale <= 0) return rt::make<rt::MinSizeSprite>(width, height);
     auto plate = NineSliceMaker::makeSpriteFromAtlas(atlas, int(width / scale), int(height / scale), prefix);
@@ -210,11 +210,11 @@ rt::DisplayPtr buildPlate(const rt::Atlas& atlas, const char* prefix, double wid
 rt::DisplayPtr buildPicture(const PlaceholderPicture& stand, double width, double height) {
     const rt::AtlasPtr atlas = Root3dAsset::getAtlas(stand.atlas);
     if (!atlas) return nullptr;
-    if (stand.kind == PlaceholderPicture::Plate || stand.kind == PlaceholderPicture::TurnedPlate) {
+    if (stand.kind == PlaceholderPicture::NineSlice || stand.kind == PlaceholderPicture::RotatedNineSlice) {
         if (!atlas->has(stand.picture + std::string("1"))) return nullptr;
-        if (stand.kind == PlaceholderPicture::Plate) return buildPlate(*atlas, stand.picture, width, height);
+        if (stand.kind == PlaceholderPicture::NineSlice) return buildNineSlice(*atlas, stand.picture, width, height);
         // Build the plate with width and height swapped, because it is then rotated by -90 degrees.
-        auto plate = buildPlate(*atlas, stand.picture, height, width);
+        auto plate = buildNineSlice(*atlas, stand.picture, height, width);
         plate->setPivot(int(height / plate->scaleX()), 0);
         plate->setRotation(TweenHelper::deg2rad(-90));
         return plate;
@@ -228,7 +228,8 @@ rt::DisplayPtr buildPicture(const PlaceholderPicture& stand, double width, doubl
 }
 
 rt::DisplayPtr buildPlaceholder(const rt::LayoutChild& child) {
-    if (child.name == "bg_veg") return Shell::get().createCountersPlate(); // the plate behind the target counters of a level
+    if (child.name == "bg_veg")
+        return Shell::get().createTargetCountersBackground(); // the plate behind the target counters of a level
     const auto stand = std::ranges::find(placeholderPictures, child.name, &PlaceholderPicture::name);
     // Any other placeholder becomes an empty object, which the game fills later.
     if (stand == std::end(placeholderPictures)) return rt::make<rt::MinSizeSprite>(child.width, child.height);
@@ -237,7 +238,7 @@ rt::DisplayPtr buildPlaceholder(const rt::LayoutChild& child) {
         Log::w("[UIParser] constructChildren :: no picture", stand->picture, "of atlas", stand->atlas, "for", child.name);
         return rt::make<rt::MinSizeSprite>(child.width, child.height);
     }
-    if (stand->kind != PlaceholderPicture::TurnedPlate) picture->setRotation(TweenHelper::deg2rad(child.rotation));
+    if (stand->kind != PlaceholderPicture::RotatedNineSlice) picture->setRotation(TweenHelper::deg2rad(child.rotation));
     return picture;
 }
 
@@ -247,14 +248,14 @@ std::string_view lastPartOfClassPath(const rt::LayoutChild& child) {
 }
 
 rt::DisplayPtr buildButton(const rt::LayoutChild& child, double wPadding, double hPadding) {
-    auto button = Button::factory(UIParser::parse(child.layout), lastPartOfClassPath(child));
+    auto button = Button::create(UIParser::acquireRecord(child.layout), lastPartOfClassPath(child));
     button->wPadding = wPadding, button->hPadding = hPadding;
     return button;
 }
 
 template <class Element>
 rt::DisplayPtr build(const rt::LayoutChild& child) {
-    return rt::make<Element>(UIParser::parse(child.layout));
+    return rt::make<Element>(UIParser::acquireRecord(child.layout));
 }
 
 // Builds a child that has its own layout. The child's class name can match several of the conditions below. The first match
@@ -282,22 +283,22 @@ rt::DisplayPtr buildNestedElement(const rt::LayoutChild& child) {
 
 } // namespace
 
-LayoutRecordPtr UIParser::parse(std::string_view classPath) {
+LayoutRecordPtr UIParser::acquireRecord(std::string_view classPath) {
     return getOrCreateRecord(std::string(classPath), rt::loadLayout(classPath));
 }
 
-LayoutRecordPtr UIParser::parse(rt::LayoutPtr layout) {
+LayoutRecordPtr UIParser::acquireRecord(rt::LayoutPtr layout) {
     const std::string classPath = layout->classPath();
     return getOrCreateRecord(classPath, std::move(layout));
 }
 
-void UIParser::del(std::string_view classPath) {
+void UIParser::releaseRecord(std::string_view classPath) {
     const auto found = recordsInUse().find(classPath);
     if (found != recordsInUse().end() && --found->second->useCount == 0)
         storeUnusedRecord(std::move(recordsInUse().extract(found).mapped()));
 }
 
-const std::map<std::string, LayoutRecordPtr, std::less<>>& UIParser::objects() { return recordsInUse(); }
+const std::map<std::string, LayoutRecordPtr, std::less<>>& UIParser::usedRecords() { return recordsInUse(); }
 
 NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<rt::LayoutChild>& children) {
     NamedChildren built;
@@ -308,7 +309,7 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
         const rt::DisplayPtr object = child.kind == rt::LayoutChild::Kind::Text ? convertToGpuText(child)
                                       : placeholder                             ? buildPlaceholder(child)
                                                                                 : buildNestedElement(child);
-        if (!object || object->disposed()) { // the shared login panel may have been disposed with the previous screen
+        if (!object || object->isDisposed()) { // the shared login panel may have been disposed with the previous screen
             Log::i("unknown");
             continue;
         }

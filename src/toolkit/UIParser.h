@@ -18,10 +18,10 @@ struct LayoutRecord {
     std::string classPath;                                  // such as "ui.clips::btnSettings"
     rt::TexturePtr texture;                                 // picture of the first frame
     const std::vector<rt::LayoutChild>* children = nullptr; // descriptions of the named children; owned by `layout`
-    std::vector<std::string> labels;                        // names of the frames; by default "1", "2" ...
-    rt::AtlasPtr atlas_;                                    // contains the picture of each frame under the frame's name
+    std::vector<std::string> frameNames;                    // names of the frames; by default "1", "2" ...
+    rt::AtlasPtr frameAtlas;                                // contains the picture of each frame under the frame's name
     int useCount = 1;                                       // number of elements that use this record
-    double density = 1;                                     // pixel density for which the pictures were drawn
+    double pixelDensity = 1;                                // pixel density for which the pictures were drawn
     std::size_t textureBytes = 0;                           // memory that the pictures need
     rt::Point position;                                     // upper left corner of the pictures, relative to the layout's origin
     rt::LayoutPtr layout;
@@ -37,10 +37,10 @@ public:
     static constexpr bool NY_DECORATION = false;
 
     // Returns the layout's record and increases its use count. If there is no such layout, returns an empty record.
-    static LayoutRecordPtr parse(std::string_view classPath);
-    static LayoutRecordPtr parse(rt::LayoutPtr layout);
-    static void del(std::string_view classPath); // decreases the use count of the layout's record; called by Container
-    static const std::map<std::string, LayoutRecordPtr, std::less<>>& objects();
+    static LayoutRecordPtr acquireRecord(std::string_view classPath);
+    static LayoutRecordPtr acquireRecord(rt::LayoutPtr layout);
+    static void releaseRecord(std::string_view classPath); // decreases the use count of the layout's record; called by Container
+    static const std::map<std::string, LayoutRecordPtr, std::less<>>& usedRecords();
 
     // Builds the named children of a layout and adds them to `holder`. If two children have the same name, the returned map
     // contains only the second child.

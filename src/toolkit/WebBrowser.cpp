@@ -7,8 +7,8 @@
 #include "base/log/Log.h"
 #include "runtime/app/App.h"
 #include "runtime/display/Stage.h"
-#include "runtime/net/Address.h"
 #include "runtime/net/Http.h"
+#include "runtime/net/ParsedUrl.h"
 #include "toolkit/Root3d.h"
 #include "toolkit/buttons/ButtonAnim.h"
 #include "toolkit/windows/LevelLoadingPanel.h"
@@ -49,14 +49,14 @@ void onLocationChange(const rt::Event& event) {
     Log::add("[WebBrowser] LOCATION_CHANGE:", rt::withoutQuery(url));
     if (WebBrowser::isAllowed(url)) return reportLocation(url);
     WebBrowser::webView->stop();
-    WebBrowser::webView->back();
+    WebBrowser::webView->goBack();
 }
 
 // Called before the page loads a new address. `event.stop()` prevents the page from loading it.
 void onLocationChanging(rt::Event& event) {
     const std::string url = event.data.text();
     Log::add("[WebBrowser] LOCATION_CHANGING:", rt::withoutQuery(url));
-    if (!rt::Address(url).isWebPage() || !WebBrowser::isAllowed(url)) return event.stop();
+    if (!rt::ParsedUrl(url).isWebPage() || !WebBrowser::isAllowed(url)) return event.stop();
     const rt::OwnerRef showing = currentPage->ref();
     reportLocation(url);
     if (!showing) event.stop(); // reportLocation() has called a callback that has closed the page
@@ -65,13 +65,13 @@ void onLocationChanging(rt::Event& event) {
 // Builds the bar above the page, with the close button. Returns the height in pixels that the bar needs.
 double buildBars() {
     const double unit = Dim::guiScale * (Root3d::instance ? Root3d::instance->scaleX() : 1);
-    currentPage->topBar = rt::make<Container>(UIParser::parse("WebBrowserTopPanel"));
+    currentPage->topBar = rt::make<Container>(UIParser::acquireRecord("WebBrowserTopPanel"));
     currentPage->topBar->setScale(unit);
     currentPage->topBar->setWidth(1.3 * rt::stage().pixelWidth());
     // Do not add the bar to the game's display tree, because the game ignores touches while a page is open.
     rt::stage().overlay().add(currentPage->topBar);
 
-    auto& button = currentPage->closeButton = Button::factory(UIParser::parse(closeLayout), closeLayout);
+    auto& button = currentPage->closeButton = Button::create(UIParser::acquireRecord(closeLayout), closeLayout);
     button->setName("web_close");
     button->setScale(0.6 * unit);
     button->setPosition(rt::stage().pixelWidth() - button->width() / 0.9, 0.1 * button->height());
@@ -98,7 +98,7 @@ void setGameTouchable(bool game) {
 
 bool WebBrowser::isAllowed(std::string_view url) {
     if (checkURL.empty() || checkURL == "-") return true;
-    return rt::Address(url).isWithin(rt::Address(checkURL));
+    return rt::ParsedUrl(url).isWithin(rt::ParsedUrl(checkURL));
 }
 
 bool WebBrowser::canTrackPageUrls() { return rt::device().webView->supported() && rt::device().webView->isEmbedded(); }

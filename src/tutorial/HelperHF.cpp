@@ -51,7 +51,7 @@ rt::Weak<HelperHF>& helper() {
 
 // Shows or hides the cook on the level's panel. She must be hidden on the panel while she appears on the overlay.
 void showCookOnPanel(bool on) {
-    rt::DisplayObject* const cook = GamePanel::instance ? GamePanel::instance->child("cook") : nullptr;
+    rt::DisplayObject* const cook = GamePanel::instance ? GamePanel::instance->findChild("cook") : nullptr;
     if (!cook) return;
     rt::clock().removeTweens(cook);
     rt::clock().tween(cook, showSeconds).alphaTo(on ? 1 : 0);
@@ -65,7 +65,7 @@ void resetRightPositionFlags() {
 rt::Rect visibleBounds(const rt::DisplayObject& object, const rt::DisplayObject& space) {
     const auto* const picture = dynamic_cast<const rt::Picture*>(&object);
     if (!picture || !picture->texture()) return object.boundsIn(space);
-    const rt::Rect &frame = picture->texture()->frame(), &shown = picture->texture()->area();
+    const rt::Rect &frame = picture->texture()->untrimmedFrame(), &shown = picture->texture()->area();
     return picture->matrixTo(space).transformedBounds({-frame.x, -frame.y, shown.width, shown.height});
 }
 
@@ -127,7 +127,7 @@ void HelperHF::show() {
     setAlpha(0);
     rt::clock().tween(this, showSeconds, rt::Ease::OutQuad).alphaTo(1).onComplete(stepOwner_.get(), [this] {
         if (needListenerClick_)
-            TimeoutUtil::timeout(
+            TimeoutUtil::callAfterFrames(
                 stepOwner_.get(), framesUntilTapCounts, [this] { addListenerAfterTimeout(); }, TimeoutUtil::OnClear::Keep);
     });
     KontagentApiWrapperMobile::instance().trackEvent("tutorial/step" + std::to_string(currentStep_));
@@ -160,7 +160,7 @@ void HelperHF::animateHide(bool skipTutor) {
 void HelperHF::onHidden(bool skipTutor) {
     const bool startsHarvest = currentHint_ == "helper_harvester"_text;
     destroyHelper(skipTutor);
-    if (startsHarvest) MegaHarvest::getInstance().act();
+    if (startsHarvest) MegaHarvest::getInstance().startOrContinue();
 }
 
 void HelperHF::destroyHelper(bool skip) {
@@ -214,14 +214,14 @@ void HelperHF::onResize() {
 // Called in every game step. Redraws the overlay when the highlighted objects have moved. This happens while the map is scrolling
 // or a window is sliding in.
 void HelperHF::onFrame() {
-    if (field_) watchLevel();
-    if (disposed() || state_ != State::Shown) return;
+    if (field_) updateLevelLesson();
+    if (isDisposed() || state_ != State::Shown) return;
     try {
         // End the lesson if the highlighted button or icon is no longer on the screen.
         if (omMap_ && !areaOf(hotItems_.front())) return destroyHelper(true);
         // The lesson waits until the player touches a quest on the map's panel. But a window that is now opening has disabled
         // this panel, and waits until the lesson ends. End the lesson, so that they do not wait for each other forever.
-        if (cookPosition_ == CookPosition::AtQuest && MainPanel::instance && !MainPanel::instance->touchable()) {
+        if (cookPosition_ == CookPosition::AtQuest && MainPanel::instance && !MainPanel::instance->isTouchable()) {
             destroyHelper(true);
             // A window is opening now. onQuestAppearHelper() shows the lesson again when the player has closed this window.
             return onQuestAppearHelper();
@@ -238,7 +238,7 @@ void HelperHF::redraw() {
     if (overlay_ == Overlay::Squares) mask_->createBGforObject(*drawnHoles_);
     if (overlay_ == Overlay::Circles) mask_->createBG_Circle(*drawnHoles_);
     std::vector<rt::Rect> keepFree = *drawnHoles_;
-    if (leavesFieldFree_) keepFree.push_back(areaOf(wholeField));
+    if (allowsAnyMove_) keepFree.push_back(areaOf(wholeField));
     if (const auto arrow = aimBigArrow()) keepFree.push_back(*arrow);
     if (cookPosition_ == CookPosition::InLevel)
         placeCookInLevel(keepFree);
@@ -247,7 +247,7 @@ void HelperHF::redraw() {
 }
 
 std::optional<rt::Rect> HelperHF::areaOf(const HotItem& item) const {
-    const rt::DisplayObject* const object = item.find();
+    const rt::DisplayObject* const object = item.findObject();
     if (!object || !object->isOnStage()) return std::nullopt;
     const rt::Rect bounds = visibleBounds(*object, *this);
     return overlay_ == Overlay::Circles ? ShadowMask::squareAround(bounds) : bounds;
@@ -264,7 +264,7 @@ std::vector<rt::Rect> HelperHF::holes() const {
 }
 
 std::optional<rt::Rect> HelperHF::aimBigArrow() {
-    const auto item = std::ranges::find_if(hotItems_, &HotItem::pointedAt);
+    const auto item = std::ranges::find_if(hotItems_, &HotItem::hasBigArrow);
     const auto target = mayShowBigArrow_ && item != hotItems_.end() ? areaOf(*item) : std::nullopt;
     if (!target) return std::nullopt;
     return overlay_ == Overlay::Circles ? popup_->initBigArrowForMapLevel({target->right(), target->centre().y})
@@ -297,11 +297,11 @@ rt::DisplayObject* HelperHF::hitTest(rt::Point local) {
 
 bool HelperHF::isTouchAllowed(rt::Point local) const {
     if (!passesTouches_) return false;
-    if (leavesFieldFree_ && areaOf(wholeField).contains(local)) return true;
+    if (allowsAnyMove_ && areaOf(wholeField).contains(local)) return true;
     const auto isOnCell = [&](const LessonStep::Cell& cell) { return cell.active && areaOf(cell.area()).contains(local); };
     // The hole in the overlay also shows what is around the highlighted item. Only a touch on the item itself is allowed.
     const auto isOnItem = [&](const HotItem& item) {
-        rt::DisplayObject* const object = item.active ? item.find() : nullptr;
+        rt::DisplayObject* const object = item.active ? item.findObject() : nullptr;
         return object && object->hitTest(object->toLocal(toGlobal(local)));
     };
     return (step_ && std::ranges::any_of(step_->cells, isOnCell)) || std::ranges::any_of(hotItems_, isOnItem);
@@ -315,7 +315,7 @@ void HelperHF::addListenerAfterTimeout() {
 // Closes the current step of the tutorial after a tap anywhere on the screen.
 void HelperHF::onClickRoot3dMap(rt::TouchEvent& event) {
     // If the player can make any move, the touch may be the beginning of a move. Close the step only when the touch has ended.
-    if (leavesFieldFree_ ? event.ended() : event.began()) animateHide();
+    if (allowsAnyMove_ ? event.ended() : event.began()) animateHide();
 }
 
 // -- Stored settings

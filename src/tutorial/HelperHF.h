@@ -90,9 +90,9 @@ private:
     // An object that the overlay highlights, such as a button.
     struct HotItem {
         // Called in every game step, because the game replaces buttons and icons when the screen is rotated.
-        std::function<rt::DisplayObject*()> find;
-        bool active = false;    // true if the player can touch the object
-        bool pointedAt = false; // true if the big arrow points at the object
+        std::function<rt::DisplayObject*()> findObject;
+        bool active = false;      // true if the player can touch the object
+        bool hasBigArrow = false; // true if the big arrow points at the object
     };
     enum class Overlay { None, Squares, Circles };
     enum class CookPosition { Hidden, InLevel, AtHarvest, OnMap, AtQuest };
@@ -121,14 +121,14 @@ private:
     void showStep();
     void showNextStepHelper();
     void moveBallHandler();
-    void watchLevel();
+    void updateLevelLesson();
     rt::Rect areaOf(const rt::Rect& inField) const;
     void placeCookInLevel(const std::vector<rt::Rect>& keepFree);
     void showSwipe(const std::vector<LessonStep::Cell>& pieces);
 
     // HelperHF_boosters.cpp
     static bool wasBoosterTaught(int level);
-    static bool teachesWithoutCells(int level);
+    static bool startsWithoutActiveCell(int level);
 
     // HelperHF_map.cpp
     void startLessonOnMap(const char* hint, HotItem item, Overlay overlay, CookPosition cook);
@@ -154,7 +154,7 @@ private:
     rt::Weak<BubbleField> field_; // the field of the level; null if the lesson is shown on the map
     bool omMap_ = false;
     std::optional<LessonStep> step_;
-    bool leavesFieldFree_ = false;
+    bool allowsAnyMove_ = false;
     bool needDispatchEvent_ = false;
 };
 

@@ -18,46 +18,49 @@ namespace {
 
 constexpr int framesUntilArrow = 4; // delay in units of 1/30 s
 
-struct Hint {
+struct BoosterHint {
     int booster;
     const char* key;
     bool& wasShown;
 
-    int level() const {
+    int unlockLevel() const {
         const auto item = ShopListItems::getInstance().getBoosterById(booster);
-        return item ? item->need() : 0;
+        return item ? item->unlockLevel() : 0;
     }
     void markShown() const {
         wasShown = true;
         HelperHF::savePropertyToSO(key, true);
     }
 };
-const Hint hints[] = {{ShopListItems::BOOST_LOCUST, "locustInGameHintWasShown", HelperHF::locustInGameHintWasShown},
-                      {ShopListItems::BOOST_PICK, "pickInGameHintWasShown", HelperHF::pickInGameHintWasShown},
-                      {ShopListItems::BOOST_CAT, "catInGameHintWasShown", HelperHF::catInGameHintWasShown},
-                      {ShopListItems::BOOST_PLUS_1, "plusOneInGameHintWasShown", HelperHF::plusOneInGameHintWasShown}};
+const BoosterHint boosterHints[] = {
+    {ShopListItems::BOOST_LOCUST, "locustInGameHintWasShown", HelperHF::locustInGameHintWasShown},
+    {ShopListItems::BOOST_PICK, "pickInGameHintWasShown", HelperHF::pickInGameHintWasShown},
+    {ShopListItems::BOOST_CAT, "catInGameHintWasShown", HelperHF::catInGameHintWasShown},
+    {ShopListItems::BOOST_PLUS_1, "plusOneInGameHintWasShown", HelperHF::plusOneInGameHintWasShown}};
 
-const Hint* hintOf(int level) {
-    const auto hint = std::ranges::find(hints, level, &Hint::level);
-    return hint == std::end(hints) ? nullptr : hint;
+const BoosterHint* boosterHintForLevel(int level) {
+    const auto hint = std::ranges::find(boosterHints, level, &BoosterHint::unlockLevel);
+    return hint == std::end(boosterHints) ? nullptr : hint;
 }
 
 } // namespace
 
 void HelperHF::initBoostersHelper() {
-    for (const Hint& hint : hints) {
+    for (const BoosterHint& hint : boosterHints) {
         hint.wasShown = getPropertyFromSO(hint.key); // read again, because a different player may have logged in
-        if (!hint.wasShown && Main::player.level() > hint.level()) hint.markShown();
+        if (!hint.wasShown && Main::player.level() > hint.unlockLevel()) hint.markShown();
     }
 }
 
 void HelperHF::setBoosterShown(const std::string& id) {
     if (id == std::to_string(ShopListItems::BOOST_PLUS_1))
-        std::ranges::find(hints, ShopListItems::BOOST_PLUS_1, &Hint::booster)->markShown();
+        std::ranges::find(boosterHints, ShopListItems::BOOST_PLUS_1, &BoosterHint::booster)->markShown();
 }
 
-bool HelperHF::wasBoosterTaught(int level) { return hintOf(level) && hintOf(level)->wasShown; }
-bool HelperHF::teachesWithoutCells(int level) { return hintOf(level) && hintOf(level)->booster != ShopListItems::BOOST_PICK; }
+bool HelperHF::wasBoosterTaught(int level) { return boosterHintForLevel(level) && boosterHintForLevel(level)->wasShown; }
+bool HelperHF::startsWithoutActiveCell(int level) {
+    return boosterHintForLevel(level) && boosterHintForLevel(level)->booster != ShopListItems::BOOST_PICK;
+}
 
 void HelperHF::addHintToAcceptBoosterBtn() {
     if (GamePanel::instance) GamePanel::instance->acceptBoosterBtnAvailable = true;
@@ -69,7 +72,7 @@ void HelperHF::addHintToAcceptBoosterBtn() {
     if (const BoosterLesson* const lesson = BoosterLesson::ofLevel(self->field_->gameData.level))
         for (int row = 0; row < BubbleField::FIELD_SIZE; ++row)
             for (const LessonStep::Cell& piece : LessonStep::piecesOfRow(*self->field_.get(), row))
-                if (lesson->allows(self->field_->cellAt(piece.column, row))) targets.push_back(piece);
+                if (lesson->isAllowedCell(self->field_->cellAt(piece.column, row))) targets.push_back(piece);
     self->step_->cells = std::move(targets);
     self->hotItems_ = {{GamePanel::returnAcceptBoosterBtn, true, true}};
     self->cookPosition_ = CookPosition::Hidden;
@@ -77,7 +80,7 @@ void HelperHF::addHintToAcceptBoosterBtn() {
     self->passesTouches_ = true;
     self->setTouchable(true);
     self->drawnHoles_.reset();
-    TimeoutUtil::timeout(self->stepOwner_.get(), framesUntilArrow, [self] {
+    TimeoutUtil::callAfterFrames(self->stepOwner_.get(), framesUntilArrow, [self] {
         self->mayShowBigArrow_ = true;
         self->aimBigArrow();
     });

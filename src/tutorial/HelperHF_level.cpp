@@ -33,7 +33,7 @@ constexpr int readingTime = 8000; // milliseconds until the explanation of the b
 constexpr double swipeStartOffset = 5;
 
 // Levels for which the tutorial has special rules.
-constexpr int firstLevel = 1, stepBesideField = 3;
+constexpr int firstLevel = 1, stepWithCookBesideField = 3;
 constexpr int levelOfFirstHarvest = 2;
 constexpr int levelAlwaysTaught = 5, levelNeverTaught = 10, levelWithLowCook = 35, levelWithTapToClose = 46,
               levelWithHorizontalSwipe = 50;
@@ -82,7 +82,7 @@ bool HelperHF::absenceHelper(const Game& level) {
         const BubbleField* const field = BubbleField::getInstance();
         if ((seeHelperNow || isLessonDue(level.level)) && field && level.helperCellMaps[0]) {
             const LessonStep first(*field, 1);
-            if ((first.hasActiveCell() || teachesWithoutCells(level.level)) && !first.lacksBooster()) return false;
+            if ((first.hasActiveCell() || startsWithoutActiveCell(level.level)) && !first.lacksBooster()) return false;
         }
         destroyHelper(true);
         return true;
@@ -101,7 +101,7 @@ bool HelperHF::needLearnGame(int level) {
 
 void HelperHF::markLevelLessonDone() {
     const int level = std::exchange(levelToMarkAsTaught, 0);
-    if (!level || rt::app().exiting()) return; // if the player closes the game, the lesson does not count as seen
+    if (!level || rt::app().isExiting()) return; // if the player closes the game, the lesson does not count as seen
     savePropertyToSO(lessonKey(level), true);
     Log::i("HelperHF.needLearnGame Save Tutor End level:", level);
 }
@@ -126,7 +126,7 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
     if (!self.prepareNextStep()) return refuseLesson();
     LevelState::current().on(LevelState::END, &self, [] { destroyHelper(true); });
     self.needDispatchEvent_ = onScreenSessionHelper = true;
-    if (Dialog::isAnyOpenOrQueued()) { // watchLevel() shows the first step when all dialogs are closed
+    if (Dialog::isAnyOpenOrQueued()) { // updateLevelLesson() shows the first step when all dialogs are closed
         self.currentStep_ = 0;
         self.step_.reset();
     } else {
@@ -141,7 +141,8 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
 bool HelperHF::prepareNextStep() {
     while (currentStep_ < numSteps_) {
         step_.emplace(*field_.get(), ++currentStep_);
-        const bool needsNoWords = step_->hasActiveCell() || (currentStep_ == 1 && teachesWithoutCells(field_->gameData.level));
+        const bool needsNoWords =
+            step_->hasActiveCell() || (currentStep_ == 1 && startsWithoutActiveCell(field_->gameData.level));
         if (!(needsNoWords || step_->hasText()) || step_->lacksBooster()) return false;
         if (step_->endCondition() != LessonStep::EndCondition::Impossible) return true;
     }
@@ -160,16 +161,16 @@ void HelperHF::showStep() {
     mayShowBigArrow_ = true;
     const LessonStep::EndCondition end = step_->endCondition();
     const bool isTappedAway = field_->gameData.level == levelWithTapToClose;
-    leavesFieldFree_ = end == LessonStep::EndCondition::MoveOrTap;
+    allowsAnyMove_ = end == LessonStep::EndCondition::MoveOrTap;
     needListenerClick_ = end != LessonStep::EndCondition::Action || (isTappedAway && currentStep_ > 1);
     if (isTappedAway && currentStep_ == 1) addListenerAfterTimeout();
 
     field_->forceSuggest(step_->shakingPieces);
     field_->dispatcher.on(BubbleEvent::DO_MOVE, stepOwner_.get(), [this] { moveBallHandler(); });
     passesTouches_ = false;
-    rt::timers().after(delayBeforeTouchesPass, stepOwner_.get(), [this] { passesTouches_ = true; });
+    rt::timers().afterMilliseconds(delayBeforeTouchesPass, stepOwner_.get(), [this] { passesTouches_ = true; });
     noNoGodPleasesNoNoooooClick = true;
-    rt::timers().after(clickLockTime, stepOwner_.get(), [] { noNoGodPleasesNoNoooooClick = false; });
+    rt::timers().afterMilliseconds(clickLockTime, stepOwner_.get(), [] { noNoGodPleasesNoNoooooClick = false; });
     show();
 }
 
@@ -182,7 +183,7 @@ void HelperHF::moveBallHandler() {
 
 // Shows the next step when the turn is over and all dialogs have closed. Otherwise, the overlay
 // and a dialog would block each other's touches.
-void HelperHF::watchLevel() {
+void HelperHF::updateLevelLesson() {
     if (state_ == State::Hiding) return;
     if (field_->isGameFinished() || MegaHarvest::isActive()) return destroyHelper(true);
     if (state_ == State::Shown && field_->isCauldronJugActive) return animateHide();
@@ -210,7 +211,7 @@ bool HelperHF::inHotItems(const rt::DisplayObject* image) {
 }
 
 bool HelperHF::onHarvestMode() {
-    const int level = BubbleMain::getInstance()->gdata->level;
+    const int level = BubbleMain::getInstance()->gameState->level;
     if (level != levelOfFirstHarvest || level != Main::player.level() || !GamePanel::instance) return false;
     HelperHF& self = createNew();
     LevelState::current().on(LevelState::END, &self, [] { destroyHelper(true); });
@@ -219,7 +220,7 @@ bool HelperHF::onHarvestMode() {
     self.overlay_ = Overlay::Squares; // darkens the whole screen, because this step highlights nothing
     self.cookPosition_ = CookPosition::AtHarvest;
     self.needListenerClick_ = true;
-    rt::timers().after(readingTime, self.stepOwner_.get(), [] { animateHide(); });
+    rt::timers().afterMilliseconds(readingTime, self.stepOwner_.get(), [] { animateHide(); });
     self.show();
     return true;
 }
@@ -243,7 +244,7 @@ void HelperHF::placeCookInLevel(const std::vector<rt::Rect>& keepFree) {
     if (actives > 0) stand = placementOpposite(sum * (1.0 / double(actives)), step_->cookCorner);
 
     const int level = field_->gameData.level;
-    if (level == firstLevel && currentStep_ == stepBesideField) {
+    if (level == firstLevel && currentStep_ == stepWithCookBesideField) {
         stand.centre = Dim::isPortrait() ? HelperPopup::designToScreen(240, 140) : HelperPopup::designToScreen(120, 560);
         stand.mirrored = true;
     }

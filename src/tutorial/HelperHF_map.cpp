@@ -65,7 +65,7 @@ void HelperHF::onMapShowHelper() {
     if (!buttonOfSecondLevel()) return;
     storeSetting(mapLessonKey);
     HelperHF& self = createNew();
-    self.startLessonOnMap("helper_map_2"_text, {.find = buttonOfSecondLevel, .pointedAt = true}, Overlay::Circles,
+    self.startLessonOnMap("helper_map_2"_text, {.findObject = buttonOfSecondLevel, .hasBigArrow = true}, Overlay::Circles,
                           CookPosition::OnMap);
     self.addListenerAfterTimeout();
     self.needStart2Level_ = true;
@@ -93,7 +93,7 @@ void HelperHF::onQuestAppearHelper() {
     if (Map::getInstance().isCovered())
         events.on(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, panel, [] { onQuestAppearHelper(); });
     else if (firstQuestIcon())
-        createNew().startLessonOnMap("helper_quest"_text, {.find = firstQuestIcon, .active = true}, Overlay::Circles,
+        createNew().startLessonOnMap("helper_quest"_text, {.findObject = firstQuestIcon, .active = true}, Overlay::Circles,
                                      CookPosition::AtQuest);
 }
 

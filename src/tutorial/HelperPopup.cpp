@@ -28,7 +28,7 @@ constexpr double helperScales[] = {1.15, 1, 0.85, 0.72};
 constexpr HelperPopup::Pose poses[] = {HelperPopup::Pose::Below, HelperPopup::Pose::Above, HelperPopup::Pose::Plain,
                                        HelperPopup::Pose::Chef};
 
-std::string frameOf(HelperPopup::Pose pose) { return "frame" + std::to_string(int(pose)); }
+std::string pictureNameOf(HelperPopup::Pose pose) { return "frame" + std::to_string(int(pose)); }
 
 // Draws the speech bubble in nine parts, so that only the middle and the sides are stretched, and the corners keep their shape.
 void stretchBubble(rt::Sprite& paper, const rt::TexturePtr& picture, double width, double height) {
@@ -52,7 +52,7 @@ void stretchBubble(rt::Sprite& paper, const rt::TexturePtr& picture, double widt
 // about equally long. Returns the width of the box.
 double evenOutLines(rt::Text& words, double widest) {
     const auto heightAt = [&words](double width) {
-        words.setBox(width, 0);
+        words.setBoxSize(width, 0);
         return words.textBounds().height;
     };
     const double height = heightAt(widest);
@@ -61,12 +61,12 @@ double evenOutLines(rt::Text& words, double widest) {
         const double middle = (width + tooNarrow) / 2;
         (heightAt(middle) <= height ? width : tooNarrow) = middle;
     }
-    words.setBox(width, 0);
+    words.setBoxSize(width, 0);
     return width;
 }
 
 struct Place {
-    rt::Rect room;
+    rt::Rect bounds;
     double coveredArea = 0; // total area of the obstacles that this place would cover
 };
 
@@ -84,13 +84,15 @@ Place nearestFreePlace(rt::Point wish, double width, double height, const std::v
         tryCorner(obstacle.x - margin - width, obstacle.y - margin - height);
         tryCorner(obstacle.right() + margin, obstacle.bottom() + margin);
     }
-    const auto rank = [wish](const Place& place) { return std::pair{place.coveredArea, (place.room.centre() - wish).length()}; };
+    const auto rank = [wish](const Place& place) {
+        return std::pair{place.coveredArea, (place.bounds.centre() - wish).length()};
+    };
     std::optional<Place> best;
     for (const double left : lefts) {
         for (const double top : tops) {
             Place place{{left, top, width, height}};
             for (const rt::Rect& obstacle : obstacles)
-                if (const rt::Rect both = obstacle.intersected(place.room); !both.empty())
+                if (const rt::Rect both = obstacle.intersected(place.bounds); !both.empty())
                     place.coveredArea += both.width * both.height;
             if (!best || rank(place) < rank(*best)) best = place;
         }
@@ -140,7 +142,7 @@ void HelperPopup::createHint(const std::string& text) {
 }
 
 void HelperPopup::setFrameMobile(Pose pose) {
-    for (const Pose one : poses) helper_->getChild(frameOf(one)).setVisible(one == pose);
+    for (const Pose one : poses) helper_->getChild(pictureNameOf(one)).setVisible(one == pose);
 }
 
 rt::Rect HelperPopup::layOutBubbleAndCook(bool beside) {
@@ -149,15 +151,15 @@ rt::Rect HelperPopup::layOutBubbleAndCook(bool beside) {
     const double width = evenOutLines(words, (beside ? wideBubble : narrowBubble) - 2 * sidePadding) + 2 * sidePadding;
     const double textHeight = words.textBounds().height;
     const rt::Rect bubble{0, 0, width, std::max(textHeight + extraBubbleHeight, 2 * tailRoot)};
-    const auto* const picture = helper_->child<rt::Picture>("helper_bg");
+    const auto* const picture = helper_->findChild<rt::Picture>("helper_bg");
     stretchBubble(*speechBubble_, picture ? picture->texture() : nullptr, bubble.width, bubble.height);
     words.setPosition(sidePadding - width / 2, 0); // relative to the centre of `block`, which may be mirrored
     block.setPosition(width / 2, (bubble.height - textHeight) / 2);
 
-    rt::Rect cook = helper_->getChild(frameOf(Pose::Plain)).bounds();
+    rt::Rect cook = helper_->getChild(pictureNameOf(Pose::Plain)).bounds();
     cook.x = beside ? width + gapForTail : width - cook.width;
     cook.y = beside ? bubble.height / 2 - cook.height * faceHeight : bubble.height + gapForTail / 2;
-    for (const Pose pose : poses) helper_->getChild(frameOf(pose)).setPosition(cook.x, cook.y);
+    for (const Pose pose : poses) helper_->getChild(pictureNameOf(pose)).setPosition(cook.x, cook.y);
     rt::DisplayObject& tail = helper_->getChild("tail");
     tail.setRotation(TweenHelper::deg2rad(beside ? -90 : 0));
     if (beside)
@@ -175,10 +177,10 @@ void HelperPopup::positionHelper(const Placement& stand, const std::vector<rt::R
         if (!best || place.coveredArea < best->coveredArea) best = place;
         if (best->coveredArea == 0) break;
     }
-    const double size = best->room.width / whole.width, facing = stand.mirrored ? -1 : 1;
+    const double size = best->bounds.width / whole.width, facing = stand.mirrored ? -1 : 1;
     rt::clock().removeTweens(helper_);
     helper_->setPivot(whole.centre().x, whole.centre().y);
-    helper_->setPosition(best->room.centre().x, best->room.centre().y);
+    helper_->setPosition(best->bounds.centre().x, best->bounds.centre().y);
     helper_->setScaleX(size * facing);
     helper_->setScaleY(size);
     helper_->getChild("mc_text").setScaleX(facing);
@@ -218,7 +220,7 @@ rt::Rect HelperPopup::initBigArrowForMapLevel(rt::Point tip) { return pointBigAr
 rt::Rect HelperPopup::pointBigArrow(rt::Point tip, double degrees, rt::Point bob) {
     rt::DisplayObject& arrow = getChild("arrow_big");
     rt::clock().removeTweens(&arrow);
-    if (!arrow.visible()) arrow.setAlpha(0);
+    if (!arrow.isVisible()) arrow.setAlpha(0);
     arrow.setVisible(true);
     arrow.setRotation(TweenHelper::deg2rad(degrees));
     arrow.setPosition(tip.x, tip.y);

@@ -19,7 +19,7 @@ constexpr int levelWithHighlightedRow = 5, highlightedRow = 3, levelWithoutHoles
 
 struct PartOfPanel {
     std::string_view element;
-    rt::DisplayObject* (*find)();
+    rt::DisplayObject* (*findObject)();
 };
 constexpr PartOfPanel partsOfPanel[] = {{"panel_moves", GamePanel::returnMovePanel},
                                         {"vegetable_bg", GamePanel::returnVegetablesBg},
@@ -31,7 +31,7 @@ const PartOfPanel* partOfPanel(std::string_view element) {
     return part == std::end(partsOfPanel) ? nullptr : part;
 }
 
-std::string_view catalogueName(std::string_view element) {
+std::string_view boosterNameOf(std::string_view element) {
     return element == "cat_chubby" ? "cat" : element == "plus1bonus" ? "plus1" : element;
 }
 
@@ -68,22 +68,22 @@ rt::Rect LessonStep::Cell::area() const {
 LessonStep::LessonStep(const BubbleField& field, int number) : field_(&field) {
     const Game& level = field.gameData;
     const auto slot = std::size_t(number - 1);
-    matrix_ = level.helperCellMaps[slot] ? &*level.helperCellMaps[slot] : nullptr;
+    cellMap_ = level.helperCellMaps[slot] ? &*level.helperCellMaps[slot] : nullptr;
     textKey = level.helperTexts[slot].value_or("");
     elements = level.helper_elementsGUI[slot];
     cookCorner = level.helper_cat[slot];
-    marksCells_ = matrix_ && level.level != levelWithoutHoles;
-    if (!marksCells_) return;
+    highlightsCells_ = cellMap_ && level.level != levelWithoutHoles;
+    if (!highlightsCells_) return;
     if (level.level == levelWithHighlightedRow)
         cells = piecesOfRow(field, highlightedRow);
     else
-        readMatrix();
+        readCellMap();
 }
 
-void LessonStep::readMatrix() {
+void LessonStep::readCellMap() {
     for (int row = 0; row < fieldSize; ++row) {
         for (int column = 0; column < fieldSize; ++column) {
-            const int code = (*matrix_)[std::size_t(row)][std::size_t(column)];
+            const int code = (*cellMap_)[std::size_t(row)][std::size_t(column)];
             const BubbleCell& cell = field_->cellAt(column, row);
             if (code != HINT_CELL_NONE && (cell.ball() || cell.cellView())) cells.push_back({column, row, isMovable(code)});
             if (isShaking(code)) shakingPieces.emplace_back(row, column);
@@ -109,29 +109,29 @@ std::vector<LessonStep::Cell> LessonStep::piecesOfRow(const BubbleField& field, 
 
 rt::DisplayObject* LessonStep::findElement(const std::string& element) {
     const PartOfPanel* const part = partOfPanel(element);
-    return part ? part->find() : GamePanel::returnBooster(catalogueName(element));
+    return part ? part->findObject() : GamePanel::returnBooster(boosterNameOf(element));
 }
 
 bool LessonStep::isBooster(const std::string& element) { return !partOfPanel(element) && findElement(element); }
 
 bool LessonStep::allowsMove(int column, int row) const {
-    if (!matrix_) return true;
+    if (!cellMap_) return true;
     return column >= 0 && column < fieldSize && row >= 0 && row < fieldSize &&
-           isMovable((*matrix_)[std::size_t(row)][std::size_t(column)]);
+           isMovable((*cellMap_)[std::size_t(row)][std::size_t(column)]);
 }
 
 bool LessonStep::hasActiveCell() const { return std::ranges::any_of(cells, &Cell::active); }
 
 bool LessonStep::lacksBooster() const {
     return std::ranges::any_of(elements, [](const std::string& element) {
-        const auto booster = ShopListItems::getInstance().getBoosterByName(catalogueName(element));
-        return isBooster(element) && (!booster || UserBoosters::getCountById(booster->number()) < 1);
+        const auto booster = ShopListItems::getInstance().getBoosterByName(boosterNameOf(element));
+        return isBooster(element) && (!booster || UserBoosters::getCountById(booster->numericId()) < 1);
     });
 }
 
 LessonStep::EndCondition LessonStep::endCondition() const {
     if (std::ranges::any_of(elements, isBooster)) return EndCondition::Action;
-    if (!marksCells_) return EndCondition::MoveOrTap;
+    if (!highlightsCells_) return EndCondition::MoveOrTap;
     if (std::ranges::any_of(cells,
                             [this](const Cell& at) { return at.active && hasUsableCauldron(field_->cellAt(at.column, at.row)); }))
         return EndCondition::Action;

@@ -56,11 +56,11 @@ struct LessonStep {
     int cookCorner = 0;
 
 private:
-    void readMatrix();
+    void readCellMap();
 
     const BubbleField* field_;
-    const std::vector<std::vector<int>>* matrix_;
-    bool marksCells_ = false;
+    const std::vector<std::vector<int>>* cellMap_;
+    bool highlightsCells_ = false;
 };
 
 } // namespace hollyfen

@@ -37,20 +37,20 @@ std::string fieldsText(const world::Fields& fields) {
 }
 
 struct AnalyticsEvents : ShopTest {
-    static constexpr const char* key = "0123456789abcdef0123456789abcdef";
+    static constexpr const char* apiKey = "0123456789abcdef0123456789abcdef";
 
     AnalyticsEvents() {
         Value analytics = world.serverSettings()["analytics"];
         analytics.set("collector", world.url("/collect/events/"));
-        analytics.set("api_key", key);
+        analytics.set("api_key", apiKey);
         analytics["partner"].set("test", world.url("/collect/partner/test"));
-        driver.devices.attribution->isSupported = true;
+        driver.fakeDevice.attribution->isSupported = true;
         analytics.set("attribution", Value::record({{"app_key", "start"}}));
         for (const char* event : {"launch", "levelUp", "payWindow", "tutorStart", "tutorFinish"})
             analytics["attribution"].set(event, event);
     }
     static KontagentApiWrapperMobile& kontagent() { return KontagentApiWrapperMobile::instance(); }
-    static std::string log() {
+    static std::string logText() {
         Log::writeBufferToFile();
         return Log::getLoggerData()["log"].text();
     }
@@ -72,7 +72,7 @@ struct AnalyticsEvents : ShopTest {
     // - for each other message to the event collector: its type
     // - events for the partner companies' statistics, in round brackets
     // - events for the attribution service, in square brackets
-    std::string trackedEventsText() {
+    std::string takeTrackedEventsText() {
         std::set<std::string> all;
         for (const world::Request& message : world.requests("events")) {
             std::string path;
@@ -83,7 +83,7 @@ struct AnalyticsEvents : ShopTest {
             if (kind != "prf") all.insert(kind == "evt" ? path + message.query["n"] : kind);
         }
         for (const world::Request& event : world.requests("partner")) all.insert("(" + fieldsText(event.query) + ")");
-        for (const auto& [function, arguments] : std::exchange(driver.devices.attribution->calls, {}))
+        for (const auto& [function, arguments] : std::exchange(driver.fakeDevice.attribution->calls, {}))
             if (function != "isEnabled") all.insert("[" + arguments[0].text() + "]");
         world.forgetRequests();
         return fmt::format("{}", fmt::join(all, " "));
@@ -122,7 +122,7 @@ TEST_F(AnalyticsEvents, EventsHaveTheExpectedFields) {
     for (const auto& [action, kind, fields] : cases) {
         const auto heard = requestsDuring("events", action);
         ASSERT_EQ(heard.size(), 1u) << fields;
-        EXPECT_EQ(heard[0].path, std::string("/collect/events/") + key + "/" + kind + "/");
+        EXPECT_EQ(heard[0].path, std::string("/collect/events/") + apiKey + "/" + kind + "/");
         EXPECT_EQ(fieldsText(heard[0].query), fields);
     }
     const auto error = requestsDuring("events", [] { kontagent().trackError("payment", "PURSHASE_FAILED"); });
@@ -132,11 +132,11 @@ TEST_F(AnalyticsEvents, EventsHaveTheExpectedFields) {
 }
 
 TEST_F(AnalyticsEvents, EachLoadingStepIsTrackedOnce) {
-    driver.devices.info->networkLinks =
+    driver.fakeDevice.info->networkLinks =
         *rt::json::parse(R"([{"name": "wlan0", "active": true, "hardwareAddress": "1A:2B:3C:4D:5E:6F"}])");
-    // At the end, this test checks that the secret `key` does not appear in the log. The device's default id contains the same
+    // At the end, this test checks that the secret `apiKey` does not appear in the log. The device's default id contains the same
     // characters, so use another id.
-    driver.devices.info->id = "this-device";
+    driver.fakeDevice.info->id = "this-device";
     APN::token = "the-push-token";
     startAsGuest();
     for (int i = 0; i < 3; ++i) kontagent().api.trackPageRequest("1");
@@ -156,11 +156,11 @@ TEST_F(AnalyticsEvents, EachLoadingStepIsTrackedOnce) {
               "true tobrel2_int 6.1 the-push-token");
     EXPECT_FALSE(first.has("kt_key"));
     const auto known = requestsDuring("starts", [] { kontagent().trackAppStart(false, "77"); });
-    EXPECT_EQ(known.at(0).query["kt_key"] + " " + known[0].query["s"], std::string(key) + " 77");
+    EXPECT_EQ(known.at(0).query["kt_key"] + " " + known[0].query["s"], std::string(apiKey) + " 77");
 
-    world.setCondition({world::Condition::Down});
+    world.setServerCondition({world::Condition::Down});
     requestsDuring("events", [] { kontagent().trackEvent("lost"); });
-    for (const char* secret : {key, "the-push-token"}) EXPECT_EQ(log().find(secret), std::string::npos) << secret;
+    for (const char* secret : {apiKey, "the-push-token"}) EXPECT_EQ(logText().find(secret), std::string::npos) << secret;
 }
 
 TEST_F(AnalyticsEvents, NewPlayerIsTrackedUntilTheFirstWin) {
@@ -169,17 +169,17 @@ TEST_F(AnalyticsEvents, NewPlayerIsTrackedUntilTheFirstWin) {
     EXPECT_EQ(world.requests("starts").size(), 2u)
         << "the start must be reported twice: first without the player's id, then with the id";
     EXPECT_EQ(
-        trackedEventsText(),
+        takeTrackedEventsText(),
         "100/dowloading_zips 20/dowloading_zips 40/dowloading_zips 60/dowloading_zips 80/dowloading_zips [launch] [start] apa "
         "assets_complete config_json_loaded cpu created_main main_menu/end_load_game main_menu/start_load_game "
         "open_atlass_complete pgr preload_finish psr unpacking_zips unpacking_zips_complete");
     driver.press("btnPlay");
-    SimulatedPlayer(driver).win(1);
+    SimulatedPlayer(driver).winLevel(1);
     std::set<std::string> sampled;
     for (const world::Request& sample : eventMessages("prf")) sampled.insert(sample.query["st1"]);
     EXPECT_TRUE(sampled.contains("game_screen") && sampled.contains("map_screen"));
     EXPECT_EQ(
-        trackedEventsText(),
+        takeTrackedEventsText(),
         "(event=custom type=detailed_track add=level_1 sort=0) (event=custom type=detailed_track add=level_1 sort=1) "
         "(event=custom type=detailed_track add=level_1_win sort=1) (event=mission event_type=won mission=1) LEVEL_UP [levelUp] "
         "[tutorStart] levelopen/2 levelstart/1 levelwin/1 main_menu/start_game tutorial/next_step2 tutorial/next_step3 "
@@ -187,32 +187,32 @@ TEST_F(AnalyticsEvents, NewPlayerIsTrackedUntilTheFirstWin) {
 }
 
 TEST_F(AnalyticsEvents, DisabledAttributionTrackerGetsNoEvents) {
-    driver.devices.attribution->answers.set("isEnabled", false);
+    driver.fakeDevice.attribution->presetResults.set("isEnabled", false);
     start();
-    EXPECT_EQ(trackedEventsText().find("[launch]"), std::string::npos);
+    EXPECT_EQ(takeTrackedEventsText().find("[launch]"), std::string::npos);
 }
 
 TEST_F(AnalyticsEvents, PurchasesAreTracked) {
     startLoggedIn({.network = "mmm", .level = 12, .gold = 100});
     goToMap();
-    trackedEventsText();
+    takeTrackedEventsText();
     for (const char* button : {"btnShop", "item_2/btnBuy", "buy_button"}) press(button);
     pressBack();
-    EXPECT_EQ(trackedEventsText(),
+    EXPECT_EQ(takeTrackedEventsText(),
               "(event=payment price=69 amount=1 level=12 real=false item_=2) boosterpopup/buy boosterpopup/buydone "
               "boosterpopup/show shop/booster_popup shop/buy shop/from_map");
-    openBank();
+    openGoldShop();
     press("coins_pack_240/btnBuy", 5);
-    EXPECT_EQ(trackedEventsText(), "[payWindow] bank/buy bank/buydone mtu");
-    driver.devices.billing->answers.set("buy", "fail");
-    openBank();
+    EXPECT_EQ(takeTrackedEventsText(), "[payWindow] bank/buy bank/buydone mtu");
+    driver.fakeDevice.billing->presetResults.set("buy", "fail");
+    openGoldShop();
     press("coins_pack_240/btnBuy", 5);
-    EXPECT_EQ(trackedEventsText(), "[payWindow] bank/buy err");
+    EXPECT_EQ(takeTrackedEventsText(), "[payWindow] bank/buy err");
     for (const std::string& signature : {std::string("forged"), world::md5("25.spring")}) {
         rt::app().handleLaunch({"hollyfen://open?sig_reward=" + signature + "&reward=25.spring"});
         driver.run(4);
     }
-    EXPECT_EQ(trackedEventsText(),
+    EXPECT_EQ(takeTrackedEventsText(),
               "ad_reward/android/25/delivered ad_reward/android/25/failure ad_reward/android/25/success rmk");
 }
 
@@ -225,33 +225,33 @@ TEST_F(AnalyticsEvents, AbortedAndLostLevelsAreTracked) {
     pressBack();
     press("marker"); // opens the player's current level
     traveller.enterLevel(12);
-    trackedEventsText();
+    takeTrackedEventsText();
     press("plus1");
     press("buy_button", 5);
-    EXPECT_EQ(trackedEventsText(),
+    EXPECT_EQ(takeTrackedEventsText(),
               "(event=usebooster booster_=4 level=12) boosterpopup/buy boosterpopup/buydone boosterpopup/show "
               "shop/ingame_booster_popup");
     driver.pressKey("back");
     traveller.waitForWindow("QuitLevelDialog");
     press("btnCancel", 4);
-    EXPECT_EQ(trackedEventsText(), "(event=mission event_type=aborted mission=12) levelexit/12");
+    EXPECT_EQ(takeTrackedEventsText(), "(event=mission event_type=aborted mission=12) levelexit/12");
 
     traveller.enterLevel(12);
     traveller.playUntil("LevelFailedLastChanceDialog");
-    trackedEventsText();
+    takeTrackedEventsText();
     press("ask_button");
-    EXPECT_EQ(trackedEventsText(),
+    EXPECT_EQ(takeTrackedEventsText(),
               "(event=custom type=friends_help add=12 sort=0) (event=request user_from_=100000 user_to_=100004)");
     traveller.playUntil("RetryLevelDialog");
     driver.run(2);
-    EXPECT_EQ(trackedEventsText(), "levellose/12");
+    EXPECT_EQ(takeTrackedEventsText(), "levellose/12");
 }
 
 TEST_F(AnalyticsEvents, EndOfTutorialIsTrackedWhenPlayerEntersLevel15) {
     startAsGuest(15);
     goToMap();
     SimulatedPlayer(driver).enterLevel(15);
-    EXPECT_NE(trackedEventsText().find("[tutorFinish]"), std::string::npos);
+    EXPECT_NE(takeTrackedEventsText().find("[tutorFinish]"), std::string::npos);
 }
 
 TEST_F(AnalyticsEvents, LogIsUploadedOnlyOnceAfterGameIsKilled) {
@@ -279,7 +279,7 @@ TEST_F(AnalyticsEvents, LogIsUploadedOnlyAfterErrors) {
     driver.run(4);
     EXPECT_EQ(world.requestNames("logs"), "");
     for (const char* what : {"first", "second"})
-        rt::timers().after(0, rt::permanentOwner(), [what] { throw std::runtime_error(what); });
+        rt::timers().afterMilliseconds(0, rt::permanentOwner(), [what] { throw std::runtime_error(what); });
     driver.run(1);
     ASSERT_EQ(eventMessages("err").size(), 2u);
     const std::string told = eventMessages("err")[0].body + eventMessages("err")[1].body;
@@ -326,7 +326,7 @@ TEST_F(AnalyticsEvents, UnansweredEventDoesNotBlockTheQueue) {
     driver.start();
     TrackChannel channel;
     channel.endpoint = world.url("/collect/partner/test");
-    world.setCondition({world::Condition::Silent}, "partner");
+    world.setServerCondition({world::Condition::Silent}, "partner");
     channel.sendPost("first");
     channel.sendPost("second");
     driver.run(31);
@@ -336,23 +336,24 @@ TEST_F(AnalyticsEvents, UnansweredEventDoesNotBlockTheQueue) {
 TEST_F(AnalyticsEvents, PushTokenIsSentWithPlayerData) {
     world.serverSettings()["analytics"].set("push_sender", "123456789012");
     startAsGuest(12);
-    EXPECT_EQ(driver.devices.pushNotifications->senders, std::vector<std::string>{"123456789012"});
-    world.setCondition({world::Condition::Down}, "push");
+    EXPECT_EQ(driver.fakeDevice.pushNotifications->requestedSenders, std::vector<std::string>{"123456789012"});
+    world.setServerCondition({world::Condition::Down}, "push");
     requestsDuring("push", APN::sendPushToken);
     EXPECT_FALSE(APN::isInited);
-    world.setCondition({}, "push");
+    world.setServerCondition({}, "push");
     const world::Fields told =
-        requestsDuring("push", [this] { driver.devices.pushNotifications->dispatch(rt::devices::Push::TOKEN, "t0ken"); })
+        requestsDuring("push",
+                       [this] { driver.fakeDevice.pushNotifications->dispatch(rt::devices::PushNotifications::TOKEN, "t0ken"); })
             .at(0)
             .query;
     EXPECT_EQ(told["token"] + " " + told["snname"] + " " + told["uid"] + " " + told["l"] + " " + told["device"],
               "t0ken no 1 12 android");
     EXPECT_FALSE(told.has("birthday"));
     EXPECT_TRUE(APN::isInited);
-    EXPECT_EQ(log().find("t0ken"), std::string::npos);
+    EXPECT_EQ(logText().find("t0ken"), std::string::npos);
 
     const auto click = requestsDuring("events", [this] {
-        driver.devices.pushNotifications->dispatch(rt::devices::Push::OPENED, Value::record({{"id", 17}}));
+        driver.fakeDevice.pushNotifications->dispatch(rt::devices::PushNotifications::OPENED, Value::record({{"id", 17}}));
     });
     ASSERT_EQ(click.size(), 1u);
     EXPECT_EQ(fieldsText(click[0].query), "n=17 v=1 l=12 st1=push_new_click");
@@ -378,13 +379,13 @@ TEST_F(AnalyticsEvents, InstallationSourceIsReadFromAppStoreResponse) {
         << "the function must throw an exception before init() is called";
     OrvoReferralExtension::init();
     for (const auto& [raw, referrer] : cases) {
-        driver.devices.referrer->answers.set("getAndroidStoreReferral", raw);
+        driver.fakeDevice.referrer->presetResults.set("getAndroidStoreReferral", raw);
         EXPECT_EQ(OrvoReferralExtension::getAndroidStoreReferralString(), referrer) << raw;
     }
 }
 
 TEST_F(AnalyticsEvents, ReportAboutInstallationIncludesTheReferrer) {
-    driver.devices.referrer->answers.set("getAndroidStoreReferral", "referrer=utm_source%3Dpromo");
+    driver.fakeDevice.referrer->presetResults.set("getAndroidStoreReferral", "referrer=utm_source%3Dpromo");
     startAsGuest();
     auto told = world.requests("events");
     std::erase_if(told, [](const world::Request& message) { return !message.query.has("u"); });
@@ -395,7 +396,7 @@ TEST_F(AnalyticsEvents, ReportAboutInstallationIncludesTheReferrer) {
     for (const world::Request& message : told) EXPECT_EQ(message.query["u"], "utm_source=promo");
 
     world.forgetRequests();
-    MobileNetworkingManager::inited = false; // simulates the next start of the game
+    MobileNetworkingManager::isInitialized = false; // simulates the next start of the game
     MobileNetworkingManager::init();
     driver.run(1);
     EXPECT_TRUE(eventMessages("psr").empty());
@@ -403,10 +404,10 @@ TEST_F(AnalyticsEvents, ReportAboutInstallationIncludesTheReferrer) {
 }
 
 TEST_F(AnalyticsEvents, UnsentInstallationReportIsSentAtTheNextStart) {
-    driver.devices.referrer->answers.set("getAndroidStoreReferral", "referrer=utm_source%3Dpromo");
-    world.setCondition({world::Condition::Down}, "events");
+    driver.fakeDevice.referrer->presetResults.set("getAndroidStoreReferral", "referrer=utm_source%3Dpromo");
+    world.setServerCondition({world::Condition::Down}, "events");
     startAsGuest();
-    world.setCondition({});
+    world.setServerCondition({});
     for (const std::size_t news : {1, 0}) {
         world.forgetRequests();
         MobileNetworkingManager::init(); // simulates the next start of the game

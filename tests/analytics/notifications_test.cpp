@@ -1,7 +1,7 @@
 #include "play/WorldTest.h"
 
 #include "analytics/notifications/CorvidCoreMobile.h"
-#include "analytics/notifications/DayPlan.h"
+#include "analytics/notifications/ReminderPlan.h"
 #include "base/SharedManager.h"
 #include "data/SeedPacksList.h"
 #include "quests/QuestManager.h"
@@ -32,10 +32,10 @@ struct Notifications : WorldTest {
     std::string notificationsAfterLeaving() {
         driver.sendToBackground();
         std::string all;
-        for (const auto& [id, notice] : driver.devices.notifications->scheduled) all += notificationText(id, notice.time);
+        for (const auto& [id, notice] : driver.fakeDevice.notifications->scheduled) all += notificationText(id, notice.time);
         driver.bringToForeground();
         driver.run(2);
-        EXPECT_TRUE(driver.devices.notifications->scheduled.empty())
+        EXPECT_TRUE(driver.fakeDevice.notifications->scheduled.empty())
             << "all notifications must be cancelled when the player returns to the game";
         return all;
     }
@@ -55,10 +55,10 @@ TEST_F(Notifications, RemindersAreThreeHoursApartAndNeverAtNight) {
     driver.start();
     setTime(12);
     for (const auto& [wishes, expected] : cases) {
-        DayPlan plan;
+        ReminderPlan plan;
         for (int id = 0; const double hours : wishes) plan.add(id++, plan.timeTrim(std::int64_t(hours * hour)));
         std::string made;
-        for (const auto& [id, seconds] : plan.entries()) made += notificationText(id, rt::wallClock() + double(seconds));
+        for (const auto& [id, seconds] : plan.reminders()) made += notificationText(id, rt::wallClock() + double(seconds));
         EXPECT_EQ(made, expected);
     }
 }
@@ -76,7 +76,7 @@ TEST(ReminderHoursTest, DaylightSavingChangeDoesNotMoveRemindersIntoTheNight) {
                  {1792836000, 21 * hour / 2, 1792917000}}; // a reminder for 22:30, in the night of the change to winter time
     for (const auto& [now, wish, rings] : cases) {
         rt::setWallClock(double(now));
-        EXPECT_EQ(now + DayPlan().timeTrim(wish), rings);
+        EXPECT_EQ(now + ReminderPlan().timeTrim(wish), rings);
     }
     zone ? setenv("TZ", before.c_str(), 1) : unsetenv("TZ");
 }
@@ -130,8 +130,8 @@ TEST_F(Notifications, PlayerAndServerCanDisableReminderTypes) {
     }
 
     SharedManager::clear(SharedManager::KEY_PUSH);
-    world.state("localpush").set("100", rt::Value::record({{"on", false}}));
-    world.state("localpush").set("200", rt::Value::record({{"on", "0"}}));
+    world.serverData("localpush").set("100", rt::Value::record({{"on", false}}));
+    world.serverData("localpush").set("200", rt::Value::record({{"on", "0"}}));
     Connection::LOCALPUSH_URL = world.url("/collect/localpush");
     CorvidCoreMobile::instance().loadConfig();
     driver.run(0.1);

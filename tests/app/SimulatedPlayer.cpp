@@ -32,13 +32,13 @@ const std::map<std::string, const char*> buttonsThatStartLevel = {{"LevelInfoDia
                                                                   {"StartLevelOnTime", "btnStart"}};
 
 // Does not call Dialog::hasAnyDialog(), because each call of that function writes to the log.
-bool hasWindow() { return !Dialog::createdDialogs().empty(); }
+bool isWindowOpen() { return !Dialog::createdDialogs().empty(); }
 
-bool isMapFree() { return Display::isMap() && !LevelLoadingPanel::onScreen && !hasWindow() && !HelperHF::onScreen; }
+bool isMapReady() { return Display::isMap() && !LevelLoadingPanel::onScreen && !isWindowOpen() && !HelperHF::onScreen; }
 
 } // namespace
 
-void SimulatedPlayer::win(int level) {
+void SimulatedPlayer::winLevel(int level) {
     playUntilResults(level);
     returnToMap();
 }
@@ -51,20 +51,21 @@ void SimulatedPlayer::playUntilResults(int level) {
 
 void SimulatedPlayer::enterLevel(int level) {
     goalLevel_ = level;
-    playUntil([this] { return Display::isGame() && levelPlayer_.isOpen() && levelPlayer_.level().canEscapeGame && !hasWindow(); },
-              "enter level " + std::to_string(level));
+    playUntil(
+        [this] { return Display::isGame() && levelPlayer_.isOpen() && levelPlayer_.level().canEscapeGame && !isWindowOpen(); },
+        "enter level " + std::to_string(level));
 }
 
 void SimulatedPlayer::returnToMap() {
     goalLevel_ = 0;
     int quiet = 0;
-    playUntil([&] { return (quiet = isMapFree() ? quiet + 1 : 0) > quietChecks; }, "return to the map");
+    playUntil([&] { return (quiet = isMapReady() ? quiet + 1 : 0) > quietChecks; }, "return to the map");
 }
 
-void SimulatedPlayer::handleQuests() {
+void SimulatedPlayer::startQuestsAndTakeRewards() {
     for (int slot = 1; const rt::DisplayObject* const arrow = driver_.find("quests/" + std::to_string(slot) + "/status");
          ++slot) {
-        if (!arrow->visible()) continue;
+        if (!arrow->isVisible()) continue;
         // After the press, begin with the first icon again, because the icons may have moved.
         driver_.press("quests/" + std::to_string(std::exchange(slot, 0)));
         returnToMap();
@@ -75,8 +76,8 @@ void SimulatedPlayer::playUntil(const std::function<bool()>& arrived, const std:
     for (int glances = 0; !arrived(); ++glances) {
         if (glances == maxChecks)
             throw drive::ActionError("cannot " + what + ". The front window is \"" + frontWindow() +
-                                     "\". Texts on the screen:\n" + driver_.texts());
-        handleScreen();
+                                     "\". Texts on the screen:\n" + driver_.visibleTexts());
+        takeNextAction();
         driver_.run(checkInterval);
     }
 }
@@ -90,7 +91,7 @@ void SimulatedPlayer::waitForWindow(const std::string& window) {
     for (double waited = 0; frontWindow() != window; waited += checkInterval) {
         if (waited > longest)
             throw drive::ActionError("the window " + window + " does not open. The front window is \"" + frontWindow() +
-                                     "\". Texts on the screen:\n" + driver_.texts());
+                                     "\". Texts on the screen:\n" + driver_.visibleTexts());
         driver_.run(checkInterval);
     }
 }
@@ -110,16 +111,16 @@ std::string SimulatedPlayer::frontWindow() {
     return rests ? drive::className(*windows.back()) : "";
 }
 
-void SimulatedPlayer::handleScreen() {
-    if (const std::string window = frontWindow(); !window.empty()) return handleWindow(window);
+void SimulatedPlayer::takeNextAction() {
+    if (const std::string window = frontWindow(); !window.empty()) return closeWindowOrStartLevel(window);
     if (HelperHF::onScreen) return followLesson();
-    if (hasWindow() || LevelLoadingPanel::onScreen) return;
+    if (isWindowOpen() || LevelLoadingPanel::onScreen) return;
     if (Display::isGame()) return makeMove();
     if (const std::string stone = std::to_string(goalLevel_); goalLevel_ && Display::isMap() && canPress(stone))
         driver_.press(stone);
 }
 
-void SimulatedPlayer::handleWindow(const std::string& window) {
+void SimulatedPlayer::closeWindowOrStartLevel(const std::string& window) {
     if (window == "LevelCompletedPopup" || window == "MegaHarvesterPanel") return; // these windows close by themselves
     if (const auto way = buttonsThatStartLevel.find(window); goalLevel_ && way != buttonsThatStartLevel.end()) {
         if (!canPress(way->second)) return;
@@ -150,7 +151,7 @@ void SimulatedPlayer::followLesson() {
     if (!Display::isGame()) return canPress("quests/1") ? driver_.press("quests/1") : driver_.tap({5, 5});
     for (const char* const booster : {"pick", "locust", "plus1", "cat"})
         if (canPress(booster)) return completeBoosterLesson(booster);
-    if (const auto allowed = levelPlayer_.movesOfLesson(); !allowed.empty()) return swipe(allowed.front());
+    if (const auto allowed = levelPlayer_.movesAllowedByLesson(); !allowed.empty()) return swipe(allowed.front());
     driver_.tap(findCell(HelperHF::canMoveTo).value_or(rt::Point{5, 5}));
 }
 

@@ -13,11 +13,11 @@ class SimulatedPlayer {
 public:
     explicit SimulatedPlayer(drive::Driver& driver) : driver_(driver) {}
 
-    void win(int level);              // plays the level until it is won, and then returns to the map
+    void winLevel(int level);         // plays the level until it is won, and then returns to the map
     void playUntilResults(int level); // plays the level until it is won, and stops at the window with the results
     void enterLevel(int level);       // opens the level and waits until the field accepts moves
     void returnToMap();               // returns to the map, closes all windows and completes all lessons
-    void handleQuests();              // begins new quests and takes the rewards of completed quests
+    void startQuestsAndTakeRewards(); // begins new quests and takes the rewards of completed quests
     // Continues to play until `arrived` returns true. `what` describes the goal for the error message.
     void playUntil(const std::function<bool()>& arrived, const std::string& what);
     void playUntil(const std::string& window);      // continues to play until the window opens, and leaves the window open
@@ -30,8 +30,8 @@ public:
 private:
     // Returns the class name of the front window. Returns an empty text if no window is open or if the window is still moving.
     static std::string frontWindow();
-    void handleScreen();
-    void handleWindow(const std::string& window);
+    void takeNextAction();
+    void closeWindowOrStartLevel(const std::string& window);
     void waitForLives();
     void followLesson();
     void makeMove();

@@ -14,7 +14,7 @@ struct WindowSizes : MiniGameTest {
     void expectNoGap(
         const std::string& screen, const std::function<void()>& go = [] {}) {
         constexpr rt::Color gap = 0xffff00ff; // no picture of the game contains this colour
-        rt::stage().setColor(gap & 0xffffff);
+        rt::stage().setBackgroundColor(gap & 0xffffff);
         for (const auto& [width, height] :
              {std::pair{1920, 1080}, {1920, 1200}, {1366, 768}, {1000, 700}, {600, 600}, {541, 963}, {1080, 1920}}) {
             driver.resize(width, height);

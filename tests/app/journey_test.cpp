@@ -44,10 +44,11 @@ void startAtHour(ShopTest& game, int hour) {
 }
 
 // Starts the game offline. There is no store and no social network.
-void startAsShipped(ShopTest& game, int hour) {
+void startOffline(ShopTest& game, int hour) {
     drive::Driver& driver = game.driver;
     driver.preparations.clear();
-    driver.devices.billing->isSupported = driver.devices.gameServices->isSupported = driver.devices.social->isSupported = false;
+    driver.fakeDevice.billing->isSupported = driver.fakeDevice.gameServices->isSupported = driver.fakeDevice.social->isSupported =
+        false;
     driver.network = rt::Network::Off;
     startAtHour(game, hour);
     driver.press("btnPlay");
@@ -64,7 +65,7 @@ struct Journey : SimulatedPlayer {
         gameRun.driver.press("btnPlay");
     }
 
-    void loseInSpiteOfALastChance() {
+    void loseDespiteLastChance() {
         const int lives = Main::player.life, gold = Main::player.coins();
         enterLevel(timedLevel);
         playUntil([] { return !HelperHF::hasInstance(); }, "complete the lesson");
@@ -115,21 +116,21 @@ struct Journey : SimulatedPlayer {
         EXPECT_EQ(mail[before]["request_id"].integer(), Connection::FRIEND_REQUEST_SEND_LIFE);
     }
     void buyGold() {
-        gameRun.openBank();
+        gameRun.openGoldShop();
         gameRun.press("coins_pack_240/btnBuy", 5);
         EXPECT_EQ(gameRun.finishedOrderCount(), 1);
     }
     void spinWheel() {
-        gameRun.world.state("wheel").set("next", 4); // the wheel will stop at the prize of 50 gold
+        gameRun.world.serverData("wheel").set("next", 4); // the wheel will stop at the prize of 50 gold
         gameRun.press("btnWheel", 3);
         gameRun.press("btnSpin", 9);
         gameRun.press("btnOk");
     }
 
-    void raiseButterflies() {
+    void completeButterflyQuest() {
         const auto isDone = [this] { return gameRun.textOf("quests/1/status/text") == "Done"; };
         // The quest asks for 30 butterflies. Each win collects 5.
-        for (int game = 0; game < 6 && !isDone(); ++game) win(questLevel);
+        for (int game = 0; game < 6 && !isDone(); ++game) winLevel(questLevel);
         ASSERT_TRUE(isDone()) << rt::json::write(Connection::load()["questsData"]);
         expectGoldChange(5, [this] { gameRun.press("quests/1"); });
         EXPECT_EQ(Connection::load()["questsData"]["passedQuests"].size(), 1u);
@@ -144,7 +145,7 @@ struct Journey : SimulatedPlayer {
         for (int place = 0; place < 64 && !Dialog::hasAnyDialog(); ++place)
             if (const std::string cell = fmt::format("cell{}{}", place % 8, place / 8); canPress(cell)) gameRun.press(cell, 1);
         returnToMap();
-        EXPECT_TRUE(gameRun.world.lastRequest("end_miner_game").record.has("status"));
+        EXPECT_TRUE(gameRun.world.lastRequest("end_miner_game").commandParameters.has("status"));
     }
 };
 
@@ -153,22 +154,23 @@ std::string activeQuestsText() {
     std::string text;
     for (const auto& quest : QuestManager::instance().active_quests()) {
         text += fmt::format("  {}:", quest->quest_id);
-        for (const auto& task : quest->complete_conditions) text += fmt::format(" {}/{}", task->have(), task->need);
+        for (const auto& task : quest->complete_conditions)
+            text += fmt::format(" {}/{}", task->progress(), task->requiredProgress);
     }
     return text;
 }
 
 // Starts new quests and takes the rewards of completed quests. Pays gold to skip quests that the player cannot complete just by
 // playing new levels.
-void handleQuests(SimulatedPlayer& traveller) {
+void finishOrSkipQuests(SimulatedPlayer& traveller) {
     constexpr int questOfStars = 10, lastLevelOfStars = 45;
-    traveller.handleQuests();
+    traveller.startQuestsAndTakeRewards();
     for (const auto& quest : QuestManager::instance().active_quests())
         if (quest->firstConditionType() == QuestEvent::USE_BOOSTER ||
             (quest->quest_id == questOfStars && Main::player.level() > lastLevelOfStars))
             QuestManager::buyQuest(quest->quest_id);
     traveller.returnToMap();
-    traveller.handleQuests();
+    traveller.startQuestsAndTakeRewards();
 }
 
 using LongJourney = ShopTest;
@@ -177,11 +179,11 @@ using LongJourney = ShopTest;
 
 TEST(RestartAfterGameWasKilled, ProgressOfEveryFeatureIsKept) {
     const RestartableDevice device;
-    device.run([](GameRun& gameRun) {
+    device.runGame([](GameRun& gameRun) {
         Journey journey(gameRun, morning);
         for (int level = 1; level <= bossLevel; ++level) {
-            if (level == timedLevel) journey.loseInSpiteOfALastChance();
-            journey.win(level);
+            if (level == timedLevel) journey.loseDespiteLastChance();
+            journey.winLevel(level);
             ASSERT_EQ(Main::player.level(), level + 1);
         }
         EXPECT_EQ(journey.boosterLessonCount, 4);
@@ -190,12 +192,12 @@ TEST(RestartAfterGameWasKilled, ProgressOfEveryFeatureIsKept) {
         journey.sendLife();
         journey.expectGoldChange(240, [&] { journey.buyGold(); });
         journey.expectGoldChange(50, [&] { journey.spinWheel(); });
-        journey.raiseButterflies();
+        journey.completeButterflyQuest();
         journey.playMiniGame();
         storePossessions(gameRun);
     });
     if (HasFailure()) return;
-    device.run([](GameRun& gameRun) {
+    device.runGame([](GameRun& gameRun) {
         Journey(gameRun, noon).returnToMap();
         expectSamePossessions(gameRun);
     });
@@ -203,19 +205,19 @@ TEST(RestartAfterGameWasKilled, ProgressOfEveryFeatureIsKept) {
 
 TEST(RestartAfterGameWasKilled, OfflinePlayerCanContinue) {
     const RestartableDevice device;
-    device.run([](GameRun& gameRun) {
-        startAsShipped(gameRun, morning);
+    device.runGame([](GameRun& gameRun) {
+        startOffline(gameRun, morning);
         SimulatedPlayer traveller(gameRun.driver);
-        for (const int level : {1, 2, 3}) traveller.win(level);
+        for (const int level : {1, 2, 3}) traveller.winLevel(level);
         EXPECT_EQ(traveller.boosterLessonCount, 1);
         storePossessions(gameRun);
     });
-    device.run([](GameRun& gameRun) {
-        startAsShipped(gameRun, noon);
+    device.runGame([](GameRun& gameRun) {
+        startOffline(gameRun, noon);
         SimulatedPlayer traveller(gameRun.driver);
         traveller.returnToMap();
         expectSamePossessions(gameRun);
-        traveller.win(4);
+        traveller.winLevel(4);
         EXPECT_EQ(Main::player.level(), 5);
         EXPECT_EQ(gameRun.world.requestNames(), "");
     });
@@ -224,21 +226,21 @@ TEST(RestartAfterGameWasKilled, OfflinePlayerCanContinue) {
 // This test is disabled because it takes one or two minutes. To run it, use this command:
 // game_tests --gtest_also_run_disabled_tests --gtest_filter='LongJourney.*'
 TEST_F(LongJourney, DISABLED_OfflineGuestCompletesAllLevelsAndQuests) {
-    startAsShipped(*this, morning);
+    startOffline(*this, morning);
     SimulatedPlayer traveller(driver);
     const int last = world::highestLevel();
     for (int level = 1; level <= last; ++level) {
         const int gold = Main::player.coins();
-        level < last ? traveller.win(level) : traveller.playUntilResults(level);
+        level < last ? traveller.winLevel(level) : traveller.playUntilResults(level);
         ASSERT_GE(Main::player.coins(), gold);
-        if (level < last) handleQuests(traveller);
+        if (level < last) finishOrSkipQuests(traveller);
         fmt::print("level {} is won. So far: {} levels started, {} waits for lives. Active quests:{}\n", level,
                    traveller.attemptCount, traveller.lifeWaitCount, activeQuestsText());
         std::fflush(stdout);
     }
     traveller.playUntil("EpisodeCompletedDialog");
-    EXPECT_TRUE(showsText("SEE YOU SOON!")) << driver.texts();
+    EXPECT_TRUE(showsText("SEE YOU SOON!")) << driver.visibleTexts();
     traveller.returnToMap();
-    handleQuests(traveller);
+    finishOrSkipQuests(traveller);
     EXPECT_EQ(activeQuestsText(), "") << "after the last level, all quests must be completed";
 }

@@ -23,7 +23,7 @@ struct DeviceKeys;
 
 // A situation in which the player presses the back key or the menu key. See screenText() for the format of `screenBefore`,
 // `screenAfter` and `screenLater`.
-struct Moment {
+struct KeyPressMoment {
     const char* name;
     const char* key;
     void (*playUntilKeyPress)(DeviceKeys&); // plays the game until the moment of the key press
@@ -33,20 +33,20 @@ struct Moment {
     double secondsUntilLater = 3;
 };
 
-void PrintTo(const Moment& moment, std::ostream* out) { *out << moment.key; }
+void PrintTo(const KeyPressMoment& moment, std::ostream* out) { *out << moment.key; }
 
-struct DeviceKeys : MiniGameTest, testing::WithParamInterface<Moment> {
+struct DeviceKeys : MiniGameTest, testing::WithParamInterface<KeyPressMoment> {
     // Returns the name of the current screen, followed by everything that is open on the screen, such as "map ShopDialog".
     static std::string screenText() {
         constexpr const char* screens[] = {"menu", "map", "level", "mini-game"};
-        std::string seen = screens[Display::getInstance().screen()];
+        std::string seen = screens[Display::getInstance().currentScreen()];
         for (const rt::DisplayPtr& child : Dialog::layer()->childList())
-            if (const auto* const window = dynamic_cast<Dialog*>(child.get()); window && !window->closed())
+            if (const auto* const window = dynamic_cast<Dialog*>(child.get()); window && !window->isClosingOrClosed())
                 seen += " " + drive::className(*window);
         if (LevelLoadingPanel::onScreen) seen += " loading";
         if (LevelLoadingPanel::shownWithoutCook) seen += " spinner";
-        if (Main::settingsPanelInstance->isOnStage() && Main::settingsPanelInstance->visible()) seen += " settings";
-        if (LevelPlayer::hasLevel() && BubbleMain::getInstance()->paused()) seen += " paused";
+        if (Main::settingsPanelInstance->isOnStage() && Main::settingsPanelInstance->isVisible()) seen += " settings";
+        if (LevelPlayer::hasLevel() && BubbleMain::getInstance()->isPaused()) seen += " paused";
         return seen;
     }
     void waitUntil(const std::function<bool()>& condition) {
@@ -64,11 +64,11 @@ struct DeviceKeys : MiniGameTest, testing::WithParamInterface<Moment> {
     }
 };
 
-const Moment moments[] = {
+const KeyPressMoment keyPressMoments[] = {
     {"BackKeyCancelsOpeningOfMiniGame", "back",
      [](DeviceKeys& game) {
          game.openMapAs();
-         game.world.setCondition({world::Condition::Silent}, "game");
+         game.world.setServerCondition({world::Condition::Silent}, "game");
          game.driver.press("mines_btn");
          game.driver.run(0.1);
      },
@@ -154,20 +154,20 @@ const Moment moments[] = {
     {"LeavingMapCancelsDelayedMessage", "back",
      [](DeviceKeys& game) {
          game.openMapAsGuest(5);
-         TimeoutUtil::timeout(rt::permanentOwner(), 30, [] { MessageDialog::getInstance().showMessage("Too", "late"); });
+         TimeoutUtil::callAfterFrames(rt::permanentOwner(), 30, [] { MessageDialog::getInstance().showMessage("Too", "late"); });
      },
      "map", "menu", "menu"},
     {"BackKeyIsIgnoredDuringLogin", "back",
      [](DeviceKeys& game) {
          game.openMapAsGuest(5);
-         game.driver.devices.social->answers.set("login", "silent");
+         game.driver.fakeDevice.social->presetResults.set("login", "silent");
          MobileNetworkingManager::connectTo("fbm", false);
      },
      "map", "map", "map"},
     {"MenuKeyOpensSettingsOnMap", "menu", [](DeviceKeys& game) { game.openMapAsGuest(5); }, "map", "map settings",
      "map settings"},
-    {"MenuKeyOpensSettingsInMiniGame", "menu", [](DeviceKeys& game) { game.startKnownGame(); }, "mini-game", "mini-game settings",
-     "mini-game settings"},
+    {"MenuKeyOpensSettingsInMiniGame", "menu", [](DeviceKeys& game) { game.startGameWithKnownMines(); }, "mini-game",
+     "mini-game settings", "mini-game settings"},
     {"MenuKeyIsIgnoredDuringLesson", "menu",
      [](DeviceKeys& game) {
          game.showsLessons = true;
@@ -187,7 +187,7 @@ const Moment moments[] = {
 } // namespace
 
 TEST_P(DeviceKeys, KeyPressLeadsToExpectedScreen) {
-    const Moment& moment = GetParam();
+    const KeyPressMoment& moment = GetParam();
     moment.playUntilKeyPress(*this);
     ASSERT_EQ(screenText(), moment.screenBefore);
     driver.pressKey(moment.key);
@@ -196,5 +196,5 @@ TEST_P(DeviceKeys, KeyPressLeadsToExpectedScreen) {
     EXPECT_EQ(screenText(), moment.screenLater);
 }
 
-INSTANTIATE_TEST_SUITE_P(Device, DeviceKeys, testing::ValuesIn(moments),
+INSTANTIATE_TEST_SUITE_P(Device, DeviceKeys, testing::ValuesIn(keyPressMoments),
                          [](const auto& info) { return std::string(info.param.name); });

@@ -64,11 +64,11 @@ TEST_F(GameTest, PlayerIsWarnedIfStorageFolderIsNotWritable) {
     std::ofstream(file) << "no folder";
     driver.start();
     driver.run(8);
-    ASSERT_EQ(driver.devices.systemServices->alerts.size(), 1u);
-    EXPECT_NE(driver.devices.systemServices->alerts[0].message.find(driver.options.storageFolder), std::string::npos);
+    ASSERT_EQ(driver.fakeDevice.systemServices->alerts.size(), 1u);
+    EXPECT_NE(driver.fakeDevice.systemServices->alerts[0].message.find(driver.options.storageFolder), std::string::npos);
     driver.answerAlert("OK");
     driver.run(1);
-    EXPECT_FALSE(driver.started());
+    EXPECT_FALSE(driver.isRunning());
     driver.options.storageFolder = file;
 }
 
@@ -78,7 +78,7 @@ TEST_F(GameTest, StartLoadsDataAndAssets) {
     EXPECT_EQ(Main::MAX_LVL_AVAILABLE, 120);
     EXPECT_EQ(Main::MAX_LOC_AVAILABLE, 8);
     EXPECT_EQ(rt::storage().read("version.xml"),
-              rt::bundle().read("host/data/" + VersionGame::appVersionString() + "/AND_HD/version.xml"));
+              rt::programFiles().read("host/data/" + VersionGame::appVersionString() + "/AND_HD/version.xml"));
     EXPECT_TRUE(Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS)->has("icon_addLife"));
     EXPECT_EQ(savedActivatedFlag(), "1") << "if the game ends in the foreground, the next run must detect a crash";
 
@@ -107,11 +107,11 @@ TEST_F(GameTest, NoMusicStartsWhileGameIsInBackground) {
     driver.sendToBackground();
     for (int second = 0; second < 30 && !isReady(); ++second) driver.run(1);
     EXPECT_TRUE(isReady());
-    EXPECT_FALSE(rt::app().engineRuns());
+    EXPECT_FALSE(rt::app().isEngineRunning());
     EXPECT_EQ(rt::sound().musicName(), "");
     driver.bringToForeground();
     driver.run(2);
-    EXPECT_TRUE(rt::app().engineRuns());
+    EXPECT_TRUE(rt::app().isEngineRunning());
     EXPECT_EQ(rt::sound().musicName(), "map");
     driver.press("btnPlay");
 }
@@ -184,7 +184,7 @@ TEST_F(GameTest, BrokenDownloadIsRetriedWithGrowingDelay) {
     AssetHost host;
     const std::string shelf = "/data/1.3.60//AND_HD/", broken = "CloudsSprite.zip",
                       own = "host/data/" + VersionGame::appVersionString() + "/AND_HD/";
-    for (const std::string& file : rt::bundle().list(own)) host.serve(shelf + file, *rt::bundle().read(own + file));
+    for (const std::string& file : rt::programFiles().list(own)) host.serve(shelf + file, *rt::programFiles().read(own + file));
     host.serve(shelf + broken, AssetHost::createArchive("android/HD/CloudsSprite.astc", "no picture"));
     AssetsLoader::hostSettings().directory = "1.3.60";
     AssetsLoader::hostSettings().configAddress = host.url("/config.json");
@@ -194,7 +194,7 @@ TEST_F(GameTest, BrokenDownloadIsRetriedWithGrowingDelay) {
     EXPECT_FALSE(Main::instance);
     EXPECT_GE(host.downloadCount(broken), 3);
     EXPECT_LE(host.downloadCount(broken), 6);
-    host.serve(shelf + broken, *rt::bundle().read(own + broken));
+    host.serve(shelf + broken, *rt::programFiles().read(own + broken));
     for (int second = 0; second < 80 && !isReady(); ++second) driver.run(1);
     EXPECT_TRUE(isReady());
 }
@@ -212,9 +212,9 @@ TEST_F(GameTest, PortraitScreenIs760UnitsWide) {
     EXPECT_DOUBLE_EQ(Dim::guiScale, 0.59375);
     driver.resize(1920, 1080);
     driver.run(1 / 60.0);
-    EXPECT_FALSE(rt::stage().visible()) << "after a rotation, the stage must be hidden until the new layout is ready";
+    EXPECT_FALSE(rt::stage().isVisible()) << "after a rotation, the stage must be hidden until the new layout is ready";
     driver.run(0.2);
-    EXPECT_TRUE(rt::stage().visible());
+    EXPECT_TRUE(rt::stage().isVisible());
     EXPECT_EQ(Dim::W_S, 1266);
     EXPECT_EQ(Dim::H_S, 712);
 }
@@ -222,7 +222,7 @@ TEST_F(GameTest, PortraitScreenIs760UnitsWide) {
 TEST_F(GameTest, LivesRefillInBackgroundAndDuringDeviceSleep) {
     start();
     struct {
-        int lives, secondsToNext, secondsAway, livesThen, secondsThen;
+        int lives, secondsToNextLife, secondsAway, expectedLives, expectedSecondsToNextLife;
         bool isDeviceAsleep = false;
     } constexpr cases[] = {{3, 100, 3100, 5, 0},
                            {4, 100, 1700, 5, 1400},
@@ -232,7 +232,7 @@ TEST_F(GameTest, LivesRefillInBackgroundAndDuringDeviceSleep) {
     for (const auto& given : cases) {
         rt::Value user = Connection::load()["user"];
         user.set("life", given.lives);
-        user.set("life_time", Timestamp::time() - User::DEFAULT_LIFE_REFILL_TIME + given.secondsToNext);
+        user.set("life_time", Timestamp::serverTime() - User::DEFAULT_LIFE_REFILL_TIME + given.secondsToNextLife);
         Map::updateLivesFromSave();
         if (given.isDeviceAsleep) {
             rt::app().step(false, rt::ticks(given.secondsAway));
@@ -241,8 +241,8 @@ TEST_F(GameTest, LivesRefillInBackgroundAndDuringDeviceSleep) {
             driver.run(given.secondsAway);
             driver.bringToForeground();
         }
-        EXPECT_EQ(Main::player.life, given.livesThen);
-        EXPECT_EQ(Main::player.timeLeftForNewLife(), given.secondsThen);
+        EXPECT_EQ(Main::player.life, given.expectedLives);
+        EXPECT_EQ(Main::player.timeLeftForNewLife(), given.expectedSecondsToNextLife);
         driver.run(1);
     }
 }
@@ -251,7 +251,7 @@ TEST_F(GameTest, LifeCountdownContinuesWhenGameGoesToBackground) {
     start();
     rt::Value save = Connection::load(), user = save["user"];
     user.set("life", 1);
-    user.set("life_time", Timestamp::time());
+    user.set("life_time", Timestamp::serverTime());
     Connection::save(save);
     Main::player.life = 1;
     Main::player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
@@ -272,7 +272,7 @@ TEST_F(GameTest, MapCanBeLeftDuringScreenRotation) {
     driver.pressKey("back");
     driver.run(1);
     EXPECT_TRUE(Display::isMenu());
-    EXPECT_TRUE(rt::stage().visible());
+    EXPECT_TRUE(rt::stage().isVisible());
 
     Display::switchScreen(Display::MAP_SCREEN);
     driver.run(1);
@@ -323,7 +323,7 @@ TEST_F(GameTest, LeavingLoadingScreenCancelsTheLevel) {
     start();
     rt::Value level = Game::getLevelById(1);
     level.set("id", 1);
-    Display::switchScreen(Display::GAME_SCREEN, {.delay = 60, .level = level, .amulets = rt::Value::record()});
+    Display::switchScreen(Display::GAME_SCREEN, {.delayFrames = 60, .level = level, .amulets = rt::Value::record()});
     driver.run(0.5);
     Display::switchScreen(Display::MENU_SCREEN);
     driver.run(4);
@@ -336,12 +336,12 @@ TEST_F(GameTest, SwitchingBetweenScreensLeaksNoResources) {
     rt::Value level = Game::getLevelById(1);
     level.set("id", 1);
     const auto around = [&] {
-        Display::switchScreen(Display::MAP_SCREEN, {.delay = 5});
+        Display::switchScreen(Display::MAP_SCREEN, {.delayFrames = 5});
         driver.run(1);
-        Display::switchScreen(Display::GAME_SCREEN, {.delay = 10, .level = level, .amulets = rt::Value::record()});
+        Display::switchScreen(Display::GAME_SCREEN, {.delayFrames = 10, .level = level, .amulets = rt::Value::record()});
         driver.run(4);
         EXPECT_TRUE(Display::getInstance().game);
-        Display::switchScreen(Display::MAP_SCREEN, {.delay = 5});
+        Display::switchScreen(Display::MAP_SCREEN, {.delayFrames = 5});
         driver.run(1);
         Display::switchScreen(Display::MENU_SCREEN);
         driver.run(1);
@@ -349,11 +349,11 @@ TEST_F(GameTest, SwitchingBetweenScreensLeaksNoResources) {
     const auto state = [&] {
         driver.run(10); // wait until all temporary objects have been destroyed
         return fmt::format("{} listeners, {} timers, {} textures\n{}", rt::census::listenerCount(), rt::census::timerCount(),
-                           rt::census::textureCount(), driver.tree());
+                           rt::census::textureCount(), driver.objectTree());
     };
     around();
     const std::string before = state();
     for (int i = 0; i < 12; ++i) around();
     EXPECT_EQ(state(), before);
-    EXPECT_FALSE(Main::settingsPanelInstance->disposed());
+    EXPECT_FALSE(Main::settingsPanelInstance->isDisposed());
 }

@@ -28,14 +28,15 @@ protected:
         LangManager::load("en");
         // The game needs this object to show short messages (toasts).
         Root3d::instance = rt::stage().content().add(rt::make<Root3d>()).get();
-        NetworkChecker::getInstance().setPingUrl(network.url("/ping"));
+        NetworkChecker::getInstance().setPingUrl(pingServer.url("/ping"));
         rt::app().runUntilIdle();
     }
     ~Support() override { Root3d::instance = nullptr; }
     // Returns the decoded subject and text of the e-mail that the game has opened.
     std::pair<std::string, std::string> emailSubjectAndText() {
-        EXPECT_EQ(device.systemServices->openedLinks.size(), 1u);
-        const std::string link = device.systemServices->openedLinks.empty() ? "" : device.systemServices->openedLinks.back();
+        EXPECT_EQ(fakeDevice.systemServices->openedLinks.size(), 1u);
+        const std::string link =
+            fakeDevice.systemServices->openedLinks.empty() ? "" : fakeDevice.systemServices->openedLinks.back();
         const std::size_t subject = link.find("?subject="), body = link.find("&body=");
         EXPECT_EQ(link.find_first_of(" \n\"<", 0), std::string::npos) << link;
         if (body == std::string::npos) return {};
@@ -46,9 +47,9 @@ protected:
         return {rt::urlDecode(link.substr(subject + 9, body - subject - 9)), text};
     }
 
-    rt::scripted::Set device;
+    rt::scripted::FakeDevice fakeDevice;
     std::string recipient;
-    LoopbackServer network{[](const std::string&) { return LoopbackServer::reply("200 OK", "1"); }};
+    LoopbackServer pingServer{[](const std::string&) { return LoopbackServer::createResponse("200 OK", "1"); }};
 };
 
 } // namespace
@@ -79,13 +80,13 @@ TEST_F(Support, MailToSupportIdentifiesPlayerAndUploadedLog) {
 TEST_F(Support, MailAppDoesNotOpenWhileOffline) {
     NetworkChecker::getInstance().setPingUrl("");
     Email::sendFeedback("text");
-    EXPECT_TRUE(device.systemServices->openedLinks.empty());
+    EXPECT_TRUE(fakeDevice.systemServices->openedLinks.empty());
 }
 
 TEST_F(Support, LogIsUploadedBeforeMailToSupportOpens) {
     LoopbackServer server([](const std::string& request) {
         const bool whole = rt::urlDecode(request).find("the last line") != std::string::npos;
-        return LoopbackServer::reply("200 OK", whole ? "thanks" : "no log");
+        return LoopbackServer::createResponse("200 OK", whole ? "thanks" : "no log");
     });
     Connection::REPORT_URL = server.url("/log");
     int done = 0;
@@ -100,7 +101,7 @@ TEST_F(Support, LogIsUploadedBeforeMailToSupportOpens) {
 }
 
 TEST_F(Support, GameTriesFourTimesToUploadItsLog) {
-    LoopbackServer server([](const std::string&) { return LoopbackServer::reply("500 Oh", ""); });
+    LoopbackServer server([](const std::string&) { return LoopbackServer::createResponse("500 Oh", ""); });
     Connection::REPORT_URL = server.url("/log");
     LogLoader loader;
     loader.doWork(Log::getLoggerData(), [] { FAIL(); });
@@ -123,7 +124,7 @@ TEST_F(ReportButton, IsDisabledWhileAReportIsUploaded) {
     toggle();
     Connection::REPORT_URL = address; // simulates that the game has now received the address from the server
     toggle();
-    world.setCondition({world::Condition::Late, 10}, "logs");
+    world.setServerCondition({world::Condition::Late, 10}, "logs");
     driver.press("btnMail");
     driver.run(1);
     Display::switchScreen(Display::MAP_SCREEN);

@@ -20,13 +20,13 @@ namespace {
 class AssetPacking : public testing::Test {
 protected:
     AssetPacking() : folder_(scratchPath("assetc_test")) {
-        draw("art/missing.svg", 8, 8, "<rect width='8' height='8'/>");
+        writeSvg("art/missing.svg", 8, 8, "<rect width='8' height='8'/>");
         write("data/servers.json", R"({"version": "2", "update": "elsewhere", "internet_static": ""})");
     }
     ~AssetPacking() override { fs::remove_all(folder_); }
 
     void write(const std::string& path, const std::string& text) { writeFile(folder_ / path, text); }
-    void draw(const std::string& path, int width, int height, const std::string& shapes) {
+    void writeSvg(const std::string& path, int width, int height, const std::string& shapes) {
         write(path,
               fmt::format(
                   "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' width='{}' height='{}'>\n"
@@ -37,27 +37,27 @@ protected:
 
     // Returns the content of the file `path` in this archive. `device` is the kind of device, such as "AND_HD".
     std::string readPackedFile(const std::string& device, const std::string& archive, const std::string& path) {
-        const auto entries = rt::zip::read(readFile(host(device) / (archive + ".zip")));
+        const auto entries = rt::zip::read(readFile(hostFolder(device) / (archive + ".zip")));
         for (const auto& entry : entries.value())
             if (entry.name == path) return entry.data;
         ADD_FAILURE() << "the archive " << archive << " for " << device << " does not contain " << path;
         return {};
     }
-    rt::AtlasPtr atlas(const std::string& device, const std::string& name, const std::string& set, double scale) {
+    rt::AtlasPtr loadAtlas(const std::string& device, const std::string& name, const std::string& set, double scale) {
         const std::string path = "android/" + set + "/" + name;
         return std::make_shared<rt::Atlas>(name, rt::Texture::fromAstc(readPackedFile(device, name, path + ".astc"), scale),
                                            readPackedFile(device, name, path + ".xml"));
     }
 
     // Returns the version of each archive by its file name. The value for the key "" is the version of the whole list.
-    std::map<std::string, std::string> versions(const std::string& device) {
-        const auto list = rt::xml::parse(readFile(host(device) / "version.xml"));
+    std::map<std::string, std::string> archiveVersions(const std::string& device) {
+        const auto list = rt::xml::parse(readFile(hostFolder(device) / "version.xml"));
         const rt::xml::Element& version = *list->child("version");
         std::map<std::string, std::string> all{{"", version.attribute("v")}};
         for (const auto& file : version.children) all[file.attribute("name")] = file.attribute("v");
         return all;
     }
-    fs::path host(const std::string& device) { return fs::directory_iterator(folder_ / "bin/host/data")->path() / device; }
+    fs::path hostFolder(const std::string& device) { return fs::directory_iterator(folder_ / "bin/host/data")->path() / device; }
 
     fs::path folder_;
 };
@@ -67,16 +67,16 @@ protected:
 TEST_F(AssetPacking, AtlasKeepsOriginalSizeOfTrimmedPicture) {
     write("art/atlases/AtlasCloud/atlas.json", R"({"scale": {"fine/": 2}, "skip": ["draft"]})");
     for (const char* name : {"plain", "fine/twin", "draft"})
-        draw(fmt::format("art/atlases/AtlasCloud/{}.svg", name), 101, 60,
-             "<rect x='40' y='20' width='20' height='10' fill='red'/>");
+        writeSvg(fmt::format("art/atlases/AtlasCloud/{}.svg", name), 101, 60,
+                 "<rect x='40' y='20' width='20' height='10' fill='red'/>");
     pack();
-    for (const auto& cloud : {atlas("AND_HD", "AtlasCloud", "HD", 1), atlas("AND_SD", "AtlasCloud", "SD", 0.5)}) {
+    for (const auto& cloud : {loadAtlas("AND_HD", "AtlasCloud", "HD", 1), loadAtlas("AND_SD", "AtlasCloud", "SD", 0.5)}) {
         EXPECT_EQ(cloud->regionNames(), (std::vector<std::string>{"fine/twin", "plain"}));
         for (const std::string& name : cloud->regionNames()) {
             const rt::TexturePtr picture = cloud->find(name);
             EXPECT_EQ(picture->width(), 101) << name;
             EXPECT_EQ(picture->height(), 60) << name;
-            EXPECT_NEAR(picture->frame().x, -39, 1) << name; // 39 of the 40 empty pixels on the left are trimmed
+            EXPECT_NEAR(picture->untrimmedFrame().x, -39, 1) << name; // 39 of the 40 empty pixels on the left are trimmed
             EXPECT_NEAR(picture->area().width, 22, 2) << name;
         }
         EXPECT_GT(cloud->find("fine/twin")->pixelArea().width, cloud->find("plain")->pixelArea().width * 1.7);
@@ -87,10 +87,10 @@ TEST_F(AssetPacking, PicturesInAtlasDoNotOverlap) {
     constexpr int count = 40;
     const auto red = [](int i) { return i * 6; };
     for (int i = 0; i < count; ++i)
-        draw(fmt::format("art/atlases/AtlasBug/{}.svg", i), 12 + i * 37 % 90, 12 + i * 53 % 70,
-             fmt::format("<rect width='200' height='200' fill='rgb({}, 0, 90)'/>", red(i)));
+        writeSvg(fmt::format("art/atlases/AtlasBug/{}.svg", i), 12 + i * 37 % 90, 12 + i * 53 % 70,
+                 fmt::format("<rect width='200' height='200' fill='rgb({}, 0, 90)'/>", red(i)));
     pack();
-    const rt::AtlasPtr bugs = atlas("AND_HD", "AtlasBug", "HD", 1);
+    const rt::AtlasPtr bugs = loadAtlas("AND_HD", "AtlasBug", "HD", 1);
     const std::string texture = readPackedFile("AND_HD", "AtlasBug", "android/HD/AtlasBug.astc");
     const rt::astc::Header header = rt::astc::readHeader(texture).value();
     const auto pixels = rt::astc::decode(header);
@@ -109,49 +109,50 @@ TEST_F(AssetPacking, PicturesInAtlasDoNotOverlap) {
 }
 
 TEST_F(AssetPacking, AnimationFramesAreCreatedFromOneDrawing) {
-    draw("art/atlases/AtlasBug/fly/_.svg", 100, 40, "<g id='bug'><rect width='10' height='10'/></g>");
+    writeSvg("art/atlases/AtlasBug/fly/_.svg", 100, 40, "<g id='bug'><rect width='10' height='10'/></g>");
     write("art/atlases/AtlasBug/fly/_.clip.json",
           R"({"frames": 5, "groups": {"bug": {"keys": [{"at": 0, "x": 10}, {"at": 2, "x": 50, "y": 20}, {"at": 4, "x": 50}]}}})");
     pack();
-    const rt::AtlasPtr bug = atlas("AND_HD", "AtlasBug", "HD", 1);
+    const rt::AtlasPtr bug = loadAtlas("AND_HD", "AtlasBug", "HD", 1);
     ASSERT_EQ(bug->regionNames(), (std::vector<std::string>{"fly/0001", "fly/0002", "fly/0003", "fly/0004", "fly/0005"}));
     std::vector<rt::Point> places;
-    for (const auto& frame : bug->findAll("fly/")) places.push_back({1 - frame->frame().x, std::max(0.0, 1 - frame->frame().y)});
+    for (const auto& frame : bug->findAll("fly/"))
+        places.push_back({1 - frame->untrimmedFrame().x, std::max(0.0, 1 - frame->untrimmedFrame().y)});
     EXPECT_EQ(places, (std::vector<rt::Point>{{10, 1}, {30, 10}, {50, 20}, {50, 20}, {50, 20}}));
     EXPECT_EQ(bug->find("fly/0003")->pixelArea(), bug->find("fly/0005")->pixelArea())
         << "identical frames must share their pixels";
 }
 
 TEST_F(AssetPacking, VersionOfArchiveChangesOnlyWithItsContents) {
-    draw("art/atlases/AtlasBug/bug.svg", 30, 30, "<circle cx='15' cy='15' r='10'/>");
-    draw("art/atlases/AtlasCloud/cloud.svg", 30, 30, "<circle cx='15' cy='15' r='10'/>");
+    writeSvg("art/atlases/AtlasBug/bug.svg", 30, 30, "<circle cx='15' cy='15' r='10'/>");
+    writeSvg("art/atlases/AtlasCloud/cloud.svg", 30, 30, "<circle cx='15' cy='15' r='10'/>");
     pack();
-    const auto before = versions("AND_SD");
+    const auto before = archiveVersions("AND_SD");
     for (const char* name : {"AtlasBug", "AtlasBoosterHand", "map_loc15_blur"})
         EXPECT_TRUE(before.contains(std::string(name) + ".zip"));
 
     // Create all files again, after adding a comment to one of the drawings.
     fs::remove_all(folder_ / "bin");
     fs::remove_all(folder_ / "work");
-    draw("art/atlases/AtlasBug/bug.svg", 30, 30, "<!-- round --><circle cx='15' cy='15' r='10'/>");
+    writeSvg("art/atlases/AtlasBug/bug.svg", 30, 30, "<!-- round --><circle cx='15' cy='15' r='10'/>");
     pack();
-    EXPECT_EQ(versions("AND_SD"), before);
+    EXPECT_EQ(archiveVersions("AND_SD"), before);
 
-    draw("art/atlases/AtlasBug/bug.svg", 30, 30, "<circle cx='15' cy='15' r='14'/>");
-    fs::remove(host("AND_SD") / "AtlasCloud.zip"); // simulate an interrupted build, which can leave this file missing
+    writeSvg("art/atlases/AtlasBug/bug.svg", 30, 30, "<circle cx='15' cy='15' r='14'/>");
+    fs::remove(hostFolder("AND_SD") / "AtlasCloud.zip"); // simulate an interrupted build, which can leave this file missing
     pack();
-    auto after = versions("AND_SD");
+    auto after = archiveVersions("AND_SD");
     EXPECT_NE(after[""], before.at(""));
     EXPECT_NE(after["AtlasBug.zip"], before.at("AtlasBug.zip"));
     after[""] = before.at(""), after["AtlasBug.zip"] = before.at("AtlasBug.zip");
     EXPECT_EQ(after, before);
-    EXPECT_TRUE(fs::exists(host("AND_SD") / "AtlasCloud.zip"));
+    EXPECT_TRUE(fs::exists(hostFolder("AND_SD") / "AtlasCloud.zip"));
 }
 
 TEST_F(AssetPacking, AllPicturesAreRecreatedIfAssetCompilerHasChanged) {
-    draw("art/atlases/AtlasBug/bug.svg", 30, 30, "<circle cx='15' cy='15' r='10'/>");
-    draw("art/layouts/Card.svg", 30, 30,
-         "<filter id='soft'><feGaussianBlur stdDeviation='2'/></filter><circle cx='15' cy='15' r='10' filter='url(#soft)'/>");
+    writeSvg("art/atlases/AtlasBug/bug.svg", 30, 30, "<circle cx='15' cy='15' r='10'/>");
+    writeSvg("art/layouts/Card.svg", 30, 30,
+             "<filter id='soft'><feGaussianBlur stdDeviation='2'/></filter><circle cx='15' cy='15' r='10' filter='url(#soft)'/>");
     pack();
     const std::vector<fs::path> soft = filesBelow(folder_ / "bin/drawn");
     ASSERT_EQ(soft.size(), 1u);
@@ -166,25 +167,25 @@ TEST_F(AssetPacking, AllPicturesAreRecreatedIfAssetCompilerHasChanged) {
 }
 
 TEST_F(AssetPacking, AllErrorsAreReportedTogether) {
-    draw("art/atlases/AtlasBug/good.svg", 30, 30, "<circle r='10'/>");
+    writeSvg("art/atlases/AtlasBug/good.svg", 30, 30, "<circle r='10'/>");
     pack();
-    const auto before = versions("AND_HD");
-    draw("art/atlases/AtlasBug/good.svg", 30, 30, "<circle r='20'/>");
-    draw("art/atlases/AtlasBug/open.svg", 30, 30, "<g>\n<circle r='10'/>\n");
-    draw("art/atlases/AtlasBug/colour.svg", 30, 30, "<circle r='10'/>\n<circle fill='url(#skin)'/>");
-    draw("art/atlases/AtlasBug/link.svg", 30, 30, "\n<image xlink:href='gone.svg'/>");
-    draw("art/atlases/AtlasCloud/clip.svg", 30, 30, "<g id='wing'/>");
+    const auto before = archiveVersions("AND_HD");
+    writeSvg("art/atlases/AtlasBug/good.svg", 30, 30, "<circle r='20'/>");
+    writeSvg("art/atlases/AtlasBug/open.svg", 30, 30, "<g>\n<circle r='10'/>\n");
+    writeSvg("art/atlases/AtlasBug/colour.svg", 30, 30, "<circle r='10'/>\n<circle fill='url(#skin)'/>");
+    writeSvg("art/atlases/AtlasBug/link.svg", 30, 30, "\n<image xlink:href='gone.svg'/>");
+    writeSvg("art/atlases/AtlasCloud/clip.svg", 30, 30, "<g id='wing'/>");
     write("art/atlases/AtlasCloud/clip.clip.json", R"({"frames": 2, "groups": {"wings": {"keys": [{"at": 0}]}}})");
-    draw("art/atlases/MapAssets/ghost.svg", 30, 30, "<circle r='10' opacity='0'/>");
+    writeSvg("art/atlases/MapAssets/ghost.svg", 30, 30, "<circle r='10' opacity='0'/>");
     write("art/fonts/GrayFont.json", R"({"atlas": "AtlasParticles", "size": 30, "letters": "17"})");
     write("art/atlases/AtlasParticles/atlas.json", R"({"max": 8})");
-    draw("art/layouts/ui/Panel.svg", 30, 30, "<g>");
-    draw("art/layouts/ui/Name.svg", 30, 30, "<g>\n<text>a &amp; b&nbsp;c</text></g>");
+    writeSvg("art/layouts/ui/Panel.svg", 30, 30, "<g>");
+    writeSvg("art/layouts/ui/Name.svg", 30, 30, "<g>\n<text>a &amp; b&nbsp;c</text></g>");
     std::string nest;
     for (int i = 0; i < 100'000; ++i) nest += "<g>";
     for (int i = 0; i < 100'000; ++i) nest += "</g>";
-    draw("art/layouts/ui/Nest.svg", 30, 30, nest);
-    draw("art/atlases/AtlasCloud/sky.svg", 1'000'000, 30, "<circle r='10'/>");
+    writeSvg("art/layouts/ui/Nest.svg", 30, 30, nest);
+    writeSvg("art/atlases/AtlasCloud/sky.svg", 1'000'000, 30, "<circle r='10'/>");
     write("data/levels/valley.json", "{\n\"1\": }");
     try {
         pack();
@@ -196,7 +197,7 @@ TEST_F(AssetPacking, AllErrorsAreReportedTogether) {
               "Panel.svg:2: ", "Name.svg:3: ", "Nest.svg:2: ", "sky.svg:1: ", "valley.json: "})
             EXPECT_NE(text.find(place), std::string::npos) << "an error at " << place << "must be reported in:\n" << text;
     }
-    EXPECT_EQ(versions("AND_HD"), before) << "bin/host must keep its previous files";
+    EXPECT_EQ(archiveVersions("AND_HD"), before) << "bin/host must keep its previous files";
 }
 
 TEST_F(AssetPacking, FontIsScaledToResolutionOfTextureAtlas) {
@@ -211,7 +212,7 @@ TEST_F(AssetPacking, FontIsScaledToResolutionOfTextureAtlas) {
     EXPECT_EQ(size("AND_HD", "HD", "fontMap"), 30);
     EXPECT_EQ(size("AND_SD", "SD", "fontMap"), 30);
     EXPECT_EQ(size("AND_SD", "SD", "GrayFont"), 15);
-    EXPECT_TRUE(atlas("AND_SD", "MapAssets", "HD", 1)->has("fontMap"));
+    EXPECT_TRUE(loadAtlas("AND_SD", "MapAssets", "HD", 1)->has("fontMap"));
 }
 
 TEST_F(AssetPacking, PublishedConfigurationContainsNoSecrets) {

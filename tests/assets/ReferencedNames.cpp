@@ -15,7 +15,7 @@ constexpr auto none = std::string::npos;
 constexpr int maxNameParts = 2;
 
 struct Token {
-    enum Kind { Word, Literal, Sign } kind;
+    enum Kind { Word, Literal, Punctuation } kind;
     std::string text;
     bool is(std::string_view other) const { return kind != Literal && text == other; }
 };
@@ -41,7 +41,7 @@ std::vector<Token> tokensOf(const std::string& code) {
             while (isWordCharacter(code[end]) || (code[end] == '\'' && std::isdigit(first))) ++end;
             tokens.push_back({Token::Word, code.substr(at, end - at)});
         } else if (first != ' ' && first != '\n' && first != ':') {
-            tokens.push_back({Token::Sign, {first}});
+            tokens.push_back({Token::Punctuation, {first}});
         }
     }
     return tokens;
@@ -75,7 +75,8 @@ Names filesIn(const std::string& folder, const std::string& ending) {
 
 ReferencedNames::ReferencedNames() {
     for (const std::string ending : {".h", ".cpp"})
-        for (const std::string& file : filesIn("src", ending)) readCode(readFile(PROJECT_FOLDER + "/src/" + file + ending));
+        for (const std::string& file : filesIn("src", ending))
+            collectNamesFromCode(readFile(PROJECT_FOLDER + "/src/" + file + ending));
     for (const std::string folder : {"data", "art/skeletons"})
         for (const std::string& file : filesIn(folder, ".json"))
             dataNames.merge(quotedStrings(readFile(PROJECT_FOLDER + "/" + folder + "/" + file + ".json")));
@@ -89,7 +90,7 @@ ReferencedNames::ReferencedNames() {
     }
 }
 
-void ReferencedNames::readCode(const std::string& code) {
+void ReferencedNames::collectNamesFromCode(const std::string& code) {
     static const Names callsForText{"get", "getText", "getSexText", "getRandomTagFrom", "getRandomTextFrom"};
     const std::vector<Token> tokens = tokensOf(code);
     // 0 if the current token is outside the first argument of a call such as LangManager::get(). Inside this argument: the number

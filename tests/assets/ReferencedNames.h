@@ -43,7 +43,7 @@ struct ReferencedNames {
 
 private:
     bool consistsOfKnownNames(std::string_view rest, int pieces) const;
-    void readCode(const std::string& code);
+    void collectNamesFromCode(const std::string& code);
 };
 
 } // namespace hollyfen

@@ -68,41 +68,41 @@ extern "C" int syncfs(int file) noexcept {
 
 namespace {
 
-struct Picture : LoadingProgressView {
+struct FakeProgressView : LoadingProgressView {
     std::vector<std::string> statusTexts;
-    int frame = 1;
-    std::function<void()> progressed;
+    int currentProgress = 1;
+    std::function<void()> onProgress;
     void setStatusText(const std::string& text) override {
         if (statusTexts.empty() || statusTexts.back() != text) statusTexts.push_back(text);
     }
     void setProgressText(int) override {}
     void setProgress(int progress) override {
-        frame = progress;
-        if (progressed) progressed();
+        currentProgress = progress;
+        if (onProgress) onProgress();
     }
-    int progress() const override { return frame; }
+    int progress() const override { return currentProgress; }
 };
 
 // Runs the asset update in the same way as the launcher. The tests can change the files on the host between two updates.
 struct AssetUpdateTest : testing::Test, rt::Owner {
     AssetHost host;
     std::unique_ptr<drive::Driver> driver;
-    Picture picture;
-    int endCount = 0;
+    FakeProgressView fakeView;
+    int finishedUpdateCount = 0;
     bool hasLargeScreen = true; // a large screen needs the HD pictures
     std::string configurationUrl = host.url("/config.json"), backupUrl;
     const std::string folder = scratchPath("assets");
 
     AssetUpdateTest() {
         for (const char* name : {"A", "B", "C"}) publish(name, "1");
-        host.publishList("p1");
+        host.publishArchiveList("p1");
     }
     ~AssetUpdateTest() override {
         driver = nullptr;
         std::filesystem::remove_all(folder);
     }
 
-    void onEnd() { ++endCount; }
+    void onEnd() { ++finishedUpdateCount; }
     void publish(const std::string& name, const std::string& version) {
         host.publishArchive(name + ".zip", version, AssetHost::createArchive("android/HD/" + name + ".xml", name + version));
     }
@@ -123,14 +123,14 @@ struct AssetUpdateTest : testing::Test, rt::Owner {
                                         .directoryMinVersion = "1",
                                         .buildDirectory = {},
                                         .configQuery = {}};
-        endCount = 0;
-        picture = {};
+        finishedUpdateCount = 0;
+        fakeView = {};
         AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, this, &AssetUpdateTest::onEnd);
-        AssetsLoader::init(picture);
+        AssetsLoader::startUpdate(fakeView);
         driver->run(seconds);
     }
     std::string lastAlertText() const {
-        return driver->devices.systemServices->alerts.empty() ? "" : driver->devices.systemServices->alerts.back().message;
+        return driver->fakeDevice.systemServices->alerts.empty() ? "" : driver->fakeDevice.systemServices->alerts.back().message;
     }
     static std::string installedAsset(const std::string& name) {
         return rt::storage().read("android/HD/" + name + ".xml").value_or("missing");
@@ -144,9 +144,9 @@ struct AssetUpdateTest : testing::Test, rt::Owner {
 
 TEST_F(AssetUpdateTest, DownloadsOnlyChangedArchives) {
     start();
-    EXPECT_EQ(endCount, 1);
+    EXPECT_EQ(finishedUpdateCount, 1);
     EXPECT_EQ(installedAsset("A") + installedAsset("B") + installedAsset("C"), "A1B1C1");
-    EXPECT_EQ(picture.statusTexts, (std::vector<std::string>{"Downloading updates", "Unpacking updates", "Load game"}));
+    EXPECT_EQ(fakeView.statusTexts, (std::vector<std::string>{"Downloading updates", "Unpacking updates", "Load game"}));
     EXPECT_FALSE(rt::storage().exists("A.zip"));
 
     SharedManager::flushData();
@@ -156,7 +156,7 @@ TEST_F(AssetUpdateTest, DownloadsOnlyChangedArchives) {
     publish("B", "2");
     start();
     EXPECT_EQ(installedAsset("B"), "B1") << "no archive must be downloaded while the version of the file list stays the same";
-    const std::string list = host.publishList("p2");
+    const std::string list = host.publishArchiveList("p2");
     start();
     EXPECT_EQ(downloadCounts(), (std::vector{1, 2, 1}));
     EXPECT_EQ(installedAsset("B"), "B2");
@@ -166,14 +166,14 @@ TEST_F(AssetUpdateTest, DownloadsOnlyChangedArchives) {
 TEST_F(AssetUpdateTest, OnlyUnfinishedArchiveIsDownloadedAgain) {
     host.truncateArchive("C.zip");
     start();
-    EXPECT_EQ(endCount, 0);
+    EXPECT_EQ(finishedUpdateCount, 0);
     EXPECT_EQ(lastAlertText(), "You must be connected to the internet.");
-    EXPECT_EQ(std::ranges::count(picture.statusTexts, "Unpacking updates"), 0) << "an incomplete archive must not be unpacked";
+    EXPECT_EQ(std::ranges::count(fakeView.statusTexts, "Unpacking updates"), 0) << "an incomplete archive must not be unpacked";
 
     const int tries = host.downloadCount("C.zip");
     publish("C", "1");
     driver->run(10);
-    EXPECT_EQ(endCount, 1) << "the update must continue even if the player does not close the alert";
+    EXPECT_EQ(finishedUpdateCount, 1) << "the update must continue even if the player does not close the alert";
     EXPECT_EQ(lastAlertText(), "") << "the alert must close by itself when the update continues";
     EXPECT_EQ(installedAsset("C"), "C1");
     EXPECT_EQ(downloadCounts(), (std::vector{1, 1, tries + 1}));
@@ -183,7 +183,7 @@ TEST_F(AssetUpdateTest, OnlyUnfinishedArchiveIsDownloadedAgain) {
 TEST_F(AssetUpdateTest, InstalledAssetsSurviveAPowerCut) {
     for (const char* const pack : {"p1", "p2"}) { // "p1" is the first download, "p2" is an update
         for (const char* const name : {"A", "B", "C"}) publish(name, pack);
-        host.publishList(pack);
+        host.publishArchiveList(pack);
         start(0);
         for (int frame = 0; frame < 60; ++frame, driver->run(1.0 / 60)) {
             if (!rt::storage().exists("version.xml")) continue;
@@ -191,7 +191,7 @@ TEST_F(AssetUpdateTest, InstalledAssetsSurviveAPowerCut) {
                 ASSERT_TRUE(file.ends_with(".part") || disk.isSynced(file))
                     << file << " must be safely on the disk before the list; version " << pack << ", frame " << frame;
         }
-        EXPECT_EQ(endCount, 1);
+        EXPECT_EQ(finishedUpdateCount, 1);
         EXPECT_EQ(installedAsset("A") + installedAsset("B") + installedAsset("C"),
                   "A" + std::string(pack) + "B" + pack + "C" + pack);
         SharedManager::flushData();
@@ -200,22 +200,22 @@ TEST_F(AssetUpdateTest, InstalledAssetsSurviveAPowerCut) {
 
 TEST_F(AssetUpdateTest, OfflineStartNeedsAssetsOfCurrentGameVersion) {
     start(8, rt::Network::Off);
-    EXPECT_EQ(endCount, 0);
+    EXPECT_EQ(finishedUpdateCount, 0);
     EXPECT_EQ(lastAlertText(), "You must be connected to the internet when launching the game for the first time.");
     driver->setNetwork(rt::Network::Loopback);
     driver->answerAlert("OK");
     driver->run(8);
-    EXPECT_EQ(endCount, 1);
+    EXPECT_EQ(finishedUpdateCount, 1);
 
     SharedManager::flushData();
     start(5.5, rt::Network::Off);
-    EXPECT_EQ(endCount, 1);
+    EXPECT_EQ(finishedUpdateCount, 1);
     EXPECT_EQ(lastAlertText(), "");
 
     SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME, "1.3.59");
     SharedManager::flushData();
     start(5.5, rt::Network::Off);
-    EXPECT_EQ(endCount, 0);
+    EXPECT_EQ(finishedUpdateCount, 0);
     EXPECT_EQ(installedAsset("A"), "missing") << "the assets of a different version of the game must be deleted";
 }
 
@@ -235,7 +235,7 @@ TEST_F(AssetUpdateTest, BrokenArchiveIsRetriedWithGrowingDelay) {
         host.publishArchive("B.zip", "1", bytes);
         std::filesystem::remove_all(folder);
         start(60);
-        EXPECT_EQ(endCount, 0) << "the update must not finish with this broken archive: " << bytes;
+        EXPECT_EQ(finishedUpdateCount, 0) << "the update must not finish with this broken archive: " << bytes;
         EXPECT_FALSE(rt::storage().exists("version.xml"));
         EXPECT_FALSE(std::filesystem::exists(folder + "/../evil.txt"));
         const int tries = host.downloadCount("B.zip") - std::exchange(before, host.downloadCount("B.zip"));
@@ -244,7 +244,7 @@ TEST_F(AssetUpdateTest, BrokenArchiveIsRetriedWithGrowingDelay) {
     }
     publish("B", "1");
     driver->run(61);
-    EXPECT_EQ(endCount, 1);
+    EXPECT_EQ(finishedUpdateCount, 1);
 }
 
 TEST_F(AssetUpdateTest, UpdateIsRetriedUntilTheResponseIsValid) {
@@ -259,13 +259,13 @@ TEST_F(AssetUpdateTest, UpdateIsRetriedUntilTheResponseIsValid) {
         std::filesystem::remove_all(folder);
         host.serve(bad.path, bad.body, bad.status);
         start();
-        EXPECT_EQ(endCount, 0) << "the update must not finish without a valid " << bad.path;
+        EXPECT_EQ(finishedUpdateCount, 0) << "the update must not finish without a valid " << bad.path;
         EXPECT_EQ(lastAlertText(), "You must be connected to the internet.") << "after an invalid response for " << bad.path;
-        EXPECT_EQ(driver->devices.systemServices->alerts.size(), 1u);
+        EXPECT_EQ(driver->fakeDevice.systemServices->alerts.size(), 1u);
         host.serve("/config.json", "{}");
-        host.publishList("p1");
+        host.publishArchiveList("p1");
         driver->run(20);
-        EXPECT_EQ(endCount, 1) << "the update must finish when " << bad.path << " is valid again";
+        EXPECT_EQ(finishedUpdateCount, 1) << "the update must finish when " << bad.path << " is valid again";
     }
 }
 
@@ -282,11 +282,11 @@ TEST_F(AssetUpdateTest, InstalledGameStartsIfAssetServerFails) {
     for (const auto& [name, cause] : faults) {
         host.serve("/config.json", "{}");
         publish("B", "2");
-        host.publishList("p2");
+        host.publishArchiveList("p2");
         cause();
         start(2);
-        EXPECT_EQ(endCount, 1) << "the game must start despite this fault: " << name;
-        EXPECT_EQ(std::ranges::count(picture.statusTexts, "Waiting for connection"), 0) << "fault: " << name;
+        EXPECT_EQ(finishedUpdateCount, 1) << "the game must start despite this fault: " << name;
+        EXPECT_EQ(std::ranges::count(fakeView.statusTexts, "Waiting for connection"), 0) << "fault: " << name;
         EXPECT_EQ(rt::storage().read("version.xml"), installed) << "fault: " << name;
     }
 }
@@ -302,35 +302,35 @@ TEST_F(AssetUpdateTest, FullDiskAlertRepeatsUntilAssetsAreInstalled) {
         {"an archive", "p1", 50}, {"a file from an archive", "p2", 5'000}, {"the file list", std::string(20'000, 'p'), 15'000}};
     for (const auto& [file, pack, longest] : cases) {
         std::filesystem::remove_all(folder);
-        host.publishList(pack);
+        host.publishArchiveList(pack);
         {
             const FullDisk disk{rlim_t(longest)};
             start();
             for (int tries = 0; tries < 2; ++tries, driver->run(10)) {
-                EXPECT_EQ(endCount, 0) << "the update must wait, because there is no space for " << file;
+                EXPECT_EQ(finishedUpdateCount, 0) << "the update must wait, because there is no space for " << file;
                 EXPECT_TRUE(lastAlertText().starts_with("To work correctly")) << "wrong alert: " << lastAlertText();
                 driver->answerAlert("Refresh");
             }
         }
         driver->answerAlert("Refresh");
         driver->run(10);
-        EXPECT_EQ(endCount, 1) << "the update must finish when there is space for " << file;
+        EXPECT_EQ(finishedUpdateCount, 1) << "the update must finish when there is space for " << file;
         EXPECT_EQ(installedAsset("A") + installedAsset("B") + installedAsset("C"), "A1" + std::string(10'000, 'B') + "C1");
         EXPECT_TRUE(rt::storage().exists("version.xml"));
     }
     SharedManager::flushData();
     publish("A", "2");
-    host.publishList("p3");
+    host.publishArchiveList("p3");
     const FullDisk disk;
     start();
-    EXPECT_EQ(endCount, 1) << "the game must start with the installed assets if there is no space for an update";
+    EXPECT_EQ(finishedUpdateCount, 1) << "the game must start with the installed assets if there is no space for an update";
 }
 
 TEST_F(AssetUpdateTest, SmallScreenUsesHdPicturesUntilSdPicturesAreAvailable) {
     start();
     hasLargeScreen = false;
     start(); // the host has no pictures for small screens yet
-    EXPECT_EQ(endCount, 1);
+    EXPECT_EQ(finishedUpdateCount, 1);
     EXPECT_TRUE(Dim::HD);
 
     const std::string small = "/data/1.3.60//AND_SD/";
@@ -343,7 +343,7 @@ TEST_F(AssetUpdateTest, SmallScreenUsesHdPicturesUntilSdPicturesAreAvailable) {
 
     hasLargeScreen = true;
     start(5.5, rt::Network::Off);
-    EXPECT_EQ(endCount, 1);
+    EXPECT_EQ(finishedUpdateCount, 1);
     EXPECT_FALSE(Dim::HD);
 }
 
@@ -352,7 +352,7 @@ TEST_F(AssetUpdateTest, AssetsAreLoadedFromBackupServerIfMainServerFails) {
     backupUrl = host.url("/backup.json");
     configurationUrl = "http://127.0.0.1:1/config.json"; // there is no server at this address
     start(10);
-    EXPECT_EQ(endCount, 1);
+    EXPECT_EQ(finishedUpdateCount, 1);
     EXPECT_EQ(installedAsset("C"), "C1");
 }
 
@@ -360,7 +360,7 @@ TEST_F(AssetUpdateTest, ArchiveWithSameNameAsAssetFolderIsNotDownloaded) {
     start();
     SharedManager::flushData();
     host.publishArchive("android", "1", "no archive");
-    host.publishList("p2");
+    host.publishArchiveList("p2");
     start();
     EXPECT_EQ(host.downloadCount("android"), 0);
     EXPECT_EQ(installedAsset("A"), "A1");
@@ -372,15 +372,15 @@ TEST_F(AssetUpdateTest, AssetsAreNotLoadedFromFileUrls) {
     std::ofstream(list + "/version.xml") << "<data><version v=\"p1\"/></data>";
     host.serve("/config.json", "{\"update\": \"" + rt::fileUrl(here) + "\"}");
     start();
-    EXPECT_EQ(endCount, 0);
+    EXPECT_EQ(finishedUpdateCount, 0);
     std::filesystem::remove_all(here);
 }
 
 TEST_F(AssetUpdateTest, ArchiveNamesCanContainSpecialCharacters) {
     publish("Äpfel & Birnen #1?", "1");
-    host.publishList("p1");
+    host.publishArchiveList("p1");
     start();
-    EXPECT_EQ(endCount, 1);
+    EXPECT_EQ(finishedUpdateCount, 1);
 }
 
 TEST_F(AssetUpdateTest, DamagedFileListCausesFullDownload) {
@@ -388,7 +388,7 @@ TEST_F(AssetUpdateTest, DamagedFileListCausesFullDownload) {
     SharedManager::flushData();
     rt::storage().write("version.xml", "<data><vers");
     start();
-    EXPECT_EQ(endCount, 1);
+    EXPECT_EQ(finishedUpdateCount, 1);
     EXPECT_EQ(downloadCounts(), (std::vector{2, 2, 2}));
 }
 

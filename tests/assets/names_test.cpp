@@ -213,11 +213,11 @@ TEST_F(GameTest, EveryItemAndQuestHasPictures) {
     for (const auto& [id, pack] : packs.members()) packTexture(pack);
     for (const int level : levelNumbers())
         for (const rt::Value targets = levelRecord(level)["questRequirements"]; const auto& [key, count] : targets.members()) {
-            EXPECT_TRUE(RequiredItemVO(key).icon()) << "the target " << key << " of level " << level << " must have an icon";
+            EXPECT_TRUE(RequiredItemVO(key).iconName()) << "the target " << key << " of level " << level << " must have an icon";
             makeTargetIcon(RequiredItemVO(key));
         }
     for (const auto& [id, record] : quests.members())
-        for (const auto quest = QuestItem::factory(record); const auto& task : quest->complete_conditions) {
+        for (const auto quest = QuestItem::create(record); const auto& task : quest->complete_conditions) {
             QuestPictures::ofCondition(*task, 100);
             if (quest->complete_conditions.size() == 1) QuestConditionViewBase::captionOf(*task);
         }

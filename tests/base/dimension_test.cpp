@@ -13,17 +13,17 @@ class ScreenSize : public SteppedApp {
 protected:
     ScreenSize() {
         rt::app().resize(1080, 1920);
-        DimensionManager::dispatcher().on(DimensionManager::RESIZE, &owner_, [this] { ++resizes; });
+        DimensionManager::dispatcher().on(DimensionManager::RESIZE, &owner_, [this] { ++resizeCount; });
     }
     void start(int width, int height, double dpi = 160, const char* system = "Linux") {
-        device.info->screenSize = {width, height, dpi};
-        device.info->systemName = system;
+        fakeDevice.info->screenSize = {width, height, dpi};
+        fakeDevice.info->systemName = system;
         rt::app().resize(width, height);
         DimensionManager::init();
     }
 
-    rt::scripted::Set device;
-    int resizes = 0;
+    rt::scripted::FakeDevice fakeDevice;
+    int resizeCount = 0;
 
 private:
     rt::Owner owner_;
@@ -32,7 +32,7 @@ private:
 class ScreenRotation : public ScreenSize {
 protected:
     ScreenRotation() {
-        device.info->accelerometer = true;
+        fakeDevice.info->accelerometer = true;
         start(1080, 1920);
         runSteps(5);
         DimensionManager::turnOnAutoOrient();
@@ -40,7 +40,7 @@ protected:
     // Lets the game run for `seconds`, and then returns the orientation of the screen.
     Orientation orientationAfter(double seconds) {
         rt::app().runFor(seconds);
-        return device.info->shownOrientation;
+        return fakeDevice.info->shownOrientation;
     }
 };
 
@@ -64,7 +64,7 @@ TEST_F(ScreenSize, DeterminesLayoutSizeAndScale) {
         SCOPED_TRACE(fmt::format("{} x {}", c.width, c.height));
         EXPECT_EQ(Dim::isPortrait(), c.portrait);
         EXPECT_EQ(Dim::HD, c.HD);
-        EXPECT_EQ(Dim::tablet, c.tablet);
+        EXPECT_EQ(Dim::isTablet, c.tablet);
         EXPECT_EQ(Dim::sizeLayout.width, c.layoutWidth);
         EXPECT_NEAR(Dim::fitScale, c.fitScale, 0.001);
         EXPECT_EQ(Dim::H2, c.height);
@@ -75,23 +75,23 @@ TEST_F(ScreenSize, DeterminesLayoutSizeAndScale) {
 TEST_F(ScreenSize, ListenersAreNotifiedShortlyAfterAChange) {
     start(1080, 1920);
     runSteps(5);
-    EXPECT_EQ(resizes, 1);
+    EXPECT_EQ(resizeCount, 1);
     rt::app().resize(1920, 1080);
     runSteps(1);
-    EXPECT_EQ(resizes, 1);
-    EXPECT_FALSE(rt::stage().visible());
+    EXPECT_EQ(resizeCount, 1);
+    EXPECT_FALSE(rt::stage().isVisible());
     rt::app().resize(1000, 1900); // resize the window again before the first change is reported
     runSteps(6);
-    EXPECT_EQ(resizes, 2);
-    EXPECT_TRUE(rt::stage().visible());
-    EXPECT_EQ(Dim::W, 1000);
+    EXPECT_EQ(resizeCount, 2);
+    EXPECT_TRUE(rt::stage().isVisible());
+    EXPECT_EQ(Dim::pixelWidth, 1000);
     EXPECT_TRUE(Dim::isPortrait());
 }
 
 TEST_F(ScreenRotation, ScreenRotatesAFewSecondsAfterTheDevice) {
-    device.info->heldOrientation = Orientation::RotatedRight;
+    fakeDevice.info->heldOrientation = Orientation::RotatedRight;
     EXPECT_EQ(orientationAfter(10), Orientation::Upright) << "the screen must not rotate before the system reports a rotation";
-    EXPECT_TRUE(device.info->rotateDevice(Orientation::RotatedRight)) << "the game must prevent the system's own rotation";
+    EXPECT_TRUE(fakeDevice.info->rotateDevice(Orientation::RotatedRight)) << "the game must prevent the system's own rotation";
     EXPECT_EQ(orientationAfter(2.1), Orientation::Upright);
     EXPECT_EQ(orientationAfter(1.85), Orientation::RotatedLeft);
     EXPECT_TRUE(DimensionManager::ButtonsDisable);
@@ -100,15 +100,15 @@ TEST_F(ScreenRotation, ScreenRotatesAFewSecondsAfterTheDevice) {
 }
 
 TEST_F(ScreenRotation, BriefDeviceRotationDoesNotRotateTheScreen) {
-    device.info->rotateDevice(Orientation::RotatedLeft);
+    fakeDevice.info->rotateDevice(Orientation::RotatedLeft);
     rt::app().runFor(2.1);
-    device.info->rotateDevice(Orientation::Upright);
+    fakeDevice.info->rotateDevice(Orientation::Upright);
     EXPECT_EQ(orientationAfter(10), Orientation::Upright);
 }
 
 TEST_F(ScreenRotation, ScreenDoesNotRotateWhileRotationIsDisabled) {
     Dim::autoOrient = false;
-    device.info->rotateDevice(Orientation::UpsideDown);
+    fakeDevice.info->rotateDevice(Orientation::UpsideDown);
     EXPECT_EQ(orientationAfter(10), Orientation::Upright);
     Dim::autoOrient = true;
     EXPECT_EQ(orientationAfter(4), Orientation::UpsideDown);

@@ -29,23 +29,23 @@ TEST(RandomIntegers, SmallestAndLargestNumbersAreHalfAsLikelyAsOthers) {
 class GameUtilsTest : public SteppedApp {
 protected:
     static rt::DisplayObject* touchedObject(double x, double y) { return rt::stage().hitTest({x, y}); }
-    rt::scripted::Set device;
+    rt::scripted::FakeDevice fakeDevice;
 };
 
 TEST_F(GameUtilsTest, ClosingFullDiskAlertCallsCallback) {
     int refreshed = 0;
     const auto refresh = [&] { ++refreshed; };
     EXPECT_TRUE(GameUtils::isAvailableStorageSpace(0, refresh));
-    EXPECT_TRUE(device.systemServices->alerts.empty());
+    EXPECT_TRUE(fakeDevice.systemServices->alerts.empty());
 
     constexpr std::int64_t megabyte = 1 << 20, tooMuch = (std::int64_t(1) << 50) + 1;
     EXPECT_FALSE(GameUtils::isAvailableStorageSpace(tooMuch, refresh));
-    ASSERT_EQ(device.systemServices->alerts.size(), 1u);
+    ASSERT_EQ(fakeDevice.systemServices->alerts.size(), 1u);
     const std::string need = std::to_string(tooMuch / megabyte + 31);
-    EXPECT_EQ(device.systemServices->alerts[0].message,
+    EXPECT_EQ(fakeDevice.systemServices->alerts[0].message,
               "To work correctly, the application must also " + need +
                   " mb of memory. Please free up space on the device and press \"Refresh\".");
-    device.systemServices->answerAlert(0);
+    fakeDevice.systemServices->pressAlertButton(0);
     runSteps(1);
     EXPECT_EQ(refreshed, 1);
 }

@@ -93,9 +93,9 @@ class ServerTime : public SteppedApp {};
 
 TEST_F(ServerTime, ReplacesTheDeviceTime) {
     rt::setWallClock(1010.7);
-    EXPECT_EQ(Timestamp::time(), 1010u);
+    EXPECT_EQ(Timestamp::serverTime(), 1010u);
     Timestamp::setTime(1000);
-    EXPECT_EQ(Timestamp::time(), 1000u);
+    EXPECT_EQ(Timestamp::serverTime(), 1000u);
 }
 
 TEST_F(Languages, SwitchingLanguageUpdatesTextsAndFonts) {

@@ -88,9 +88,9 @@ TEST_F(LogTest, OldestLinesAreDroppedIfFileCannotBeWritten) {
 }
 
 TEST_F(LogTest, LongJsonIsShortenedInTheLog) {
-    EXPECT_EQ(Log::optimize(R"({"a": {"levels": [1, 2, 3]}, "b": 1})"), R"({"a":{"levels":"[LEVELS_INFO]"},"b":1} ...)");
+    EXPECT_EQ(Log::shortenedJson(R"({"a": {"levels": [1, 2, 3]}, "b": 1})"), R"({"a":{"levels":"[LEVELS_INFO]"},"b":1} ...)");
     rt::Value longList = rt::Value::list();
     for (int i = 0; i < 3000; ++i) longList.push("ё");
-    EXPECT_EQ(rt::utf8::length(Log::optimize(longList)), 3004u);
-    EXPECT_THROW(Log::optimize("no json"), std::runtime_error);
+    EXPECT_EQ(rt::utf8::length(Log::shortenedJson(longList)), 3004u);
+    EXPECT_THROW(Log::shortenedJson("no json"), std::runtime_error);
 }

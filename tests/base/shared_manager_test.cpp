@@ -16,8 +16,8 @@ namespace {
 class Settings : public SteppedApp {
 protected:
     Settings() { SharedManager::init(); }
-    static void save() { Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::SAVE_PROGRESS)); }
-    static rt::Value saved(const std::string& store) {
+    static void storeProgress() { Connection::GLOBAL_DISPATCHER().dispatch(BodyEvent(BodyEvent::SAVE_PROGRESS)); }
+    static rt::Value reloadStore(const std::string& store) {
         rt::closeStores();
         return rt::stores().open(store);
     }
@@ -45,32 +45,32 @@ TEST_F(Settings, SavingProgressAlsoWritesSettings) {
     rt::Value friends = rt::Value::list({1});
     SharedManager::setSetting("s", "friends", friends);
     friends.push(2);
-    EXPECT_FALSE(saved("a/../../b").has("level"));
+    EXPECT_FALSE(reloadStore("a/../../b").has("level"));
 
     SharedManager::setSetting("a/../../b", "level", 7);
     SharedManager::setSetting("s", "friends", friends);
     friends.push(3); // this also changes the list in the store
-    save();
-    EXPECT_EQ(saved("a/../../b")["level"], rt::Value(7));
-    EXPECT_EQ(saved("s")["friends"].size(), 3u);
+    storeProgress();
+    EXPECT_EQ(reloadStore("a/../../b")["level"], rt::Value(7));
+    EXPECT_EQ(reloadStore("s")["friends"].size(), 3u);
 }
 
 TEST_F(Settings, OnlyOneFullDiskAlertIsOpenAtATime) {
-    const rt::scripted::Set device;
-    save();
+    const rt::scripted::FakeDevice device;
+    storeProgress();
     {
         const FullDisk disk;
         SharedManager::setSetting("s", "level", std::string(100'000, '7'));
-        for (int i = 0; i < 3; ++i) save();
-        device.systemServices->answerAlert(0); // the player closes the alert without having freed any disk space
+        for (int i = 0; i < 3; ++i) storeProgress();
+        device.systemServices->pressAlertButton(0); // the player closes the alert without having freed any disk space
         runSteps(2);
-        for (int i = 0; i < 3; ++i) save();
+        for (int i = 0; i < 3; ++i) storeProgress();
     }
     ASSERT_EQ(device.systemServices->alerts.size(), 1u);
     EXPECT_EQ(device.systemServices->alerts[0].title, "Not enough disk space!");
-    device.systemServices->answerAlert(0);
+    device.systemServices->pressAlertButton(0);
     runSteps(2);
-    EXPECT_TRUE(saved("s").has("level"));
+    EXPECT_TRUE(reloadStore("s").has("level"));
 }
 
 TEST_F(Settings, ClearAllDeletesOnlySettingsLoadedInThisRun) {
@@ -79,16 +79,16 @@ TEST_F(Settings, ClearAllDeletesOnlySettingsLoadedInThisRun) {
     rt::closeStores();
     SharedManager::setSetting("s", "a", 1);
     SharedManager::clear("ALL");
-    save();
+    storeProgress();
     EXPECT_FALSE(SharedManager::hasData("s", "a"));
-    EXPECT_TRUE(saved("other").has("kept"));
+    EXPECT_TRUE(reloadStore("other").has("kept"));
 }
 
 TEST_F(Settings, LoginTokensAreStoredOnlyInProtectedFiles) {
     SharedManager::setSetting("_vkmconnect", "access_token", "very-secret");
     SharedManager::setSetting("_vkmconnect", "expires", 86400);
     SharedManager::setSetting("s", "a", 1);
-    save();
+    storeProgress();
     EXPECT_EQ(rt::json::parse(rt::secrets().get("_vkmconnect")).value()["access_token"].text(), "very-secret");
     for (const auto& file : std::filesystem::recursive_directory_iterator(rt::storage().root())) {
         const std::string name = file.path().filename();

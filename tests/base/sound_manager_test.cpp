@@ -89,13 +89,13 @@ TEST_F(Sounds, NewMusicReplacesCurrentMusic) {
 TEST_F(Sounds, MusicRestartsWhenGameReturnsFromBackground) {
     SoundManager::turnMusicOnOff();
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
-    SoundManager::pause(false);
+    SoundManager::setPaused(false);
     EXPECT_EQ(rt::sound().musicName(), "");
     SoundManager::turnMusicOnOff();
     EXPECT_EQ(rt::sound().musicName(), "map");
-    SoundManager::pause(true);
+    SoundManager::setPaused(true);
     EXPECT_EQ(rt::sound().musicName(), "");
-    SoundManager::pause(false);
+    SoundManager::setPaused(false);
     EXPECT_EQ(rt::sound().musicName(), "map");
     SoundManager::stopSound(MSound::MUSIC_GAMEPLAY);
     EXPECT_EQ(rt::sound().musicName(), "map");

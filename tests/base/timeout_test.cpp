@@ -16,7 +16,7 @@ protected:
     std::optional<int> stepsUntilCall(int delay) {
         int frame = 0;
         std::optional<int> called;
-        TimeoutUtil::timeout(&owner, delay, [&] { called = frame; });
+        TimeoutUtil::callAfterFrames(&owner, delay, [&] { called = frame; });
         while (!called && frame < 1000) {
             ++frame;
             runSteps(1);
@@ -53,12 +53,12 @@ TEST_F(Timeouts, RepeatedInitDoesNotSpeedUpTimeouts) {
 TEST_F(Timeouts, ExceptionInCallbackDoesNotStopOtherCallbacks) {
     int failing = 0;
     std::string order;
-    TimeoutUtil::timeout(&owner, 1, [&] {
+    TimeoutUtil::callAfterFrames(&owner, 1, [&] {
         ++failing;
         throw std::runtime_error("on purpose");
     });
-    TimeoutUtil::timeout(&owner, 1, [&] { order += "a"; });
-    TimeoutUtil::timeout(&owner, 1, [&] { order += "b"; });
+    TimeoutUtil::callAfterFrames(&owner, 1, [&] { order += "a"; });
+    TimeoutUtil::callAfterFrames(&owner, 1, [&] { order += "b"; });
     runSteps(10);
     EXPECT_EQ(failing, 1);
     EXPECT_EQ(order, "ab");
@@ -66,12 +66,12 @@ TEST_F(Timeouts, ExceptionInCallbackDoesNotStopOtherCallbacks) {
 
 TEST_F(Timeouts, CallbackCanClearAndRefillQueue) {
     std::string called;
-    TimeoutUtil::timeout(&owner, 1, [&] {
+    TimeoutUtil::callAfterFrames(&owner, 1, [&] {
         TimeoutUtil::clearQueue();
-        TimeoutUtil::timeout(&owner, 1, [&] { called += "new "; });
+        TimeoutUtil::callAfterFrames(&owner, 1, [&] { called += "new "; });
     });
-    TimeoutUtil::timeout(&owner, 1, [&] { called += "dropped "; });
-    TimeoutUtil::timeout(
+    TimeoutUtil::callAfterFrames(&owner, 1, [&] { called += "dropped "; });
+    TimeoutUtil::callAfterFrames(
         &owner, 1, [&] { called += "kept "; }, TimeoutUtil::OnClear::Keep);
     runSteps(10);
     EXPECT_EQ(called, "kept new ");
@@ -81,7 +81,7 @@ TEST_F(Timeouts, TimeoutIsCancelledWhenOwnerIsDestroyed) {
     bool called = false;
     {
         rt::Owner closed;
-        TimeoutUtil::timeout(&closed, 1, [&] { called = true; });
+        TimeoutUtil::callAfterFrames(&closed, 1, [&] { called = true; });
     }
     runSteps(10);
     EXPECT_FALSE(called);

@@ -15,7 +15,7 @@ TEST(Version, EachPartOfVersionNumberGetsThreeDigits) {
 }
 
 TEST(Version, PlatformIsDetectedFromModelName) {
-    rt::scripted::Set device;
+    rt::scripted::FakeDevice device;
     for (const auto& [model, platform] :
          {std::pair{"Some ANDROID phone", "android"}, {"Windows box", "win"}, {"iOS thing", "ios"}, {"", "android"}}) {
         device.info->modelName = model;

@@ -29,7 +29,7 @@ struct BenchmarkGame {
     }
 
     bool openMap(const world::Player& player, int width = 1080, int height = 1920) { // returns true if the map has opened
-        world::connectModules(world, driver.devices);
+        world::connectModules(world, driver.fakeDevice);
         world::addPlayer(world, player);
         world::openFacebookSession(world);
         driver.preparations.push_back([&] {

@@ -18,11 +18,11 @@ inline double processorMilliseconds(clockid_t clock) {
     return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
 }
 
-// How long a frame took, in milliseconds. If the machine is busy with other programs, `totalTime` gets longer, but
-// `processorTime` hardly changes.
+// How long a frame took, in milliseconds. If the machine is busy with other programs, `totalMs` gets longer, but
+// `processorMs` hardly changes.
 struct FrameTime {
-    double totalTime;     // real time until the last pixel is drawn
-    double processorTime; // processor time of the game's own thread
+    double totalMs;     // real time until the last pixel is drawn
+    double processorMs; // processor time of the game's own thread
 };
 using FrameTimes = std::vector<FrameTime>;
 
@@ -39,6 +39,6 @@ FrameTime measureFrame(const Deed& deed) {
             processorMilliseconds(CLOCK_THREAD_CPUTIME_ID) - own};
 }
 
-inline double longest(const FrameTimes& frames, double FrameTime::*time) { return std::ranges::max(frames, {}, time).*time; }
+inline double longestTime(const FrameTimes& frames, double FrameTime::*time) { return std::ranges::max(frames, {}, time).*time; }
 
 } // namespace hollyfen

@@ -10,7 +10,7 @@ namespace {
 
 // Draws this layout and all layouts inside it, as the game does when it opens a dialog. Skips the layouts whose names are already
 // in `drawn`.
-void drawClasses(const Layout& layout, std::set<std::string>& drawn) {
+void drawLayouts(const Layout& layout, std::set<std::string>& drawn) {
     if (!drawn.insert(layout.classPath()).second) return;
     for (int frame = 0; frame < layout.frameCount(); ++frame) {
         const Rect area = layout.bounds(frame);
@@ -18,15 +18,15 @@ void drawClasses(const Layout& layout, std::set<std::string>& drawn) {
         layout.draw(picture, frame, {1, 0, 0, 1, -area.x, -area.y}, false);
     }
     for (const LayoutChild& child : layout.children(0))
-        if (child.layout) drawClasses(*child.layout, drawn);
+        if (child.layout) drawLayouts(*child.layout, drawn);
 }
 
 void openingASmallDialog(benchmark::State& state) {
     for (auto _ : state) {
-        forgetLayouts();
+        clearLayoutCache();
         std::set<std::string> drawn;
         if (const LayoutPtr layout = loadLayout("NotificationDialog"))
-            drawClasses(*layout, drawn);
+            drawLayouts(*layout, drawn);
         else
             state.SkipWithError("build the target \"assets\" first");
     }

@@ -26,13 +26,13 @@ constexpr int friendCount = 2000, frameCount = 600;
 // Finds the slowest frame of a login, from the opening of the login page until the game has loaded the progress of all friends.
 // Nothing is drawn.
 void loginWithTwoThousandFriends(benchmark::State& state) {
-    if (!rt::bundle().exists("host/config_prod.json")) return state.SkipWithError("build the target \"assets\" first");
+    if (!rt::programFiles().exists("host/config_prod.json")) return state.SkipWithError("build the target \"assets\" first");
     const auto folder = scratchPath("bench");
     {
         world::World outside;
         drive::Driver driver;
         world::addPlayer(outside, {.network = "vkm", .level = 60, .friends = friendCount});
-        world::connectModules(outside, driver.devices);
+        world::connectModules(outside, driver.fakeDevice);
         ServerConfig::useSettings(outside.serverSettings());
         driver.options.storageFolder = folder;
         driver.addGame = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };

@@ -12,7 +12,7 @@ constexpr int friendCount = 200;
 constexpr int framesOfSwipe = 30;
 
 // Swipes with one finger until the map has reached its end. Returns the duration of each frame.
-FrameTimes swipeAcross(bool upwards) {
+FrameTimes swipeAcrossMap(bool upwards) {
     FrameTimes frames;
     const rt::Point from{540, upwards ? 400.0 : 1500.0}, way{0, upwards ? 1100.0 : -1100.0};
     for (double before = 0; std::exchange(before, Map::getInstance().y()) != Map::getInstance().y();) {
@@ -35,19 +35,19 @@ void swipeOverTheWholeMap(benchmark::State& state) {
     for (const SocApiUserPtr& user : FriendsManager::instance().appFriends())
         user->level = 1 + placed++ * lastLevel / friendCount;
     Map::getInstance().initAvatars();
-    swipeAcross(false); // load the friends' photos now, so that the measurement does not count their memory
+    swipeAcrossMap(false); // load the friends' photos now, so that the measurement does not count their memory
     game.driver.run(5);
     const double before = megabytesInUse();
 
     FrameTimes frames;
-    for (auto _ : state) frames = swipeAcross(true);
-    swipeAcross(false);
+    for (auto _ : state) frames = swipeAcrossMap(true);
+    swipeAcrossMap(false);
     game.driver.run(5);
     state.counters["friends"] = placed;
     double all = 0;
-    for (const FrameTime& frame : frames) all += frame.totalTime;
+    for (const FrameTime& frame : frames) all += frame.totalMs;
     state.counters["fps"] = 1000 * double(frames.size()) / all;
-    state.counters["longestMs"] = longest(frames, &FrameTime::totalTime);
+    state.counters["longestMs"] = longestTime(frames, &FrameTime::totalMs);
     state.counters["addedMB"] = megabytesInUse() - before;
     state.SetLabel("required: 60 frames per second, no frame takes more than 50 ms, no additional memory");
 }

@@ -48,7 +48,7 @@ BENCHMARK(drawChangedText)->Unit(benchmark::kMillisecond);
 
 void readLayout(benchmark::State& state) {
     for (auto _ : state) {
-        forgetLayouts();
+        clearLayoutCache();
         if (!loadLayout("NotificationDialog")) return state.SkipWithError("build the target \"assets\" first");
     }
 }

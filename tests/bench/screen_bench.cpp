@@ -17,13 +17,13 @@ constexpr int width = 1080, height = 1920;
 constexpr double startSeconds = 10;
 
 // `level` is the number of a level, or the name of a file in tests/fixtures/levels.
-rt::Value recordOf(const std::string& level) {
+rt::Value levelRecordByName(const std::string& level) {
     return std::isdigit(level[0]) ? levelRecord(std::stoi(level)) : fixtureLevel(level);
 }
 
 // Restricts this process to `count` processor cores, to simulate a slower computer.
-struct FewProcessors {
-    explicit FewProcessors(int count) {
+struct ProcessorLimit {
+    explicit ProcessorLimit(int count) {
         sched_getaffinity(0, sizeof allProcessors, &allProcessors);
         cpu_set_t few;
         CPU_ZERO(&few);
@@ -31,7 +31,7 @@ struct FewProcessors {
             if (CPU_ISSET(i, &allProcessors)) CPU_SET(i, &few);
         sched_setaffinity(0, sizeof few, &few);
     }
-    ~FewProcessors() { sched_setaffinity(0, sizeof allProcessors, &allProcessors); }
+    ~ProcessorLimit() { sched_setaffinity(0, sizeof allProcessors, &allProcessors); }
     cpu_set_t allProcessors;
 };
 
@@ -41,7 +41,7 @@ void openLevel(drive::Driver& driver, const std::string& level) {
     driver.resize(width, height);
     driver.start();
     driver.run(startSeconds);
-    openLevelOnScreen(driver, recordOf(level));
+    openLevelOnScreen(driver, levelRecordByName(level));
     driver.run(startSeconds);
     rt::app().step(true); // the first drawn frame compiles all shaders and creates all texts
     rt::renderer().readPixels();
@@ -49,7 +49,7 @@ void openLevel(drive::Driver& driver, const std::string& level) {
 
 // Measures the main thread's work for one frame of a level that nobody plays. The graphics driver draws the pixels in its own
 // threads.
-void levelFrame(benchmark::State& state, const std::string& level) {
+void idleLevelFrame(benchmark::State& state, const std::string& level) {
     drive::Driver driver;
     openLevel(driver, level);
     int mostCalls = 0;
@@ -60,17 +60,17 @@ void levelFrame(benchmark::State& state, const std::string& level) {
         state.ResumeTiming();
         // `drawCalls` is the number of draw calls that a graphics card needs for this frame, even if the benchmark uses software
         // rendering.
-        mostCalls = std::max(mostCalls, rt::renderer().counts().drawCalls);
+        mostCalls = std::max(mostCalls, rt::renderer().drawCounts().drawCalls);
     }
     state.SetLabel(fmt::format("required: less than 3 ms and at most 40 draw calls; measured: {} draw calls", mostCalls));
 }
-BENCHMARK_CAPTURE(levelFrame, 1, "1")->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(levelFrame, 15, "15")->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(levelFrame, everything, "everything")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(idleLevelFrame, 1, "1")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(idleLevelFrame, 15, "15")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(idleLevelFrame, everything, "everything")->Unit(benchmark::kMillisecond);
 
 // Measures each frame until its last pixel is drawn, while a simulated player plays the level.
-void playedLevelUntilDrawn(benchmark::State& state, const std::string& level) {
-    const FewProcessors four(4);
+void playedLevelFrame(benchmark::State& state, const std::string& level) {
+    const ProcessorLimit four(4);
     drive::Driver driver;
     openLevel(driver, level);
     const LevelPlayer player;
@@ -79,14 +79,14 @@ void playedLevelUntilDrawn(benchmark::State& state, const std::string& level) {
         if (player.isOpen()) player.makeGoodMove();
         frames.push_back(measureFrame([] {}));
     }
-    const auto late = std::ranges::count_if(frames, [](const FrameTime& frame) { return frame.totalTime > 16.7; });
-    state.counters["longestMs"] = longest(frames, &FrameTime::totalTime);
+    const auto late = std::ranges::count_if(frames, [](const FrameTime& frame) { return frame.totalMs > 16.7; });
+    state.counters["longestMs"] = longestTime(frames, &FrameTime::totalMs);
     state.counters["percentLate"] = 100 * double(late) / double(frames.size());
     state.SetLabel("required: with 4 processor cores, 99 % of all frames take less than 16.7 ms");
 }
-BENCHMARK_CAPTURE(playedLevelUntilDrawn, 15, "15")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
-BENCHMARK_CAPTURE(playedLevelUntilDrawn, everything, "everything")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
-BENCHMARK_CAPTURE(playedLevelUntilDrawn, boss, "boss")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
+BENCHMARK_CAPTURE(playedLevelFrame, 15, "15")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
+BENCHMARK_CAPTURE(playedLevelFrame, everything, "everything")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
+BENCHMARK_CAPTURE(playedLevelFrame, boss, "boss")->UseRealTime()->Unit(benchmark::kMillisecond)->Iterations(600);
 
 // Measures the frames of the first moves in a level. The game must prepare everything for these moves during the loading screen.
 void firstMovesOfALevel(benchmark::State& state) {
@@ -105,7 +105,7 @@ void firstMovesOfALevel(benchmark::State& state) {
             frames.push_back(measureFrame([] {}));
         }
     }
-    state.counters["longestMs"] = longest(frames, &FrameTime::processorTime);
+    state.counters["longestMs"] = longestTime(frames, &FrameTime::processorMs);
     state.SetLabel("required: the game's thread needs at most 5 ms for each frame");
 }
 BENCHMARK(firstMovesOfALevel)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);

@@ -25,7 +25,7 @@ bool isReady() { return Main::instance && Display::isMenu() && !HollyfenLauncher
 void changeScreens(drive::Driver& driver) {
     for (int i = 0; i < screenChangeCount; ++i) {
         const int screen = i % 10 == 9 ? Display::MENU_SCREEN : i % 2 ? Display::GAME_SCREEN : Display::MAP_SCREEN;
-        ScreenParam param{.delay = 5};
+        ScreenParam param{.delayFrames = 5};
         if (screen == Display::GAME_SCREEN) {
             param.level = levelRecord(1 + i % 5);
             param.amulets = rt::Value::record();
@@ -48,7 +48,7 @@ void memoryAfterFiftyScreens(benchmark::State& state) {
         driver.options.height = 1920;
         driver.addGame = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };
         driver.start();
-        if (!rt::bundle().exists("host/config_prod.json")) return state.SkipWithError("build the target \"assets\" first");
+        if (!rt::programFiles().exists("host/config_prod.json")) return state.SkipWithError("build the target \"assets\" first");
         for (int second = 0; second < 60 && !isReady(); ++second) driver.run(1);
         changeScreens(driver); // load everything that stays in memory, so that the measurement does not count it
         const double before = megabytesInUse();

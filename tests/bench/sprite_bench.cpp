@@ -46,7 +46,7 @@ void sprites(benchmark::State& state) {
     };
     frame(); // the first frame compiles the shaders
     for (auto _ : state) frame();
-    state.SetLabel(std::to_string(renderer().counts().drawCalls) + " draw calls");
+    state.SetLabel(std::to_string(renderer().drawCounts().drawCalls) + " draw calls");
     stage().clear();
     stopRenderer();
 }

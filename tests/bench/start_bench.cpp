@@ -13,7 +13,7 @@ using namespace hollyfen;
 namespace {
 
 // Runs the game in real time until it shows the main menu. The process then ends with the exit code 0.
-[[noreturn]] void playUntilTheMenuIsThere(const std::string& storage) {
+[[noreturn]] void runUntilMenuAppears(const std::string& storage) {
     const drive::Driver player; // only searches for the button "btnPlay"; does not control the game
     rt::App::Options options;
     options.storageFolder = storage;
@@ -29,7 +29,7 @@ namespace {
 // Starts the game in a new process. Returns true if the game has shown its main menu.
 bool startGame(const std::string& storage) {
     const pid_t game = fork();
-    if (game == 0) playUntilTheMenuIsThere(storage);
+    if (game == 0) runUntilMenuAppears(storage);
     int end = 1;
     waitpid(game, &end, 0);
     return end == 0;

@@ -51,7 +51,7 @@ void openEveryWindow(benchmark::State& state, int times, double FrameTime::*time
                     for (const auto& shown : Dialog::List(Dialog::createdDialogs())) shown->destruct();
                     if (!came && opened == 0)
                         state.SkipWithError(fmt::format("the window {} has not opened", window.name).c_str());
-                    if (came && opened == times - 1) longestOfEach.emplace_back(longest(frames, time), window.name);
+                    if (came && opened == times - 1) longestOfEach.emplace_back(longestTime(frames, time), window.name);
                 }
             }
         }
@@ -66,12 +66,12 @@ void openEveryWindow(benchmark::State& state, int times, double FrameTime::*time
 
 // Measures how long each window takes to open for the first time.
 void openingEveryWindow(benchmark::State& state) {
-    openEveryWindow(state, 1, &FrameTime::totalTime, "no frame takes more than 50 ms");
+    openEveryWindow(state, 1, &FrameTime::totalMs, "no frame takes more than 50 ms");
 }
 BENCHMARK(openingEveryWindow)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);
 
 void openingEveryWindowAgain(benchmark::State& state) {
-    openEveryWindow(state, 2, &FrameTime::processorTime, "the game's thread needs at most 8 ms for each frame");
+    openEveryWindow(state, 2, &FrameTime::processorMs, "the game's thread needs at most 8 ms for each frame");
 }
 BENCHMARK(openingEveryWindowAgain)->UseRealTime()->Unit(benchmark::kSecond)->Iterations(1);
 

@@ -13,7 +13,7 @@
 #include <sstream>
 
 inline std::string embeddedFile(const std::string& name) {
-    const auto text = rt::bundle().read("data/" + name); // the build has copied this file into the program's folder
+    const auto text = rt::programFiles().read("data/" + name); // the build has copied this file into the program's folder
     EXPECT_TRUE(text) << "the file data/" << name << " is missing in the build";
     return text.value_or("");
 }
@@ -33,7 +33,7 @@ protected:
         const rt::Value locations = embeddedJson("locations.json");
         Main::MAX_LOC_AVAILABLE = int(locations.size());
         LocationList::getInstance().initList(locations);
-        Main::MAX_LVL_AVAILABLE = LocationList::maxlevel;
+        Main::MAX_LVL_AVAILABLE = LocationList::maxLevel;
         SeedPacksList::initList(embeddedJson("coin_packs.json"));
         rt::Value items = rt::Value::list();
         const rt::Value boosters = embeddedJson("boosters.json");

@@ -19,7 +19,7 @@ TEST_F(LocationsTest, EveryLevelBelongsToALocation) {
     EXPECT_EQ(list.locationEndingAt(45), 3);
     EXPECT_EQ(list.locationEndingAt(44), 0);
     EXPECT_EQ(LocationList::lastLevelOfLocation(3), 45);
-    EXPECT_EQ(LocationList::maxlevel, 120);
+    EXPECT_EQ(LocationList::maxLevel, 120);
 }
 
 TEST_F(LocationsTest, LockedLocationOpensAfterItsWaitingTime) {

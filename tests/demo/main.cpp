@@ -23,7 +23,7 @@ using hollyfen::ServerCommands;
 using rt::Value;
 
 constexpr const char* worldFile = "world.json";
-constexpr double betweenRounds = 5000; // milliseconds
+constexpr double worldUpdateInterval = 5000; // milliseconds
 const world::Player player{.level = 20, .gold = 500, .friends = 36, .invitableFriends = 12};
 
 constexpr const char* sales = R"({
@@ -43,10 +43,10 @@ void fillNewWorld(world::World& outside) {
         world::sendMail(outside, player.network, sender, player.id, ServerCommands::FRIEND_REQUEST_LIFE);
     world::sendGift(outside, player.network, "100007", player.id, Value::record({{"seeds", 25}, {"booster_2", 1}}), 10);
     world::account(outside, player.network, "100003").set("jammed", true);
-    outside.state("stock").set("settings", Value::record({{"miner", 1}}));
+    outside.serverData("stock").set("settings", Value::record({{"miner", 1}}));
     for (const Value stock = world::parseJson(sales); const auto& [name, value] : stock.members())
-        outside.state("stock").set(name, value);
-    outside.state("wheel").set("action", Value::record({{"min_level", player.level}}));
+        outside.serverData("stock").set(name, value);
+    outside.serverData("wheel").set("action", Value::record({{"min_level", player.level}}));
 }
 
 // Simulates how friends answer the player's requests. A friend whom the player has asked for a life sends a life.
@@ -78,21 +78,21 @@ int main(int count, char** arguments) {
     options.storageFolder = std::filesystem::read_symlink("/proc/self/exe").parent_path().replace_filename("demo-player");
     if (fresh) std::filesystem::remove_all(options.storageFolder);
 
-    rt::scripted::Set modules;
+    rt::scripted::FakeDevice modules;
     rt::Device device = rt::device();
     device.info = rt::desktop::deviceInfo();
     device.systemServices = rt::desktop::systemServices();
     device.webView = rt::desktop::webView();
     device.notifications = rt::desktop::notifications();
     rt::replaceDevice(device);
-    if (!rt::app().start(options)) return rt::app().passedToRunningGame() ? 0 : 1;
+    if (!rt::app().start(options)) return rt::app().hasSentArgumentsToRunningGame() ? 0 : 1;
 
     const Value saved = world::parseJson(rt::storage().read(worldFile).value_or(""));
     world::World outside(saved);
     if (!saved.isRecord()) fillNewWorld(outside);
     world::connectModules(outside, modules);
     hollyfen::ServerConfig::useSettings(outside.serverSettings());
-    rt::timers().every(betweenRounds, rt::permanentOwner(), [&outside] {
+    rt::timers().everyMilliseconds(worldUpdateInterval, rt::permanentOwner(), [&outside] {
         letFriendsAnswer(outside);
         outside.forgetRequests();
         saveWorld(outside);

@@ -82,8 +82,10 @@ std::string Console::runCommand(const std::string& line) {
     for (const auto table : tables_) {
         const auto command = std::ranges::find_if(table, [&](const Command& row) { return row.name == name; });
         if (command == table.end()) continue;
-        if (command->when == When::Running && !driver_.started()) throw ActionError("start the game first");
-        if (command->when == When::BeforeStart && driver_.started()) throw ActionError("the game is already running");
+        if (command->availability == Availability::WhileRunning && !driver_.isRunning())
+            throw ActionError("start the game first");
+        if (command->availability == Availability::BeforeStart && driver_.isRunning())
+            throw ActionError("the game is already running");
         if (!*command->arguments) arguments.expectEnd();
         return command->run(driver_, arguments);
     }

@@ -38,12 +38,12 @@ private:
     std::size_t next_ = 0;
 };
 
-enum class When { BeforeStart, Always, Running };
+enum class Availability { BeforeStart, Always, WhileRunning };
 
 struct Command {
     const char* name;
     const char* arguments;
-    When when;
+    Availability availability;
     const char* description;
     // Returns the command's output. Throws an ActionError if the command fails.
     std::string (*run)(Driver& driver, Arguments& arguments);

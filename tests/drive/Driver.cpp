@@ -29,7 +29,7 @@ const std::vector<DisplayPtr>& childrenOf(const DisplayObject& object) {
     return sprite ? sprite->childList() : none;
 }
 
-std::vector<std::string> partsOf(const std::string& path) {
+std::vector<std::string> splitPath(const std::string& path) {
     std::vector<std::string> parts;
     for (const auto part : std::views::split(path, '/')) parts.emplace_back(part.begin(), part.end());
     return parts;
@@ -37,30 +37,30 @@ std::vector<std::string> partsOf(const std::string& path) {
 
 // Adds all objects with this path to `found`, from front to back. The ancestors of `object` have already matched the first
 // `known` parts of the path.
-void collect(DisplayObject& object, const std::vector<std::string>& parts, std::size_t known,
-             std::vector<DisplayObject*>& found) {
+void collectMatches(DisplayObject& object, const std::vector<std::string>& parts, std::size_t known,
+                    std::vector<DisplayObject*>& found) {
     if (object.name() == parts[known] && ++known == parts.size()) {
         found.push_back(&object);
         --known; // objects inside this object may also match the last part of the path
     }
-    for (const DisplayPtr& child : childrenOf(object) | std::views::reverse) collect(*child, parts, known, found);
+    for (const DisplayPtr& child : childrenOf(object) | std::views::reverse) collectMatches(*child, parts, known, found);
 }
 
 std::vector<DisplayObject*> findAll(const std::string& path) {
-    const std::vector<std::string> parts = partsOf(path);
+    const std::vector<std::string> parts = splitPath(path);
     std::vector<DisplayObject*> found;
     // Ignore paths with an empty part, because most objects have an empty name.
-    if (std::ranges::find(parts, "") == parts.end()) collect(stage(), parts, 0, found);
+    if (std::ranges::find(parts, "") == parts.end()) collectMatches(stage(), parts, 0, found);
     return found;
 }
 
-Rect screen() { return {0, 0, double(stage().pixelWidth()), double(stage().pixelHeight())}; }
+Rect screenArea() { return {0, 0, double(stage().pixelWidth()), double(stage().pixelHeight())}; }
 
 // Returns the part of `area` that is inside the screen and not clipped by the object or its ancestors.
 Rect visibleArea(const DisplayObject& object, Rect area) {
     for (const DisplayObject* up = &object; up; up = up->parent())
         if (up->clip()) area = area.intersected(up->matrixToRoot().transformedBounds(*up->clip()));
-    return area.intersected(screen());
+    return area.intersected(screenArea());
 }
 
 // Returns true if `test` returns true for the object and all its ancestors.
@@ -79,9 +79,9 @@ struct TouchResult {
 // Finds a point where the player can touch the object. The object may be partly covered.
 TouchResult findTouchPoint(const DisplayObject& object) {
     const auto refused = [&](const std::string& why) { return TouchResult{{}, nameOf(object) + why}; };
-    if (!isTrueForObjectAndParents(object, [](const auto& up) { return up.visible() && up.alpha() > 0; }))
+    if (!isTrueForObjectAndParents(object, [](const auto& up) { return up.isVisible() && up.alpha() > 0; }))
         return refused(" is hidden");
-    if (!isTrueForObjectAndParents(object, [](const auto& up) { return up.touchable(); })) return refused(" takes no touches");
+    if (!isTrueForObjectAndParents(object, [](const auto& up) { return up.isTouchable(); })) return refused(" takes no touches");
     const Rect area = visibleArea(object, object.boundsIn(stage()));
     if (area.empty()) return refused(" is not on the screen");
     constexpr double steps[] = {0.5, 0.35, 0.65, 0.2, 0.8, 0.05, 0.95};
@@ -104,7 +104,7 @@ std::string textOf(const DisplayObject& object) {
     return {};
 }
 
-std::string onOneLine(std::string text) {
+std::string escapeLineBreaks(std::string text) {
     for (std::size_t i = 0; (i = text.find('\n', i)) != std::string::npos; i += 2) text.replace(i, 1, "\\n");
     return text;
 }
@@ -113,27 +113,27 @@ std::string areaText(const Rect& area) {
     return fmt::format("{:.0f},{:.0f} {:.0f}x{:.0f}", area.x, area.y, area.width, area.height);
 }
 
-void describe(const DisplayObject& object, int depth, std::string& lines) {
+void appendObjectTree(const DisplayObject& object, int depth, std::string& lines) {
     lines += fmt::format("{:{}}{}", "", depth * 2, className(object));
     if (!object.name().empty()) lines += " " + object.name();
     lines += "  " + areaText(object.boundsIn(stage()));
-    if (const std::string text = textOf(object); !text.empty()) lines += fmt::format(" \"{}\"", onOneLine(text));
+    if (const std::string text = textOf(object); !text.empty()) lines += fmt::format(" \"{}\"", escapeLineBreaks(text));
     if (object.alpha() != 1) lines += fmt::format(" alpha {:.2g}", object.alpha());
-    if (!object.visible()) lines += " hidden";
-    if (!object.touchable()) lines += " untouchable";
+    if (!object.isVisible()) lines += " hidden";
+    if (!object.isTouchable()) lines += " untouchable";
     lines += '\n';
-    for (const DisplayPtr& child : childrenOf(object)) describe(*child, depth + 1, lines);
+    for (const DisplayPtr& child : childrenOf(object)) appendObjectTree(*child, depth + 1, lines);
 }
 
-void describeTexts(const DisplayObject& object, std::string& lines) {
-    if (!object.visible() || object.alpha() <= 0) return;
+void appendVisibleTexts(const DisplayObject& object, std::string& lines) {
+    if (!object.isVisible() || object.alpha() <= 0) return;
     if (const std::string text = textOf(object); !text.empty()) {
         const auto* vector = dynamic_cast<const Text*>(&object);
         const Rect letters = vector ? vector->textBounds() : static_cast<const BitmapText&>(object).textBounds();
         const Rect area = visibleArea(object, object.matrixToRoot().transformedBounds(letters));
-        if (!area.empty()) lines += fmt::format("{} \"{}\"\n", areaText(area), onOneLine(text));
+        if (!area.empty()) lines += fmt::format("{} \"{}\"\n", areaText(area), escapeLineBreaks(text));
     }
-    for (const DisplayPtr& child : childrenOf(object)) describeTexts(*child, lines);
+    for (const DisplayPtr& child : childrenOf(object)) appendVisibleTexts(*child, lines);
 }
 
 } // namespace
@@ -150,18 +150,18 @@ Driver::Driver() {
     options.mode = Renderer::Mode::Offscreen;
     options.manualTime = true;
     options.seed = 1;
-    options.width = devices.info->screenSize.width;
-    options.height = devices.info->screenSize.height;
-    options.dpi = devices.info->screenSize.dpi;
+    options.width = fakeDevice.info->screenSize.width;
+    options.height = fakeDevice.info->screenSize.height;
+    options.dpi = fakeDevice.info->screenSize.dpi;
 }
 
 Driver::~Driver() { quit(); }
 
 void Driver::start() {
-    if (started_) throw ActionError("the game is already running");
+    if (isRunning_) throw ActionError("the game is already running");
     if (!app().start(options))
         throw ActionError("the game cannot start: graphics are not available, or another process uses the storage folder");
-    started_ = true;
+    isRunning_ = true;
     http().setNetwork(network);
     for (const auto& prepare : std::exchange(preparations, {})) prepare();
     if (addGame) addGame();
@@ -169,7 +169,7 @@ void Driver::start() {
 }
 
 void Driver::quit() {
-    if (!std::exchange(started_, false)) return;
+    if (!std::exchange(isRunning_, false)) return;
     app().close();
     app().step();
     shutDown();
@@ -196,7 +196,7 @@ void Driver::runInRealTime(double seconds) {
     constexpr double hour = 3600;
     if (seconds < 0 || seconds > hour) throw ActionError("the time must be between 0 seconds and an hour");
     const auto begin = std::chrono::steady_clock::now();
-    for (Ticks passed = 0; passed < ticks(seconds) && !app().exiting(); passed += ticksPerStep) {
+    for (Ticks passed = 0; passed < ticks(seconds) && !app().isExiting(); passed += ticksPerStep) {
         std::this_thread::sleep_until(begin + std::chrono::duration<double>(rt::seconds(passed + ticksPerStep)));
         app().step();
     }
@@ -204,7 +204,7 @@ void Driver::runInRealTime(double seconds) {
 }
 
 void Driver::shutDownIfExiting() {
-    if (app().exiting() && std::exchange(started_, false)) shutDown(); // the game has closed itself
+    if (app().isExiting() && std::exchange(isRunning_, false)) shutDown(); // the game has closed itself
 }
 
 void Driver::resize(int width, int height, double dpi) {
@@ -212,23 +212,23 @@ void Driver::resize(int width, int height, double dpi) {
     options.width = width;
     options.height = height;
     if (dpi > 0) options.dpi = dpi;
-    devices.info->screenSize = {width, height, options.dpi};
-    if (!started_) return;
+    fakeDevice.info->screenSize = {width, height, options.dpi};
+    if (!isRunning_) return;
     app().resize(width, height, dpi);
     app().step();
 }
 
 void Driver::setNetwork(Network mode) {
     network = mode;
-    if (started_) http().setNetwork(mode);
+    if (isRunning_) http().setNetwork(mode);
 }
 
 void Driver::answerAlert(const std::string& button) {
-    const std::vector<std::string> buttons = devices.systemServices->alertButtons();
+    const std::vector<std::string> buttons = fakeDevice.systemServices->alertButtons();
     if (buttons.empty()) throw ActionError("no alert is open");
     int place = int(std::ranges::find(buttons, button) - buttons.begin());
     if (place == int(buttons.size()) && button.size() == 1 && std::isdigit(button[0])) place = button[0] - '0';
-    if (!devices.systemServices->answerAlert(place)) throw ActionError("the alert has no button " + button);
+    if (!fakeDevice.systemServices->pressAlertButton(place)) throw ActionError("the alert has no button " + button);
     app().step();
 }
 
@@ -250,7 +250,7 @@ DisplayObject* Driver::find(const std::string& path) const {
 }
 
 void Driver::touch(int finger, TouchPhase phase, Point point) {
-    if (!app().active()) throw ActionError("the game is in the background");
+    if (!app().isInForeground()) throw ActionError("the game is in the background");
     stage().touch(finger, phase, point);
 }
 
@@ -297,22 +297,22 @@ void Driver::pinch(Point centre, double factor) {
 
 void Driver::pressKey(const std::string& name) {
     if (name != "back" && name != "menu") throw ActionError("the device has no key " + name);
-    if (!app().active()) throw ActionError("the game is in the background");
+    if (!app().isInForeground()) throw ActionError("the game is in the background");
     app().pressKey(name);
     app().step();
 }
 
-std::string Driver::tree(const std::string& path) const {
+std::string Driver::objectTree(const std::string& path) const {
     const DisplayObject* top = path.empty() ? &stage() : find(path);
     if (!top) throw ActionError("there is no object named " + path);
     std::string lines;
-    describe(*top, 0, lines);
+    appendObjectTree(*top, 0, lines);
     return lines;
 }
 
-std::string Driver::texts() const {
+std::string Driver::visibleTexts() const {
     std::string lines;
-    describeTexts(stage(), lines);
+    appendVisibleTexts(stage(), lines);
     return lines;
 }
 

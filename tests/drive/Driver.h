@@ -34,10 +34,10 @@ public:
     // Functions that start() calls once, before it starts the game. They can change the game's stored data.
     std::vector<std::function<void()>> preparations;
     rt::Network network = rt::Network::Loopback;
-    rt::scripted::Set devices;
+    rt::scripted::FakeDevice fakeDevice;
 
     void start();
-    bool started() const { return started_; }
+    bool isRunning() const { return isRunning_; }
     void quit(); // closes the game, as if the player had closed its window; does nothing if the game is not running
     void sendToBackground();
     void bringToForeground();
@@ -61,8 +61,9 @@ public:
 
     // Returns the front-most object with this path, even if the object is hidden. Null: there is no such object.
     rt::DisplayObject* find(const std::string& path) const;
-    std::string tree(const std::string& path = {}) const; // lists the object `path` and everything inside it; empty: all objects
-    std::string texts() const;                            // lists all visible texts with their positions
+    std::string
+    objectTree(const std::string& path = {}) const; // lists the object `path` and everything inside it; empty: all objects
+    std::string visibleTexts() const;               // lists all visible texts with their positions
     // Returns a path with which press() finds this object, such as "dialog/btnClose". If there is no such path, returns a
     // position such as "540 960". Returns an empty text if the player cannot touch the object.
     std::string pathTo(const rt::DisplayObject& object) const;
@@ -72,7 +73,7 @@ private:
     void shutDownIfExiting();
     void touch(int finger, rt::TouchPhase phase, rt::Point point);
 
-    bool started_ = false;
+    bool isRunning_ = false;
 };
 
 } // namespace drive

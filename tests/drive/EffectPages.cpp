@@ -41,8 +41,8 @@ void showParticles(rt::Sprite& screen) {
         const auto spot = screen.add(rt::make<rt::Sprite>());
         spot->setPosition(x, y);
         const bool trail = preset.particlesCount == 1;
-        rt::clock().every(trail ? 0.1 : 1.5, spot.get(),
-                          [spot = spot.get(), &preset] { ParticleManager::createParticles(*spot, preset.key); });
+        rt::clock().everySeconds(trail ? 0.1 : 1.5, spot.get(),
+                                 [spot = spot.get(), &preset] { ParticleManager::createParticles(*spot, preset.key); });
     }
 }
 
@@ -75,7 +75,7 @@ void showFigures(rt::Sprite& screen) {
     photo->setWidth(60);
     photo->setHeight(60);
     photo->setPosition(-26, -25);
-    marker->swap(SkelMapUser::AVATAR, photo);
+    marker->setBonePicture(SkelMapUser::AVATAR_BONE, photo);
     put(marker, 200, 800, {SkelObject::ACTION});
 }
 
@@ -89,7 +89,7 @@ void showRays(rt::Sprite& screen) {
     const rt::AtlasPtr icons = Root3dAsset::getAtlas(Root3dAsset::ATLAS_ICONS);
     const auto prize = screen.add(rt::make<rt::Picture>(icons ? icons->find("gift_06") : nullptr));
     prize->setPosition(Dim::guiRect.width / 2 - 90, Dim::guiRect.height * 0.75 - 90);
-    rays->fit(*prize);
+    rays->fitAround(*prize);
 }
 
 constexpr GalleryPage pages[] = {

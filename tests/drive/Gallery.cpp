@@ -29,7 +29,7 @@ void closeWindows() {
 
 // Starts the game and waits until the menu is shown and the loading screen has faded out.
 void startGame(Driver& driver) {
-    if (!driver.started()) driver.start();
+    if (!driver.isRunning()) driver.start();
     constexpr int timeout = 60; // seconds of game time
     for (int i = 0; i < timeout && !(Root3d::instance && Dim::autoOrient && !LevelLoadingPanel::onScreen); ++i) driver.run(1);
     if (!Root3d::instance) throw ActionError("the game has not finished loading");

@@ -30,7 +30,7 @@ std::string lastLogLines(std::string_view text, std::size_t most) {
 
 // Commands that play levels, print the log or stored data, or show the gallery.
 constexpr Command commands[] = {
-    {"store", "[NAME]", When::Running, "prints the stored record NAME; without NAME, lists all stored records",
+    {"store", "[NAME]", Availability::WhileRunning, "prints the stored record NAME; without NAME, lists all stored records",
      [](Driver&, Arguments& arguments) {
          const std::vector<std::string> names = rt::stores().names();
          if (!arguments.hasMore()) return fmt::format("{}\n", fmt::join(names, "\n"));
@@ -38,24 +38,26 @@ constexpr Command commands[] = {
          if (std::ranges::find(names, name) == names.end()) throw ActionError("there is no stored record " + name);
          return rt::json::write(rt::stores().open(name), {.indent = 2});
      }},
-    {"gallery", "[PAGE]", When::Always,
+    {"gallery", "[PAGE]", Availability::Always,
      "shows a page with widgets or effects in front of the game; without PAGE, lists all pages",
      [](Driver& driver, Arguments& arguments) { return openGallery(driver, arguments.expectLast(arguments.readText(""))); }},
-    {"sent", "", When::Running, "prints the log lines about commands that the game has sent to its servers",
+    {"sent", "", Availability::WhileRunning, "prints the log lines about commands that the game has sent to its servers",
      [](Driver&, Arguments&) { return lastLogLines("sendCommand ::", 1000); }},
-    {"log", "[LINES]", When::Running, "prints the last lines of the log",
+    {"log", "[LINES]", Availability::WhileRunning, "prints the last lines of the log",
      [](Driver&, Arguments& arguments) {
          return lastLogLines("", std::size_t(arguments.expectLast(arguments.readInteger(1, 1'000'000, 20))));
      }},
-    {"level", "NUMBER|FILE.json", When::Running, "starts the level with this number, or the level that the file describes",
-     startLevel},
-    {"field", "[cells|grounds]", When::Running,
+    {"level", "NUMBER|FILE.json", Availability::WhileRunning,
+     "starts the level with this number, or the level that the file describes", startLevel},
+    {"field", "[cells|grounds]", Availability::WhileRunning,
      "prints the code of each piece (0: no piece, -: no cell), or of each obstacle (cells) or ground", showField},
-    {"moves", "", When::Running, "lists the possible moves", showMoves},
-    {"swap", "COLUMN ROW right|down", When::Running, "swaps a piece with its neighbour on the right or below", makeMove},
-    {"play", "[MOVES]", When::Running, "lets a simulated player make this many moves, or play until the level ends", playLevel},
-    {"status", "", When::Running, "prints the remaining moves or seconds, the score and the targets", showStatus},
-    {"trace", "on|off", When::Always, "prints every action, step and event of the level as it happens", traceLevel},
+    {"moves", "", Availability::WhileRunning, "lists the possible moves", showMoves},
+    {"swap", "COLUMN ROW right|down", Availability::WhileRunning, "swaps a piece with its neighbour on the right or below",
+     makeMove},
+    {"play", "[MOVES]", Availability::WhileRunning, "lets a simulated player make this many moves, or play until the level ends",
+     playLevel},
+    {"status", "", Availability::WhileRunning, "prints the remaining moves or seconds, the score and the targets", showStatus},
+    {"trace", "on|off", Availability::Always, "prints every action, step and event of the level as it happens", traceLevel},
 };
 
 } // namespace

@@ -25,7 +25,7 @@ constexpr double maxCascadeSeconds = 180;
 // which no longer exists at the end of the process.
 std::unique_ptr<PlayedLevel>& startedLevel = *new std::unique_ptr<PlayedLevel>;
 
-rt::Value recordOf(const std::string& name) {
+rt::Value readLevelRecord(const std::string& name) {
     if (name.find_first_not_of("0123456789") != std::string::npos) {
         if (const auto record = rt::json::parse(readFile(name)); record && record->isRecord()) return *record;
         throw ActionError("the file " + name + " does not contain a level record");
@@ -35,7 +35,7 @@ rt::Value recordOf(const std::string& name) {
     return record;
 }
 
-LevelPlayer player() {
+LevelPlayer levelPlayer() {
     if (!LevelPlayer::hasLevel()) throw ActionError("no level is running");
     return {};
 }
@@ -52,7 +52,7 @@ void waitForTurn(Driver& driver, const LevelPlayer& player) {
 
 // If the game has finished loading, opens the level in the game. Otherwise, opens only the field, without the rest of the game.
 std::string startLevel(Driver& driver, Arguments& arguments) {
-    const rt::Value record = recordOf(arguments.readRest());
+    const rt::Value record = readLevelRecord(arguments.readRest());
     startedLevel.reset(); // close the previous level first, because only one level can exist at a time
     if (hollyfen::Main::instance && !hollyfen::HollyfenLauncherMobile::isLoading())
         hollyfen::openLevelOnScreen(driver, record);
@@ -63,15 +63,15 @@ std::string startLevel(Driver& driver, Arguments& arguments) {
 
 std::string showField(Driver&, Arguments& arguments) {
     const std::string what = arguments.expectLast(arguments.readText("pieces"));
-    if (what == "cells") return player().obstacleCodes();
-    if (what == "grounds") return player().groundCodes();
-    if (what == "pieces") return player().pieceCodes();
+    if (what == "cells") return levelPlayer().obstacleCodes();
+    if (what == "grounds") return levelPlayer().groundCodes();
+    if (what == "pieces") return levelPlayer().pieceCodes();
     throw ActionError("expected pieces, cells or grounds");
 }
 
 std::string showMoves(Driver&, Arguments&) {
     std::string lines;
-    for (const auto& move : player().possibleMoves())
+    for (const auto& move : levelPlayer().possibleMoves())
         lines += fmt::format("{} {} {}\n", move.column, move.row, move.down ? "down" : "right");
     return lines;
 }
@@ -81,7 +81,7 @@ std::string makeMove(Driver& driver, Arguments& arguments) {
     const int column = int(arguments.readInteger(0, last)), row = int(arguments.readInteger(0, last));
     const std::string direction = arguments.expectLast(arguments.readText());
     if (direction != "right" && direction != "down") throw ActionError("the direction must be right or down");
-    const LevelPlayer hand = player();
+    const LevelPlayer hand = levelPlayer();
     waitForTurn(driver, hand);
     if (hand.hasEnded()) throw ActionError("the level has ended");
     const bool inside = hollyfen::BubblePosition{column, row}.isValid();
@@ -92,21 +92,21 @@ std::string makeMove(Driver& driver, Arguments& arguments) {
 }
 
 std::string playLevel(Driver& driver, Arguments& arguments) {
-    const LevelPlayer hand = player();
+    const LevelPlayer hand = levelPlayer();
     int left = int(arguments.expectLast(arguments.readInteger(1, 1000, 1000)));
     for (waitForTurn(driver, hand); !hand.hasEnded() && left > 0; waitForTurn(driver, hand), --left)
         if (!hand.makeGoodMove()) throw ActionError("the field has no possible move");
-    return player().status(); // player() throws an ActionError if the game has already closed the level
+    return levelPlayer().statusText(); // levelPlayer() throws an ActionError if the game has already closed the level
 }
 
-std::string showStatus(Driver&, Arguments&) { return player().status(); }
+std::string showStatus(Driver&, Arguments&) { return levelPlayer().statusText(); }
 
 std::string traceLevel(Driver&, Arguments& arguments) {
     const std::string on = arguments.expectLast(arguments.readText());
     if (on != "on" && on != "off") throw ActionError("expected on or off");
-    hollyfen::BubbleLog::watcher = nullptr;
+    hollyfen::BubbleLog::lineListener = nullptr;
     if (on == "on")
-        hollyfen::BubbleLog::watcher = [](const std::string& line) {
+        hollyfen::BubbleLog::lineListener = [](const std::string& line) {
             std::cout << fmt::format("{:9.3f} {}\n", rt::seconds(rt::gameTime()), line);
         };
     return {};

@@ -31,7 +31,7 @@ std::string setProgress(Driver& driver, Arguments& arguments) {
     return {};
 }
 
-std::string putStore(Driver& driver, Arguments& arguments) {
+std::string replaceStoredRecord(Driver& driver, Arguments& arguments) {
     const std::string name = arguments.readText(), file = arguments.readRest();
     const rt::Value record = rt::json::parse(readFile(file)).value_or(rt::Value());
     if (!record.isRecord()) throw ActionError(file + " is not a JSON record");
@@ -57,13 +57,13 @@ std::string showPlayer(Driver&, Arguments&) {
 std::string showWindows(Driver&, Arguments&) {
     constexpr const char* screens[] = {"menu", "map", "level", "mini-game"};
     if (!Main::instance || HollyfenLauncherMobile::isLoading()) return "screen loading";
-    std::string lines = fmt::format("screen {}\n", screens[Display::getInstance().screen()]);
+    std::string lines = fmt::format("screen {}\n", screens[Display::getInstance().currentScreen()]);
     for (const auto& window : Dialog::createdDialogs()) lines += className(*window) + "\n";
     return WebBrowser::onScreen ? lines + "WebBrowser" : lines;
 }
 
 void listButtons(const Driver& driver, const rt::DisplayObject& object, std::string& lines) {
-    if (!object.visible()) return;
+    if (!object.isVisible()) return;
     const auto* const level = dynamic_cast<const MapLevel*>(&object);
     if (dynamic_cast<const Button*>(&object) || (level && level->enabled))
         if (const std::string path = driver.pathTo(object); !path.empty()) lines += path + "\n";
@@ -88,12 +88,14 @@ std::string openWindow(Driver&, Arguments& arguments) {
 }
 
 constexpr Command commands[] = {
-    {"progress", "LEVEL [GOLD]", When::BeforeStart, "prepares a guest who has won all levels below LEVEL", setProgress},
-    {"put", "NAME FILE.json", When::BeforeStart, "replaces the stored record NAME by the contents of a file", putStore},
-    {"player", "", When::Running, "prints the player's social network, level, lives, gold and items", showPlayer},
-    {"windows", "", When::Running, "prints the current screen and the classes of the open windows", showWindows},
-    {"window", "[NAME]", When::Running, "closes all windows and opens this window; without NAME, lists all windows", openWindow},
-    {"buttons", "", When::Running, "lists all buttons that the player can press now, for the command press",
+    {"progress", "LEVEL [GOLD]", Availability::BeforeStart, "prepares a guest who has won all levels below LEVEL", setProgress},
+    {"put", "NAME FILE.json", Availability::BeforeStart, "replaces the stored record NAME by the contents of a file",
+     replaceStoredRecord},
+    {"player", "", Availability::WhileRunning, "prints the player's social network, level, lives, gold and items", showPlayer},
+    {"windows", "", Availability::WhileRunning, "prints the current screen and the classes of the open windows", showWindows},
+    {"window", "[NAME]", Availability::WhileRunning, "closes all windows and opens this window; without NAME, lists all windows",
+     openWindow},
+    {"buttons", "", Availability::WhileRunning, "lists all buttons that the player can press now, for the command press",
      [](Driver& driver, Arguments&) {
          std::string lines;
          listButtons(driver, rt::stage(), lines);

@@ -54,25 +54,28 @@ private:
     double x_ = gap, y_ = gap, lineHeight_ = 0;
 };
 
-std::shared_ptr<Button> button(const std::string& layout) { return Button::factory(UIParser::parse(layout), layout); }
+std::shared_ptr<Button> createButton(const std::string& layout) {
+    return Button::create(UIParser::acquireRecord(layout), layout);
+}
 
 void showButtons(rt::Sprite& screen) {
     Shelf shelf(screen);
     for (const char* const colour : {"Green", "Orange", "Red", "Purple"})
         for (const int width : {280, 360, 480})
             if (const std::string layout = fmt::format("ui.clips::{}Button{}", colour, width); rt::layoutExists(layout))
-                shelf.put(button(layout), width, 108).setLabel(LangManager::getText(width == 360 ? "button_ok" : "loading"));
+                shelf.put(createButton(layout), width, 108)
+                    .setLabel(LangManager::getText(width == 360 ? "button_ok" : "loading"));
     for (const int width : {280, 360})
-        static_cast<ButtonWithPrice&>(shelf.put(button(fmt::format("ui.clips::BuyButton{}", width)), width, 108))
+        static_cast<ButtonWithPrice&>(shelf.put(createButton(fmt::format("ui.clips::BuyButton{}", width)), width, 108))
             .setPrice("1 250");
-    auto& grey = shelf.put(button("ui.clips::GreenButton280"), 280, 108);
+    auto& grey = shelf.put(createButton("ui.clips::GreenButton280"), 280, 108);
     grey.setLabel(LangManager::getText("button_ok"));
     grey.setDisabled(true);
     shelf.newLine();
-    shelf.put(button("assets.mobile_ui::CloseButtonMobile"), 96, 96);
-    shelf.put(button("CloseButtonMobileWebBrowser"), 176, 176);
+    shelf.put(createButton("assets.mobile_ui::CloseButtonMobile"), 96, 96);
+    shelf.put(createButton("CloseButtonMobileWebBrowser"), 176, 176);
     for (int state = 0; state < 3; ++state) {
-        auto& box = static_cast<BaseCheckBox&>(shelf.put(button("ui.clips::BaseCheckBox"), 80, 80));
+        auto& box = static_cast<BaseCheckBox&>(shelf.put(createButton("ui.clips::BaseCheckBox"), 80, 80));
         if (state == 1) box.setGreen();
         if (state == 2) box.setRed();
     }
@@ -81,10 +84,11 @@ void showButtons(rt::Sprite& screen) {
 void showPlates(rt::Sprite& screen) {
     Shelf shelf(screen);
     for (const auto& [layout, width] : {std::pair{"DialogHeader", 640}, {"DialogHeaderWide", 800}})
-        shelf.put(rt::make<DialogHeader>(UIParser::parse(layout)), width, 120).setLabel(LangManager::getText("bonus_header"));
+        shelf.put(rt::make<DialogHeader>(UIParser::acquireRecord(layout)), width, 120)
+            .setLabel(LangManager::getText("bonus_header"));
     shelf.newLine();
     for (const char* const frame : {"1", "2"}) {
-        auto& tab = shelf.put(rt::make<TabButton>(UIParser::parse("ui.clips::TabButton")), 280, 88);
+        auto& tab = shelf.put(rt::make<TabButton>(UIParser::acquireRecord("ui.clips::TabButton")), 280, 88);
         tab.setLabel(LangManager::getText("bonus_header"));
         tab.setFrame(frame);
     }
@@ -106,11 +110,11 @@ void showPlates(rt::Sprite& screen) {
     plate("sale_label", 160, 160);
 }
 
-rt::SpritePtr rows(int count, const char* layout) {
+rt::SpritePtr createRows(int count, const char* layout) {
     auto holder = rt::make<rt::Sprite>();
     for (int i = 1; i <= count; ++i) {
-        const auto row = holder->add(rt::make<Container>(UIParser::parse(layout)));
-        if (auto* const text = row->child<rt::Text>("txt")) text->setText(std::to_string(i));
+        const auto row = holder->add(rt::make<Container>(UIParser::acquireRecord(layout)));
+        if (auto* const text = row->findChild<rt::Text>("txt")) text->setText(std::to_string(i));
     }
     return holder;
 }
@@ -124,15 +128,15 @@ void showLists(rt::Sprite& screen) {
         holder->setPosition(x, y);
         return holder;
     };
-    const auto upright = screen.add(rt::make<VScroll>(UIParser::parse("ListVScroll6")));
+    const auto upright = screen.add(rt::make<VScroll>(UIParser::acquireRecord("ListVScroll6")));
     upright->setName("upright");
     upright->setPosition(640, 40);
-    upright->setContent(*window(40, 40, 580, 640), *rows(40, "ui.clips::TabButton"));
+    upright->setContent(*window(40, 40, 580, 640), *createRows(40, "ui.clips::TabButton"));
     upright->scrollTo(0);
-    const auto paged = screen.add(rt::make<MobileScroll>(UIParser::parse("MobileScrollH")));
+    const auto paged = screen.add(rt::make<MobileScroll>(UIParser::acquireRecord("MobileScrollH")));
     paged->setName("paged");
     paged->setPosition(320, 1240);
-    paged->setContent(*window(40, 1080, 900, 130), *rows(9, "ui.clips::TabButton"));
+    paged->setContent(*window(40, 1080, 900, 130), *createRows(9, "ui.clips::TabButton"));
     paged->scrollTo(0);
 }
 

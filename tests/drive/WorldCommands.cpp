@@ -22,7 +22,8 @@ using rt::Value;
 
 std::unique_ptr<world::World> simulatedWorld; // the simulated servers; created by the first command that needs them
 bool usesSimulatedWorld = false;
-std::vector<std::string> conditions; // commands such as "world down", which are repeated after a restart of the test driver
+std::vector<std::string>
+    conditionCommands; // commands such as "world down", which are repeated after a restart of the test driver
 
 world::World& getOrCreateWorld() {
     if (!simulatedWorld) simulatedWorld = std::make_unique<world::World>();
@@ -41,14 +42,14 @@ std::string readNetwork(Arguments& arguments) {
     throw ActionError("the social network must be fbm, vkm, okm or mmm");
 }
 
-std::string useServers(Driver&, Arguments& arguments) {
+std::string useServerSettings(Driver&, Arguments& arguments) {
     ServerConfig::useFile(arguments.readRest());
     usesSimulatedWorld = false;
     return {};
 }
 
-void useWorld(Driver& driver) {
-    world::connectModules(getOrCreateWorld(), driver.devices);
+void useSimulatedWorld(Driver& driver) {
+    world::connectModules(getOrCreateWorld(), driver.fakeDevice);
     ServerConfig::useSettings(getOrCreateWorld().serverSettings());
     usesSimulatedWorld = true;
 }
@@ -59,8 +60,8 @@ std::string setCondition(const std::string& name, Arguments& arguments) {
                                                                  {"down", Condition::Down},
                                                                  {"late", Condition::Late},
                                                                  {"silent", Condition::Silent},
-                                                                 {"cut", Condition::Cut},
-                                                                 {"nonsense", Condition::Nonsense},
+                                                                 {"cut", Condition::Truncated},
+                                                                 {"nonsense", Condition::InvalidResponse},
                                                                  {"fault", Condition::ServerError},
                                                                  {"slip", Condition::WrongStatus}};
     const auto kind = std::ranges::find_if(kinds, [&](const auto& each) { return name == each.first; });
@@ -68,19 +69,19 @@ std::string setCondition(const std::string& name, Arguments& arguments) {
         throw ActionError("expected on, up, down, late, silent, cut, nonsense, fault, slip, requests or state");
     const std::string seconds = kind->second == Condition::Late ? std::to_string(arguments.readNumber()) : "";
     const std::string peer = arguments.expectLast(arguments.readText(""));
-    getOrCreateWorld().setCondition({kind->second, std::atof(seconds.c_str())}, peer);
-    if (peer.empty()) conditions.clear();
-    conditions.push_back(fmt::format("world {} {} {}", name, seconds, peer));
+    getOrCreateWorld().setServerCondition({kind->second, std::atof(seconds.c_str())}, peer);
+    if (peer.empty()) conditionCommands.clear();
+    conditionCommands.push_back(fmt::format("world {} {} {}", name, seconds, peer));
     return {};
 }
 
 // Arguments: a path in the simulated servers' data, such as "accounts/fbm/100000/user/life", and optionally a new value. Without
 // a new value, returns the current value.
-std::string worldState(Arguments& arguments) {
+std::string showOrSetWorldState(Arguments& arguments) {
     const auto locked = getOrCreateWorld().lock();
     const std::vector<std::string> path = world::split(arguments.readText(""), '/');
     if (path.empty()) return rt::json::write(getOrCreateWorld().savedData()["state"], {.indent = 2});
-    Value parent, value = getOrCreateWorld().state(path[0]);
+    Value parent, value = getOrCreateWorld().serverData(path[0]);
     for (std::size_t i = 1; i < path.size(); ++i) {
         parent = value;
         value = parent[path[i]];
@@ -91,9 +92,9 @@ std::string worldState(Arguments& arguments) {
     return {};
 }
 
-std::string commandWorld(Driver& driver, Arguments& arguments) {
+std::string controlWorld(Driver& driver, Arguments& arguments) {
     const std::string what = arguments.readText();
-    if (what == "state") return worldState(arguments);
+    if (what == "state") return showOrSetWorldState(arguments);
     if (what == "requests") {
         std::string lines;
         for (const world::Request& request : getOrCreateWorld().requests(arguments.expectLast(arguments.readText(""))))
@@ -102,8 +103,8 @@ std::string commandWorld(Driver& driver, Arguments& arguments) {
     }
     if (what != "on") return setCondition(what, arguments);
     arguments.expectEnd();
-    if (driver.started()) throw ActionError("the game is already running");
-    useWorld(driver);
+    if (driver.isRunning()) throw ActionError("the game is already running");
+    useSimulatedWorld(driver);
     return {};
 }
 
@@ -119,10 +120,10 @@ std::string setAccount(Driver&, Arguments& arguments) {
     return {};
 }
 
-std::string rememberLogin(Driver& driver, Arguments& arguments) {
+std::string prepareLoggedInPlayer(Driver& driver, Arguments& arguments) {
     const std::string network = arguments.expectLast(readNetwork(arguments));
     driver.preparations.push_back([network] {
-        const std::string id = world::nextLoginId(getOrCreateWorld(), network);
+        const std::string id = world::idOfNextPlayerToLogIn(getOrCreateWorld(), network);
         if (network == "fbm") world::openFacebookSession(getOrCreateWorld());
         hollyfen::storeLessonsSeen(id, world::account(getOrCreateWorld(), network, id)["user"]["level"].integer());
         hollyfen::storeLastNetwork(network);
@@ -132,27 +133,30 @@ std::string rememberLogin(Driver& driver, Arguments& arguments) {
 
 // -- modules
 
-constexpr std::pair<const char*, std::shared_ptr<rt::scripted::Module> rt::scripted::Set::*> modules[] = {
-    {"store", &rt::scripted::Set::billing},         {"billing", &rt::scripted::Set::billing},
-    {"social", &rt::scripted::Set::social},         {"facebook", &rt::scripted::Set::social},
-    {"services", &rt::scripted::Set::gameServices}, {"gameServices", &rt::scripted::Set::gameServices},
-    {"referrer", &rt::scripted::Set::referrer},     {"attribution", &rt::scripted::Set::attribution}};
+constexpr std::pair<const char*, std::shared_ptr<rt::scripted::NativeModule> rt::scripted::FakeDevice::*> modules[] = {
+    {"store", &rt::scripted::FakeDevice::billing},         {"billing", &rt::scripted::FakeDevice::billing},
+    {"social", &rt::scripted::FakeDevice::social},         {"facebook", &rt::scripted::FakeDevice::social},
+    {"services", &rt::scripted::FakeDevice::gameServices}, {"gameServices", &rt::scripted::FakeDevice::gameServices},
+    {"referrer", &rt::scripted::FakeDevice::referrer},     {"attribution", &rt::scripted::FakeDevice::attribution}};
 
 // A simulated device module, such as the store. Contains everything that the command `module` can show or change.
 struct ModuleHandle {
     rt::Dispatcher& events;
-    bool& present;     // true if the simulated device has the module, such as the store
+    bool& isPresent;   // true if the simulated device has the module, such as the store
     Value answers;     // results that the module's functions return; absent for push and local notifications
     std::string calls; // a list of the calls that the game has made
 };
 
-ModuleHandle findModule(const rt::scripted::Set& devices, const std::string& name) {
+ModuleHandle findModule(const rt::scripted::FakeDevice& devices, const std::string& name) {
     const auto lines = [](const std::vector<std::string>& all) { return fmt::format("{}", fmt::join(all, "\n")); };
     if (name == "push")
-        return {
-            *devices.pushNotifications, devices.pushNotifications->isSupported, {}, lines(devices.pushNotifications->senders)};
+        return {*devices.pushNotifications,
+                devices.pushNotifications->isSupported,
+                {},
+                lines(devices.pushNotifications->requestedSenders)};
     if (name == "web")
-        return {*devices.webView, devices.webView->isSupported, devices.webView->answers, lines(devices.webView->visited)};
+        return {*devices.webView, devices.webView->isSupported, devices.webView->playerAnswers,
+                lines(devices.webView->visitedPages)};
     std::string calls;
     if (name == "notifications") {
         for (const auto& [id, notice] : devices.notifications->scheduled)
@@ -162,18 +166,18 @@ ModuleHandle findModule(const rt::scripted::Set& devices, const std::string& nam
     const auto found = std::ranges::find_if(modules, [&](const auto& each) { return name == each.first; });
     if (found == std::end(modules))
         throw ActionError("the module must be store, social, services, push, referrer, attribution, notifications or web");
-    rt::scripted::Module& module = *(devices.*found->second);
+    rt::scripted::NativeModule& module = *(devices.*found->second);
     for (const auto& [function, arguments] : module.calls)
         calls += function + (arguments.exists() ? " " + rt::json::write(arguments) : "") + "\n";
-    return {module, module.isSupported, module.answers, calls};
+    return {module, module.isSupported, module.presetResults, calls};
 }
 
-std::string commandModule(Driver& driver, Arguments& arguments) {
-    ModuleHandle module = findModule(driver.devices, arguments.readText());
+std::string controlModule(Driver& driver, Arguments& arguments) {
+    ModuleHandle module = findModule(driver.fakeDevice, arguments.readText());
     const std::string what = arguments.readText();
     if (what == "calls") return arguments.expectLast(module.calls);
     if (what == "on" || what == "off") {
-        module.present = arguments.expectLast(what == "on");
+        module.isPresent = arguments.expectLast(what == "on");
     } else if (what == "answer") {
         const std::string function = arguments.readText();
         if (!module.answers.isRecord()) throw ActionError("the answers of this module cannot be set");
@@ -184,8 +188,8 @@ std::string commandModule(Driver& driver, Arguments& arguments) {
     } else if (what == "event") {
         const std::string type = arguments.readText();
         const Value data = arguments.hasMore() ? parseJson(arguments.readRest()) : Value();
-        if (!driver.started()) throw ActionError("start the game first");
-        rt::timers().after(0, &module.events, [&events = module.events, type, data] { events.dispatch(type, data); });
+        if (!driver.isRunning()) throw ActionError("start the game first");
+        rt::timers().afterMilliseconds(0, &module.events, [&events = module.events, type, data] { events.dispatch(type, data); });
         rt::app().step();
     } else {
         throw ActionError("expected on, off, answer, event or calls");
@@ -201,14 +205,14 @@ std::string restoreWorld(Driver& driver, Arguments& arguments) {
     std::filesystem::remove(file);
     if (left.has("world")) simulatedWorld = std::make_unique<world::World>(left["world"]);
     ServerConfig::useSettings(left["settings"]);
-    if (left["in use"].boolean()) useWorld(driver);
+    if (left["in use"].boolean()) useSimulatedWorld(driver);
     return {};
 }
 
 constexpr Command commands[] = {
-    {"servers", "FILE", When::BeforeStart, "uses the server settings in this file; missing settings come from data/servers.json",
-     useServers},
-    {"world", "WHAT", When::Always,
+    {"servers", "FILE", Availability::BeforeStart,
+     "uses the server settings in this file; missing settings come from data/servers.json", useServerSettings},
+    {"world", "WHAT", Availability::Always,
      "controls the simulated servers; WHAT is one of these:\n"
      "    on                     uses the simulated servers (only before start)\n"
      "    down [SERVER]          makes one or all servers refuse to answer. Instead of down, you can also write silent, cut,\n"
@@ -217,18 +221,20 @@ constexpr Command commands[] = {
      "    up [SERVER]            ends the failure or delay\n"
      "    requests [SERVER]      lists the requests that the servers have received\n"
      "    state [PATH [JSON]]    prints the servers' data with this path, such as accounts/fbm/100000, or replaces them by JSON",
-     commandWorld},
-    {"account", "NETWORK ID [FRIENDS [LEVEL [GOLD]]]", When::Always,
+     controlWorld},
+    {"account", "NETWORK ID [FRIENDS [LEVEL [GOLD]]]", Availability::Always,
      "sets which player logs in to this social network next; creates the player if necessary", setAccount},
-    {"login", "NETWORK", When::BeforeStart, "prepares a player who has already logged in to this social network", rememberLogin},
-    {"module", "NAME WHAT", When::Always,
+    {"login", "NETWORK", Availability::BeforeStart, "prepares a player who has already logged in to this social network",
+     prepareLoggedInPlayer},
+    {"module", "NAME WHAT", Availability::Always,
      "controls a simulated module of the device, such as store; WHAT is one of these:\n"
      "    on | off                adds the module to the device, or removes it\n"
      "    answer FUNCTION [JSON]  sets the result of this function; without JSON, restores the normal result\n"
      "    event TYPE [JSON]       sends an event from the module to the game\n"
      "    calls                   lists the calls that the game has made",
-     commandModule},
-    {"take-over", "FILE", When::BeforeStart, "only for the driver itself: restores its state after quit or kill", restoreWorld},
+     controlModule},
+    {"take-over", "FILE", Availability::BeforeStart, "only for the driver itself: restores its state after quit or kill",
+     restoreWorld},
 };
 
 } // namespace
@@ -244,10 +250,10 @@ std::vector<std::string> worldRestoreCommands(const Driver& driver) {
     std::ofstream(file) << rt::json::write(left);
 
     std::vector<std::string> lines{"take-over " + file};
-    lines.insert(lines.end(), conditions.begin(), conditions.end());
+    lines.insert(lines.end(), conditionCommands.begin(), conditionCommands.end());
     for (const char* name : {"store", "social", "services", "push", "referrer", "attribution", "notifications", "web"}) {
-        const ModuleHandle module = findModule(driver.devices, name);
-        lines.push_back(fmt::format("module {} {}", name, module.present ? "on" : "off"));
+        const ModuleHandle module = findModule(driver.fakeDevice, name);
+        lines.push_back(fmt::format("module {} {}", name, module.isPresent ? "on" : "off"));
         for (const auto& [function, answer] : module.answers.members())
             lines.push_back(fmt::format("module {} answer {} {}", name, function, rt::json::write(answer)));
     }

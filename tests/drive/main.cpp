@@ -41,7 +41,7 @@ bool isRestartCommand(const std::string& line) {
     const auto& options = driver.options;
     std::vector<std::string> arguments{"drive",
                                        fmt::format("seed {}", options.seed),
-                                       "lang " + driver.devices.info->languageCode,
+                                       "lang " + driver.fakeDevice.info->languageCode,
                                        "storage " + options.storageFolder,
                                        fmt::format("screen {} {} {}", options.width, options.height, options.dpi),
                                        driver.network == rt::Network::Off ? "net off" : "net loopback",
@@ -85,9 +85,9 @@ int main(int count, char** arguments) {
     }
     bool allDone = !std::getenv(failureVariable);
     for (std::string line; readLine(line);) {
-        const bool ran = driver.started(), done = console.execute(line);
+        const bool ran = driver.isRunning(), done = console.execute(line);
         allDone = allDone && done;
-        if (done && (isRestartCommand(line) || (ran && !driver.started()))) restartDriver(driver, allDone);
+        if (done && (isRestartCommand(line) || (ran && !driver.isRunning()))) restartDriver(driver, allDone);
     }
     driver.quit();
     std::filesystem::remove_all(ownFolder);

@@ -2,8 +2,8 @@
 #include "data/ShopListItems.h"
 #include "data/UserBoosters.h"
 #include "level/balls/storages/CauldronBall.h"
-#include "level/boosters/BoosterActor.h"
 #include "level/boosters/BoosterCursor.h"
+#include "level/boosters/BoosterEffect.h"
 #include "level/boosters/BoosterManager.h"
 #include "level/dialogs/QuitLevelDialog.h"
 #include "level/hud/BoosterButton.h"
@@ -49,7 +49,7 @@ struct BoosterBar : WorldTest {
         driver.press("panelBoosters/" + name);
         driver.run(0.1);
     }
-    rt::Point pointOfCell(int column, int row) { return levelPlayer.field().toGlobal(cell(column, row).getCenterPoint()); }
+    rt::Point centreOfCell(int column, int row) { return levelPlayer.field().toGlobal(cell(column, row).getCenterPoint()); }
     BubbleCell& cell(int column, int row) { return levelPlayer.field().cellAt(column, row); }
     static GamePanel& panel() { return *GamePanel::instance; }
     static int ownedCount(int id) { return std::max(0, UserBoosters::getCountById(id)); }
@@ -57,9 +57,9 @@ struct BoosterBar : WorldTest {
         return rt::Value::record({{"type", "time"}, {"timeLimit", 60}, {"questRequirements", rt::Value::record({{"1", 999}})}});
     }
     bool isCountingDown() {
-        const int before = levelPlayer.level().gdata->timeLeft();
+        const int before = levelPlayer.level().gameState->timeLeft();
         driver.run(1.1);
-        return levelPlayer.level().gdata->timeLeft() < before;
+        return levelPlayer.level().gameState->timeLeft() < before;
     }
 
     LevelPlayer levelPlayer;
@@ -67,7 +67,7 @@ struct BoosterBar : WorldTest {
 
 // Tests BoosterManager, which needs no accept button: the player selects a booster, and the next touch on the field uses it.
 struct BoosterManagerTest : BoosterBar {
-    static ShopListItems::Item item(int id) { return ShopListItems::getInstance().getBoosterById(std::to_string(id)); }
+    static ShopListItems::Item shopItem(int id) { return ShopListItems::getInstance().getBoosterById(std::to_string(id)); }
     void selectBooster(const ShopListItems::Item& booster) {
         BoosterManager::proceedTouch(booster);
         driver.run(0.1);
@@ -82,11 +82,11 @@ TEST_F(BoosterBar, BoosterIsSpentOnlyAfterConfirmation) {
     openLevel(replaceInRow(fieldWithoutMatches, 6, 2, "8"));
     chooseBooster("pick");
     driver.press(acceptButton);
-    driver.tap(pointOfCell(6, 2));
+    driver.tap(centreOfCell(6, 2));
     EXPECT_FALSE(panel().boosterTargetWasChosen()) << "the magic wand cannot be used on a pepperbox";
-    driver.tap(pointOfCell(1, 1));
+    driver.tap(centreOfCell(1, 1));
     EXPECT_EQ(panel().getCursor()->cell(), &cell(1, 1));
-    driver.swipe(pointOfCell(2, 2), pointOfCell(6, 2), 0.5);
+    driver.swipe(centreOfCell(2, 2), centreOfCell(6, 2), 0.5);
     driver.run(1);
     EXPECT_EQ(panel().getCursor()->cell(), &cell(5, 2)) << "the cursor must stay on the last cell where the booster can be used";
     EXPECT_EQ(levelPlayer.pieceCodes(), replaceInRow(fieldWithoutMatches, 6, 2, "8"))
@@ -109,7 +109,7 @@ TEST_F(BoosterBar, BoosterIsSpentOnlyAfterConfirmation) {
     EXPECT_NE(cell(5, 2).ball(), picked);
     EXPECT_EQ(world.requestNames("game"), "update_booster");
     EXPECT_EQ(ownedCount(pick), 1);
-    EXPECT_NE(driver.tree("pick/count").find("\"1\""), std::string::npos);
+    EXPECT_NE(driver.objectTree("pick/count").find("\"1\""), std::string::npos);
 }
 
 TEST_F(BoosterBar, BoughtBoosterIsSelectedAutomatically) {
@@ -129,7 +129,7 @@ TEST_F(BoosterBar, BoughtBoosterIsSelectedAutomatically) {
     EXPECT_TRUE(panel().boosterIslelected);
 
     driver.run(1);
-    driver.swipe(pointOfCell(2, 2), pointOfCell(4, 3), 0.5);
+    driver.swipe(centreOfCell(2, 2), centreOfCell(4, 3), 0.5);
     driver.press(acceptButton);
     driver.run(0.1);
     waitForTurn();
@@ -177,7 +177,7 @@ TEST_F(BoosterBar, DoubleClickOnBoosterActsAsOneClick) {
         }
     }
     // The server responds only after the booster's animation has ended.
-    world.setCondition({::world::Condition::Late, 6}, "game");
+    world.setServerCondition({::world::Condition::Late, 6}, "game");
     clickTwice("panelBoosters/plus1");
     driver.run(10);
     EXPECT_EQ(ownedCount(plusOne), 1);
@@ -191,7 +191,7 @@ TEST_F(BoosterBar, CancelledBoosterIsNotSpent) {
                                           [&] { driver.pressKey("back"); }};
     for (const auto& decline : ways) {
         chooseBooster("cat");
-        driver.tap(pointOfCell(3, 3));
+        driver.tap(centreOfCell(3, 3));
         driver.run(1);
         ASSERT_TRUE(panel().boosterTargetWasChosen());
         const int layers = boosterLayer().childCount();
@@ -214,7 +214,7 @@ TEST_F(BoosterBar, UnusableBoosterIsNotSpent) {
     openLevel(fieldWithoutMatches, rt::Value::record({{"questRequirements", rt::Value::record({{"4", 9}})}}));
     chooseBooster("cat"); // the player is on level 8, but the booster "cat" is unlocked at level 9
     EXPECT_FALSE(panel().boosterIslelected);
-    EXPECT_FALSE(driver.find("cat/count")->visible());
+    EXPECT_FALSE(driver.find("cat/count")->isVisible());
     chooseBooster("plus1");
     EXPECT_TRUE(CustomPopup::isOpen());
     EXPECT_EQ(ownedCount(plusOne), 2);
@@ -225,7 +225,7 @@ TEST_F(BoosterBar, BoostersLookDisabledWhenOnlyAPotionCanBeUsed) {
     setBoosters({pick});
     openLevel(replaceInRow(fieldWithoutMatches, 1, 3, "710"), *rt::json::parse(R"({"baskets": {"13": {"2": 1, "charges": 1}},
                                                              "questRequirements": {"710": 1}})"));
-    const auto looksUsable = [this] { return driver.find("pick/count")->visible() && !driver.find("pick")->filter(); };
+    const auto looksUsable = [this] { return driver.find("pick/count")->isVisible() && !driver.find("pick")->filter(); };
     ASSERT_TRUE(looksUsable());
     dynamic_cast<CauldronBall&>(*cell(1, 3).ball()).collectItem(BallType::WATERMELON, {});
     ASSERT_TRUE(levelPlayer.field().openForLastPotion());
@@ -249,10 +249,10 @@ TEST_F(BoosterBar, LevelCountdownPausesDuringTambourineBooster) {
     EXPECT_TRUE(isCountingDown());
 
     chooseBooster("pick");
-    driver.tap(pointOfCell(3, 3));
+    driver.tap(centreOfCell(3, 3));
     driver.press(acceptButton);
     EXPECT_TRUE(isCountingDown());
-    EXPECT_TRUE(BoosterActor::boosterPlay());
+    EXPECT_TRUE(BoosterEffect::boosterPlay());
 }
 
 TEST_F(BoosterBar, LeavingTheLevelStopsActiveBooster) {
@@ -263,13 +263,13 @@ TEST_F(BoosterBar, LeavingTheLevelStopsActiveBooster) {
         SCOPED_TRACE(name);
         chooseBooster(name);
         if (name != "plus1") {
-            driver.tap(pointOfCell(3, 3));
+            driver.tap(centreOfCell(3, 3));
             driver.press(acceptButton);
         }
-        ASSERT_TRUE(BoosterActor::boosterPlay());
+        ASSERT_TRUE(BoosterEffect::boosterPlay());
         ASSERT_FALSE(Dim::autoOrient);
         openLevel(fieldWithoutMatches, timedLevelSettings());
-        EXPECT_FALSE(BoosterActor::boosterPlay());
+        EXPECT_FALSE(BoosterEffect::boosterPlay());
         EXPECT_TRUE(Dim::autoOrient);
         driver.run(4);
         EXPECT_EQ(levelPlayer.pieceCodes(), fieldWithoutMatches);
@@ -298,8 +298,8 @@ TEST_F(BoosterManagerTest, RepeatedRequestSpendsOnlyOneBooster) {
     startLoggedIn({.level = 10});
     setBoosters({locust});
     openLevel();
-    selectBooster(item(locust));
-    driver.tap(pointOfCell(3, 3));
+    selectBooster(shopItem(locust));
+    driver.tap(centreOfCell(3, 3));
     driver.run(1);
     EXPECT_EQ(BoosterManager::useCount(), 1);
     BoosterManager::refreshLastUseBooster();
@@ -323,10 +323,10 @@ TEST_F(BoosterManagerTest, HandBoosterSwapsTwoPieces) {
     const BallPtr first = cell(0, 0).ball(), second = cell(7, 4).ball();
     const auto carryTo = [&](int column, int row) {
         selectBooster(hand);
-        driver.tap(pointOfCell(0, 0));
+        driver.tap(centreOfCell(0, 0));
         driver.run(1.5);
         EXPECT_LT(first->alpha(), 1);
-        driver.tap(pointOfCell(column, row));
+        driver.tap(centreOfCell(column, row));
         waitForTurn();
         EXPECT_EQ(first->alpha(), 1);
         EXPECT_FALSE(BoosterManager::getCursor());

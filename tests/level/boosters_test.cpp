@@ -30,7 +30,7 @@ TEST_F(Boosters, MagicWandRemovesAPieceWithoutUsingAMove) {
     TestLevel testLevel(fieldWithoutMatches);
     ASSERT_TRUE(useBooster(testLevel, ShopListItems::BOOST_PICK, 4, 4));
     EXPECT_EQ(testLevel.loggedLines("collect").at(0), "collect {x:4,y:4}");
-    EXPECT_EQ(testLevel.main->gdata->movesLeft(), 20);
+    EXPECT_EQ(testLevel.main->gameState->movesLeft(), 20);
     EXPECT_TRUE(testLevel.isOpen());
 }
 
@@ -44,12 +44,12 @@ TEST_F(Boosters, MagicWandFreesPieceCoveredByLeaves) {
 
 TEST_F(Boosters, LocustBoosterRemovesARowExceptPiecesUnderSnow) {
     TestLevel testLevel(fieldWithoutMatches, obstacleSettings(5, 4, "81 51"));
-    testLevel.cell(2, 4).setSnow(3);
+    testLevel.cell(2, 4).setSnowLevel(3);
     const BallPtr buried = testLevel.cell(2, 4).ball(), held = testLevel.cell(6, 4).ball();
     ASSERT_TRUE(useBooster(testLevel, ShopListItems::BOOST_LOCUST, 0, 4));
     EXPECT_EQ(testLevel.cell(2, 4).ball(), buried);
     EXPECT_EQ(testLevel.loggedLines("collect {x:5,y:4}").size(), 1u) << "a web must not protect a piece from the locust booster";
-    EXPECT_FALSE(held->disposed()) << "the booster must remove the leaves, but not the piece under them";
+    EXPECT_FALSE(held->isDisposed()) << "the booster must remove the leaves, but not the piece under them";
 }
 
 TEST_F(Boosters, CatBoosterRemovesAllPiecesOfOneKind) {
@@ -116,7 +116,7 @@ TEST_F(Boosters, MagicWandRemovesFrogsWebsAndSnow) {
         SCOPED_TRACE(fmt::format("piece {} under overlay {}", code, overlay));
         TestLevel testLevel(replaceInRow(fieldWithoutMatches, 3, 0, code), obstacleSettings(3, 0, overlay));
         BubbleCell& cell = testLevel.cell(3, 0);
-        if (snow > 0) cell.setSnow(snow);
+        if (snow > 0) cell.setSnowLevel(snow);
         const BallPtr piece = cell.ball();
         ASSERT_TRUE(useBooster(testLevel, ShopListItems::BOOST_PICK, 3, 0));
         EXPECT_TRUE(cell.isBlank() && !cell.isSnowCovered());

@@ -21,7 +21,7 @@ rt::Value bossLevel(int number, int health = 1000, const std::string& pieces = e
 
 struct Boss : SteppedApp {
     // Runs one turn of the boss. Returns one letter for each shot: 'r' if the shot removes a piece, 'a' if it adds an obstacle.
-    static std::string takeTurn(TestLevel& testLevel, bool hit) {
+    static std::string takeBossTurn(TestLevel& testLevel, bool hit) {
         // The boss shoots only at pieces that the level asks for. The levels in these tests ask for tomatoes, so add some.
         for (const int column : {0, 3, 6})
             if (testLevel.cell(column, 0).isBlank()) testLevel.field().addBall(column, 0, BallType::TOMATO);
@@ -53,7 +53,7 @@ TEST_F(Boss, ShootsAfterAMoveThatDoesNotHitIt) {
         TestLevel testLevel(bossLevel(level));
         std::string shots;
         for (const char turn : std::string_view(turns)) {
-            shots += takeTurn(testLevel, turn == 'h') + ",";
+            shots += takeBossTurn(testLevel, turn == 'h') + ",";
             testLevel.runUntilReady();
         }
         EXPECT_EQ(shots, expected) << "level " << level << ", turns " << turns;
@@ -76,9 +76,9 @@ TEST_F(Boss, ThrowsOnlyObstaclesAllowedInTheLevel) {
         std::set<int> laid;
         for (int game = 0; game < 100 && (laid != expected || game < 10); ++game) {
             TestLevel testLevel(bossLevel(level));
-            for (int turn = 0; turn < 4; ++turn) takeTurn(testLevel, true), testLevel.runUntilReady();
+            for (int turn = 0; turn < 4; ++turn) takeBossTurn(testLevel, true), testLevel.runUntilReady();
             for (int i = 0; glass && i < 64; ++i) testLevel.cell(i % 8, i / 8).changeGroundType(CellGroundType::GLASS_1_1);
-            if (takeTurn(testLevel, true).empty()) continue;
+            if (takeBossTurn(testLevel, true).empty()) continue;
             int code = 0, column = 0, row = 0;
             ASSERT_EQ(std::sscanf(testLevel.loggedLines("boss")[0].c_str(), "boss lays %d {x:%d,y:%d}", &code, &column, &row), 3);
             laid.insert(code);
@@ -104,7 +104,7 @@ TEST_F(Boss, PieceRemovedByBossIsNotCountedAsCollected) {
     EXPECT_TRUE(hit.loggedLines("boss").empty());
 
     const int before = hit.collectedCount("4");
-    takeTurn(hit, false);
+    takeBossTurn(hit, false);
     while (hit.loggedLines("pack").empty() && hit.frame < 6000) hit.run(1 / 60.0);
     EXPECT_EQ(hit.collectedCount("4"), before);
     hit.runUntilReady();
@@ -129,7 +129,7 @@ TEST_F(Boss, DoesNotShootAfterACherryBombEndsTheLevel) {
 TEST_F(Boss, ShotIsCancelledWhenPlayerLeavesLevel) {
     {
         TestLevel left(bossLevel(30));
-        takeTurn(left, false);
+        takeBossTurn(left, false);
         left.run(1 / 60.0);
     }
     TestLevel next(fieldWithoutMatches);
@@ -157,7 +157,7 @@ TEST_F(GameTest, BossIsAnimatedWhenHitAndWhenShooting) {
         {130, {"damage", "fourth_state__birdies"}},
     };
     for (const auto& [score, clips] : hits) {
-        player.level().gdata->score = score;
+        player.level().gameState->score = score;
         boss.updateBossImage();
         EXPECT_EQ(watch(), clips) << "score " << score;
     }

@@ -31,7 +31,7 @@ TEST_F(AfterEachMove, SpidersAndOtherHazardsActOnceInFixedOrder) {
     testLevel.main->dispatcher.dispatch(AfterMoveMechanicEvent(AfterMoveMechanicEvent::SAND_WORM_COMPLETE));
     testLevel.swipe(4, 0, 1, 0);
     testLevel.runUntilReady();
-    testLevel.removeAndFall(4, 4);
+    testLevel.removePieceAndRefill(4, 4);
     testLevel.runUntilReady();
     EXPECT_EQ(testLevel.loggedLines("chain"), steps);
     EXPECT_TRUE(testLevel.isOpen());
@@ -53,7 +53,7 @@ TEST_P(Swamp, GrowsAfterAMove) {
         replaceInRow(fieldBeforeTomatoMatch, 1, 6, "24"), // an L bomb
         rt::Value::record({{"questRequirements", rt::Value::record({{"4", 99}})},
                            {"cellMap", createGrid(replaceInRow(emptyMap, growth.column, growth.row, growth.overlays))}}));
-    if (growth.snow) testLevel.cell(growth.column, growth.row).setSnow(growth.snow);
+    if (growth.snow) testLevel.cell(growth.column, growth.row).setSnowLevel(growth.snow);
     matchTomatoes(testLevel);
     EXPECT_EQ(testLevel.field().getCountByType(CellType::SWAMP), growth.swamps) << testLevel.obstacleCodes();
     EXPECT_TRUE(testLevel.isOpen());
@@ -73,7 +73,7 @@ TEST_F(AfterEachMove, CherryBombsCountDownUnlessCoveredBySnow) {
     const auto timeOf = [&](int column) {
         return dynamic_cast<CherryBombBall&>(*testLevel.cell(column, 2).ball()).countdownTime();
     };
-    testLevel.cell(3, 2).setSnow(3); // snow stops the countdown of the cherry bomb in this cell
+    testLevel.cell(3, 2).setSnowLevel(3); // snow stops the countdown of the cherry bomb in this cell
     matchTomatoes(testLevel);
     EXPECT_EQ(timeOf(3), 1);
     EXPECT_EQ(timeOf(4), 98);
@@ -82,7 +82,7 @@ TEST_F(AfterEachMove, CherryBombsCountDownUnlessCoveredBySnow) {
 
     testLevel.main->dispatcher.dispatch(
         BubbleEvent(BubbleEvent::ADD_MOVES, rt::Value::record({{"Moves", 3}, {"CherryBombs", 5}})));
-    EXPECT_EQ(testLevel.main->gdata->movesLeft(), 22);
+    EXPECT_EQ(testLevel.main->gameState->movesLeft(), 22);
     EXPECT_EQ(timeOf(3), 6);
     EXPECT_EQ(timeOf(4), 99);
     EXPECT_EQ(timeOf(5), 5);

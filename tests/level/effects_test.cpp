@@ -48,14 +48,14 @@ Animation throwOut(BubbleCell& cell, Positions reached) {
 }
 
 // An effect, and the time after which the effect must send COMPLETE. The turn waits for this event.
-struct Timing {
+struct TimedEffect {
     const char* name;
     Animation (*play)(BubbleCell& cell, Positions reached);
     double earliest, latest; // the effect must end between these two times, in seconds after its start
 };
-void PrintTo(const Timing& effect, std::ostream* out) { *out << effect.name; }
+void PrintTo(const TimedEffect& effect, std::ostream* out) { *out << effect.name; }
 
-const Timing effects[] = {
+const TimedEffect effects[] = {
     {"LBomb", play<LBombAnimation>, 0.28, 0.28},
     {"TBomb", play<TBombAnimation>, 0.5, 0.5},
     {"SuperWatermelonPullsPiecesIn", pull, 1.2, 1.2},
@@ -85,10 +85,10 @@ const ExtraValueCounter* badgeOf(const BaseBall& piece) {
 } // namespace
 
 class Effects : public SteppedApp {};
-class EffectDurations : public SteppedApp, public testing::WithParamInterface<Timing> {};
+class EffectDurations : public SteppedApp, public testing::WithParamInterface<TimedEffect> {};
 
 TEST_P(EffectDurations, EachEffectFinishesOnceAndOnTime) {
-    const Timing& effect = GetParam();
+    const TimedEffect& effect = GetParam();
     TestLevel testLevel(replaceInRow(fieldWithoutMatches, 0, 7, "4"));
     int completions = 0, completedAt = 0;
     const Animation animation = effect.play(testLevel.cell(3, 3), allPositionsExcept({3, 3}));

@@ -17,15 +17,15 @@ struct Limits {
     const char* name;
     const char* type;
     int level;
-    int limit;    // number of moves; seconds if the level is timed
-    int tomatoes; // how many tomatoes the player must collect
+    int movesOrSeconds;   // number of moves; seconds if the level is timed
+    int requiredTomatoes; // how many tomatoes the player must collect
 };
 
-rt::Value recordOf(const Limits& limits) {
+rt::Value levelSettings(const Limits& limits) {
     return rt::Value::record({{"id", limits.level},
                               {"type", limits.type},
-                              {limits.type == Game::ON_TIME ? "timeLimit" : "moveLimit", limits.limit},
-                              {"questRequirements", rt::Value::record({{"4", limits.tomatoes}})}});
+                              {limits.type == Game::ON_TIME ? "timeLimit" : "moveLimit", limits.movesOrSeconds},
+                              {"questRequirements", rt::Value::record({{"4", limits.requiredTomatoes}})}});
 }
 
 void playOneMove(TestLevel& testLevel) {
@@ -35,102 +35,103 @@ void playOneMove(TestLevel& testLevel) {
 
 } // namespace
 
-struct Decision {
+struct OutcomeCase {
     Limits limits;
     int code; // how the level must end, for example END_GAME_WIN
     int left; // moves or seconds that must be left at the end
 };
 
 class LevelEnding : public SteppedApp {};
-class LevelOutcome : public LevelEnding, public testing::WithParamInterface<Decision> {};
+class LevelOutcome : public LevelEnding, public testing::WithParamInterface<OutcomeCase> {};
 
 TEST_P(LevelOutcome, DependsOnTargetsAndLimits) {
     const auto& [limits, code, left] = GetParam();
-    TestLevel testLevel(fieldBeforeTomatoMatch, recordOf(limits));
+    TestLevel testLevel(fieldBeforeTomatoMatch, levelSettings(limits));
     playOneMove(testLevel);
     EXPECT_EQ(testLevel.main->endCode(), code);
-    EXPECT_EQ(limits.type == Game::ON_TIME ? testLevel.main->gdata->timeLeft() : testLevel.main->gdata->movesLeft(), left);
+    EXPECT_EQ(limits.type == Game::ON_TIME ? testLevel.main->gameState->timeLeft() : testLevel.main->gameState->movesLeft(),
+              left);
     EXPECT_TRUE(testLevel.loggedLines("event megaHarvest").empty());
     EXPECT_FALSE(testLevel.isOpen());
 }
 INSTANTIATE_TEST_SUITE_P(
     When, LevelOutcome,
-    testing::Values(Decision{{"NoMovesAreLeft", "move", 5, 1, 9}, BubbleMain::END_GAME_LOSE_MOVE, 0},
-                    Decision{{"IngredientsAreMissing", "ingrid", 5, 1, 9}, BubbleMain::END_GAME_INGRID, 0},
-                    Decision{{"TimeHasRunOut", "time", 5, 5, 30}, BubbleMain::END_GAME_LOSE_TIME, 0},
-                    Decision{{"LastMoveMeetsTheTargets", "move", 5, 1, 3}, BubbleMain::END_GAME_WIN, 0},
-                    Decision{{"LevelOneEndsAsSoonAsTargetsAreMet", "move", 1, 5, 3}, BubbleMain::END_GAME_WIN, 4},
-                    Decision{{"TimedLevelAfterLevelTenUsesAllTime", "time", 12, 10, 3}, BubbleMain::END_GAME_WIN, 0}),
+    testing::Values(OutcomeCase{{"NoMovesAreLeft", "move", 5, 1, 9}, BubbleMain::END_GAME_LOSE_MOVE, 0},
+                    OutcomeCase{{"IngredientsAreMissing", "ingrid", 5, 1, 9}, BubbleMain::END_GAME_INGRID, 0},
+                    OutcomeCase{{"TimeHasRunOut", "time", 5, 5, 30}, BubbleMain::END_GAME_LOSE_TIME, 0},
+                    OutcomeCase{{"LastMoveMeetsTheTargets", "move", 5, 1, 3}, BubbleMain::END_GAME_WIN, 0},
+                    OutcomeCase{{"LevelOneEndsAsSoonAsTargetsAreMet", "move", 1, 5, 3}, BubbleMain::END_GAME_WIN, 4},
+                    OutcomeCase{{"TimedLevelAfterLevelTenUsesAllTime", "time", 12, 10, 3}, BubbleMain::END_GAME_WIN, 0}),
     [](const auto& info) { return std::string(info.param.limits.name); });
 
 // -- The bonus round, which turns the remaining moves or time into bombs when the level is won
 
-struct Harvest {
+struct BonusRoundCase {
     Limits limits;
     std::vector<int> left; // the moves or seconds that are left after the first new bomb, after the second one, and so on
 };
 
-class BonusRound : public LevelEnding, public testing::WithParamInterface<Harvest> {};
+class BonusRound : public LevelEnding, public testing::WithParamInterface<BonusRoundCase> {};
 
 TEST_P(BonusRound, ConvertsRemainingMovesOrTimeIntoBombs) {
     const auto& [limits, expected] = GetParam();
-    TestLevel testLevel(fieldBeforeTomatoMatch, recordOf(limits));
-    const Game& game = *testLevel.main->gdata;
+    TestLevel testLevel(fieldBeforeTomatoMatch, levelSettings(limits));
+    const Game& game = *testLevel.main->gameState;
     const bool timed = game.type == Game::ON_TIME;
     testLevel.swipe(2, 5, 0, 1);
     while (!MegaHarvest::isActive() && testLevel.frame < 1200) testLevel.run(1 / 60.0);
-    if (timed) testLevel.main->gdata->setTimeLeft(limits.limit);
+    if (timed) testLevel.main->gameState->setTimeLeft(limits.movesOrSeconds);
 
     std::vector<int> left;
-    int units = timed ? game.timeLeft() : game.movesLeft(), score = testLevel.main->gdata->score;
+    int units = timed ? game.timeLeft() : game.movesLeft(), score = testLevel.main->gameState->score;
     for (const int end = testLevel.frame + 3600; !testLevel.hasEnded() && testLevel.frame < end;
-         score = testLevel.main->gdata->score) {
+         score = testLevel.main->gameState->score) {
         testLevel.run(1 / 60.0);
         const int now = timed ? game.timeLeft() : game.movesLeft();
         if (now == units) continue;
         units = now;
         left.push_back(now);
-        EXPECT_EQ(testLevel.main->gdata->score, score + 5) << now << " moves or seconds are left";
+        EXPECT_EQ(testLevel.main->gameState->score, score + 5) << now << " moves or seconds are left";
     }
     EXPECT_EQ(left, expected);
     EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_WIN);
     EXPECT_EQ(testLevel.loggedLines("event megaHarvest").size(), 1u);
 }
 INSTANTIATE_TEST_SUITE_P(Remaining, BonusRound,
-                         testing::Values(Harvest{{"FourMoves", "move", 2, 5, 3}, {3, 2, 1, 0}},
-                                         Harvest{{"TwelveSeconds", "time", 8, 12, 3}, {7, 2, 0}}),
+                         testing::Values(BonusRoundCase{{"FourMoves", "move", 2, 5, 3}, {3, 2, 1, 0}},
+                                         BonusRoundCase{{"TwelveSeconds", "time", 8, 12, 3}, {7, 2, 0}}),
                          [](const auto& info) { return std::string(info.param.limits.name); });
 
 TEST_F(LevelEnding, BonusRoundStartsOnlyOnce) {
-    TestLevel testLevel(fieldBeforeTomatoMatch, recordOf({"", "move", 2, 31, 3}));
+    TestLevel testLevel(fieldBeforeTomatoMatch, levelSettings({"", "move", 2, 31, 3}));
     testLevel.swipe(2, 5, 0, 1);
     while (testLevel.loggedLines("event megaHarvest").empty() && testLevel.frame < 1200) testLevel.run(1 / 60.0);
-    MegaHarvest::getInstance().act();
+    MegaHarvest::getInstance().startOrContinue();
     testLevel.runUntilReady();
     EXPECT_EQ(testLevel.loggedLines("event megaHarvest").size(), 1u);
     EXPECT_EQ(testLevel.loggedLines("event explodeBombs").at(0), "event explodeBombs 24")
         << "with 30 moves left, the bonus round must create 24 bombs at once";
     EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_WIN);
-    EXPECT_EQ(testLevel.main->gdata->movesLeft(), 0);
+    EXPECT_EQ(testLevel.main->gameState->movesLeft(), 0);
 }
 
 TEST_F(LevelEnding, BonusRoundGivesPointsIfNoBombCanBeCreated) {
-    TestLevel testLevel(replaceInRow(fieldWithoutMatches, 0, 0, "4"), recordOf({"", "move", 2, 3, 1}));
+    TestLevel testLevel(replaceInRow(fieldWithoutMatches, 0, 0, "4"), levelSettings({"", "move", 2, 3, 1}));
     for (const auto& row : testLevel.field().getFieldCells())
         for (BubbleCell* cell : row) cell->changeCellType(CellType::LEAVES_1);
     levelTargets().addCollectedItem(*testLevel.cell(0, 0).ball());
     MegaHarvest::getInstance().megaHarvester = true;
-    const int score = testLevel.main->gdata->score;
-    MegaHarvest::getInstance().act();
+    const int score = testLevel.main->gameState->score;
+    MegaHarvest::getInstance().startOrContinue();
     testLevel.run(0.5);
-    EXPECT_EQ(testLevel.main->gdata->movesLeft(), 1);
+    EXPECT_EQ(testLevel.main->gameState->movesLeft(), 1);
     testLevel.runUntilReady();
-    EXPECT_EQ(testLevel.main->gdata->score, score + 15);
+    EXPECT_EQ(testLevel.main->gameState->score, score + 15);
     EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_WIN);
 }
 
 TEST_F(LevelEnding, BonusRoundCanRaiseNumbersOnTargetPieces) {
-    TestLevel testLevel(replaceInRow(fieldWithoutMatches, 0, 0, "4"), recordOf({"", "move", 2, 9, 9}));
+    TestLevel testLevel(replaceInRow(fieldWithoutMatches, 0, 0, "4"), levelSettings({"", "move", 2, 9, 9}));
     MegaHarvest& harvest = MegaHarvest::getInstance();
     harvest.harvestMode = MegaHarvest::MODE_ADD_EXTRABONUSES;
     harvest.megaHarvester = true;
@@ -140,11 +141,11 @@ TEST_F(LevelEnding, BonusRoundCanRaiseNumbersOnTargetPieces) {
             for (const BubbleCell* cell : row) sum += cell->ball()->extraValuePermanent();
         return sum;
     };
-    harvest.act();
+    harvest.startOrContinue();
     testLevel.runUntilReady();
     EXPECT_EQ(raised(), 1) << "only one piece on the field is a target of the level";
     EXPECT_TRUE(testLevel.isOpen());
-    EXPECT_EQ(testLevel.main->gdata->movesLeft(), 9);
+    EXPECT_EQ(testLevel.main->gameState->movesLeft(), 9);
     testLevel.swipe(6, 6, 0, 1);
     testLevel.run(3);
     EXPECT_EQ(testLevel.loggedLines("chain megaHarvestComplete").size(), 1u)
@@ -180,7 +181,7 @@ TEST_F(LevelEnding, GlassBreakingAfterLastMoveCountsTowardsTarget) {
 }
 
 TEST_F(LevelEnding, WinIsSavedAsSoonAsTargetsAreMet) {
-    TestLevel testLevel(replaceInRow(fieldBeforeTomatoMatch, 0, 0, "4"), recordOf({"", "time", 12, 60, 3}));
+    TestLevel testLevel(replaceInRow(fieldBeforeTomatoMatch, 0, 0, "4"), levelSettings({"", "time", 12, 60, 3}));
     const auto kept = [] { return Connection::load()["awaited_win"]; };
     const BallPtr fourth = testLevel.cell(0, 0).ball();
     testLevel.swipe(2, 5, 0, 1);
@@ -188,20 +189,20 @@ TEST_F(LevelEnding, WinIsSavedAsSoonAsTargetsAreMet) {
     testLevel.run(1 / 60.0);
     EXPECT_FALSE(testLevel.isOpen()) << "the turn must still be running";
     EXPECT_EQ(kept()["level"].integer(), 12);
-    EXPECT_EQ(kept()["score"].integer(), testLevel.main->gdata->score);
+    EXPECT_EQ(kept()["score"].integer(), testLevel.main->gameState->score);
     testLevel.runUntilReady();
-    const int score = testLevel.main->gdata->score;
+    const int score = testLevel.main->gameState->score;
     testLevel.field().lockField();
     testLevel.field().useBoosterOnBalls({fourth});
     testLevel.runUntilReady();
-    EXPECT_GT(testLevel.main->gdata->score, score);
-    EXPECT_EQ(kept()["score"].integer(), testLevel.main->gdata->score);
+    EXPECT_GT(testLevel.main->gameState->score, score);
+    EXPECT_EQ(kept()["score"].integer(), testLevel.main->gameState->score);
 }
 
 // -- After the level
 
 TEST_F(LevelEnding, LossIsSentToServerOnlyAfterPlayerDeclinesExtraMoves) {
-    TestLevel testLevel(fieldBeforeTomatoMatch, recordOf({"", "move", 5, 1, 9}));
+    TestLevel testLevel(fieldBeforeTomatoMatch, levelSettings({"", "move", 5, 1, 9}));
     testLevel.swipe(2, 5, 0, 1);
     testLevel.runUntilReady();
     EXPECT_TRUE(testLevel.loggedLines("report").empty());
@@ -210,7 +211,7 @@ TEST_F(LevelEnding, LossIsSentToServerOnlyAfterPlayerDeclinesExtraMoves) {
     declined();
     testLevel.run(3);
     EXPECT_EQ(testLevel.loggedLines("report"),
-              std::vector<std::string>{"report 5 " + std::to_string(testLevel.main->gdata->score) + " 1"});
+              std::vector<std::string>{"report 5 " + std::to_string(testLevel.main->gameState->score) + " 1"});
 }
 
 // The player has overtaken several friends, but the game shows only one of them. Friends who have paid in the past but have not

@@ -35,7 +35,7 @@ int environmentNumber(const char* name, int usual) {
 
 template <class Item>
 Item randomElement(rt::Random& chance, const std::vector<Item>& items) {
-    return items[std::size_t(chance.below(int(items.size())))];
+    return items[std::size_t(chance.integerBelow(int(items.size())))];
 }
 
 // Returns the level "everything" from tests/fixtures/levels, but with a random type and random maps, so that all pieces and
@@ -64,12 +64,13 @@ rt::Value scatteredLevel(rt::Random& chance) {
         for (std::size_t column = 0; column < 8; ++column) {
             const std::string byRow = fmt::format("{}{}", row, column), byColumn = fmt::format("{}{}", column, row);
             const int piece = record["crysMap"][row][column].integer();
-            if (piece == BallType::SNAIL) record["snails"].set(byRow, 1 + chance.below(6));
+            if (piece == BallType::SNAIL) record["snails"].set(byRow, 1 + chance.integerBelow(6));
             if (piece == BallType::PIZZA) record["pizza"].set(byColumn, pizza);
             if (piece == BallType::CAULDRON) record["baskets"].set(byColumn, cauldron);
             if (piece == BallType::BASKET || piece == BallType::MINI_BASKET) record["baskets"].set(byColumn, basket);
             if (record["cellMap"][row][column].integer() == CellType::SPIDER)
-                record["spiders"].set(byRow, rt::Value::list({chance.below(2), 2 + chance.below(4), 45 * chance.below(8)}));
+                record["spiders"].set(
+                    byRow, rt::Value::list({chance.integerBelow(2), 2 + chance.integerBelow(4), 45 * chance.integerBelow(8)}));
         }
     }
     return record;
@@ -80,14 +81,14 @@ class RandomPlay : public GameTest, public testing::WithParamInterface<const cha
 protected:
     RandomPlay() {
         Log::writesToTerminal = false;
-        BubbleLog::watcher = [this](const std::string& line) {
+        BubbleLog::lineListener = [this](const std::string& line) {
             trace_.push_back(fmt::format("{:.3f} {}\n", rt::gameMilliseconds() / 1000, line));
             if (line.starts_with(awaitedLine_)) awaitedLine_.clear();
             if (trace_.size() > 80) trace_.pop_front();
         };
         driver.preparations.push_back([] { storeGuestProgress(15, 0); });
     }
-    ~RandomPlay() override { BubbleLog::watcher = nullptr; }
+    ~RandomPlay() override { BubbleLog::lineListener = nullptr; }
 
     template <class Run>
     void forEachSeed(Run run) {
@@ -95,7 +96,7 @@ protected:
         const int first = environmentNumber("HOLLYFEN_FIRST_SEED", 1);
         for (int seed = first; seed < first + environmentNumber("HOLLYFEN_SEEDS", 1) && !HasFailure(); ++seed) {
             SCOPED_TRACE("seed " + std::to_string(seed));
-            chance.reseed(std::uint64_t(seed));
+            random.reseed(std::uint64_t(seed));
             run();
             expectNoErrors();
         }
@@ -108,41 +109,41 @@ protected:
     }
 
     void openNewLevel() {
-        const rt::Value record = GetParam() == std::string("scattered") ? scatteredLevel(chance) : fixtureLevel(GetParam());
-        openLevel(record, chance.nextBits());
+        const rt::Value record = GetParam() == std::string("scattered") ? scatteredLevel(random) : fixtureLevel(GetParam());
+        openLevel(record, random.nextBits());
     }
 
     void waitForTurn() {
-        for (double waited = 0; !player.isOpen() && !player.hasEnded(); waited += frameSeconds) {
-            ASSERT_LT(waited, 3 * player.maxTurnSeconds()) << "The field stays locked.\n" << debugText();
+        for (double waited = 0; !levelPlayer.isOpen() && !levelPlayer.hasEnded(); waited += frameSeconds) {
+            ASSERT_LT(waited, 3 * levelPlayer.maxTurnSeconds()) << "The field stays locked.\n" << debugText();
             driver.run(frameSeconds);
         }
     }
 
     // Makes one move, uses one booster or pours one potion. Sometimes waits before that, so that a hint may appear.
     void doRandomAction() {
-        driver.run(chance.chance(0.1) ? chance.between(0, 8) : 0);
-        if (!player.isOpen() || player.pourPotion()) return;
-        if (chance.chance(0.25)) return useBooster();
-        const auto moves = player.possibleMoves();
+        driver.run(random.chance(0.1) ? random.between(0, 8) : 0);
+        if (!levelPlayer.isOpen() || levelPlayer.pourPotion()) return;
+        if (random.chance(0.25)) return useBooster();
+        const auto moves = levelPlayer.possibleMoves();
         ASSERT_FALSE(moves.empty()) << "The field is open, but no move is possible.\n" << debugText();
-        player.makeMove(randomElement(chance, moves));
+        levelPlayer.makeMove(randomElement(random, moves));
     }
 
-    void playUntil(const std::string& traced) {
+    void playUntilLogged(const std::string& traced) {
         openNewLevel();
         awaitedLine_ = traced;
         for (int frames = 0; !awaitedLine_.empty() && !HasFailure(); ++frames) {
             ASSERT_LT(frames, 100'000) << "No log line began with \"" << traced << "\".\n" << debugText();
-            if (player.hasEnded()) openNewLevel();
-            if (player.isOpen()) doRandomAction();
+            if (levelPlayer.hasEnded()) openNewLevel();
+            if (levelPlayer.isOpen()) doRandomAction();
             driver.run(frameSeconds);
         }
     }
 
     // Checks that the field is in a valid state. Must be called while the field waits for the player's next move.
     void expectValidField() {
-        BubbleField& field = player.field();
+        BubbleField& field = levelPlayer.field();
         std::set<const rt::DisplayObject*> pieces;
         for (const auto& row : field.getFieldCells()) {
             for (const BubbleCell* cell : row) {
@@ -165,7 +166,7 @@ protected:
                     leaving.push_back(child);
         for (const auto& earlier : std::exchange(piecesWithoutCell_, leaving))
             if (const auto ghost = std::static_pointer_cast<BaseBall>(earlier.lock())) {
-                ASSERT_TRUE(ghost->disposed()) << ghost->toString() << " is visible but belongs to no cell.\n" << debugText();
+                ASSERT_TRUE(ghost->isDisposed()) << ghost->toString() << " is visible but belongs to no cell.\n" << debugText();
             }
         driver.run(frameSeconds);
         rt::sound().takePlayedSounds();
@@ -174,32 +175,32 @@ protected:
                                                             << debugText();
     }
 
-    LevelPlayer player;
-    rt::Random chance;
+    LevelPlayer levelPlayer;
+    rt::Random random;
 
 private:
     // Taps a random booster and a random cell, then the accept button. If the booster cannot be used on this cell, taps the
     // decline button.
     void useBooster() {
-        const auto booster = randomElement(chance, ShopListItems::getInstance().getListGameBooster());
-        if (UserBoosters::getCountById(booster->number()) < 1) UserBoosters::addBooster(booster->number(), 3);
+        const auto booster = randomElement(random, ShopListItems::getInstance().getListGameBooster());
+        if (UserBoosters::getCountById(booster->numericId()) < 1) UserBoosters::addBooster(booster->numericId(), 3);
         const BoosterButton& button = *GamePanel::instance->getBoosterButton(booster->name());
         driver.tap(button.toGlobal(button.localBounds().centre()));
-        driver.run(chance.between(0.5, 1)); // a tap within 0.5 s would be ignored as the second half of a double click
-        if (isBoosterChosen()) player.tap(chance.below(8), chance.below(8));
+        driver.run(random.between(0.5, 1)); // a tap within 0.5 s would be ignored as the second half of a double click
+        if (isBoosterChosen()) levelPlayer.tap(random.integerBelow(8), random.integerBelow(8));
         for (const char* answer : {"boosterAcceptBtnPortr", "boosterDeclineBtnPortr"})
             if (isBoosterChosen()) driver.press(answer);
         EXPECT_FALSE(isBoosterChosen()) << debugText();
     }
-    bool isBoosterChosen() const { return player.isOpen() && player.field().currentBoosterId != 0; }
+    bool isBoosterChosen() const { return levelPlayer.isOpen() && levelPlayer.field().currentBoosterId != 0; }
 
     static const char* problemOf(const BaseBall& piece, const BubbleCell& cell) {
         const rt::Point corner = piece.position() - rt::Point{piece.pivotX(), piece.pivotY()};
-        if (piece.disposed() || !piece.isOnStage()) return "has a piece that is not on the field";
+        if (piece.isDisposed() || !piece.isOnStage()) return "has a piece that is not on the field";
         if (cell.isClosed() || cell.isBlocked() || cell.isCloud()) return "contains a piece, but cannot hold one";
         if (piece.pos() != cell.pos() || (corner - cell.getZeroPoint()).length() > 1)
             return "has a piece that is displayed at a different place";
-        if (piece.alpha() < 1 || (!piece.visible() && !cell.isSwamp())) return "has an invisible piece";
+        if (piece.alpha() < 1 || (!piece.isVisible() && !cell.isSwamp())) return "has an invisible piece";
         if (piece.affectedBySuperPower) return "has a piece that is still reserved for an effect";
         return nullptr;
     }
@@ -216,13 +217,14 @@ private:
     }
 
     std::string debugText() const {
-        std::string text = player.pieceCodes() + "\n" + player.obstacleCodes() + BubbleAnimator::getDump() + "\n";
+        std::string text = levelPlayer.pieceCodes() + "\n" + levelPlayer.obstacleCodes() + BubbleAnimator::getDump() + "\n";
         for (const std::string& line : trace_) text += line;
         return text;
     }
 
     std::deque<std::string> trace_;
-    std::string awaitedLine_; // the beginning of the log line that playUntil() waits for; empty when the line has been logged
+    std::string
+        awaitedLine_; // the beginning of the log line that playUntilLogged() waits for; empty when the line has been logged
     std::vector<std::weak_ptr<rt::DisplayObject>> piecesWithoutCell_;
 };
 
@@ -236,7 +238,7 @@ TEST_P(RandomPlay, FieldIsValidAfterEveryMove) {
         for (int left = environmentNumber("HOLLYFEN_ACTIONS", 40); left > 0 && !HasFailure(); --left) {
             doRandomAction();
             waitForTurn();
-            if (player.hasEnded())
+            if (levelPlayer.hasEnded())
                 openNewLevel();
             else if (!HasFailure())
                 expectValidField();
@@ -250,8 +252,8 @@ TEST_P(LevelExitDuringAnEffect, DoesNotAffectTheNextLevel) {
         rt::Value record = fixtureLevel(GetParam());
         record.set("moveLimit", 3);
         openLevel(record, 42);
-        for (; !player.hasEnded() && !HasFailure(); waitForTurn()) EXPECT_TRUE(player.makeGoodMove());
-        return player.pieceCodes() + player.obstacleCodes() + player.status();
+        for (; !levelPlayer.hasEnded() && !HasFailure(); waitForTurn()) EXPECT_TRUE(levelPlayer.makeGoodMove());
+        return levelPlayer.pieceCodes() + levelPlayer.obstacleCodes() + levelPlayer.statusText();
     };
     std::string expected;
     forEachSeed([&] {
@@ -259,12 +261,12 @@ TEST_P(LevelExitDuringAnEffect, DoesNotAffectTheNextLevel) {
         std::vector<std::string> effects = {"spider",        "snowball", "worm eats", "snail", "chain moveBug",
                                             "event booster", "fire",     "transform", "hit"};
         effects.push_back(GetParam() == std::string("boss") ? "boss" : "bug");
-        chance.shuffle(effects);
+        random.shuffle(effects);
         effects.resize(std::min(effects.size(), std::size_t(environmentNumber("HOLLYFEN_ACTIONS", 40) / 20)));
         for (const std::string& effect : effects) {
             SCOPED_TRACE("left after " + effect);
-            playUntil(effect);
-            driver.run(chance.between(0, 0.8));
+            playUntilLogged(effect);
+            driver.run(random.between(0, 0.8));
             EXPECT_EQ(playNext(), expected);
         }
     });

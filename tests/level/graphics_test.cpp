@@ -28,11 +28,11 @@ TEST_F(GameTest, LevelLooksTheSameWithSoftwareRendering) {
     // compared frames would differ.
     rt::stage().snapshot();
     const rt::Bitmap software = rt::stage().snapshot();
-    EXPECT_GT(rt::renderer().counts().quads, 250);
-    EXPECT_GT(rt::renderer().counts().filters, 5);
+    EXPECT_GT(rt::renderer().drawCounts().quads, 250);
+    EXPECT_GT(rt::renderer().drawCounts().filters, 5);
 
     simulatesGraphicsCard = true;
-    rt::app().loseContext();
+    rt::app().recreateGraphicsContext();
     const rt::Bitmap card = rt::stage().snapshot();
     int different = 0;
     for (int i = 0; i < card.width() * card.height(); ++i)

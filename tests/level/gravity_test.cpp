@@ -10,7 +10,7 @@ using namespace hollyfen;
 class Gravity : public SteppedApp {
 protected:
     using Lines = std::vector<std::string>;
-    static bool hasLine(const Lines& lines, const std::string& start) {
+    static bool hasLineStartingWith(const Lines& lines, const std::string& start) {
         return std::ranges::any_of(lines, [&](const std::string& line) { return line.starts_with(start); });
     }
     static rt::Value levelSettings(const char* key, const std::string& map) {
@@ -21,17 +21,18 @@ protected:
 TEST_F(Gravity, PieceSlidesDiagonallyBelowAnObstacle) {
     TestLevel testLevel(replaceInRow(fieldWithoutMatches, 3, 3, "0"),
                         levelSettings("cellMap", replaceInRow(emptyMap, 3, 3, "31")));
-    testLevel.removeAndFall(3, 4);
+    testLevel.removePieceAndRefill(3, 4);
     testLevel.runUntilReady();
     const Lines moves = testLevel.loggedLines("move");
-    EXPECT_TRUE(hasLine(moves, "move {x:2,y:3} > {x:3,y:4}") || hasLine(moves, "move {x:4,y:3} > {x:3,y:4}"));
-    EXPECT_FALSE(hasLine(moves, "move {x:3,y:2}")) << "pieces must not fall through the obstacle";
+    EXPECT_TRUE(hasLineStartingWith(moves, "move {x:2,y:3} > {x:3,y:4}") ||
+                hasLineStartingWith(moves, "move {x:4,y:3} > {x:3,y:4}"));
+    EXPECT_FALSE(hasLineStartingWith(moves, "move {x:3,y:2}")) << "pieces must not fall through the obstacle";
     EXPECT_EQ(testLevel.loggedLines("add").size(), 1u);
 }
 
 TEST_F(Gravity, PiecesFallPastMissingCellsWithoutStopping) {
     TestLevel testLevel(replaceInColumn(fieldWithoutMatches, 3, 3, "- - -"));
-    testLevel.removeAndFall(3, 7);
+    testLevel.removePieceAndRefill(3, 7);
     testLevel.runUntilReady();
     EXPECT_EQ(testLevel.loggedLines("move").at(0), "move {x:3,y:6} > {x:3,y:7}");
     EXPECT_EQ(testLevel.loggedLines("move").at(1), "move {x:3,y:2} > {x:3,y:6}");
@@ -41,7 +42,7 @@ TEST_F(Gravity, PiecesFallThroughCloudsWithoutStopping) {
     TestLevel testLevel(replaceInRow(fieldWithoutMatches, 3, 5, "0"),
                         levelSettings("cellMap", replaceInRow(emptyMap, 3, 5, "101")));
     EXPECT_EQ(testLevel.pieceType(3, 5), 0);
-    testLevel.removeAndFall(3, 6);
+    testLevel.removePieceAndRefill(3, 6);
     testLevel.runUntilReady();
     EXPECT_EQ(testLevel.loggedLines("move").at(0), "move {x:3,y:4} > {x:3,y:6}");
     EXPECT_EQ(testLevel.pieceType(3, 5), 0);
@@ -53,19 +54,19 @@ TEST_F(Gravity, PiecesFallThroughCloudsWithoutStopping) {
 TEST_F(Gravity, PieceUnderAWebDoesNotFall) {
     TestLevel testLevel(fieldWithoutMatches, levelSettings("cellMap", replaceInRow(emptyMap, 3, 5, "81")));
     const int held = testLevel.pieceType(3, 5);
-    testLevel.removeAndFall(3, 7);
+    testLevel.removePieceAndRefill(3, 7);
     testLevel.runUntilReady();
     EXPECT_EQ(testLevel.pieceType(3, 5), held);
-    EXPECT_TRUE(hasLine(testLevel.loggedLines("move"), "move {x:3,y:6} > {x:3,y:7}"));
-    EXPECT_FALSE(hasLine(testLevel.loggedLines("move"), "move {x:3,y:4}"));
+    EXPECT_TRUE(hasLineStartingWith(testLevel.loggedLines("move"), "move {x:3,y:6} > {x:3,y:7}"));
+    EXPECT_FALSE(hasLineStartingWith(testLevel.loggedLines("move"), "move {x:3,y:4}"));
 }
 
 TEST_F(Gravity, NewPiecesEnterOnlyAtEntryCells) {
     for (const int column : {0, 1}) {
         TestLevel testLevel(fieldWithoutMatches, levelSettings("keyMap", replaceInRow(emptyMap, 0, 0, "2")));
-        testLevel.removeAndFall(column, 7);
+        testLevel.removePieceAndRefill(column, 7);
         testLevel.runUntilReady();
-        EXPECT_EQ(hasLine(testLevel.loggedLines("add"), "add > {x:0,y:0}"), column == 0);
+        EXPECT_EQ(hasLineStartingWith(testLevel.loggedLines("add"), "add > {x:0,y:0}"), column == 0);
         EXPECT_EQ(testLevel.pieceType(column, 0) == 0, column == 1) << testLevel.pieceCodes();
     }
 }

@@ -34,7 +34,7 @@ class Garden : public TestLevel {
 public:
     // `more`: JSON text with more members for the level's record.
     explicit Garden(const std::string& pieces, const std::string& more = {}, const std::string& overlays = emptyMap)
-        : TestLevel(pieces, recordOf(more, overlays)) {
+        : TestLevel(pieces, levelSettings(more, overlays)) {
         run(0.5);
     }
 
@@ -77,7 +77,7 @@ public:
     }
 
 private:
-    static rt::Value recordOf(const std::string& more, const std::string& overlays) {
+    static rt::Value levelSettings(const std::string& more, const std::string& overlays) {
         rt::Value record =
             *rt::json::parse(R"({"questRequirements": {"1": 50}, "elementsChances": {"2": 1, "3": 1, "5": 1, "6": 1}})");
         const rt::Value added = rt::json::parse("{" + more + "}").value();
@@ -147,10 +147,10 @@ TEST_F(Hazards, LevelIsLostAfterAnInsectHasClimbedToTheTop) {
     EXPECT_TRUE(bug->isPositionCorrect() && above->isPositionCorrect());
     testLevel.playMoves();
     EXPECT_EQ(testLevel.cell(2, 0).ball(), bug);
-    EXPECT_EQ(testLevel.main->gdata->movesLeft(), 18);
+    EXPECT_EQ(testLevel.main->gameState->movesLeft(), 18);
     testLevel.playMoves();
-    EXPECT_TRUE(bug->disposed());
-    EXPECT_EQ(testLevel.main->gdata->movesLeft(), 0);
+    EXPECT_TRUE(bug->isDisposed());
+    EXPECT_EQ(testLevel.main->gameState->movesLeft(), 0);
     EXPECT_EQ(testLevel.main->endCode(), BubbleMain::END_GAME_LOSE_MOVE);
 }
 
@@ -199,7 +199,7 @@ TEST_F(Hazards, NewInsectsAppearAtTheConfiguredInterval) {
     };
     for (const auto& [quota, turns, expected] : table) {
         Garden testLevel(garden, fmt::format(R"("spawnConfig": {{"91": {{{}}}}})", quota));
-        SpawnBugManager& spawner = *testLevel.main->gdata->getSpawnManager();
+        SpawnBugManager& spawner = *testLevel.main->gameState->getSpawnManager();
         BubbleField::Cells nests;
         for (int column = 0; column < 6; ++column) nests.push_back(&testLevel.cell(column, 7));
         std::vector<int> made;
@@ -234,7 +234,7 @@ TEST_F(Hazards, MatchedWormsBecomeChrysalisThenButterfly) {
         testLevel.swipe(7, 7, 0, -1);
         testLevel.runUntilReady();
         EXPECT_EQ(moved->type, grown);
-        EXPECT_EQ(moved->disposed(), butterflies > 0);
+        EXPECT_EQ(moved->isDisposed(), butterflies > 0);
         EXPECT_EQ(testLevel.collectedCount("10"), butterflies);
     };
     match("601", 602, 0);
@@ -371,13 +371,13 @@ TEST_F(Hazards, SnowFallsPeriodicallyAndMeltsInThreeMoves) {
         std::string levels;
         for (const BubbleCell* cell :
              testLevel.field().getEffectTargetCandidates([](const BubbleCell& c) { return c.isSnowCovered(); }))
-            levels += std::to_string(cell->snow());
+            levels += std::to_string(cell->snowLevel());
         return levels;
     };
     for (const char* expected : {"", "", "", "33", "22", "11", "", "33"}) {
         int reports = 0;
         // Calls act(), as the game does after each move. The test makes no real moves, because the snow may block all of them.
-        testLevel.main->gdata->getSnowballMachine()->act([&] { ++reports; });
+        testLevel.main->gameState->getSnowballMachine()->act([&] { ++reports; });
         testLevel.run(1.5);
         EXPECT_EQ(reports, 1);
         EXPECT_EQ(snow(), expected);
@@ -388,7 +388,7 @@ TEST_F(Hazards, SnowFallsPeriodicallyAndMeltsInThreeMoves) {
 TEST_F(Hazards, PieceFallsWhenTheSnowOnItMelts) {
     Garden testLevel(replaceInColumn(garden, 2, 0, "1"), R"("throwSnowPeriod": 9, "throwSnowBalls": 1)");
     const BallPtr held = testLevel.cell(2, 0).ball();
-    testLevel.cell(2, 0).setSnow(1);
+    testLevel.cell(2, 0).setSnowLevel(1);
     testLevel.cell(2, 1).clearFromBall();
     // Put goo beside the snow. Goo cannot move, so no piece from the sides can slide into the empty cell.
     for (const int column : {1, 3}) testLevel.field().addBall(column, 0, BallType::GOO);
@@ -401,7 +401,7 @@ TEST_F(Hazards, PieceFallsWhenTheSnowOnItMelts) {
 
 TEST_F(Hazards, SandWormHoleClosesAfterFourMoves) {
     Garden testLevel(replaceInRow(garden, 2, 1, "81"), R"("sandWorm": 1)");
-    const SandWorm& worm = *testLevel.main->gdata->getSandWorm();
+    const SandWorm& worm = *testLevel.main->gameState->getSandWorm();
     // The worm circles around the piece that it will eat. Returns the largest distance between the worm and this piece, in cells.
     const auto distance = [&] {
         testLevel.run(1);
@@ -445,7 +445,7 @@ TEST_F(Hazards, SandWormEatsAnotherPieceIfItsVictimIsGone) {
         {"other food is three cells away", replant(3, 1), {"", "", "{x:3,y:1}", ""}},
         {"other food is five cells away", replant(5, 1), {"", "", "", "{x:5,y:1}"}},
         {"other food is in the bottom row", replant(3, 7), {"", "", "", "{x:3,y:7}"}},
-        {"the victim is under snow", [](Garden& testLevel) { testLevel.cell(0, 0).setSnow(3); }, {"", "", "", ""}},
+        {"the victim is under snow", [](Garden& testLevel) { testLevel.cell(0, 0).setSnowLevel(3); }, {"", "", "", ""}},
         {"the victim is under leaves",
          [](Garden& testLevel) { testLevel.cell(0, 0).changeCellType(CellType::LEAVES_1); },
          {"{x:0,y:0}", "", "", ""}},

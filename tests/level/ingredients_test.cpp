@@ -14,7 +14,7 @@ namespace {
 
 struct Ingredients : SteppedApp {
     static rt::Value parseSettings(const std::string& text) { return *rt::json::parse("{" + text + "}"); }
-    static int countOf(TestLevel& testLevel, int type) { return int(testLevel.field().getCellsWithBallsOfType(type).size()); }
+    static int pieceCount(TestLevel& testLevel, int type) { return int(testLevel.field().getCellsWithBallsOfType(type).size()); }
     // Returns the settings of a level in which each flask or box of this type turns three pieces into other pieces when it
     // breaks.
     static rt::Value cargoSettings(int type, const std::string& targets) {
@@ -75,18 +75,18 @@ TEST_F(Ingredients, NumberOfPepperboxesDoesNotExceedLevelTarget) {
         emptyMap,
         parseSettings(R"("type": "ingrid", "ingredients": {"8": {"min": 2}}, "questRequirements": {"8": 3, "c71": 1})"));
     std::set<BallPtr> seen;
-    EXPECT_EQ(countOf(testLevel, BallType::PEPPERBOX), 2);
+    EXPECT_EQ(pieceCount(testLevel, BallType::PEPPERBOX), 2);
     for (int pull = 0; pull < 40; ++pull) { // each time, removes the lowest piece below a pepperbox, so that the pepperbox falls
         const auto cells = testLevel.field().getCellsWithBallsOfType(BallType::PEPPERBOX);
         EXPECT_LE(cells.size(), 2u);
         for (const BubbleCell* cell : cells) seen.insert(cell->ball());
-        testLevel.removeAndFall(cells.empty() ? 0 : cells[0]->x, 7);
+        testLevel.removePieceAndRefill(cells.empty() ? 0 : cells[0]->x, 7);
         testLevel.runUntilReady();
         EXPECT_EQ(testLevel.collectedCount("8"), int(testLevel.loggedLines("event INGRIDIENT_FALL_COMPLETE").size()));
     }
     EXPECT_EQ(testLevel.collectedCount("8"), 3);
     EXPECT_EQ(seen.size(), 3u);
-    EXPECT_EQ(countOf(testLevel, BallType::PEPPERBOX), 0);
+    EXPECT_EQ(pieceCount(testLevel, BallType::PEPPERBOX), 0);
 }
 
 TEST_F(Ingredients, LevelStartsWithMinimumNumberOfIngredients) {
@@ -115,7 +115,7 @@ TEST_F(Ingredients, CollectedPepperboxIsCountedOnlyOnce) {
 TEST_F(Ingredients, BoxBreaksAfterThreeHits) {
     TestLevel testLevel(replaceInRow(fieldWithoutMatches, 3, 1, "904"), cargoSettings(904, R"("904": 2)"));
     const auto box = std::static_pointer_cast<BoxBall>(testLevel.cell(3, 1).ball());
-    box->update();
+    box->addCrack();
     for (const int state : {3, 4}) {
         EXPECT_FALSE(box->wasActivated());
         for (const int column : {2, 3, 4}) testLevel.field().addBall(column, 0, BallType::TOMATO);
@@ -124,7 +124,7 @@ TEST_F(Ingredients, BoxBreaksAfterThreeHits) {
         EXPECT_EQ(box->currentState, state);
         testLevel.runUntilReady();
     }
-    EXPECT_TRUE(box->disposed());
+    EXPECT_TRUE(box->isDisposed());
     EXPECT_EQ(testLevel.collectedCount("904"), 1);
 }
 

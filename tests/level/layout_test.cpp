@@ -39,17 +39,17 @@ using MapZoomTest = SteppedApp;
 
 TEST_F(MapZoomTest, MapIsZoomedInOnSmallScreens) {
     struct {
-        double centimetres, least, most, first;
+        double widthInCentimetres, minScale, maxScale, initialScale;
     } constexpr cases[] = {
         {5.1, 1.381, 2.381, 1.631}, {6.2, 1.0675, 2.0675, 1.3175}, {7, 1, 2, 1.25}, {25, 1, 2, 1.25}, {0.4, 8.905, 9.905, 9.155}};
-    Dim::W = 1080;
-    Dim::H = 1920;
+    Dim::pixelWidth = 1080;
+    Dim::pixelHeight = 1920;
     for (const auto& screen : cases) {
-        Dim::DPI = 1080 / screen.centimetres * 2.54 * 0.9999;
+        Dim::DPI = 1080 / screen.widthInCentimetres * 2.54 * 0.9999;
         Dim::mapScale = 0;
         MapZoom().prepare();
-        EXPECT_NEAR(Dim::minMapScale, screen.least, 1e-9);
-        EXPECT_NEAR(Dim::maxMapScale, screen.most, 1e-9);
-        EXPECT_NEAR(Dim::mapScale, screen.first, 1e-9);
+        EXPECT_NEAR(Dim::minMapScale, screen.minScale, 1e-9);
+        EXPECT_NEAR(Dim::maxMapScale, screen.maxScale, 1e-9);
+        EXPECT_NEAR(Dim::mapScale, screen.initialScale, 1e-9);
     }
 }

@@ -35,7 +35,7 @@ TEST_P(LeavingALevel, DoesNotAffectTheNextLevel) {
         {
             rt::seedRandom(std::uint64_t(i + 1));
             TestLevel left(lively, more(6));
-            for (int moment = chance.below(900); moment > 0 && !left.hasEnded(); --moment) {
+            for (int moment = chance.integerBelow(900); moment > 0 && !left.hasEnded(); --moment) {
                 if (left.isOpen()) left.makeGoodMove();
                 left.run(1 / 60.0);
             }

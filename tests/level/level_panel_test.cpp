@@ -39,14 +39,14 @@ struct LevelPanelTest : GameTest {
         ASSERT_TRUE(GamePanel::instance);
     }
     static rt::Value targets(std::initializer_list<rt::Value::Member> keys) { return rt::Value::record(keys); }
-    static BaseBall& piece(int type) {
+    static BaseBall& pieceOfType(int type) {
         const BubbleField& field = *BubbleField::getInstance();
         for (int i = 0; i < 64; ++i)
             if (BaseBall* const ball = field.cellAt(i % 8, i / 8).ball().get(); ball && ball->type == type) return *ball;
         throw std::out_of_range("no such piece on the field");
     }
-    static int& score() { return BubbleMain::getInstance()->gdata->score; }
-    int starSounds() const {
+    static int& score() { return BubbleMain::getInstance()->gameState->score; }
+    int playedStarSoundCount() const {
         const auto played = rt::sound().takePlayedSounds();
         return int(
             std::ranges::count_if(played, [](const std::string& file) { return file.find("star_get") != std::string::npos; }));
@@ -80,7 +80,7 @@ TEST_F(LevelPanelTest, AvatarAndStarsShowTheScoreProgress) {
     openLevel({{"scoreTargets", rt::Value::list({100, 150, 200})}});
     const auto* const juice = dynamic_cast<BoilerLiquid*>(dynamic_cast<rt::Sprite*>(driver.find("boiler/boiler_bg"))->childAt(0));
     ASSERT_TRUE(juice);
-    starSounds();
+    playedStarSoundCount();
     struct Case {
         int score, picture, stars;
     };
@@ -93,22 +93,22 @@ TEST_F(LevelPanelTest, AvatarAndStarsShowTheScoreProgress) {
         EXPECT_EQ(driver.find("panelPoints/ava")->y(), picture);
         const double height = juice->localBounds().height;
         EXPECT_EQ(juice->surfaceY(), std::trunc(height * (1 - GamePanel::scoreProgress(score, {100, 150, 200})) - 5));
-        EXPECT_EQ(starSounds(), stars);
+        EXPECT_EQ(playedStarSoundCount(), stars);
     }
 }
 
 TEST_F(LevelPanelTest, PieceCounterContinuesAfterTargetIsMet) {
     openLevel({{"questRequirements", targets({{"4", 9}, {"c20", 5}, {"6", 4}})}});
     ASSERT_EQ(levelTargets().requiredItems()[0].key, "c20") << "targets for cells must come before targets for pieces";
-    for (int i = 0; i < 9; ++i) levelTargets().addCollectedItem(piece(4));
-    piece(4).setExtraValue(2);
-    levelTargets().addCollectedItem(piece(4));
+    for (int i = 0; i < 9; ++i) levelTargets().addCollectedItem(pieceOfType(4));
+    pieceOfType(4).setExtraValue(2);
+    levelTargets().addCollectedItem(pieceOfType(4));
     driver.run(0.1);
     const CounterPanel::Counter& tomatoes = *CounterPanel::instance->counterOf("4");
     EXPECT_EQ(tomatoes.label->text(), "12/9");
-    EXPECT_TRUE(tomatoes.checkmark->visible());
+    EXPECT_TRUE(tomatoes.checkmark->isVisible());
     EXPECT_EQ(score(), 66);
-    EXPECT_NE(driver.texts().find("66 %"), std::string::npos);
+    EXPECT_NE(driver.visibleTexts().find("66 %"), std::string::npos);
     EXPECT_FALSE(levelTargets().checkTargets());
 
     const auto checkInItsPlace = [&tomatoes] {
@@ -124,8 +124,8 @@ TEST_F(LevelPanelTest, PieceCounterContinuesAfterTargetIsMet) {
 TEST_F(LevelPanelTest, ProgressOfFifthTargetIsTrackedButNotShown) {
     openLevel({{"questRequirements", targets({{"1", 2}, {"2", 2}, {"3", 2}, {"4", 2}, {"5", 2}})}});
     EXPECT_FALSE(CounterPanel::instance->counterOf("5"));
-    for (int i = 0; i < 2; ++i) levelTargets().addCollectedItem(piece(5));
-    EXPECT_EQ(levelTargets().requiredItems()[4].count, 2);
+    for (int i = 0; i < 2; ++i) levelTargets().addCollectedItem(pieceOfType(5));
+    EXPECT_EQ(levelTargets().requiredItems()[4].collectedCount, 2);
     EXPECT_EQ(score(), 20);
     EXPECT_EQ(levelTargets().getCounterPosition("5"), rt::Point());
 }
@@ -172,9 +172,11 @@ TEST_F(LevelPanelTest, DisposingAFlyingPieceEndsItsFlight) {
 }
 
 TEST_F(LevelPanelTest, RotatingTheScreenBackRestoresTheLayout) {
-    const auto places = [this] { return driver.tree("panelPoints") + driver.tree("panelMoves") + driver.tree("count2"); };
+    const auto places = [this] {
+        return driver.objectTree("panelPoints") + driver.objectTree("panelMoves") + driver.objectTree("count2");
+    };
     openLevel({});
-    levelTargets().addCollectedItem(piece(2));
+    levelTargets().addCollectedItem(pieceOfType(2));
     driver.run(2);
     const std::string upright = places();
     const rt::Point field = BubbleMain::getInstance()->position();
@@ -207,7 +209,7 @@ TEST_F(LevelPanelTest, ScoreDisplayAndSettingsFitSquareAndWideScreens) {
 TEST_F(LevelPanelTest, AtMostThreeFriendsAreShown) {
     LoopbackServer slow([](const std::string&) {
         usleep(200'000);
-        return LoopbackServer::reply("200 OK", rt::Bitmap(4, 4).png());
+        return LoopbackServer::createResponse("200 OK", rt::Bitmap(4, 4).png());
     });
     rt::Value top = rt::Value::list({rt::Value::record({{"user_id", Main::player.user_id}, {"score", 150}})});
     for (const char* const id : {"a", "b", "c", "d"}) {
@@ -217,7 +219,7 @@ TEST_F(LevelPanelTest, AtMostThreeFriendsAreShown) {
         FriendsManager::instance().addAppFriend(user);
         top.push(rt::Value::record({{"user_id", id}, {"score", 900}}));
     }
-    GamePanel::top = top;
+    GamePanel::friendScores = top;
     openLevel({});
     int friends = 0;
     for (const rt::DisplayPtr& child : GamePanel::instance->panelPoints->childList()) {
@@ -229,11 +231,11 @@ TEST_F(LevelPanelTest, AtMostThreeFriendsAreShown) {
     }
     EXPECT_EQ(friends, 3);
 
-    GamePanel::top = rt::Value::list({rt::Value::record({{"user_id", "nobody"}, {"score", 1}})});
+    GamePanel::friendScores = rt::Value::list({rt::Value::record({{"user_id", "nobody"}, {"score", 1}})});
     openLevel({}); // opens a second level while the first level is still loading the pictures of the friends
     EXPECT_EQ(GamePanel::instance->panelPoints->childAt(GamePanel::instance->panelPoints->childCount() - 1)->name(), "ava");
     driver.run(2);
-    GamePanel::top = {};
+    GamePanel::friendScores = {};
 }
 
 // -- Floating words, sounds and the bonus round
@@ -252,7 +254,7 @@ TEST_F(LevelPanelTest, LeavingTheLevelRemovesFloatingWords) {
     Display::getInstance().hideMainGame();
     driver.run(0.1);
     EXPECT_FALSE(words);
-    FloatingWordsLayer::combo(2);
+    FloatingWordsLayer::playComboSounds(2);
 }
 
 TEST_F(LevelPanelTest, SoundOfAMatchRisesInPitchDuringACascade) {
@@ -265,7 +267,7 @@ TEST_F(LevelPanelTest, SoundOfAMatchRisesInPitchDuringACascade) {
                                          {9, {"upline7"}}}) {
         driver.run(0.1); // needed because the game plays the same sound only once in 1/60 s
         rt::sound().takePlayedSounds();
-        FloatingWordsLayer::combo(step);
+        FloatingWordsLayer::playComboSounds(step);
         EXPECT_EQ(rt::sound().takePlayedSounds(), expected) << "match " << step << " of the move";
     }
 }

@@ -8,7 +8,7 @@ using namespace hollyfen;
 namespace {
 
 // Returns a field with a tomato at each '#' of the drawing. The other pieces do not match each other.
-std::string tomatoesAt(const std::string& drawing) {
+std::string fieldWithTomatoesAt(const std::string& drawing) {
     std::string picture;
     const int others[] = {1, 2, 3, 5, 6};
     for (int row = 0, i = 0; row < 8; ++row, ++i) // this ++i skips the line break in `drawing`
@@ -69,7 +69,7 @@ const Shape shapes[] = {
 class MatchSearch : public SteppedApp, public testing::WithParamInterface<Shape> {};
 
 TEST_P(MatchSearch, FindsShapesInOrderOfPriority) {
-    TestLevel testLevel(tomatoesAt(GetParam().drawing));
+    TestLevel testLevel(fieldWithTomatoesAt(GetParam().drawing));
     testLevel.log.clear();
     BubbleMatch::search(testLevel.field().getFieldCells());
     std::vector<std::string> expected;

@@ -52,7 +52,7 @@ TEST_F(LevelDecorations, SnowAnimationReusesSnowflakes) {
     driver.run(50);
     EXPECT_LE(snow->layer().childCount(), 200) << "snowflakes that have reached the ground must be reused";
     openLevel();
-    EXPECT_TRUE(snow->layer().disposed());
+    EXPECT_TRUE(snow->layer().isDisposed());
 }
 
 TEST_F(LevelDecorations, VineAnimationRemovesItselfWhenComplete) {
@@ -63,7 +63,7 @@ TEST_F(LevelDecorations, VineAnimationRemovesItselfWhenComplete) {
     EXPECT_EQ(grown, 0);
     driver.run(3);
     EXPECT_EQ(grown, 1);
-    EXPECT_TRUE(vine->disposed());
+    EXPECT_TRUE(vine->isDisposed());
 }
 
 TEST_F(LevelDecorations, PieceInCellAboveSandWormHoleCanBeSelected) {

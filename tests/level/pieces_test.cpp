@@ -39,7 +39,7 @@ TEST_F(Pieces, DisposingAMovingPieceStillReportsEndOfMovement) {
     std::vector<BubblePosition> reports;
     rt::Owner listener;
     BubbleAnimator::dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &listener, [&reports](rt::Event& report) {
-        reports.push_back(static_cast<BubbleActionComplete&>(report).pos);
+        reports.push_back(static_cast<BubbleActionCompleteEvent&>(report).pos);
     });
     const BallPtr piece = testLevel.cell(3, 3).ball();
     piece->moveTo(3, 4);

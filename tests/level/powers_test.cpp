@@ -26,7 +26,7 @@ const Power powers[] = {
 };
 
 // Returns a field in which the special piece and two tomatoes form a vertical line.
-std::string lineAround(const Power& power) {
+std::string fieldWithLineAround(const Power& power) {
     const int top = std::clamp(power.row - 1, 0, 5);
     std::string codes;
     for (int row = top; row < top + 3; ++row) codes += row == power.row ? std::string(power.piece) + " " : "4 ";
@@ -39,7 +39,7 @@ class SpecialPieceExplosion : public SteppedApp, public testing::WithParamInterf
 
 TEST_P(SpecialPieceExplosion, ClearsEachCellInRangeOnce) {
     const Power& power = GetParam();
-    TestLevel testLevel(lineAround(power));
+    TestLevel testLevel(fieldWithLineAround(power));
     testLevel.field().lockField();
     testLevel.field().searchForMatches();
     testLevel.run(1.1); // the pieces are collected when the animation of the explosion has ended, after less than 1.1 s

@@ -9,7 +9,7 @@ using namespace hollyfen;
 
 class FieldQueries : public SteppedApp {
 protected:
-    static std::string places(const BubbleField::Cells& cells) {
+    static std::string positionsText(const BubbleField::Cells& cells) {
         std::string text;
         for (const BubbleCell* cell : cells) text += std::to_string(cell->x) + std::to_string(cell->y) + " ";
         return text;
@@ -18,15 +18,15 @@ protected:
 
 TEST_F(FieldQueries, PiecesOfOneTypeAreListedByColumn) {
     TestLevel testLevel(replaceInRow(replaceInRow(fieldWithoutMatches, 5, 0, "84"), 2, 6, "81"));
-    EXPECT_EQ(places(testLevel.field().getCellsWithBallsOfType(-1, BaseBall::CHERRY_BOMB)), "26 50 ");
+    EXPECT_EQ(positionsText(testLevel.field().getCellsWithBallsOfType(-1, BaseBall::CHERRY_BOMB)), "26 50 ");
     EXPECT_TRUE(testLevel.field().hasCherryBomb());
 }
 
 TEST_F(FieldQueries, CellSearchStopsAtTheFieldEdge) {
     TestLevel testLevel(fieldWithoutMatches);
-    EXPECT_EQ(places(testLevel.field().getCellsInDirection({3, 3}, 90)), "43 53 63 73 ");
-    EXPECT_EQ(places(testLevel.field().getCellsInDirection({2, 1}, 315)), "10 ");
-    EXPECT_EQ(places(testLevel.field().getCellsInDirection({0, 0}, 315)), "");
+    EXPECT_EQ(positionsText(testLevel.field().getCellsInDirection({3, 3}, 90)), "43 53 63 73 ");
+    EXPECT_EQ(positionsText(testLevel.field().getCellsInDirection({2, 1}, 315)), "10 ");
+    EXPECT_EQ(positionsText(testLevel.field().getCellsInDirection({0, 0}, 315)), "");
 }
 
 TEST_F(FieldQueries, RedFlaskPrefersVegetablesNeededByLevel) {

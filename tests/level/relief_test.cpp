@@ -12,14 +12,15 @@ namespace {
 
 struct DifficultyReduction : SteppedApp {
     ~DifficultyReduction() override { EasementData::clean(); }
-    static void configure(const char* json) { EasementData::parse(*rt::json::parse(json)); }
-    static rt::Value level(const std::string& targets, const std::string& chances) {
+    static void configureEasement(const char* json) { EasementData::parse(*rt::json::parse(json)); }
+    static rt::Value levelSettings(const std::string& targets, const std::string& chances) {
         return *rt::json::parse(R"({"moveLimit": 11, "questRequirements": )" + targets + R"(, "elementsChances": )" + chances +
                                 "}");
     }
-    static std::string weights(TestLevel& testLevel) {
+    static std::string weightsText(TestLevel& testLevel) {
         std::string all;
-        for (const LevelData::Chance& chance : testLevel.main->gdata->elementsChances) all += std::to_string(int(chance.weight));
+        for (const LevelData::Chance& chance : testLevel.main->gameState->elementsChances)
+            all += std::to_string(int(chance.weight));
         return all;
     }
 };
@@ -49,31 +50,31 @@ TEST_F(DifficultyReduction, NeededVegetablesAppearMoreOftenAsScoreGrows) {
         // and watermelon. The game never chooses the last vegetable in this list, so it always chooses pepper.
         {200, R"({"6": 50})", R"({"1": 1, "2": 1, "6": 1})", "212"},
     };
-    configure(R"({"is_relief": true, "borders": [100, 200]})");
+    configureEasement(R"({"is_relief": true, "borders": [100, 200]})");
     for (const auto& [score, targets, chances, expected] : table) {
-        TestLevel testLevel(fieldWithoutMatches, level(targets, chances));
-        EasementManager::instanse().checkStartData(*testLevel.main->gdata);
-        for (int twice = 0; twice < 2; ++twice) EasementManager::instanse().dispatch(EasementEvent::CHANGE_GENERATION, score);
-        EXPECT_EQ(weights(testLevel), expected) << "score " << score << ", targets " << targets << ", chances " << chances;
+        TestLevel testLevel(fieldWithoutMatches, levelSettings(targets, chances));
+        EasementManager::instance().checkStartData(*testLevel.main->gameState);
+        for (int twice = 0; twice < 2; ++twice) EasementManager::instance().dispatch(EasementEvent::CHANGE_GENERATION, score);
+        EXPECT_EQ(weightsText(testLevel), expected) << "score " << score << ", targets " << targets << ", chances " << chances;
     }
 }
 
 TEST_F(DifficultyReduction, StartsNearLevelEndIfPlayerUsedTwoBoosters) {
-    configure(R"({"is_relief": false, "borders": [9000, 9999], "settings": [{"id": 6, "value": 2}]})");
+    configureEasement(R"({"is_relief": false, "borders": [9000, 9999], "settings": [{"id": 6, "value": 2}]})");
     for (const int boostersUsed : {1, 2}) {
-        TestLevel testLevel(fieldBeforeTomatoMatch, level(R"({"1": 50})", evenChances));
-        EasementManager::instanse().checkStartData(*testLevel.main->gdata);
-        EasementManager::instanse().dispatch(EasementEvent::USE_BOOSTER, boostersUsed);
-        EXPECT_EQ(weights(testLevel), "111111");
+        TestLevel testLevel(fieldBeforeTomatoMatch, levelSettings(R"({"1": 50})", evenChances));
+        EasementManager::instance().checkStartData(*testLevel.main->gameState);
+        EasementManager::instance().dispatch(EasementEvent::USE_BOOSTER, boostersUsed);
+        EXPECT_EQ(weightsText(testLevel), "111111");
         testLevel.swipe(2, 5, 0, 1);
         testLevel.runUntilReady();
-        EXPECT_EQ(weights(testLevel), boostersUsed == 2 ? "211111" : "111111");
+        EXPECT_EQ(weightsText(testLevel), boostersUsed == 2 ? "211111" : "111111");
     }
 }
 
 TEST_F(DifficultyReduction, IsDisabledByInvalidScoreThresholds) {
-    configure(R"({"borders": [100, 200]})");
-    EXPECT_TRUE(EasementData::enable);
-    configure(R"({"borders": [100, "much"]})");
-    EXPECT_FALSE(EasementData::enable);
+    configureEasement(R"({"borders": [100, 200]})");
+    EXPECT_TRUE(EasementData::isEnabled);
+    configureEasement(R"({"borders": [100, "much"]})");
+    EXPECT_FALSE(EasementData::isEnabled);
 }

@@ -12,15 +12,15 @@ using namespace hollyfen;
 namespace {
 
 struct LevelResultsTest : WidgetScreen {
-    int reports = 0;
+    int reportCount = 0;
 
-    LevelCompletedResultsDialog& show(int score, Dialog::State until = Dialog::SHOWED) {
+    LevelCompletedResultsDialog& showResultsDialog(int score, Dialog::State until = Dialog::SHOWED) {
         rt::Value level = levelRecord(5);
         level.set("scoreTargets", rt::Value::list({100, 150, 200}));
         const auto game = std::make_shared<Game>(rt::Value::record({{"level", level}}));
         game->score = score;
         LevelCompletedResultsDialog& results = LevelCompletedResultsDialog::getInstance();
-        results.onComplete = [this] { ++reports; };
+        results.onComplete = [this] { ++reportCount; };
         results.showAtEnd(0, game);
         runUntil([&results, until] { return results.currentState() == until; });
         return results;
@@ -36,12 +36,12 @@ TEST_F(LevelResultsTest, WinIsSentToServerAfterTheLastStarAppears) {
     };
     for (const auto& [score, stars, report] : {Case{149, 1, 0.7}, {150, 2, 0.95}, {200, 3, 1.2}}) {
         SCOPED_TRACE(score);
-        LevelCompletedResultsDialog& results = show(score);
+        LevelCompletedResultsDialog& results = showResultsDialog(score);
         EXPECT_EQ(results.getChild<rt::Text>("scoreCountText").text(), std::to_string(score) + "000");
-        reports = 0;
-        EXPECT_NEAR(runUntil([this] { return reports > 0; }), report, 0.05);
+        reportCount = 0;
+        EXPECT_NEAR(runUntil([this] { return reportCount > 0; }), report, 0.05);
         int shown = 0;
-        for (const char* const star : {"star1", "star2", "star3"}) shown += results.getChild(star).visible();
+        for (const char* const star : {"star1", "star2", "star3"}) shown += results.getChild(star).isVisible();
         EXPECT_EQ(shown, stars);
         driver.press("btnContinue");
         runUntil([] { return !LevelCompletedResultsDialog::existingInstance(); });
@@ -50,11 +50,11 @@ TEST_F(LevelResultsTest, WinIsSentToServerAfterTheLastStarAppears) {
 
 TEST_F(LevelResultsTest, ClosingResultsEarlyStillSendsTheWinToServer) {
     for (const Dialog::State moment : {Dialog::SHOWING, Dialog::SHOWED}) {
-        reports = 0;
-        show(240, moment).hide();
+        reportCount = 0;
+        showResultsDialog(240, moment).hide();
         driver.run(1.5);
         EXPECT_FALSE(LevelCompletedResultsDialog::hasInstance());
-        EXPECT_EQ(reports, 1);
+        EXPECT_EQ(reportCount, 1);
     }
 }
 
@@ -63,9 +63,9 @@ TEST_F(LevelResultsTest, ShareButtonAppearsFromLevelTenOn) {
     PellSocApi::setNetwork(PellSocApi::FBMOBILE);
     for (const int level : {9, 10}) {
         Main::player.setLevel(level);
-        LevelCompletedResultsDialog& results = show(110);
-        EXPECT_EQ(results.getChild("btnShare").visible(), level == 10);
-        EXPECT_EQ(results.getChild("btnContinue").visible(), level == 9);
+        LevelCompletedResultsDialog& results = showResultsDialog(110);
+        EXPECT_EQ(results.getChild("btnShare").isVisible(), level == 10);
+        EXPECT_EQ(results.getChild("btnContinue").isVisible(), level == 9);
         results.hide();
         driver.run(1.5);
     }

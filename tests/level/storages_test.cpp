@@ -81,7 +81,7 @@ TEST_F(BasketsCauldronsAndPizzas, BasketTakesAdjacentPiecesRemovedByABooster) {
     struct Case {
         const char* name;
         std::vector<int> columns; // columns in which the booster removes a piece, in the row above the basket
-        int left;                 // number of tomatoes that the basket still needs afterwards; at first, the basket needs 9
+        int tomatoesLeft;         // number of tomatoes that the basket still needs afterwards; at first, the basket needs 9
     };
     for (const Case& c :
          {Case{"one adjacent tomato", {1}, 8}, Case{"two adjacent tomatoes", {1, 2}, 7},
@@ -94,13 +94,13 @@ TEST_F(BasketsCauldronsAndPizzas, BasketTakesAdjacentPiecesRemovedByABooster) {
         testLevel->field().lockField();
         testLevel->field().useBoosterOnBalls(taken);
         testLevel->runUntilReady();
-        EXPECT_EQ(basket.items()[0].requiredLeft, c.left) << c.name;
+        EXPECT_EQ(basket.items()[0].requiredLeft, c.tomatoesLeft) << c.name;
     }
 }
 
 TEST_F(BasketsCauldronsAndPizzas, SnowOnOneCellBlocksTheWholeBasket) {
     const StorageBall& basket = openLevelWithStorage(BallType::BASKET, R"({"2": 3})");
-    testLevel->cell(2, 4).setSnow(1);
+    testLevel->cell(2, 4).setSnowLevel(1);
     matchAbove(BallType::WATERMELON);
     EXPECT_EQ(basket.items()[0].requiredLeft, 3);
 }
@@ -108,10 +108,10 @@ TEST_F(BasketsCauldronsAndPizzas, SnowOnOneCellBlocksTheWholeBasket) {
 TEST_F(BasketsCauldronsAndPizzas, ExplosionEmptiesAPartlyFilledMiniBasket) {
     struct Case {
         const char* name;
-        int bomb;     // code of the special piece that explodes beside the basket
-        bool snow;    // true if snow covers the basket
-        bool rocking; // true if the basket is still rocking after an earlier explosion
-        int left;     // number of tomatoes that the basket needs after the explosion; before, it needed 2
+        int bomb;         // code of the special piece that explodes beside the basket
+        bool hasSnow;     // true if snow covers the basket
+        bool isRocking;   // true if the basket is still rocking after an earlier explosion
+        int tomatoesLeft; // number of tomatoes that the basket needs after the explosion; before, it needed 2
     };
     const Case cases[] = {
         {"the basket loses all tomatoes", 21, false, false, 5},
@@ -122,15 +122,15 @@ TEST_F(BasketsCauldronsAndPizzas, ExplosionEmptiesAPartlyFilledMiniBasket) {
     };
     for (const Case& c : cases) {
         auto& basket = openLevelWithStorage<MiniBasketBall>(BallType::MINI_BASKET, R"({"4": 5})");
-        if (c.rocking) basket.overturn();
+        if (c.isRocking) basket.overturn();
         for (int i = 0; i < 3; ++i) basket.collectItem(BallType::TOMATO, {});
         // This tomato is diagonally beside the bomb. Of the bombs in `cases`, only the bomb with the code 41 removes it.
         testLevel->field().addBall(1, 2, BallType::TOMATO);
-        testLevel->cell(1, 3).setSnow(c.snow);
+        testLevel->cell(1, 3).setSnowLevel(c.hasSnow);
         testLevel->field().lockField();
         testLevel->field().useBoosterOnBalls({testLevel->field().addBall(2, 3, c.bomb)});
         testLevel->run(0.9); // short enough that new pieces cannot form another bomb yet
-        EXPECT_EQ(basket.stickerAt(0).shownCountText(), std::to_string(c.left)) << c.name;
+        EXPECT_EQ(basket.stickerAt(0).shownCountText(), std::to_string(c.tomatoesLeft)) << c.name;
         testLevel->runUntilReady();
         testLevel->run(MiniBasketBall::OVERTURN_TIME + 0.1);
         EXPECT_EQ(basket.parent(), &testLevel->field()) << c.name;
@@ -169,7 +169,7 @@ TEST_F(BasketsCauldronsAndPizzas, PizzaSliceCollectsOnlyAdjacentPieces) {
         EXPECT_FALSE(pizza.collectItem(BallType::MELON, from));
         EXPECT_EQ(pizza.collectItem(BallType::TOMATO, from), sector >= 0);
         EXPECT_FALSE(pizza.collectItem(BallType::TOMATO, from));
-        for (int i = 0; i < 8; ++i) EXPECT_EQ(pizza.stickerAt(std::size_t(i)).visible(), i != sector);
+        for (int i = 0; i < 8; ++i) EXPECT_EQ(pizza.stickerAt(std::size_t(i)).isVisible(), i != sector);
         if (sector < 0) continue;
         // Wait until the pizza has stopped rotating. The slice that took the piece must then be next to the cell `from`. The test
         // uses the position of the slice's sticker to check this.
@@ -189,9 +189,9 @@ TEST_F(BasketsCauldronsAndPizzas, PizzaRotatesAfterEachMoveUnlessUnderSnow) {
     };
     matchAbove(BallType::TOMATO);
     EXPECT_EQ(done(), "x......x");
-    testLevel->cell(2, 4).setSnow(1);
+    testLevel->cell(2, 4).setSnowLevel(1);
     matchAbove(BallType::TOMATO);
-    testLevel->cell(2, 4).setSnow(0);
+    testLevel->cell(2, 4).setSnowLevel(0);
     matchAbove(BallType::TOMATO);
     EXPECT_EQ(done(), "x.....xx");
     for (int move = 0; move < 5; ++move) matchAbove(BallType::TOMATO);
@@ -215,7 +215,7 @@ TEST_F(BasketsCauldronsAndPizzas, CauldronMakesConfiguredNumberOfPotions) {
     for (const int vegetable : {2, 2, 4, 4, 4}) matchAbove(vegetable);
     ASSERT_TRUE(cauldron.isReadyToUse());
     EXPECT_EQ(cauldron.charges(), 1);
-    const int moves = testLevel->level().gdata->movesLeft();
+    const int moves = testLevel->level().gameState->movesLeft();
 
     const auto bomb = std::static_pointer_cast<CherryBombBall>(testLevel->field().addBall(6, 5, 85));
     testLevel->field().addBall(6, 6, 42);
@@ -237,7 +237,7 @@ TEST_F(BasketsCauldronsAndPizzas, CauldronMakesConfiguredNumberOfPotions) {
     testLevel->runUntilReady();
     EXPECT_FALSE(hasStorage());
     EXPECT_EQ(testLevel->collectedCount("710"), 1);
-    EXPECT_EQ(testLevel->level().gdata->movesLeft(), moves);
+    EXPECT_EQ(testLevel->level().gameState->movesLeft(), moves);
 }
 
 TEST_F(BasketsCauldronsAndPizzas, VegetablesInCauldronDeterminePotionEffect) {
@@ -267,24 +267,24 @@ TEST_F(BasketsCauldronsAndPizzas, PotionWithoutValidTargetCannotBeSelected) {
 TEST_F(BasketsCauldronsAndPizzas, LastPotionCanBeUsedWhenNoMovesAreLeft) {
     struct Case {
         const char* name;
-        int charges;           // how many potions the cauldron makes
-        int wanted;            // the level's target: number of cauldrons that must be used up
-        bool waits;            // true if the level must wait until the player has used the potion
-        int code;              // how the level must end
-        bool explodes = false; // true if a cherry bomb explodes in the last turn
+        int charges;                     // how many potions the cauldron makes
+        int cauldronTarget;              // the level's target: number of cauldrons that must be used up
+        bool waitsForPotion;             // true if the level must wait until the player has used the potion
+        int endCode;                     // how the level must end
+        bool cherryBombExplodes = false; // true if a cherry bomb explodes in the last turn
     };
     for (const Case& c : {Case{"the last potion wins the level", 1, 1, true, BubbleMain::END_GAME_WIN},
                           Case{"a cherry bomb has exploded", 1, 1, false, BubbleMain::END_GAME_LOSE_MOVE, true},
                           Case{"the target is two cauldrons", 1, 2, true, BubbleMain::END_GAME_LOSE_MOVE},
                           Case{"the cauldron can make another potion", 2, 1, false, BubbleMain::END_GAME_LOSE_MOVE}}) {
         SCOPED_TRACE(c.name);
-        const std::string more = fmt::format(R"("moveLimit": 1, "questRequirements": {{"710": {}}})", c.wanted);
+        const std::string more = fmt::format(R"("moveLimit": 1, "questRequirements": {{"710": {}}})", c.cauldronTarget);
         openLevelWithStorage(BallType::CAULDRON, fmt::format(R"({{"2": 1, "4": 1, "charges": {}}})", c.charges), more)
             .collectItem(BallType::TOMATO, {});
-        if (c.explodes) static_cast<CherryBombBall&>(*testLevel->field().addBall(7, 7, 84)).setCountdownTime(1);
+        if (c.cherryBombExplodes) static_cast<CherryBombBall&>(*testLevel->field().addBall(7, 7, 84)).setCountdownTime(1);
         matchAbove(BallType::WATERMELON);
-        EXPECT_EQ(testLevel->isOpen(), c.waits);
-        if (c.waits) {
+        EXPECT_EQ(testLevel->isOpen(), c.waitsForPotion);
+        if (c.waitsForPotion) {
             EXPECT_FALSE(testLevel->field().isEnableMove()) << "the game must not accept moves or boosters";
             const std::string before = testLevel->pieceCodes();
             for (const LevelPlayer::Move& move : testLevel->possibleMoves()) testLevel->makeMove(move);
@@ -294,7 +294,7 @@ TEST_F(BasketsCauldronsAndPizzas, LastPotionCanBeUsedWhenNoMovesAreLeft) {
             testLevel->tap(5, 6);
             testLevel->runUntilReady();
         }
-        EXPECT_EQ(testLevel->level().endCode(), c.code);
+        EXPECT_EQ(testLevel->level().endCode(), c.endCode);
     }
 }
 
@@ -308,7 +308,7 @@ TEST_F(BasketsCauldronsAndPizzas, FriendCanGiveExtraMovesBeforeLastPotionIsUsed)
     testLevel->run(2);
     HelpJammedFriend::getInstance().onBack();
     testLevel->run(3);
-    EXPECT_EQ(testLevel->level().gdata->movesLeft(), 3);
+    EXPECT_EQ(testLevel->level().gameState->movesLeft(), 3);
     EXPECT_TRUE(testLevel->field().isEnableMove());
 }
 
@@ -327,7 +327,7 @@ TEST_F(BasketsCauldronsAndPizzas, LevelEndsIfTimeRunsOutWhilePotionIsPoured) {
             // If the player wins, this bomb explodes before the level ends.
             testLevel->field().addBall(7, 7, BallType::TOMATO)->setSubType(BaseBall::T_BOMB);
             testLevel->tap(1, 3);
-            while (testLevel->level().gdata->timeLeft() > 1) testLevel->run(0.1);
+            while (testLevel->level().gameState->timeLeft() > 1) testLevel->run(0.1);
             testLevel->run(tenths / 10.0);
             testLevel->tap(5, 1);
             for (int seconds = 0; seconds < 60 && !testLevel->hasEnded(); ++seconds) testLevel->run(1);

@@ -12,7 +12,7 @@ using namespace hollyfen;
 
 namespace {
 
-int countOf(const std::vector<std::string>& lines) { return int(lines.size()); }
+int lineCount(const std::vector<std::string>& lines) { return int(lines.size()); }
 
 } // namespace
 
@@ -21,7 +21,7 @@ class Turn : public SteppedApp {};
 TEST_F(Turn, ThreeMatchingPiecesAreCollectedAndReplaced) {
     TestLevel testLevel(fieldBeforeTomatoMatch);
     testLevel.swipe(2, 5, 0, 1);
-    EXPECT_EQ(testLevel.main->gdata->movesLeft(), 19) << "the move must be counted before the pieces move";
+    EXPECT_EQ(testLevel.main->gameState->movesLeft(), 19) << "the move must be counted before the pieces move";
     EXPECT_EQ(testLevel.pieceType(2, 5), 0) << "a cell must be empty while its piece is moving";
     EXPECT_FALSE(testLevel.field().weCanMove());
     testLevel.runUntilReady();
@@ -29,7 +29,7 @@ TEST_F(Turn, ThreeMatchingPiecesAreCollectedAndReplaced) {
     EXPECT_EQ(testLevel.collectedCount("4"), 3);
     EXPECT_EQ(testLevel.loggedLines("collect"),
               (std::vector<std::string>{"collect {x:0,y:6}", "collect {x:1,y:6}", "collect {x:2,y:6}"}));
-    EXPECT_EQ(countOf(testLevel.loggedLines("match")), 1);
+    EXPECT_EQ(lineCount(testLevel.loggedLines("match")), 1);
     EXPECT_EQ(testLevel.pieceCodes().find('0'), std::string::npos) << testLevel.pieceCodes();
     EXPECT_TRUE(testLevel.isOpen());
 }
@@ -39,7 +39,7 @@ TEST_F(Turn, SwapWithoutAMatchIsReverted) {
     testLevel.swipe(2, 2, 1, 0);
     EXPECT_EQ(testLevel.runUntilReady(), 16);
     EXPECT_EQ(testLevel.pieceCodes(), fieldWithoutMatches);
-    EXPECT_EQ(testLevel.main->gdata->movesLeft(), 20);
+    EXPECT_EQ(testLevel.main->gameState->movesLeft(), 20);
     EXPECT_TRUE(testLevel.loggedLines("event do_move").empty());
     EXPECT_EQ(testLevel.field().selectedBall, nullptr);
     EXPECT_EQ(testLevel.loggedLines("step"), std::vector<std::string>{"step resetSelect"});
@@ -84,7 +84,7 @@ TEST_F(Turn, MatchIncreasesValueOfNeighbouringPieces) {
     TestLevel testLevel(corner,
                         rt::Value::record({{"questRequirements", rt::Value::record({{"1", 9}, {"2", 9}, {"3", 9}, {"6", 9}})},
                                            {"cellMap", createGrid(replaceInRow(emptyMap, 2, 3, "51"))}}));
-    testLevel.cell(1, 3).setSnow(1);
+    testLevel.cell(1, 3).setSnowLevel(1);
     testLevel.swipe(0, 3, 0, 1);
     testLevel.run(0.2);
     const auto value = [&](int column, int row) { return testLevel.cell(column, row).ball()->extraValue(); };
@@ -111,7 +111,7 @@ TEST_F(Turn, FiveMatchingPiecesCreateASuperVegetable) {
     EXPECT_EQ(testLevel.pieceType(4, 4), BallType::MELON) << testLevel.pieceCodes();
     EXPECT_EQ(testLevel.pieceSubtype(4, 4), BaseBall::SUPERBOMB_MELON);
     EXPECT_EQ(testLevel.loggedLines("transform"), std::vector<std::string>{"transform {x:4,y:4} to -1_4"});
-    EXPECT_GE(countOf(testLevel.loggedLines("collect")), 4);
+    EXPECT_GE(lineCount(testLevel.loggedLines("collect")), 4);
 }
 
 // While the game is in the background, timers continue, but animations stand still.
@@ -136,13 +136,13 @@ TEST_F(Turn, TurnFinishesEvenIfGameGoesToBackground) {
 
 TEST_F(Turn, PiecesAboveAGapFallTogetherThenBounce) {
     TestLevel testLevel(fieldWithoutMatches);
-    testLevel.removeAndFall(3, 7);
+    testLevel.removePieceAndRefill(3, 7);
     testLevel.runUntilReady();
     EXPECT_EQ(testLevel.loggedLines("pack"), (std::vector<std::string>{"pack of 8", "pack of 8"}));
-    EXPECT_EQ(countOf(testLevel.loggedLines("move")), 7);
-    EXPECT_EQ(countOf(testLevel.loggedLines("add")), 1);
-    EXPECT_EQ(countOf(testLevel.loggedLines("jump")), 8);
-    const auto secondPack = std::ranges::find(testLevel.log, "jump {x:3,y:7} x1.1", &TestLevel::Line::text);
+    EXPECT_EQ(lineCount(testLevel.loggedLines("move")), 7);
+    EXPECT_EQ(lineCount(testLevel.loggedLines("add")), 1);
+    EXPECT_EQ(lineCount(testLevel.loggedLines("jump")), 8);
+    const auto secondPack = std::ranges::find(testLevel.log, "jump {x:3,y:7} x1.1", &TestLevel::LogLine::text);
     ASSERT_NE(secondPack, testLevel.log.end())
         << "when all pieces have landed, they must bounce, beginning with the lowest piece";
 }
@@ -184,13 +184,13 @@ TEST_F(Turn, FieldWithoutPossibleMatchIsShuffledAfterBuyingMoves) {
     const auto remixed = [](bool drawMeanwhile, bool snowMeanwhile) {
         TestLevel testLevel(fieldWithoutMatches);
         rt::gameplayRandom().reseed(7);
-        testLevel.cell(6, 6).setSnow(3); // blocks the only move
+        testLevel.cell(6, 6).setSnowLevel(3); // blocks the only move
         const std::string before = testLevel.pieceCodes();
         EXPECT_TRUE(testLevel.field().checkForPossibleMoves());
         EXPECT_EQ(testLevel.pieceCodes(), before);
         if (drawMeanwhile) rt::gameplayRandom().fraction();
         const BallPtr buried = testLevel.cell(1, 1).ball();
-        if (snowMeanwhile) testLevel.cell(1, 1).setSnow(3);
+        if (snowMeanwhile) testLevel.cell(1, 1).setSnowLevel(3);
         testLevel.field().lockField();
         testLevel.field().assurePossibleMoves();
         testLevel.runUntilReady();
@@ -232,7 +232,7 @@ TEST_F(Turn, AnimationEventFromEarlierLevelIsIgnored) {
     TestLevel testLevel(fieldBeforeTomatoMatch);
     testLevel.swipe(2, 5, 0, 1);
     const int flying = BubbleAnimator::actionsInProcessTotal();
-    BubbleAnimator::dispatcher().dispatch(BubbleActionComplete(ended, {2, 6}, nullptr, BubbleAction::MOVE));
+    BubbleAnimator::dispatcher().dispatch(BubbleActionCompleteEvent(ended, {2, 6}, nullptr, BubbleAction::MOVE));
     EXPECT_EQ(BubbleAnimator::actionsInProcessTotal(), flying);
     testLevel.runUntilReady();
 }
@@ -283,7 +283,7 @@ TEST_F(Turn, SuperWatermelonTurnsIntoVisibleBomb) {
     testLevel.swipe(3, 0, -1, 0);
     testLevel.run(1.5);
     ASSERT_EQ(watermelon->getSubType(), BaseBall::TIMER_BOMB_WATERMELON);
-    EXPECT_TRUE(watermelon->visible());
+    EXPECT_TRUE(watermelon->isVisible());
     EXPECT_EQ(watermelon->parent(), &testLevel.field());
 }
 
@@ -292,6 +292,6 @@ TEST_F(Turn, HintNeverShowsAPieceUnderSnow) {
     BubbleSuggest suggest(testLevel.field());
     const BubbleSuggest::Cells line = suggest.getSuggestedComboCells();
     ASSERT_EQ(line.size(), 3u);
-    line[0]->setSnow(3);
+    line[0]->setSnowLevel(3);
     EXPECT_TRUE(suggest.getSuggestedComboCells().empty()) << "a hint must never point at a piece under snow";
 }

@@ -9,7 +9,7 @@ namespace hollyfen {
 
 // Base class for tests on the map. Its functions that open the map wait until the loading screen has closed.
 struct MapTest : WorldTest {
-    void openMapAt(int level) {
+    void openMapAsGuest(int level) {
         startAsGuest(level);
         enterMap();
     }
@@ -28,11 +28,11 @@ struct MapTest : WorldTest {
     static Map& map() { return Map::getInstance(); }
     bool isVisible(const std::string& path) const {
         const rt::DisplayObject* object = driver.find(path);
-        while (object && object->visible() && object->parent()) object = object->parent();
+        while (object && object->isVisible() && object->parent()) object = object->parent();
         return object == &rt::stage();
     }
     std::string textOf(const std::string& path) const { return dynamic_cast<const rt::Text&>(*driver.find(path)).text(); }
-    bool showsText(const std::string& text) const { return driver.texts().find(text) != std::string::npos; }
+    bool showsText(const std::string& text) const { return driver.visibleTexts().find(text) != std::string::npos; }
 };
 
 } // namespace hollyfen

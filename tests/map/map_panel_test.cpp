@@ -42,9 +42,9 @@ struct MapPanelTest : MapTest {
 } // namespace
 
 TEST_F(MapPanelTest, ButtonsKeepTheirDistanceToTheScreenEdges) {
-    openMapAt(5);
+    openMapAsGuest(5);
     struct Screen {
-        int width, height, dx, dy;
+        int width, height, shiftX, shiftY;
     };
     for (const Screen screen : {Screen{1920, 1080, 0, -200}, {1080, 1920, -840, 640}, {2048, 1536, 0, 160}}) {
         driver.resize(screen.width, screen.height);
@@ -54,7 +54,7 @@ TEST_F(MapPanelTest, ButtonsKeepTheirDistanceToTheScreenEdges) {
             const auto child = std::ranges::find(drawn, name, &rt::LayoutChild::name);
             return part(name).position() - rt::Point{child->x, child->y};
         };
-        const double dx = screen.dx, dy = screen.dy;
+        const double dx = screen.shiftX, dy = screen.shiftY;
         EXPECT_EQ(shift("btnShop"), rt::Point(0, dy));
         EXPECT_EQ(shift("btnMail"), rt::Point(dx, 0));
         EXPECT_EQ(shift("panelSeeds"), rt::Point(0, 0));
@@ -89,12 +89,12 @@ TEST_F(MapPanelTest, LivesRefillOnEveryScreenAndInBackground) {
     startAsGuest(5);
     const rt::Value save = Connection::load();
     save["user"].set("life", 1);
-    save["user"].set("life_time", Timestamp::time() - 1490);
+    save["user"].set("life_time", Timestamp::serverTime() - 1490);
     Connection::save(save);
     enterMap();
     for (int second = 0; second < 10 && livesText() != "1 00:00"; ++second) driver.run(1);
     ASSERT_EQ(livesText(), "1 00:00");
-    Timestamp::setTime(Timestamp::time() - 30); // the server sets the game's clock back by 30 seconds
+    Timestamp::setTime(Timestamp::serverTime() - 30); // the server sets the game's clock back by 30 seconds
     driver.run(1);
     EXPECT_EQ(livesText(), "1 00:29");
     driver.run(30);
@@ -134,7 +134,7 @@ TEST_F(MapPanelTest, LivesRefillOnEveryScreenAndInBackground) {
 }
 
 TEST_F(MapPanelTest, SaleCountdownContinuesDuringALevel) {
-    openMapAt(5);
+    openMapAsGuest(5);
     EXPECT_FALSE(isVisible("coins_saleBadge"));
     const double resting = driver.find("coins_saleBadge")->y();
     startSale(3725);
@@ -143,7 +143,7 @@ TEST_F(MapPanelTest, SaleCountdownContinuesDuringALevel) {
     EXPECT_EQ(textOf("tfSaleTime"), "01:00:25");
     EXPECT_EQ(driver.find("coins_saleBadge")->y(), resting) << "the badge must not slide in again";
     rt::setWallClock(rt::wallClock() + 3000); // the device sleeps for 3000 seconds
-    Timestamp::setTime(Timestamp::time() - 9000);
+    Timestamp::setTime(Timestamp::serverTime() - 9000);
     visitLevel(10);
     EXPECT_EQ(textOf("tfSaleTime"), "00:10:15");
 
@@ -159,7 +159,7 @@ TEST_F(MapPanelTest, SaleCountdownContinuesDuringALevel) {
 }
 
 TEST_F(MapPanelTest, ShopLabelIsVisibleOnlyDuringASale) {
-    openMapAt(5);
+    openMapAsGuest(5);
     for (const char* const stock : {R"([{"booster_id": 2, "new_price": 10}])", "[]"}) {
         ShopDialogMobile::setSales(*rt::json::parse(stock));
         driver.run(3);
@@ -168,14 +168,14 @@ TEST_F(MapPanelTest, ShopLabelIsVisibleOnlyDuringASale) {
 }
 
 TEST_F(MapPanelTest, ButtonsAreDisabledWhileALevelOpens) {
-    openMapAt(5);
+    openMapAsGuest(5);
     Map::IS_LEVEL_INFO_SHOWN = true;
     press("btnShop", 0.1);
     EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
     press("btnGPlay");
     EXPECT_TRUE(Main::gpgPanelInstance->panelShown) << "the button for game services must stay enabled";
     press("btn_awards");
-    EXPECT_FALSE(Main::gpgPanelInstance->visible());
+    EXPECT_FALSE(Main::gpgPanelInstance->isVisible());
     Map::IS_LEVEL_INFO_SHOWN = false;
     press("btnShop", 0.1);
     EXPECT_TRUE(LevelLoadingPanel::shownWithoutCook && MainPanelMobile::isShowingPopup);
@@ -184,23 +184,23 @@ TEST_F(MapPanelTest, ButtonsAreDisabledWhileALevelOpens) {
 }
 
 TEST_F(MapPanelTest, ButtonsForAchievementsGiftsAndQuestsOpenTheirScreens) {
-    openMapAt(5);
+    openMapAsGuest(5);
     for (const auto& [button, screen] :
          {std::pair{"btn_awards", "showAchievements"}, {"btn_gifts", "giftsShowInbox"}, {"btn_quests", "questsShow"}}) {
-        auto& calls = driver.devices.gameServices->calls;
+        auto& calls = driver.fakeDevice.gameServices->calls;
         calls.clear();
         press("btnGPlay");
         press(button);
         EXPECT_EQ(std::ranges::count(calls, screen, [](const auto& call) { return call.first; }), 1)
             << button << " must open its screen exactly once";
-        EXPECT_FALSE(Main::gpgPanelInstance->visible());
+        EXPECT_FALSE(Main::gpgPanelInstance->isVisible());
     }
 }
 
 TEST_F(MapPanelTest, QuestsAreLoadedBeforeALevelStarts) {
     startAsGuest(16);
     Connection::IS_QUESTS_ENABLE = true;
-    QuestManager::destructor();
+    QuestManager::releaseInstance();
     Display::switchScreen(Display::MAP_SCREEN);
     driver.run(1);
     EXPECT_FALSE(driver.find("quests"));
@@ -240,7 +240,7 @@ TEST_F(GameTest, OfflineGuestSeesNoOnlineButtonsOnTheMap) {
 }
 
 TEST_F(MapPanelTest, MapWindowsDoNotOpenAfterLeavingTheMap) {
-    openMapAt(5);
+    openMapAsGuest(5);
     const std::pair<const char*, std::function<void()>> requests[] = {
         {"level", [this] { driver.press("5"); }},
         {"shop", [this] { driver.press("btnShop"); }},
@@ -271,7 +271,7 @@ TEST_F(MapPanelTest, MapWindowsDoNotOpenAfterLeavingTheMap) {
 }
 
 TEST_F(MapPanelTest, MapRespondsEvenIfPlayerLeavesAndReturnsQuickly) {
-    openMapAt(5);
+    openMapAsGuest(5);
     press("5", 0.2);
     driver.pressKey("back");
     press("btnPlay", 3);

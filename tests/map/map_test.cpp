@@ -22,16 +22,16 @@ using namespace hollyfen;
 namespace {
 
 constexpr double frameSeconds = 1.0 / 60;
-constexpr rt::Point middle{540, 960};
+constexpr rt::Point screenCentre{540, 960};
 
 int requestedLevel() { return Connection::levelData["id"].integer(); } // the level whose data the server has sent last; 0: none
-int starsAt(drive::Driver& driver, int level) {
+int shownStarCount(drive::Driver& driver, int level) {
     const auto* const row = dynamic_cast<rt::Sprite*>(driver.find("stars_" + std::to_string(level)));
     return row ? row->childCount() : 0;
 }
-rt::Point anchorAt(int level) { return Map::getInstance().getMapLevelByID(level)->position() + rt::Point{36, -35}; }
+rt::Point markerPositionAt(int level) { return Map::getInstance().getMapLevelByID(level)->position() + rt::Point{36, -35}; }
 
-std::string builtLocations(drive::Driver& driver) {
+std::string loadedLocationsText(drive::Driver& driver) {
     std::string names;
     for (const rt::DisplayPtr& holder : dynamic_cast<rt::Sprite&>(*driver.find("mapBG")).childList())
         names += holder->name().back();
@@ -52,7 +52,7 @@ TEST_F(MapTest, LevelButtonsShowProgressAndStars) {
     Userlevels::saveLevelRecord(9, 5000);
     enterMap();
     for (const auto& [level, stars] : {std::pair{1, 1}, {2, 1}, {3, 2}, {4, 3}, {6, 0}, {9, 0}})
-        EXPECT_EQ(starsAt(driver, level), stars) << "wrong number of stars on level " << level;
+        EXPECT_EQ(shownStarCount(driver, level), stars) << "wrong number of stars on level " << level;
     const auto icon = [](int level) {
         for (const rt::DisplayPtr& each : map().lvlIcons->childList())
             if (each->name().ends_with("_" + std::to_string(level))) return each->name();
@@ -65,7 +65,7 @@ TEST_F(MapTest, LevelButtonsShowProgressAndStars) {
     EXPECT_FALSE(map().getMapLevelByID(121));
 
     Userlevels::saveLevelRecord(2, 5000);
-    map().updateLevel(2);
+    map().updateLevelButton(2);
     const auto& row = dynamic_cast<rt::Sprite&>(*driver.find("stars_2"));
     driver.run(1.9);
     EXPECT_EQ(row.childAt(0)->alpha(), 1) << "the first star was visible before, so it must not appear again with an animation";
@@ -78,17 +78,17 @@ TEST_F(MapTest, LevelButtonsShowProgressAndStars) {
 }
 
 TEST_F(MapTest, FinalLevelShowsItsStarsAfterAWin) {
-    openMapAt(120);
+    openMapAsGuest(120);
     EXPECT_TRUE(driver.find("boss_unlock_120"));
     Userlevels::saveLevelRecord(120, 5000);
-    map().updateLevel(120);
+    map().updateLevelButton(120);
     EXPECT_TRUE(driver.find("boss_select_120"));
-    EXPECT_EQ(starsAt(driver, 120), 3);
-    EXPECT_LT(driver.find("marker")->y(), anchorAt(120).y) << "the marker must not hide the stars";
+    EXPECT_EQ(shownStarCount(driver, 120), 3);
+    EXPECT_LT(driver.find("marker")->y(), markerPositionAt(120).y) << "the marker must not hide the stars";
 }
 
 TEST_F(MapTest, ShortTapOpensAnUnlockedLevel) {
-    openMapAt(18);
+    openMapAsGuest(18);
     Connection::levelData = {};
     press("19");
     const rt::Point button = driver.touchPoint("17");
@@ -107,7 +107,7 @@ TEST_F(MapTest, ShortTapOpensAnUnlockedLevel) {
 }
 
 TEST_F(MapTest, FingerThatRemainsAfterAPinchOnlyDragsTheMap) {
-    openMapAt(50);
+    openMapAsGuest(50);
     Connection::levelData = {};
     const auto touch = [](int finger, rt::TouchPhase phase, rt::Point at) {
         rt::stage().touch(finger, phase, at);
@@ -115,10 +115,10 @@ TEST_F(MapTest, FingerThatRemainsAfterAPinchOnlyDragsTheMap) {
     };
     for (const auto& [under, way] : {std::pair{"48", 0.0}, {"48", 60.0}, {"marker", 0.0}}) {
         const rt::Point thumb = driver.touchPoint(under);
-        touch(1, rt::TouchPhase::Began, middle);
+        touch(1, rt::TouchPhase::Began, screenCentre);
         touch(2, rt::TouchPhase::Began, thumb);
-        touch(1, rt::TouchPhase::Moved, middle + rt::Point{0, 100});
-        touch(1, rt::TouchPhase::Ended, middle + rt::Point{0, 100});
+        touch(1, rt::TouchPhase::Moved, screenCentre + rt::Point{0, 100});
+        touch(1, rt::TouchPhase::Ended, screenCentre + rt::Point{0, 100});
         const double before = map().y();
         for (const double share : {0.5, 1.0})
             if (way > 0) touch(2, rt::TouchPhase::Moved, thumb - rt::Point{0, share * way});
@@ -130,7 +130,7 @@ TEST_F(MapTest, FingerThatRemainsAfterAPinchOnlyDragsTheMap) {
 }
 
 TEST_F(MapTest, TappingPlayerMarkerOpensCurrentLevel) {
-    openMapAt(5);
+    openMapAsGuest(5);
     Main::player.life = 0;
     press("marker", 2);
     EXPECT_TRUE(NoMoreLivesDialog::isOnScreen());
@@ -142,7 +142,7 @@ TEST_F(MapTest, TappingPlayerMarkerOpensCurrentLevel) {
 }
 
 TEST_F(MapTest, PlayerMarkerCanBeTappedBeforePhotoLoads) {
-    world.setCondition({world::Condition::Silent}, "pictures");
+    world.setServerCondition({world::Condition::Silent}, "pictures");
     openMapAs({.level = 5, .friends = 6});
     press("marker", 1.2);
     EXPECT_EQ(requestedLevel(), 5);
@@ -163,7 +163,7 @@ TEST_F(MapTest, NewLevelAppearsOnMapWhenOpenWindowCloses) {
     BuySeedsPopup::instance().show();
     driver.run(2);
     myAccount()["user"].set("level", 6);
-    Connection::up();
+    Connection::syncPlayerData();
     driver.run(2);
     EXPECT_FALSE(map().getMapLevelByID(6)->enabled);
     driver.pressKey("back");
@@ -176,8 +176,8 @@ TEST_F(MapTest, NewLevelAppearsOnMapWhenOpenWindowCloses) {
 TEST_F(MapTest, OnlyTheLastTappedLevelOpens) {
     openMapAs({.level = 5});
     for (const double late : {7, 9}) { // a response after 7 seconds is accepted; after 9 seconds, the request has timed out
-        world.setCondition({world::Condition::Late, 2}, "save");
-        world.setCondition({world::Condition::Late, late}, "game");
+        world.setServerCondition({world::Condition::Late, 2}, "save");
+        world.setServerCondition({world::Condition::Late, late}, "game");
         Connection::sendSaveToMobServer();
         press("4", 3);
         driver.pressKey("back");
@@ -195,7 +195,7 @@ TEST_F(MapTest, OnlyTheLastTappedLevelOpens) {
 // -- scrolling
 
 TEST_F(MapTest, ScrollingStopsExactlyAtItsTarget) {
-    openMapAt(50);
+    openMapAsGuest(50);
     const double start = 2000;
     map().mapGo(start, map().x(), true);
     map().mapGo(start + 100, map().x());
@@ -213,12 +213,12 @@ TEST_F(MapTest, ScrollingStopsExactlyAtItsTarget) {
 }
 
 TEST_F(MapTest, OnlyLocationsNearTheScreenAreCreated) {
-    openMapAt(120);
+    openMapAsGuest(120);
     map().mapGo(1e6, 0, true);
     EXPECT_NEAR(map().y(), 8 * 760 + 168.9, 0.1);
-    EXPECT_EQ(builtLocations(driver).substr(0, 2), "98");
-    EXPECT_TRUE(map().getMapLevelByID(120)->updated());
-    EXPECT_FALSE(map().getMapLevelByID(60)->updated());
+    EXPECT_EQ(loadedLocationsText(driver).substr(0, 2), "98");
+    EXPECT_TRUE(map().getMapLevelByID(120)->hasIcon());
+    EXPECT_FALSE(map().getMapLevelByID(60)->hasIcon());
     map().updateMapBounds();
     map().mapGo(1e6, 0, true);
     EXPECT_EQ(map().y(), 8 * 760 + 280) << "after a change of the screen size, the player must be able to scroll further up";
@@ -226,25 +226,25 @@ TEST_F(MapTest, OnlyLocationsNearTheScreenAreCreated) {
     map().mapGo(0, 0);
     driver.run(2);
     EXPECT_NEAR(map().y(), Dim::H_S / Dim::mapScale, 1);
-    EXPECT_TRUE(builtLocations(driver).ends_with("1"));
-    EXPECT_LE(builtLocations(driver).size(), 2u);
+    EXPECT_TRUE(loadedLocationsText(driver).ends_with("1"));
+    EXPECT_LE(loadedLocationsText(driver).size(), 2u);
     EXPECT_FALSE(map().getMapLevelByID(120)->getTextField());
     EXPECT_EQ(map().lvlShines->childCount(), map().lvlBacks->childCount());
 
     map().mapGoToCurrentLevel(true);
-    EXPECT_EQ(map().getMapLevelByID(120)->shine->childCount(), 1)
+    EXPECT_EQ(map().getMapLevelByID(120)->shineHolder->childCount(), 1)
         << "the beam of light must be visible on the player's level again";
 }
 
 TEST_F(MapTest, PointBetweenFingersStaysInPlaceDuringPinch) {
-    openMapAt(50);
+    openMapAsGuest(50);
     map().mapGo(map().y() - 500, map().x(), true);
     // The finger moves away from the thumb in small steps until the maximum zoom is exceeded, and then back.
-    const rt::Point thumb = middle - rt::Point{0, 100}, way{0.4, 1};
-    rt::Point finger = middle + rt::Point{0, 100};
+    const rt::Point thumb = screenCentre - rt::Point{0, 100}, way{0.4, 1};
+    rt::Point finger = screenCentre + rt::Point{0, 100};
     rt::stage().touch(1, rt::TouchPhase::Began, thumb);
     rt::stage().touch(2, rt::TouchPhase::Began, finger);
-    const rt::Point held = map().toLocal(middle);
+    const rt::Point held = map().toLocal(screenCentre);
     for (int step = 0; step < 600; ++step) {
         finger = finger + way * (step < 300 ? 1 : -1);
         rt::stage().touch(2, rt::TouchPhase::Moved, finger);
@@ -254,7 +254,7 @@ TEST_F(MapTest, PointBetweenFingersStaysInPlaceDuringPinch) {
 }
 
 TEST_F(MapTest, MapFillsTheScreenAtEveryZoom) {
-    openMapAt(2);
+    openMapAsGuest(2);
     for (const auto& [width, height] : {std::pair{1080, 1920}, {1920, 1080}, {1080, 2520}}) {
         driver.resize(width, height);
         driver.run(1);
@@ -272,7 +272,7 @@ TEST_F(MapTest, MapFillsTheScreenAtEveryZoom) {
                 EXPECT_LE(driver.find("clouds")->boundsIn(rt::stage()).top(), 0);
             }
             EXPECT_EQ(Dim::mapScale, factor > 1 ? Dim::maxMapScale : Dim::minMapScale);
-            EXPECT_TRUE(map().lvlNums->visible()) << "the numbers on the level buttons must be visible";
+            EXPECT_TRUE(map().lvlNums->isVisible()) << "the numbers on the level buttons must be visible";
         }
     }
 }
@@ -280,10 +280,10 @@ TEST_F(MapTest, MapFillsTheScreenAtEveryZoom) {
 // -- the marker's walk
 
 TEST_F(MapTest, PlayerMarkerMovesToNextLevelAfterWin) {
-    openMapAt(20);
+    openMapAsGuest(20);
     Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(20), .amulets = rt::Value::record()});
     driver.run(5);
-    BubbleMain::getInstance()->gdata->score = 100;
+    BubbleMain::getInstance()->gameState->score = 100;
     BubbleMain::getInstance()->endGame(BubbleMain::END_GAME_WIN);
     for (int second = 0; second < 30 && !LevelCompletedResultsDialog::isOnScreen(); ++second) driver.run(1);
     driver.run(4);
@@ -294,15 +294,15 @@ TEST_F(MapTest, PlayerMarkerMovesToNextLevelAfterWin) {
     const rt::Point view = map().position();
 
     driver.run(0.5);
-    EXPECT_EQ(marker.position(), anchorAt(20));
+    EXPECT_EQ(marker.position(), markerPositionAt(20));
     EXPECT_TRUE(Map::playerAvaIsMoving);
     driver.run(0.5);
-    EXPECT_NEAR(marker.x(), (anchorAt(20).x + anchorAt(21).x) / 2, 1);
-    EXPECT_FALSE(map().touchable());
+    EXPECT_NEAR(marker.x(), (markerPositionAt(20).x + markerPositionAt(21).x) / 2, 1);
+    EXPECT_FALSE(map().isTouchable());
     driver.run(0.5 - frameSeconds);
     EXPECT_FALSE(Map::IS_LEVEL_INFO_SHOWN);
     driver.run(frameSeconds);
-    EXPECT_EQ(marker.position(), anchorAt(21));
+    EXPECT_EQ(marker.position(), markerPositionAt(21));
     EXPECT_TRUE(Map::IS_LEVEL_INFO_SHOWN);
     driver.run(2.5);
     EXPECT_EQ(requestedLevel(), 21);
@@ -311,7 +311,7 @@ TEST_F(MapTest, PlayerMarkerMovesToNextLevelAfterWin) {
 }
 
 TEST_F(MapTest, NextLevelDialogOpensAfterOtherWindowsClose) {
-    openMapAt(20);
+    openMapAsGuest(20);
     for (const bool chooses : {false, true}) {
         Main::player.setLevel(Main::player.level() + 1);
         map().updateMap();
@@ -328,7 +328,7 @@ TEST_F(MapTest, NextLevelDialogOpensAfterOtherWindowsClose) {
 }
 
 TEST_F(MapTest, NewLocationGetsItsDecorationsImmediately) {
-    openMapAt(15);
+    openMapAsGuest(15);
     Main::player.setLevel(16);
     map().updateMap();
     EXPECT_TRUE(driver.find("map_loc2/boss"));
@@ -337,7 +337,7 @@ TEST_F(MapTest, NewLocationGetsItsDecorationsImmediately) {
 }
 
 TEST_F(MapTest, LeavingTheMapStopsThePlayerMarker) {
-    openMapAt(3);
+    openMapAsGuest(3);
     for (const double seconds : {0.2, 1.0}) {
         const int level = Main::player.level() + 1;
         Connection::levelData = {};
@@ -348,7 +348,7 @@ TEST_F(MapTest, LeavingTheMapStopsThePlayerMarker) {
         driver.run(frameSeconds);
         ASSERT_TRUE(Display::isMenu());
         Display::switchScreen(Display::MAP_SCREEN);
-        EXPECT_EQ(driver.find("marker")->position(), anchorAt(level));
+        EXPECT_EQ(driver.find("marker")->position(), markerPositionAt(level));
         EXPECT_TRUE(Dim::autoOrient);
         driver.run(3);
         EXPECT_EQ(requestedLevel(), 0);
@@ -365,18 +365,18 @@ TEST_F(MapTest, MapStaysUsableWithASlowServer) {
     std::mt19937 chance(7);
     const auto aWhile = [&] { driver.run(double(chance() % 25) * frameSeconds); };
     startLoggedIn({.level = 20, .friends = 30});
-    world.setCondition({world::Condition::Late, 0.2}, "game");
-    world.setCondition({world::Condition::Late, 0.05}, "pictures");
+    world.setServerCondition({world::Condition::Late, 0.2}, "game");
+    world.setServerCondition({world::Condition::Late, 0.05}, "pictures");
     for (int visit = 0; visit < (wanted ? std::stoi(wanted) : 8); ++visit) {
-        Display::switchScreen(Display::MAP_SCREEN, {.delay = int(chance() % 2) * 5});
+        Display::switchScreen(Display::MAP_SCREEN, {.delayFrames = int(chance() % 2) * 5});
         driver.run(0.2);
         for (int deed = 0; deed < 2; ++deed) {
             switch (chance() % 5) {
             case 0: Map::showLevelInfo("19"); break;
             case 1: map().onFriendsLoaded(); break;
             case 2: map().mapOpen(); break;
-            case 3: driver.swipe(middle, middle - rt::Point{0, 900}, 0.1); break;
-            default: driver.pinch(middle, chance() % 2 ? 1.3 : 0.7);
+            case 3: driver.swipe(screenCentre, screenCentre - rt::Point{0, 900}, 0.1); break;
+            default: driver.pinch(screenCentre, chance() % 2 ? 1.3 : 0.7);
             }
             aWhile();
         }
@@ -384,7 +384,7 @@ TEST_F(MapTest, MapStaysUsableWithASlowServer) {
         Display::unfreezeAll();
         aWhile();
     }
-    world.setCondition({}, "game");
+    world.setServerCondition({}, "game");
     driver.run(10);
     for (int tries = 0; tries < 10 && Dialog::hasAnyDialog(); ++tries) {
         driver.pressKey("back");

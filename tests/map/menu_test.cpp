@@ -18,14 +18,14 @@ struct MenuTest : GameTest {
         driver.press(name);
         driver.run(seconds);
     }
-    bool isOpen() const { return Main::settingsPanelInstance->panelShown && Main::settingsPanelInstance->visible(); }
-    bool showsText(const char* text) const { return driver.texts().find(text) != std::string::npos; }
+    bool isOpen() const { return Main::settingsPanelInstance->panelShown && Main::settingsPanelInstance->isVisible(); }
+    bool showsText(const char* text) const { return driver.visibleTexts().find(text) != std::string::npos; }
     template <class Condition>
     bool waitUntil(Condition holds, int seconds = 20) {
         for (; seconds > 0 && !holds(); --seconds) driver.run(1);
         return holds();
     }
-    void passLevelInfo() {
+    void startLevelFromInfoDialog() {
         if (LevelInfoDialog::isOpen()) press("btnPlay", 0);
         driver.run(7);
     }
@@ -86,18 +86,18 @@ TEST_F(MenuTest, BackKeyOpensTheQuitDialog) {
     driver.pressKey("back");
     driver.run(2);
     press("close_button");
-    EXPECT_TRUE(driver.started());
+    EXPECT_TRUE(driver.isRunning());
     driver.pressKey("back");
     driver.run(2);
     press("closebtn");
-    EXPECT_FALSE(driver.started());
+    EXPECT_FALSE(driver.isRunning());
 }
 
 TEST_F(MenuTest, WinningALevelLeadsToTheNextLevel) {
     start();
     press("btnPlay", 7);
     const LevelPlayer hand;
-    const int moves = hand.level().gdata->movesLeft();
+    const int moves = hand.level().gameState->movesLeft();
     swipe(hand, hand.possibleMoves().front());
     driver.run(1);
     EXPECT_EQ(dynamic_cast<const rt::Text&>(*driver.find("tfMoves")).text(), std::to_string(moves - 1));
@@ -118,9 +118,9 @@ TEST_F(MenuTest, WinningALevelLeadsToTheNextLevel) {
     EXPECT_EQ(Main::player.level(), 2);
     EXPECT_EQ(Main::player.life, 5);
     driver.run(3);
-    passLevelInfo();
+    startLevelFromInfoDialog();
     ASSERT_TRUE(Display::isGame());
-    EXPECT_EQ(BubbleMain::getInstance()->gdata->level, 2);
+    EXPECT_EQ(BubbleMain::getInstance()->gameState->level, 2);
 }
 
 TEST_F(MenuTest, LeavingALevelCostsALifeAndOffersRetry) {
@@ -155,9 +155,9 @@ TEST_F(MenuTest, BuyingLivesStartsThePreviouslyTappedLevel) {
     driver.resize(1920, 1080); // rotates the screen, so that the open window is created again
     driver.run(1);
     press("buy_button", 4);
-    passLevelInfo();
+    startLevelFromInfoDialog();
     ASSERT_TRUE(Display::isGame());
-    EXPECT_EQ(BubbleMain::getInstance()->gdata->level, 2);
+    EXPECT_EQ(BubbleMain::getInstance()->gameState->level, 2);
     EXPECT_EQ(Main::player.life, 4);
 }
 

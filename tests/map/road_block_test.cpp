@@ -11,7 +11,7 @@ using namespace hollyfen;
 namespace {
 
 struct LockedLocationTest : MapTest {
-    const rt::Value unlocks = *rt::json::parse(R"([{"level_id": 3, "who_unlock_user_id": "100001"},
+    const rt::Value friendUnlocks = *rt::json::parse(R"([{"level_id": 3, "who_unlock_user_id": "100001"},
                                                    {"level_id": 15, "who_unlock_user_id": "100002"}])");
 };
 
@@ -23,7 +23,7 @@ TEST_F(LockedLocationTest, ScreenRotationDoesNotResetCountdownOrFriendsHelp) {
     LocationList::setUnLocksConfig(rt::Value::record({{"0", 3}}));
     LocationList::setOpenLocationTimer(3726);
     LocationList::checkStartOpenLocationTimer();
-    RoadBlockDialog::getInstance().initAndShow(unlocks);
+    RoadBlockDialog::getInstance().initAndShow(friendUnlocks);
     driver.run(2);
     EXPECT_TRUE(showsText("2/3"));
     EXPECT_EQ(textOf("time_text"), "1:02:03");
@@ -41,7 +41,7 @@ TEST_F(LockedLocationTest, ScreenRotationDoesNotResetCountdownOrFriendsHelp) {
 }
 
 TEST_F(LockedLocationTest, GuestSeesLoginButtonInsteadOfAskFriendsButton) {
-    openMapAt(15);
+    openMapAsGuest(15);
     RoadBlockDialog::getInstance().initAndShow({});
     driver.run(2);
     EXPECT_EQ(textOf("time_text"), "") << "without a server, the window must not show a countdown";
@@ -55,7 +55,7 @@ TEST_F(LockedLocationTest, GuestSeesLoginButtonInsteadOfAskFriendsButton) {
 TEST_F(LockedLocationTest, FriendWhoUnlockedTheLocationIsShown) {
     openMapAs({.level = 16});
     for (const bool helped : {false, true}) {
-        LocationList::getInstance().initFriendsUnlock(helped ? unlocks : rt::Value::list());
+        LocationList::getInstance().initFriendsUnlock(helped ? friendUnlocks : rt::Value::list());
         RoadBlockDialogFriend::getInstance().initAndShow();
         driver.run(2);
         EXPECT_EQ(isVisible("avatar_holder"), helped);

@@ -30,19 +30,19 @@ struct MiniGameTest : ShopTest {
         ASSERT_TRUE(MinesweeperManager::activeGame());
         field().restart(mines);
     }
-    void startKnownGame(const world::Player& who = {.level = 12, .gold = 200}) {
+    void startGameWithKnownMines(const world::Player& who = {.level = 12, .gold = 200}) {
         openMapAs(who);
         openLobby();
         startGame(knownMines);
     }
-    static MinerField& field() { return *MinesweeperManager::engine(); }
+    static MinerField& field() { return *MinesweeperManager::field(); }
     void tapCell(int place) { driver.press(fmt::format("cell{}{}", place % 8, place / 8)); }
     void setFreeGameCount(int count) {
         myAccount().set("miner", rt::Value::record({{"free_games", count},
                                                     {"next_games", world::World::now() + 600},
                                                     {"round_ends", world::World::now() + 3600}}));
     }
-    int sentCount(const std::string& command) const {
+    int sentCommandCount(const std::string& command) const {
         return int(std::ranges::count(world.requests("game"), command, &world::Request::name));
     }
     bool canPress(const std::string& button) const {

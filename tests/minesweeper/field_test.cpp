@@ -20,7 +20,7 @@ rt::Point pointOf(int place) { return {double(place % 8), double(place / 8)}; }
 
 // A simple reference model of the mine field, without animations. It applies the rules repeatedly until no more cell opens.
 struct ReferenceField {
-    Places mines, open;
+    Places mines, openCells;
 
     static std::vector<int> neighboursOf(int place) {
         std::vector<int> all;
@@ -36,35 +36,36 @@ struct ReferenceField {
     bool isSealed(int mine, Places path = {}) const {
         path.insert(mine);
         return isTrueForAllNeighbours(mine, [&](int other) {
-            return mines.contains(other) ? path.contains(other) || isSealed(other, path) : open.contains(other);
+            return mines.contains(other) ? path.contains(other) || isSealed(other, path) : openCells.contains(other);
         });
     }
     bool isEnclosed(int place) const {
         return mines.contains(place) && isTrueForAllNeighbours(place, [&](int other) {
-                   return open.contains(other) || (mines.contains(other) && isSealed(other));
+                   return openCells.contains(other) || (mines.contains(other) && isSealed(other));
                });
     }
     bool opensByItself(int place) const {
         return (mines.contains(place) || adjacentMineCount(place) == 0) &&
-               !isTrueForAllNeighbours(place, [&](int other) { return !open.contains(other); }) &&
-               isTrueForAllNeighbours(place, [&](int other) { return open.contains(other) || isEnclosed(other); });
+               !isTrueForAllNeighbours(place, [&](int other) { return !openCells.contains(other); }) &&
+               isTrueForAllNeighbours(place, [&](int other) { return openCells.contains(other) || isEnclosed(other); });
     }
     bool hasOpenEmptyNeighbour(int place) const {
-        return !isTrueForAllNeighbours(
-            place, [&](int other) { return !open.contains(other) || mines.contains(other) || adjacentMineCount(other) > 0; });
+        return !isTrueForAllNeighbours(place, [&](int other) {
+            return !openCells.contains(other) || mines.contains(other) || adjacentMineCount(other) > 0;
+        });
     }
     void applyRules(bool cascades) {
-        for (std::size_t before = 0; std::exchange(before, open.size()) != open.size();)
+        for (std::size_t before = 0; std::exchange(before, openCells.size()) != openCells.size();)
             for (int place = 0; place < 64; ++place)
-                if (!open.contains(place) &&
+                if (!openCells.contains(place) &&
                     (minesLeft() == 0 || opensByItself(place) || (cascades && hasOpenEmptyNeighbour(place))))
-                    open.insert(place);
+                    openCells.insert(place);
     }
     int minesLeft() const {
-        return int(std::ranges::count_if(mines, [&](int mine) { return !open.contains(mine); }));
+        return int(std::ranges::count_if(mines, [&](int mine) { return !openCells.contains(mine); }));
     }
     int score() const {
-        const int safe = int(open.size() - mines.size()) + minesLeft();
+        const int safe = int(openCells.size() - mines.size()) + minesLeft();
         int points = 0;
         for (const int step : {0, 10, 20, 30, 40}) points += 10 * std::max(0, safe - step);
         return points;
@@ -89,7 +90,7 @@ struct MinesweeperField : SteppedApp {
             if (holds(field->cellAt(pointOf(place)))) places.insert(place);
         return places;
     }
-    Places uncoveredViews() const {
+    Places cellsShownAsOpen() const {
         return cellsWhere([](BaseCell& cell) { return !cell.view().isClose(); });
     }
     void useBooster(int booster, void (MinerField::*effect)(const MinerField::Cells&), int place = 0) {
@@ -118,22 +119,22 @@ TEST_F(MinesweeperField, RandomGamesOpenSameCellsAsReferenceModel) {
         for (int place = 0; place < 64; ++place) ASSERT_LE(model.adjacentMineCount(place), 5);
 
         while (!field->isWin()) {
-            const int place = chance.below(64);
-            if (model.open.contains(place) || (model.mines.contains(place) && chance.chance(0.8))) continue;
+            const int place = chance.integerBelow(64);
+            if (model.openCells.contains(place) || (model.mines.contains(place) && chance.chance(0.8))) continue;
             if (model.mines.contains(place))
                 useBooster(ShopListItems::BOOST_PICK, &MinerField::applyBoosterWand, place);
             else
                 field->touch(pointOf(place));
-            model.open.insert(place);
+            model.openCells.insert(place);
             model.applyRules(false);
-            ASSERT_EQ(cellsWhere(&BaseCell::isOpen), model.open)
+            ASSERT_EQ(cellsWhere(&BaseCell::isOpen), model.openCells)
                 << "the field should match the model when cell " << place << " has opened";
             runUntilReady();
             model.applyRules(true);
-            ASSERT_EQ(cellsWhere(&BaseCell::isOpen), model.open)
+            ASSERT_EQ(cellsWhere(&BaseCell::isOpen), model.openCells)
                 << "the field should match the model after the cascade from cell " << place;
             ASSERT_EQ(field->countToOpenBomb(), model.minesLeft());
-            ASSERT_EQ(field->isWin(), model.open.size() == 64);
+            ASSERT_EQ(field->isWin(), model.openCells.size() == 64);
             ASSERT_TRUE(field->isWin() || field->score() == model.score());
         }
         ASSERT_EQ(events.find("win"), events.rfind("win"));
@@ -144,7 +145,7 @@ TEST_F(MinesweeperField, MinesExplodeInSequenceAfterALoss) {
     createField(8, lastRow);
     field->touch(pointOf(0));
     field->touch(pointOf(63));
-    const auto exploded = [this] { return std::ranges::count_if(uncoveredViews(), [](int place) { return place >= 56; }); };
+    const auto exploded = [this] { return std::ranges::count_if(cellsShownAsOpen(), [](int place) { return place >= 56; }); };
     runSteps(40);
     EXPECT_EQ(exploded(), 3) << "the touched mine and the two mines due after 250 and 500 ms should have exploded";
     field->showHint();
@@ -165,7 +166,7 @@ TEST_F(MinesweeperField, RestartingOrDestroyingTheFieldStopsItsTimers) {
     field->restart(lastRow);
     runSteps(300);
     EXPECT_EQ(events, "");
-    EXPECT_EQ(uncoveredViews(), Places());
+    EXPECT_EQ(cellsShownAsOpen(), Places());
     useBooster(ShopListItems::BOOST_PLUS_1, &MinerField::applyBoosterTambourin);
     field = nullptr;
     runSteps(300);

@@ -16,7 +16,7 @@ namespace {
 
 struct MinesweeperGame : MiniGameTest {
     std::string sentResultText() const {
-        const rt::Value record = world.lastRequest("end_miner_game").record;
+        const rt::Value record = world.lastRequest("end_miner_game").commandParameters;
         std::string text;
         for (const std::string_view name : {"status", "stars", "type", "miner_type", "request", "booster"})
             if (record.has(name)) text += fmt::format("{}={} ", name, record[name].text());
@@ -27,11 +27,11 @@ struct MinesweeperGame : MiniGameTest {
             if (place != except && std::ranges::count(mines, place) == 0) field().touch({double(place % 8), double(place / 8)});
     }
     // Checks that the visible objects among `names` are completely on the screen and do not overlap.
-    void expectApart(std::initializer_list<const char*> names) const {
-        const rt::Rect screen{0, 0, double(Dim::W), double(Dim::H)};
+    void expectNoOverlap(std::initializer_list<const char*> names) const {
+        const rt::Rect screen{0, 0, double(Dim::pixelWidth), double(Dim::pixelHeight)};
         std::vector<std::pair<const char*, rt::Rect>> places;
         for (const char* const name : names) {
-            if (!driver.find(name)->visible()) continue;
+            if (!driver.find(name)->isVisible()) continue;
             const rt::Rect place = driver.find(name)->boundsIn(rt::stage());
             EXPECT_EQ(screen.united(place), screen) << name << " should be completely on the screen";
             for (const auto& [other, taken] : places)
@@ -45,8 +45,8 @@ struct MinesweeperGame : MiniGameTest {
 } // namespace
 
 TEST_F(MinesweeperGame, WinIsSentToServerBeforeStarAnimationEnds) {
-    startKnownGame();
-    EXPECT_FALSE(MinesweeperManager::debug);
+    startGameWithKnownMines();
+    EXPECT_FALSE(MinesweeperManager::marksMines);
     tapCell(0);
     driver.run(0.05);
     for (const int opened : {1, 4, 9, 12, 15, 15}) {
@@ -65,13 +65,13 @@ TEST_F(MinesweeperGame, WinIsSentToServerBeforeStarAnimationEnds) {
     driver.run(0.1);
     EXPECT_EQ(textOf("star_count"), "2600");
     driver.run(6);
-    EXPECT_EQ(sentCount("end_miner_game"), 1);
+    EXPECT_EQ(sentCommandCount("end_miner_game"), 1);
     EXPECT_TRUE(Display::isMap());
     ASSERT_EQ(windowNames(), "MinerWinGame");
     press("share_button", 3);
     ASSERT_EQ(windowNames(), "MinerDialog");
     int posts = 0;
-    for (const auto& [function, arguments] : driver.devices.social->calls) posts += function == "showFeedDialog";
+    for (const auto& [function, arguments] : driver.fakeDevice.social->calls) posts += function == "showFeedDialog";
     EXPECT_EQ(posts, 1);
     EXPECT_EQ(textOf("you_star_counter"), "2600");
     EXPECT_TRUE(showsText("Free games left: 4"));
@@ -82,8 +82,8 @@ TEST_F(MinesweeperGame, WinIsSentToServerBeforeStarAnimationEnds) {
 TEST_F(MinesweeperGame, ControlsNeverOverlapAtAnyWindowSize) {
     const world::Player who{.level = 12};
     world::addPlayer(world, who);
-    world::itemOf(world::account(world, who.network, who.id), ShopListItems::BOOST_PICK).set("count", 1);
-    startKnownGame(who);
+    world::getOrCreateItem(world::account(world, who.network, who.id), ShopListItems::BOOST_PICK).set("count", 1);
+    startGameWithKnownMines(who);
     driver.find("cherry_holder")->dispose(); // remove the cherry, because its flickering fuse changes the size of the hint panel
     constexpr std::pair<int, int> windows[] = {{1080, 2520}, {1080, 1920}, {1536, 2048}, {800, 1000}, {960, 1050},
                                                {683, 740},   {600, 600},   {740, 683},   {1000, 800}, {2048, 1536},
@@ -94,15 +94,15 @@ TEST_F(MinesweeperGame, ControlsNeverOverlapAtAnyWindowSize) {
             driver.resize(width, height);
             driver.run(0.5);
             if (aims) press("pick");
-            expectApart({"bg_minesweeper", "panelSeeds", "start_bucket", "panel_tips", "rules_btn", "btnSettings", "pick",
-                         "locust", "plus1", "cat", "boosterAcceptBtnPortr", "boosterDeclineBtnPortr", "boosterAcceptBtnLands",
-                         "boosterDeclineBtnLands"});
+            expectNoOverlap({"bg_minesweeper", "panelSeeds", "start_bucket", "panel_tips", "rules_btn", "btnSettings", "pick",
+                             "locust", "plus1", "cat", "boosterAcceptBtnPortr", "boosterDeclineBtnPortr", "boosterAcceptBtnLands",
+                             "boosterDeclineBtnLands"});
             if (aims) press("pick");
         }
 }
 
 TEST_F(MinesweeperGame, BoughtMagicWandOpensAMineSafely) {
-    startKnownGame();
+    startGameWithKnownMines();
     tapCell(2);
     press("pick");
     EXPECT_EQ(textOf("buy_button/price_txt"), "29");
@@ -110,7 +110,7 @@ TEST_F(MinesweeperGame, BoughtMagicWandOpensAMineSafely) {
     EXPECT_TRUE(isActive("rules_btn") && isActive("btn_accept"));
     press("pick");
     press("buy_button");
-    EXPECT_NE(driver.tree().find("BoosterCursorView"), std::string::npos);
+    EXPECT_NE(driver.objectTree().find("BoosterCursorView"), std::string::npos);
     EXPECT_FALSE(canPress("cat") || canPress("btnSettings") || canPress("btn_accept"));
 
     tapCell(2); // this cell is already open, so it cannot be selected for the booster
@@ -130,7 +130,7 @@ TEST_F(MinesweeperGame, BoughtMagicWandOpensAMineSafely) {
     EXPECT_TRUE(driver.find("cell31/bomb_icon"));
     EXPECT_EQ(textOf("cherry_counter"), "7");
     EXPECT_EQ(textOf("panelSeeds/tfTime"), "171");
-    EXPECT_EQ(world::itemOf(myAccount(), 2)["count"].integer(), 0);
+    EXPECT_EQ(world::getOrCreateItem(myAccount(), 2)["count"].integer(), 0);
     EXPECT_TRUE(isActive("rules_btn") && isActive("btn_accept") && Dim::autoOrient);
     pressBack();
     driver.run(1);
@@ -142,10 +142,10 @@ TEST_F(MinesweeperGame, BoughtMagicWandOpensAMineSafely) {
 TEST_F(MinesweeperGame, BoosterWithoutEffectIsNotUsedUp) {
     const world::Player who{.level = 8};
     world::addPlayer(world, who);
-    for (const int booster : {2, 5}) world::itemOf(world::account(world, who.network, who.id), booster).set("count", 1);
-    startKnownGame(who);
+    for (const int booster : {2, 5}) world::getOrCreateItem(world::account(world, who.network, who.id), booster).set("count", 1);
+    startGameWithKnownMines(who);
     press("cat");
-    EXPECT_FALSE(driver.find("cat/icon")->visible());
+    EXPECT_FALSE(driver.find("cat/icon")->isVisible());
     tapCell(0);
     press("pick", 0.1);
     tapCell(34); // this cell is about to open anyway, because tapping cell 0 opens a whole area
@@ -154,18 +154,18 @@ TEST_F(MinesweeperGame, BoosterWithoutEffectIsNotUsedUp) {
     press("boosterAcceptBtnPortr");
     BoosterManager::purchaiseBoosterOnServer = true;
     press("pick", 0.1);
-    EXPECT_EQ(sentCount("update_booster"), 0);
+    EXPECT_EQ(sentCommandCount("update_booster"), 0);
     EXPECT_EQ(textOf("pick/count/txt"), "1");
     EXPECT_TRUE(isActive("rules_btn") && !field().isLockField());
 }
 
 TEST_F(MinesweeperGame, PaidHintRevealsAMine) {
-    world.state("tournament").set("cost_help", 15);
-    startKnownGame({.level = 12, .gold = 29});
+    world.serverData("tournament").set("cost_help", 15);
+    startGameWithKnownMines({.level = 12, .gold = 29});
     // The server takes the gold for the hint, but its response is lost. The next command to the server refunds the gold.
-    world.setCondition({world::Condition::Cut}, "game");
+    world.setServerCondition({world::Condition::Truncated}, "game");
     press("btn_accept");
-    world.setCondition({}, "game");
+    world.setServerCondition({}, "game");
     EXPECT_EQ(textOf("cherry_counter"), "8");
     Main::player.setCoins(3); // a wrong amount of gold; the save still contains the correct amount
     press("btn_accept");
@@ -186,7 +186,7 @@ TEST_F(MinesweeperGame, RefusedPaymentShowsAMessageAndAllowsRetry) {
         EXPECT_EQ(Main::player.coins(), gold);
         driver.run(seconds);
         myAccount()["user"].set("coins", 200);
-        Connection::up();
+        Connection::syncPlayerData();
         driver.run(5);
     };
     pressWithGoldAtServer(5, "play_btn_money", 1);
@@ -209,25 +209,25 @@ TEST_F(MinesweeperGame, PaidGameIsRefundedIfServerResponseIsLost) {
     openMapAs();
     setFreeGameCount(0);
     openLobby();
-    world.setCondition({world::Condition::Cut}, "game");
+    world.setServerCondition({world::Condition::Truncated}, "game");
     press("play_btn_money", 6);
-    world.setCondition({}, "game");
+    world.setServerCondition({}, "game");
     EXPECT_FALSE(MinesweeperManager::activeGame());
     EXPECT_EQ(myAccount()["user"]["coins"].integer(), 181);
-    Connection::up();
+    Connection::syncPlayerData();
     driver.run(1);
     EXPECT_EQ(myAccount()["user"]["coins"].integer(), 200);
     EXPECT_EQ(Main::player.coins(), 200);
 }
 
 TEST_F(MinesweeperGame, OfflineResultIsSentOnceAfterReconnecting) {
-    startKnownGame();
+    startGameWithKnownMines();
     driver.setNetwork(rt::Network::Off);
     driver.run(12);
     openSafeCells(knownMines);
     driver.run(12);
     ASSERT_EQ(windowNames(), "MinerWinGame");
-    EXPECT_EQ(sentCount("end_miner_game"), 0);
+    EXPECT_EQ(sentCommandCount("end_miner_game"), 0);
     pressBack();
     driver.run(2);
     press("close_button");
@@ -238,7 +238,7 @@ TEST_F(MinesweeperGame, OfflineResultIsSentOnceAfterReconnecting) {
     EXPECT_EQ(textOf("you_star_counter"), "2600");
     press("close_button");
     press("mines_btn", 3);
-    EXPECT_EQ(sentCount("end_miner_game"), 1);
+    EXPECT_EQ(sentCommandCount("end_miner_game"), 1);
 }
 
 TEST_F(MinesweeperGame, FriendsCanSavePlayerOnlyFromTheFirstMine) {
@@ -249,11 +249,11 @@ TEST_F(MinesweeperGame, FriendsCanSavePlayerOnlyFromTheFirstMine) {
     tapCell(11);
     driver.run(2);
     ASSERT_EQ(windowNames(), "MinerHelpDialog");
-    driver.devices.social->answers.set("showRequestDialog", "cancel");
+    driver.fakeDevice.social->presetResults.set("showRequestDialog", "cancel");
     press("ask_button");
-    driver.devices.social->answers.remove("showRequestDialog");
+    driver.fakeDevice.social->presetResults.remove("showRequestDialog");
     press("ask_button");
-    EXPECT_EQ(world.lastRequest("addLock").record["request_id"].integer(), 1012);
+    EXPECT_EQ(world.lastRequest("addLock").commandParameters["request_id"].integer(), 1012);
     EXPECT_EQ(MinerManager::friendsToAsk().size(), 2);
 
     tapCell(35);
@@ -278,14 +278,14 @@ TEST_F(MinesweeperGame, FriendsCanSavePlayerOnlyFromTheFirstMine) {
 }
 
 TEST_F(MinesweeperGame, WinDuringQuitDialogIsSentToServerOnce) {
-    startKnownGame();
+    startGameWithKnownMines();
     field().restart({56, 57, 58, 59, 60, 61, 62, 63});
     driver.pressKey("back");
     tapCell(0);
     driver.run(1.5);
     ASSERT_TRUE(field().isWin());
     press("btnCancel", 9);
-    EXPECT_EQ(sentCount("end_miner_game"), 1);
+    EXPECT_EQ(sentCommandCount("end_miner_game"), 1);
     EXPECT_EQ(sentResultText(), "status=1 stars=2600 type=1 miner_type=big ");
     EXPECT_EQ(windowNames(), "MinerWinGame");
 }
@@ -293,8 +293,8 @@ TEST_F(MinesweeperGame, WinDuringQuitDialogIsSentToServerOnce) {
 TEST_F(MinesweeperGame, PlayerCanStillWinAfterTouchingAMine) {
     const std::vector<int> mines{0, 2, 4, 6, 16, 59, 62, 63};
     world.serverSettings().set("miner_debug_user", player.id);
-    startKnownGame();
-    EXPECT_TRUE(MinesweeperManager::debug);
+    startGameWithKnownMines();
+    EXPECT_TRUE(MinesweeperManager::marksMines);
     field().restart(mines);
     openSafeCells(mines, 61);
     driver.run(3);
@@ -311,23 +311,23 @@ TEST_F(MinesweeperGame, PlayerCanStillWinAfterTouchingAMine) {
 namespace {
 
 struct RandomMinesweeperGames : MinesweeperGame, testing::WithParamInterface<int> {
-    rt::Random chance{std::uint64_t(GetParam())};
+    rt::Random random{std::uint64_t(GetParam())};
 
     void tryToPress(const std::string& button) {
         if (canPress(button)) driver.press(button);
     }
-    void changeServer() {
+    void changeServerCondition() {
         using Condition = world::Condition;
-        constexpr Condition::Kind kinds[] = {Condition::Up,   Condition::Up,  Condition::Late,    Condition::Late,
-                                             Condition::Down, Condition::Cut, Condition::Nonsense};
-        world.setCondition({kinds[chance.below(std::size(kinds))], 0.05}, "game");
+        constexpr Condition::Kind kinds[] = {Condition::Up,   Condition::Up,        Condition::Late,           Condition::Late,
+                                             Condition::Down, Condition::Truncated, Condition::InvalidResponse};
+        world.setServerCondition({kinds[random.integerBelow(std::size(kinds))], 0.05}, "game");
     }
     void tapField(bool safely) {
-        const int place = chance.below(64);
+        const int place = random.integerBelow(64);
         if (!safely || !field().cellAt({double(place % 8), double(place / 8)}).isBomb())
             tryToPress(fmt::format("cell{}{}", place % 8, place / 8));
     }
-    void doAnything() {
+    void playRandomAction() {
         constexpr const char* onPanel[] = {"pick",       "locust",     "plus1",     "cat",
                                            "btn_accept", "btn_accept", "rules_btn", "btnSettings"};
         constexpr const char* answers[] = {"boosterAcceptBtnPortr",
@@ -342,16 +342,16 @@ struct RandomMinesweeperGames : MinesweeperGame, testing::WithParamInterface<int
                                            "btnExit",
                                            "tomap_button",
                                            "close_button"};
-        const int deed = chance.below(100);
+        const int deed = random.integerBelow(100);
         if (deed < 35) return tapField(deed > 3);
-        if (deed < 50) return tryToPress(onPanel[chance.below(std::size(onPanel))]);
+        if (deed < 50) return tryToPress(onPanel[random.integerBelow(std::size(onPanel))]);
         if (deed < 53) return driver.pressKey("back");
-        if (deed < 55) return driver.resize(Dim::H, Dim::W);
-        if (deed < 60) return changeServer();
-        for (int tries = 0; tries < 4; ++tries) tryToPress(answers[chance.below(std::size(answers))]);
+        if (deed < 55) return driver.resize(Dim::pixelHeight, Dim::pixelWidth);
+        if (deed < 60) return changeServerCondition();
+        for (int tries = 0; tries < 4; ++tries) tryToPress(answers[random.integerBelow(std::size(answers))]);
     }
     void returnToMap() {
-        world.setCondition({}, "game");
+        world.setServerCondition({}, "game");
         for (int tries = 0; tries < 30 && !MinerDialog::isShown(); ++tries) {
             if (Display::isMap() && windowNames().empty()) driver.run(4); // after a game, the MinerDialog opens with a delay
             if (MinerDialog::isShown() || (Display::isMap() && windowNames().empty())) break;
@@ -377,12 +377,12 @@ TEST_P(RandomMinesweeperGames, ResultIsSentToServerAtMostOnce) {
         SCOPED_TRACE(testing::Message() << "game " << visit);
         world.forgetRequests();
         if (visit > 0) press("mines_btn");
-        driver.press(std::array{"newbee_diff", "amateur_diff", "master_diff"}[std::size_t(chance.below(3))]);
+        driver.press(std::array{"newbee_diff", "amateur_diff", "master_diff"}[std::size_t(random.integerBelow(3))]);
         press(canPress("play_btn") ? "play_btn" : "play_btn_money", 5);
         ASSERT_TRUE(MinesweeperManager::activeGame());
-        for (int deeds = 20 + chance.below(120); deeds > 0 && MinesweeperManager::activeGame(); --deeds) {
-            doAnything();
-            driver.run(chance.below(25) / 60.0);
+        for (int deeds = 20 + random.integerBelow(120); deeds > 0 && MinesweeperManager::activeGame(); --deeds) {
+            playRandomAction();
+            driver.run(random.integerBelow(25) / 60.0);
         }
         ASSERT_NO_FATAL_FAILURE(returnToMap());
         EXPECT_FALSE(MinesweeperManager::activeGame() || MinesweeperBoosterManager::activeBooster());

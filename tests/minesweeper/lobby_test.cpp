@@ -25,7 +25,7 @@ struct MinesweeperLobby : MiniGameTest {
             const auto& row = dynamic_cast<const Container&>(*item);
             rows +=
                 fmt::format("{} {}{}|", row.getChild<rt::Text>("top_name").text(), row.getChild<rt::Text>("prize_counter").text(),
-                            row.getChild("top_item_bg_second").visible() ? " me" : "");
+                            row.getChild("top_item_bg_second").isVisible() ? " me" : "");
         }
         return rows;
     }
@@ -36,7 +36,7 @@ struct MinesweeperLobby : MiniGameTest {
 TEST_F(MinesweeperLobby, RulesOpenAutomaticallyOnlyOnFirstVisit) {
     openMapAs({.level = 12, .friends = 6});
     press("mines_btn");
-    EXPECT_TRUE(world.lastRequest("top_miner_game").record["miner_type"].isNull());
+    EXPECT_TRUE(world.lastRequest("top_miner_game").commandParameters["miner_type"].isNull());
     ASSERT_EQ(windowNames(), "MinerRules");
     press("play_button", 3);
     EXPECT_EQ(topList(), "1. Luca 500|2. Chloé 400|3. Anna 300|4. Pyotr 200|5. Tom 100|6. Ol`ga x3|7. Robin x3 me|");
@@ -47,26 +47,26 @@ TEST_F(MinesweeperLobby, RulesOpenAutomaticallyOnlyOnFirstVisit) {
     press("mines_btn");
     press("help_btn", 3);
     press("play_button", 6);
-    EXPECT_EQ(world.lastRequest("start_miner_game").record["type"].integer(), 3);
+    EXPECT_EQ(world.lastRequest("start_miner_game").commandParameters["type"].integer(), 3);
     EXPECT_EQ(textOf("cherry_counter"), "16");
     press("rules_btn");
     EXPECT_FALSE(canPress("close_button"));
     press("play_button", 3);
     EXPECT_EQ(windowNames(), "");
-    EXPECT_EQ(sentCount("start_miner_game"), 1);
+    EXPECT_EQ(sentCommandCount("start_miner_game"), 1);
 }
 
 TEST_F(MinesweeperLobby, ShowsNewStarsBeforeServerConfirmation) {
     openMapAs({.level = 12, .friends = 6});
     openLobby();
     pressBack();
-    world.setCondition({world::Condition::Silent}, "game");
+    world.setServerCondition({world::Condition::Silent}, "game");
     Connection::endMinerGame(MinerManager::STATUS_WIN, rt::Value::record({{"stars", 2600}}));
     MinerDialog::open();
     driver.run(2);
     EXPECT_EQ(topList(), "1. Luca 500|2. Chloé 400|3. Anna 300|4. Pyotr 200|5. Tom 100|6. Robin x3 me|7. Ol`ga x3|");
     EXPECT_EQ(textOf("you_level") + " " + textOf("you_star_counter"), "6 2600");
-    const std::string texts = driver.texts();
+    const std::string texts = driver.visibleTexts();
     EXPECT_NE(texts.find("2600"), texts.rfind("2600")) << "the player's row in the top list should also show the new stars";
 }
 
@@ -99,12 +99,12 @@ TEST_F(MinesweeperLobby, GuestCannotAskFriendsForHelpAfterHittingAMine) {
     goToMap();
     openLobby();
     EXPECT_TRUE(topList().ends_with("|10. You x3 me|")) << topList();
-    EXPECT_FALSE(driver.find("avatar_frame")->visible());
+    EXPECT_FALSE(driver.find("avatar_frame")->isVisible());
     startGame(knownMines);
     tapCell(11);
     driver.run(5);
     ASSERT_EQ(windowNames(), "MinerCherryExplode");
-    world.setCondition({world::Condition::Down}, "game");
+    world.setServerCondition({world::Condition::Down}, "game");
     press("play_btn", 7);
     ASSERT_EQ(windowNames(), "MinerDialog");
     EXPECT_TRUE(showsText("Free games left: 4")) << "a game that could not start should not use up a free game";
@@ -125,7 +125,7 @@ TEST_F(MinesweeperLobby, StaysOpenUntilTheGameStarts) {
     openLobby();
     world.setCommandAnswer("start_miner_game", "{}");
     // The server responds after 7 seconds. All taps in this test come before that.
-    world.setCondition({world::Condition::Late, 7}, "game");
+    world.setServerCondition({world::Condition::Late, 7}, "game");
     std::vector<rt::Point> buttons;
     for (const char* button : {"play_btn", "play_btn", "close_button", "help_btn"}) buttons.push_back(driver.touchPoint(button));
     for (const rt::Point button : buttons) driver.tap(button), driver.run(1);
@@ -136,7 +136,7 @@ TEST_F(MinesweeperLobby, StaysOpenUntilTheGameStarts) {
     EXPECT_TRUE(MinerDialog::isShown());
     driver.run(10);
     EXPECT_TRUE(MinesweeperManager::activeGame());
-    EXPECT_EQ(sentCount("start_miner_game"), 1);
+    EXPECT_EQ(sentCommandCount("start_miner_game"), 1);
 }
 
 TEST_F(MinesweeperLobby, PlayerSeesAnErrorIfMinesweeperCannotStart) {
@@ -146,12 +146,12 @@ TEST_F(MinesweeperLobby, PlayerSeesAnErrorIfMinesweeperCannotStart) {
         if (*answer)
             world.setCommandAnswer("start_miner_game", answer);
         else
-            world.setCondition({world::Condition::Silent}, "game");
+            world.setServerCondition({world::Condition::Silent}, "game");
         press("play_btn", *answer ? 0.5 : 8);
         EXPECT_TRUE(showsText("No network connection")) << "this response should cause an error message: " << answer;
         driver.run(4);
     }
-    world.setCondition({}, "game");
+    world.setServerCondition({}, "game");
     world.setResponse("start_miner_game");
     startGame(knownMines);
 }
@@ -172,12 +172,12 @@ TEST_F(MinesweeperLobby, PlayerGetsNewFreeGamesDuringATournament) {
     EXPECT_TRUE(showsText("Free games left: 4") && canPress("play_btn"));
     driver.run(5);
     EXPECT_FALSE(canPress("mines_btn"));
-    const int before = sentCount("miner_up");
+    const int before = sentCommandCount("miner_up");
     for (int times = 0; times < 3; ++times) Connection::upMinerData();
     driver.run(0.1);
-    EXPECT_EQ(sentCount("miner_up"), before + 1) << "only one request should be sent at a time";
+    EXPECT_EQ(sentCommandCount("miner_up"), before + 1) << "only one request should be sent at a time";
     expectMapReacts();
-    leaveAndReturn();
+    leaveGameAndReturn();
     driver.run(2);
     press("mines_btn", 3);
     EXPECT_EQ(windowNames(), "MinerDialog") << "the list of sales from the server should enable the next tournament";
@@ -194,13 +194,13 @@ TEST_F(MinesweeperLobby, PlayerGetsNewFreeGamesDuringATournament) {
 }
 
 TEST_F(MinesweeperLobby, TournamentPrizeIsShownAfterTheCurrentGame) {
-    startKnownGame();
+    startGameWithKnownMines();
     for (const bool serverAnswers : {true, false}) {
         myAccount()["miner"].set("stars", 2600);
         myAccount()["miner"].set("round_ends", world::World::now());
         MinerManager::timeLeft = 1;
         driver.run(2);
-        if (!serverAnswers) world.setCondition({world::Condition::Down}, "game");
+        if (!serverAnswers) world.setServerCondition({world::Condition::Down}, "game");
         MinesweeperManager::closeGame();
         driver.run(7);
         if (!serverAnswers) break;
@@ -243,7 +243,7 @@ TEST_F(MinesweeperLobby, PendingLevelDialogDoesNotInterruptMinesweeper) {
     press("close_button", 3);
     openLevelOnScreen(driver, levelRecord(16));
     driver.run(5);
-    BubbleMain::getInstance()->gdata->score = 100;
+    BubbleMain::getInstance()->gameState->score = 100;
     BubbleMain::getInstance()->endGame(BubbleMain::END_GAME_WIN);
     for (int second = 0; second < 30 && windowNames() != "LevelCompletedResultsDialog"; ++second) driver.run(1);
     driver.run(4);

@@ -40,7 +40,7 @@ constexpr std::string_view expectedErrors[] = {
 };
 
 // Shortens a line of the log and removes its digits, so that similar lines are counted together.
-std::string kindOf(std::string line) {
+std::string normalizedLine(std::string line) {
     constexpr std::size_t longest = 70;
     std::erase_if(line, [](char each) { return each >= '0' && each <= '9'; });
     return "\n   " + line.substr(0, longest);
@@ -52,7 +52,7 @@ void BugDetector::checkForBugs(double now) {
     now_ = now;
     readLog();
     checkReactions();
-    lossDetector_.check(now);
+    lossDetector_.checkForLosses(now);
 }
 
 void BugDetector::readLog() {
@@ -65,7 +65,7 @@ void BugDetector::readLog() {
         if (message.starts_with("W: No text named") && !environment_.wereServersBroken())
             throw FoundBug("a text is missing: " + line);
         if (message.starts_with("W: Atlas") && !environment_.wereServersBroken()) throw FoundBug("a picture is missing: " + line);
-        if (message.starts_with("W:")) incrementCount(memory_["warnings"], kindOf(message));
+        if (message.starts_with("W:")) incrementCount(memory_["warnings"], normalizedLine(message));
         if (!message.starts_with("E:")) continue;
         const auto isMeant = [&](std::string_view complaint) { return message.find(complaint) != std::string::npos; };
         if (!std::ranges::any_of(expectedErrors, isMeant) || !environment_.wereServersBroken())
@@ -78,7 +78,8 @@ void BugDetector::readLog() {
 bool BugDetector::suspectsHang() const { return now_ - lastReadyTime_ > hangSuspicionSeconds; }
 
 bool BugDetector::isWaitingForPlayer() const {
-    if (!environment_.driver.devices.systemServices->alerts.empty() || environment_.driver.devices.webView->isShown) return true;
+    if (!environment_.driver.fakeDevice.systemServices->alerts.empty() || environment_.driver.fakeDevice.webView->isShown)
+        return true;
     if (sight::isLoading()) return false;
     if (HelperHF::onScreen || sight::canOpenMineCell()) return true;
     if (Dialog::createdDialogs().empty() && Display::isMinesweeperGame()) return false;
@@ -93,8 +94,8 @@ bool BugDetector::isWaitingForPlayer() const {
 void BugDetector::checkReactions() {
     std::string view = sight::windowNamesText();
     if (LevelPlayer::hasLevel()) view += LevelPlayer().pieceCodes();
-    if (MinesweeperManager::activeGame()) view += std::to_string(MinesweeperManager::engine()->openedCell());
-    if (std::exchange(lastView_, view) != view) lastChangeTime_ = now_;
+    if (MinesweeperManager::activeGame()) view += std::to_string(MinesweeperManager::field()->openedCell());
+    if (std::exchange(lastScreenText_, view) != view) lastChangeTime_ = now_;
     // Do not call isWaitingForPlayer() every time, because it is slow.
     if (now_ - lastReadyTime_ > hangSuspicionSeconds / 3 && isWaitingForPlayer()) lastReadyTime_ = now_;
     if (now_ - lastReadyTime_ > maxHangSeconds)

@@ -11,8 +11,8 @@ public:
     BugDetector(Environment& habitat, const rt::Value& memory)
         : environment_(habitat), memory_(memory), lossDetector_(habitat, memory) {}
 
-    void noteFrame() { lossDetector_.countLevelStarts(); } // must be called in each frame
-    void checkForBugs(double now);                         // `now`: seconds that the game has spent in the foreground in this run
+    void countLevelStarts() { lossDetector_.countLevelStarts(); } // must be called in each frame
+    void checkForBugs(double now); // `now`: seconds that the game has spent in the foreground in this run
     void readLog();
     // Must be called at the end of a run. Updates the record `memory` that was passed to the constructor. Pass the same record to
     // the constructor in the next run.
@@ -30,7 +30,7 @@ private:
     rt::Value memory_;
     LossDetector lossDetector_;
     std::streamoff logPosition_ = 0;
-    std::string lastView_;
+    std::string lastScreenText_;
     double now_ = 0, lastReadyTime_ = 0, lastChangeTime_ = 0;
 };
 

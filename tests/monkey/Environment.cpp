@@ -31,8 +31,8 @@ constexpr int goldAmounts[] = {0, 30, 200, 1000, 5000};
 constexpr int friendCounts[] = {0, 3, 12, 40};
 
 // Key in `memory_`. simulateEvent() adds the key when it simulates that the player loses lives on another device.
-// noteLivesKnown() removes the key when the game has received the lower number of lives from the server.
-constexpr const char* livesLostElsewhere = "lives lost elsewhere";
+// noteSavedLives() removes the key when the game has received the lower number of lives from the server.
+constexpr const char* livesLostElsewhereKey = "lives lost elsewhere";
 
 // After these error responses, the player cannot play on until the game is restarted.
 constexpr const char* refusals[] = {R"({"error": "invalid_game_version"})",
@@ -52,13 +52,13 @@ constexpr const char* rareData[] = {
     R"({"gifts": {"list": [{"r_id": 1, "user_id": "100001", "price": 199}, {"r_id": 2, "user_id": "0", "price": 0}]}})",
     R"({"show_fb_perm_dialog_ext": {"publish_action": 1, "friend_list": 1}})"};
 
-void answerWithRareData(world::Call& call) {
-    Value waiting = call.world.state("rarity");
+void answerWithRareData(world::CommandCall& call) {
+    Value waiting = call.world.serverData("rarity");
     for (const auto& [name, value] : waiting.members()) call.answer.set(name, value);
     waiting.clear();
 }
 
-void openGift(world::Call& call) {
+void openGift(world::CommandCall& call) {
     call.answer.set("gifts", world::parseJson(R"({"list": [], "gift_content": {"content": {"life": 1}}})"));
 }
 
@@ -73,13 +73,13 @@ const world::Commands commands{{"auth", answerWithRareData},
 Environment::Environment(int seed, const std::string& folder, Value memory) : world(memory["world"]), memory_(std::move(memory)) {
     rt::Random lot{std::uint64_t(seed)};
     usesShippedSettings_ = seed % 8 == 0;
-    loggedIn_ = seed % 2 == 1;
+    startsLoggedIn_ = seed % 2 == 1;
     const int levels = world::highestLevel();
     player_ = {.network = randomElement(lot, networks),
-               .level = lot.chance(0.4) ? std::min(randomElement(lot, notableLevels), levels) : 1 + lot.below(levels),
+               .level = lot.chance(0.4) ? std::min(randomElement(lot, notableLevels), levels) : 1 + lot.integerBelow(levels),
                .gold = randomElement(lot, goldAmounts),
                .friends = randomElement(lot, friendCounts)};
-    driver.devices.info->languageCode = randomElement(lot, hollyfen::LangManager::ALL);
+    driver.fakeDevice.info->languageCode = randomElement(lot, hollyfen::LangManager::ALL);
     const rt::devices::Screen screen = randomElement(lot, screens);
     driver.resize(memory_["width"].integer(screen.width), memory_["height"].integer(screen.height), screen.dpi);
     // Run the game without graphics unless the seed is a multiple of 5, because drawing takes most of the time.
@@ -89,23 +89,25 @@ Environment::Environment(int seed, const std::string& folder, Value memory) : wo
     driver.addGame = [] { rt::stage().overlay().add(rt::make<hollyfen::PrePreloaderMobile>()); };
 
     rt::steps::makeWallClockFollowGameTime(true);
-    rt::setWallClock(memory_["clock"].number(firstDay + lot.below(int(365 * day))));
+    rt::setWallClock(memory_["clock"].number(firstDay + lot.integerBelow(int(365 * day))));
     if (!usesShippedSettings_) {
-        world::connectModules(world, driver.devices);
+        world::connectModules(world, driver.fakeDevice);
         driver.preparations.push_back([this] { hollyfen::ServerConfig::useSettings(world.serverSettings()); });
     }
     if (!memory_.has("who")) driver.preparations.push_back([this] { preparePlayer(); });
 }
 
 void Environment::preparePlayer() {
-    const char* const who = usesShippedSettings_ ? "a guest without a world" : loggedIn_ ? player_.network.c_str() : "a guest";
+    const char* const who = usesShippedSettings_ ? "a guest without a world"
+                            : startsLoggedIn_    ? player_.network.c_str()
+                                                 : "a guest";
     memory_.set("who", fmt::format("{}, level {}, {} gold", who, player_.level, player_.gold));
     world::addPlayer(world, player_);
-    world.state("stock").set("settings", Value::record({{"miner", 1}}));
+    world.serverData("stock").set("settings", Value::record({{"miner", 1}}));
     // The player must have registered long ago, because new players get no special offers.
     world::account(world, player_.network, player_.id)["user"].set("register", "2020-01-01 12:00:00");
     if (player_.level > 1) hollyfen::storeLessonsSeen(player_.id, player_.level);
-    if (loggedIn_) {
+    if (startsLoggedIn_) {
         if (player_.network == "fbm") world::openFacebookSession(world);
         hollyfen::storeLastNetwork(player_.network);
     } else if (player_.level > 1) {
@@ -130,7 +132,7 @@ void Environment::runFrame() {
 std::string Environment::rotateScreen(rt::Random& chance) {
     rt::devices::Screen screen{driver.options.height, driver.options.width};
     // Sometimes choose a random size, as if the player had resized the window.
-    if (chance.chance(0.2)) screen = {400 + chance.below(1200), 400 + chance.below(1200)};
+    if (chance.chance(0.2)) screen = {400 + chance.integerBelow(1200), 400 + chance.integerBelow(1200)};
     driver.resize(screen.width, screen.height);
     return fmt::format("screen {} {} {}", screen.width, screen.height, driver.options.dpi);
 }
@@ -138,7 +140,7 @@ std::string Environment::rotateScreen(rt::Random& chance) {
 std::string Environment::breakServers(rt::Random& chance) {
     using world::Condition;
     constexpr std::pair<const char*, Condition::Kind> kinds[] = {
-        {"down", Condition::Down}, {"cut", Condition::Cut}, {"nonsense", Condition::Nonsense}};
+        {"down", Condition::Down}, {"cut", Condition::Truncated}, {"nonsense", Condition::InvalidResponse}};
     constexpr const char* peers[] = {"", "", "", "game", "game", "save", "probe", "pictures", "fb"};
     repairServers();
     areServersBroken_ = wereServersBroken_ = true;
@@ -146,20 +148,20 @@ std::string Environment::breakServers(rt::Random& chance) {
         driver.setNetwork(rt::Network::Off);
         return "net off";
     }
-    if (driver.started() && chance.chance(0.4)) {
+    if (driver.isRunning() && chance.chance(0.4)) {
         rt::app().runUntilIdle();
         worldLock_ = world.lock();
         return "world lags";
     }
     const auto& [name, kind] = randomElement(chance, kinds);
     const char* const peer = randomElement(chance, peers);
-    world.setCondition({kind}, peer);
+    world.setServerCondition({kind}, peer);
     return fmt::format("world {} {}", name, peer);
 }
 
 void Environment::repairServers() {
     worldLock_.reset();
-    world.setCondition({});
+    world.setServerCondition({});
     world.forgetRequests();
     if (driver.network == rt::Network::Off) driver.setNetwork(rt::Network::Loopback);
     areServersBroken_ = false;
@@ -167,16 +169,16 @@ void Environment::repairServers() {
 
 std::string Environment::simulateEvent(rt::Random& chance) {
     const auto locked = world.lock();
-    const std::string someone = std::to_string(100'001 + chance.below(player_.friends));
-    switch (chance.below(16)) {
+    const std::string someone = std::to_string(100'001 + chance.integerBelow(player_.friends));
+    switch (chance.integerBelow(16)) {
     case 0:
         for (const Value stock = world::parseJson(sales); const auto& [name, value] : stock.members())
-            world.state("stock").set(name, value);
+            world.serverData("stock").set(name, value);
         return "news sales";
-    case 1: world.state("wheel").set("action", Value::record({{"min_level", 1}})); return "news wheel";
+    case 1: world.serverData("wheel").set("action", Value::record({{"min_level", 1}})); return "news wheel";
     case 2: world::account(world, player_.network, someone).set("jammed", true); return "news stuck " + someone;
     case 3:
-        world.state("refunds").set("guest", 25);
+        world.serverData("refunds").set("guest", 25);
         world::account(world, player_.network, player_.id).set("refund", 25);
         return "news refund";
     case 4:
@@ -185,23 +187,23 @@ std::string Environment::simulateEvent(rt::Random& chance) {
         return "news other device";
     case 5: world::account(world, player_.network, player_.id).set("helped_by", someone); return "news help from " + someone;
     case 6: {
-        const std::string code = std::to_string(10 + chance.below(2));
+        const std::string code = std::to_string(10 + chance.integerBelow(2));
         rt::app().handleLaunch({fmt::format("hollyfen://open?reward={}&sig_reward={}", code, world::md5(code))});
         return "news link " + code;
     }
-    case 7: world.state("facebook")["permissions"].clear(); return "news permissions withdrawn";
+    case 7: world.serverData("facebook")["permissions"].clear(); return "news permissions withdrawn";
     case 8:
         world::addLives(world::account(world, player_.network, player_.id), -5);
-        memory_.set(livesLostElsewhere, true);
+        memory_.set(livesLostElsewhereKey, true);
         return "news lives lost elsewhere";
     case 11:
-        driver.devices.gameServices->dispatch("quest_rewarded", R"({"gold": 40})");
+        driver.fakeDevice.gameServices->dispatch("quest_rewarded", R"({"gold": 40})");
         return "news reward of the game services";
     case 9:
     case 10: {
         const Value rarity = world::parseJson(randomElement(chance, rareData));
         const auto& [name, value] = rarity.members().front();
-        world.state("rarity").set(name, value);
+        world.serverData("rarity").set(name, value);
         return "news " + name;
     }
     default:
@@ -209,7 +211,7 @@ std::string Environment::simulateEvent(rt::Random& chance) {
                                    ServerCommands::FRIEND_REQUEST_UNLOCK, ServerCommands::FRIEND_REQUEST_ASK,
                                    ServerCommands::FRIEND_REQUEST_SEND,   ServerCommands::FRIEND_REQUEST_DAILY};
         const int letter = randomElement(chance, letters);
-        world::sendMail(world, player_.network, someone, player_.id, letter, 2 + chance.below(4));
+        world::sendMail(world, player_.network, someone, player_.id, letter, 2 + chance.integerBelow(4));
         return fmt::format("news mail {} from {}", letter, someone);
     }
 }
@@ -222,13 +224,13 @@ std::string Environment::refuseCommands(rt::Random& chance) {
 }
 
 bool Environment::hasLostLivesElsewhere(const std::string& network) const {
-    return network == player_.network && memory_.has(livesLostElsewhere);
+    return network == player_.network && memory_.has(livesLostElsewhereKey);
 }
 
-void Environment::noteLivesKnown(const std::string& network, int lives) {
+void Environment::noteSavedLives(const std::string& network, int lives) {
     const auto locked = world.lock();
     if (hasLostLivesElsewhere(network) && lives <= world::account(world, network, player_.id)["user"]["life"].integer())
-        memory_.remove(livesLostElsewhere);
+        memory_.remove(livesLostElsewhereKey);
 }
 
 std::string Environment::changePlayerAnswers(rt::Random& chance) {
@@ -236,9 +238,9 @@ std::string Environment::changePlayerAnswers(rt::Random& chance) {
     constexpr const char* pageOutcomes[] = {"ok", "ok", "ok", "cancel", "silent"};
     const char *const store = randomElement(chance, outcomes), *const login = randomElement(chance, outcomes),
                       *const page = randomElement(chance, pageOutcomes);
-    driver.devices.billing->answers.set("buy", store);
-    driver.devices.social->answers.set("login", login);
-    for (const char* const name : {"authorize", "share"}) driver.devices.webView->answers.set(name, page);
+    driver.fakeDevice.billing->presetResults.set("buy", store);
+    driver.fakeDevice.social->presetResults.set("login", login);
+    for (const char* const name : {"authorize", "share"}) driver.fakeDevice.webView->playerAnswers.set(name, page);
     return fmt::format("player's answers: store {}, login {}, web pages {}", store, login, page);
 }
 

@@ -39,7 +39,7 @@ public:
     bool hasLostLivesElsewhere(const std::string& network) const;
     // `lives`: number of lives in the save on this device. If this number is not higher than at the game server, this device
     // knows about the loss. hasLostLivesElsewhere() then returns false until the next loss.
-    void noteLivesKnown(const std::string& network, int lives);
+    void noteSavedLives(const std::string& network, int lives);
 
     world::World world;
     drive::Driver driver;
@@ -49,7 +49,7 @@ private:
 
     rt::Value memory_;
     world::Player player_;
-    bool loggedIn_ = false;            // true if the player is logged in when the game starts for the first time
+    bool startsLoggedIn_ = false;      // true if the player is logged in when the game starts for the first time
     bool usesShippedSettings_ = false; // true if the game uses the settings in data/servers.json and not the simulated servers
     bool areServersBroken_ = false, wereServersBroken_ = false, refusesCommands_ = false;
     // Locks the simulated servers while isLagging() is true. They cannot respond until this lock is released.
@@ -58,7 +58,7 @@ private:
 
 template <class List>
 const auto& randomElement(rt::Random& chance, const List& list) {
-    return *std::next(std::begin(list), chance.below(int(std::size(list))));
+    return *std::next(std::begin(list), chance.integerBelow(int(std::size(list))));
 }
 
 } // namespace monkey

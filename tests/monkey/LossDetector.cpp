@@ -93,7 +93,7 @@ void LossDetector::countLevelStarts() {
     networkAtLevelStart_ = PellSocApi::network();
 }
 
-void LossDetector::check(double now) {
+void LossDetector::checkForLosses(double now) {
     now_ = now;
     if (sight::isLoading()) return void(lastMapOkTime_ = lastWinOkTime_ = lastOrderOkTime_ = now_);
     countLevelStarts();
@@ -117,7 +117,7 @@ void LossDetector::checkOrders() {
     const auto locked = environment_.world.lock();
     Value buyers = memory_["orders"];
     std::string waiting;
-    for (const Value orders = environment_.world.state("orders"); const auto& [id, order] : orders.members()) {
+    for (const Value orders = environment_.world.serverData("orders"); const auto& [id, order] : orders.members()) {
         if (!buyers.has(id)) buyers.set(id, PellSocApi::network());
         if (!order["finished"].boolean()) {
             waiting = id;
@@ -142,7 +142,7 @@ void LossDetector::checkPossessions() {
     memory_["owned"].set(who, owned);
 
     const Value user = save["user"];
-    if (!TemporarySave::isTemporary(save)) environment_.noteLivesKnown(who, user["life"].integer());
+    if (!TemporarySave::isTemporary(save)) environment_.noteSavedLives(who, user["life"].integer());
     const bool shown = user["level"].integer() == Main::player.level() && user["coins"].integer() == Main::player.coins();
     if (shown || !Display::isMap()) lastMapOkTime_ = now_;
     if (now_ - lastMapOkTime_ > maxDelaySeconds)
@@ -165,7 +165,7 @@ bool LossDetector::mayDecrease(const std::string& what, int from, int to) {
 // Checks that each won level is saved for the player who has started it, even after a logout or a killed game.
 void LossDetector::checkWin() {
     const std::string who = PellSocApi::network();
-    if (isLevelWon()) memory_["wins"].set(networkAtLevelStart_, LevelPlayer().level().gdata->level);
+    if (isLevelWon()) memory_["wins"].set(networkAtLevelStart_, LevelPlayer().level().gameState->level);
     if (SyncDialog::isSync) memory_["wins"].clear();
     const Value won = memory_["wins"][who];
     if (!won.exists() || environment_.isLagging() || memory_["owned"][who].has("score " + won.text())) lastWinOkTime_ = now_;

@@ -11,8 +11,8 @@ class LossDetector {
 public:
     LossDetector(Environment& habitat, rt::Value memory) : environment_(habitat), memory_(std::move(memory)) {}
 
-    void countLevelStarts(); // must be called in each frame
-    void check(double now);  // `now`: seconds that the game has spent in the foreground in this run
+    void countLevelStarts();         // must be called in each frame
+    void checkForLosses(double now); // `now`: seconds that the game has spent in the foreground in this run
     // Must be called at the end of a run. Updates the record `memory` that was passed to the constructor. Pass the same record to
     // the constructor in the next run.
     void finishRun();

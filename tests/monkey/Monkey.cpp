@@ -13,7 +13,7 @@ namespace {
 
 constexpr double frameSeconds = 1 / 60.0;
 // Possible numbers of seconds until the game is started again.
-constexpr double breakDurations[] = {1, 30, 600, 7200, 90'000, 700'000};
+constexpr double secondsBetweenRuns[] = {1, 30, 600, 7200, 90'000, 700'000};
 
 // Restarts the timeout that detects a frame that never ends. The timeout counts processor time, because on a busy machine, real
 // time could cause a false alarm.
@@ -33,7 +33,7 @@ const Monkey::Action Monkey::actions[] = {
     {"cell",         {100,  20,      30,   40},    &Monkey::tapCell},
     {"mine cell",    {3000, 100,     60,   1000},  &Monkey::openMineCell},
     {"press",        {60,   100,     100,  100},   &Monkey::press},
-    {"probe",        {2,    3,       3,    1},     &Monkey::probeMap},
+    {"probe",        {2,    3,       3,    1},     &Monkey::checkMapReacts},
     {"tap",          {4,    6,       25,   4},     &Monkey::tapAnywhere},
     {"swipe",        {1,    6,       12,   1},     &Monkey::swipe},
     {"pinch",        {0,    0.5,     3,    0},     &Monkey::pinch},
@@ -42,7 +42,7 @@ const Monkey::Action Monkey::actions[] = {
     {"menu",         {0,    0.5,     2,    0},     &Monkey::pressMenuKey},
     {"idle",         {2,    2,       1,    1},     &Monkey::idle},
     {"rotate",       {0.5,  2,       5,    8},     &Monkey::rotateScreen},
-    {"background",   {0.3,  1,       3,    8},     &Monkey::stayAway},
+    {"background",   {0.3,  1,       3,    8},     &Monkey::spendTimeInBackground},
     {"sleep",        {0.3,  1,       3,    8},     &Monkey::letDeviceSleep},
     {"lost context", {0.2,  0.5,     1,    1},     &Monkey::loseGraphicsContext},
     {"bad servers",  {0.3,  1,       2,    12},    &Monkey::breakServers},
@@ -56,7 +56,7 @@ const Monkey::Action Monkey::actions[] = {
 
 Monkey::Monkey(Task task, rt::Value memory)
     : task_(std::move(task)), memory_(std::move(memory)),
-      chance_(~(std::uint64_t(task_.seed) << 20 | std::uint64_t(memory_["runs"].integer()))),
+      random_(~(std::uint64_t(task_.seed) << 20 | std::uint64_t(memory_["runs"].integer()))),
       environment_(task_.seed, task_.folder, memory_), bugDetector_(environment_, memory_),
       diary_(task_.folder + "/diary.txt", std::ios::app) {
     hollyfen::Log::writesToTerminal = false;
@@ -68,11 +68,11 @@ void Monkey::play() {
         playRun();
     } catch (const FoundBug& find) {
         memory_.set("find", find.what());
-        if (!rt::app().exiting()) std::ofstream(task_.folder + "/tree.txt") << environment_.driver.tree();
-        if (!rt::app().exiting() && environment_.hasGraphics()) environment_.driver.saveScreenshot(task_.folder + "/find.png");
+        if (!rt::app().isExiting()) std::ofstream(task_.folder + "/tree.txt") << environment_.driver.objectTree();
+        if (!rt::app().isExiting() && environment_.hasGraphics()) environment_.driver.saveScreenshot(task_.folder + "/find.png");
     }
     bugDetector_.finishRun();
-    rt::setWallClock(rt::wallClock() + randomElement(chance_, breakDurations));
+    rt::setWallClock(rt::wallClock() + randomElement(random_, secondsBetweenRuns));
     environment_.updateMemory();
     memory_.set("seconds", memory_["seconds"].number() + now_);
     incrementCount(memory_, "runs");
@@ -81,57 +81,57 @@ void Monkey::play() {
 void Monkey::playRun() {
     restartFrameTimeout();
     // At the first start, the simulated servers never fail, because the game must be able to download its pictures.
-    if (memory_.has("runs") && chance_.chance(0.25)) breakServers();
+    if (memory_.has("runs") && random_.chance(0.25)) breakServers();
     environment_.driver.start();
     writeDiary("start as " + memory_["who"].text());
-    while (!wasKilled_ && !rt::app().exiting() &&
-           (memory_["seconds"].number() + now_ < task_.seconds || bugDetector_.suspectsHang())) {
+    while (!wasKilled_ && !rt::app().isExiting() &&
+           (memory_["seconds"].number() + now_ < task_.totalSeconds || bugDetector_.suspectsHang())) {
         restartFrameTimeout();
         if (environment_.areServersBroken() && (now_ > repairTime_ || bugDetector_.suspectsHang())) {
             writeDiary("world up");
             environment_.repairServers();
         }
-        doSomething();
-        if (rt::app().exiting()) break;
-        noteWindows();
+        playRandomAction();
+        if (rt::app().isExiting()) break;
+        countOpenedWindows();
         bugDetector_.checkForBugs(now_);
     }
-    if (!rt::app().exiting()) return;
+    if (!rt::app().isExiting()) return;
     rt::app().step();
     bugDetector_.readLog();
     environment_.repairServers();
     environment_.driver.quit();
 }
 
-void Monkey::doSomething() {
+void Monkey::playRandomAction() {
     // If a server error blocks the game, the player sometimes gives up and kills the game.
-    if (environment_.refusesCommands() && sight::isPlayBlocked() && chance_.chance(0.15)) return void(killGame());
+    if (environment_.refusesCommands() && sight::isPlayBlocked() && random_.chance(0.15)) return void(killGame());
     if (bugDetector_.suspectsHang()) {
         if (!answerAlert() && !tapCell()) tapAnywhere();
         return runGame(1);
     }
     if (now_ >= moodEndTime_) {
-        mood_ = randomElement(chance_, std::array{Eager, Eager, Curious, Curious, Curious, Wild, Wild, Wild, Unlucky, Unlucky});
-        moodEndTime_ = now_ + chance_.between(10, 40) * (mood_ == Eager ? 5 : mood_ == Wild ? 1 : 3);
+        mood_ = randomElement(random_, std::array{Eager, Eager, Curious, Curious, Curious, Wild, Wild, Wild, Unlucky, Unlucky});
+        moodEndTime_ = now_ + random_.between(10, 40) * (mood_ == Eager ? 5 : mood_ == Wild ? 1 : 3);
     }
     double total = 0;
     for (const Action& deed : actions) total += deed.weights[mood_];
     for (;;) {
-        double lot = chance_.between(0, total);
+        double lot = random_.between(0, total);
         const auto deed = std::ranges::find_if(actions, [&](const Action& each) { return (lot -= each.weights[mood_]) < 0; });
         if (deed == std::end(actions) || !(this->*deed->attempt)()) continue;
         incrementCount(memory_["deeds"], deed->name);
         break;
     }
     if (wasKilled_) return;
-    runGame(mood_ == Wild      ? chance_.fraction() * chance_.fraction() * 0.6
-            : mood_ == Unlucky ? chance_.fraction()
-                               : chance_.between(0.2, 1.6));
+    runGame(mood_ == Wild      ? random_.fraction() * random_.fraction() * 0.6
+            : mood_ == Unlucky ? random_.fraction()
+                               : random_.between(0.2, 1.6));
     constexpr double shareDrawn = 0.02;
-    if (chance_.chance(shareDrawn) && environment_.hasGraphics()) rt::app().step(true, 0);
+    if (random_.chance(shareDrawn) && environment_.hasGraphics()) rt::app().step(true, 0);
 }
 
-void Monkey::noteWindows() {
+void Monkey::countOpenedWindows() {
     for (const auto before = std::exchange(windows_, sight::windowNames()); const std::string& name : windows_) {
         const std::string seen = name == windows_.front() ? name : name + "@" + windows_.front();
         if (std::ranges::count(before, name) == 0) incrementCount(memory_["windows"], seen);
@@ -148,9 +148,9 @@ void Monkey::writeDiary(const std::string& deed) {
 }
 
 void Monkey::runGame(double seconds) {
-    for (const double end = now_ + seconds; now_ < end && !rt::app().exiting(); now_ += frameSeconds) {
+    for (const double end = now_ + seconds; now_ < end && !rt::app().isExiting(); now_ += frameSeconds) {
         environment_.runFrame();
-        bugDetector_.noteFrame();
+        bugDetector_.countLevelStarts();
     }
 }
 
@@ -164,7 +164,7 @@ void Monkey::drag(rt::Point from, rt::Point to, int frames) {
 }
 
 rt::Point Monkey::randomPoint() {
-    return {double(chance_.below(rt::stage().pixelWidth())), double(chance_.below(rt::stage().pixelHeight()))};
+    return {double(random_.integerBelow(rt::stage().pixelWidth())), double(random_.integerBelow(rt::stage().pixelHeight()))};
 }
 
 } // namespace monkey

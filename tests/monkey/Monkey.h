@@ -12,7 +12,7 @@ class Monkey {
 public:
     struct Task {
         int seed = 1;
-        double seconds = 0; // game time for all runs together
+        double totalSeconds = 0; // game time for all runs together
         std::string folder;
         bool savesScreenshots = false;
     };
@@ -39,8 +39,8 @@ private:
     static const Action actions[];
 
     void playRun();
-    void doSomething();
-    void noteWindows();
+    void playRandomAction();
+    void countOpenedWindows();
     // Writes a line to diary.txt. Must be called before the action, which may crash the game.
     void writeDiary(const std::string& deed);
     void runGame(double seconds);
@@ -53,7 +53,7 @@ private:
     bool tapCell();
     bool openMineCell();
     bool press();
-    bool probeMap();
+    bool checkMapReacts();
     bool tapAnywhere();
     bool swipe();
     bool pinch();
@@ -62,7 +62,7 @@ private:
     bool pressMenuKey();
     bool idle();
     bool rotateScreen();
-    bool stayAway();
+    bool spendTimeInBackground();
     bool letDeviceSleep();
     bool loseGraphicsContext();
     bool breakServers();
@@ -74,7 +74,7 @@ private:
 
     const Task task_;
     rt::Value memory_;
-    rt::Random chance_;
+    rt::Random random_;
     Environment environment_;
     BugDetector bugDetector_;
     std::ofstream diary_;

@@ -49,18 +49,18 @@ void printStackOnCrash() {
 } // namespace
 
 Session::Session(int seed, double seconds, bool shots)
-    : seed_(seed), seconds_(seconds), savesScreenshots_(shots),
+    : seed_(seed), totalSeconds_(seconds), savesScreenshots_(shots),
       folder_(std::filesystem::temp_directory_path() / fmt::format("monkey-{}-{}", getpid(), seed)),
-      portHolder_(socket(AF_INET, SOCK_STREAM, 0)) {
+      portSocket_(socket(AF_INET, SOCK_STREAM, 0)) {
     std::filesystem::remove_all(folder_);
     std::filesystem::create_directories(folder_);
-    memory_ = Value::record({{"world", Value::record({{"port", reservePort(portHolder_)}})}});
+    memory_ = Value::record({{"world", Value::record({{"port", reservePort(portSocket_)}})}});
     for (const char* const tally : {"windows", "deeds", "pressed", "warnings", "owned", "wins", "orders"})
         memory_.set(tally, Value::record());
 }
 
 Session::~Session() {
-    close(portHolder_);
+    close(portSocket_);
     if (bugText_.empty() && !savesScreenshots_) std::filesystem::remove_all(folder_);
 }
 
@@ -75,7 +75,8 @@ pid_t Session::beginRun() {
 
 void Session::run() {
     printStackOnCrash();
-    Monkey monkey({.seed = seed_, .seconds = seconds_, .folder = folder_, .savesScreenshots = savesScreenshots_}, memory_);
+    Monkey monkey({.seed = seed_, .totalSeconds = totalSeconds_, .folder = folder_, .savesScreenshots = savesScreenshots_},
+                  memory_);
     monkey.play();
     std::ofstream(folder_ + "/memory.json") << rt::json::write(memory_);
     std::raise(SIGKILL);
@@ -93,7 +94,7 @@ bool Session::endRun(int status) {
         bugText_ = WTERMSIG(status) == SIGVTALRM ? "a frame never ends"
                                                  : fmt::format("the game has crashed: {}", strsignal(WTERMSIG(status)));
     }
-    return bugText_.empty() && memory_["seconds"].number() < seconds_;
+    return bugText_.empty() && memory_["seconds"].number() < totalSeconds_;
 }
 
 std::string Session::lastActions() const {

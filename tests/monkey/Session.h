@@ -28,10 +28,10 @@ private:
     [[noreturn]] void run();
 
     const int seed_;
-    const double seconds_;
+    const double totalSeconds_;
     const bool savesScreenshots_;
     const std::string folder_;
-    int portHolder_ = -1;
+    int portSocket_ = -1;
     rt::Value memory_;
     std::string bugText_;
 };

@@ -24,7 +24,7 @@ namespace {
 using namespace hollyfen;
 
 void collectTouchTargets(const rt::DisplayObject& object, const std::string& above, std::vector<TouchTarget>& found) {
-    if (!object.visible() || !object.touchable() || object.alpha() <= 0 || dynamic_cast<const BaseBall*>(&object)) return;
+    if (!object.isVisible() || !object.isTouchable() || object.alpha() <= 0 || dynamic_cast<const BaseBall*>(&object)) return;
     const std::string& name = object.name();
     const std::string path = dynamic_cast<const Dialog*>(&object) ? drive::className(object)
                              : name.empty()                       ? above
@@ -52,7 +52,7 @@ bool isPlayBlocked() { return ErrorDialog::isShown() || UrgentUpdateDialog::need
 std::vector<std::string> windowNames() {
     constexpr const char* screens[] = {"menu", "map", "level", "mini-game"};
     if (isLoading()) return {"loading"};
-    std::vector<std::string> names{screens[Display::getInstance().screen()]};
+    std::vector<std::string> names{screens[Display::getInstance().currentScreen()]};
     for (const auto& window : Dialog::createdDialogs()) names.push_back(drive::className(*window));
     if (HelperHF::onScreen) names.push_back("HelperHF");
     if (WebBrowser::onScreen) names.push_back("WebBrowser");

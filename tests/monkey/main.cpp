@@ -21,7 +21,7 @@ Plays the game at random to find bugs. See tests/monkey/README.md.
 
 class Report {
 public:
-    void add(const Session& career, int minutes) {
+    void addSession(const Session& career, int minutes) {
         const rt::Value& memory = career.memory();
         seconds_ += memory["seconds"].number();
         for (auto& [name, tally] : tallies_)
@@ -37,7 +37,7 @@ public:
         }
         std::fflush(stdout);
     }
-    int finish() const {
+    int printSummary() const {
         for (const auto& [name, tally] : tallies_) {
             fmt::print("\n{} ({} kinds):", name, tally.size());
             for (const auto& [what, count] : tally) fmt::print(" {} {},", what, count);
@@ -81,7 +81,7 @@ int main(int count, char** arguments) {
         if (ended.mapped()->endRun(status))
             begin(std::move(ended.mapped()));
         else
-            report.add(*ended.mapped(), options["--minutes"]);
+            report.addSession(*ended.mapped(), options["--minutes"]);
     }
-    return report.finish();
+    return report.printSummary();
 }

@@ -59,7 +59,7 @@ TEST_F(MapNotices, DisabledNotificationsAreNotScheduled) {
     Connection::IS_QUESTS_ENABLE = false;
     const auto planned = [this] {
         driver.sendToBackground();
-        const std::size_t count = driver.devices.notifications->scheduled.size();
+        const std::size_t count = driver.fakeDevice.notifications->scheduled.size();
         driver.bringToForeground();
         driver.run(2);
         return count;
@@ -79,7 +79,7 @@ TEST_F(MapNotices, DisabledNotificationsAreNotScheduled) {
 }
 
 TEST_F(MapNotices, CompetitionInvitationAppearsOnceOnMap) {
-    driver.devices.billing->isSupported = false; // without an app store, there are no special offers
+    driver.fakeDevice.billing->isSupported = false; // without an app store, there are no special offers
     startLoggedIn({.level = 12});
     StartWindowsManager& windows = StartWindowsManager::instance();
     announceCompetition(1);
@@ -90,7 +90,7 @@ TEST_F(MapNotices, CompetitionInvitationAppearsOnceOnMap) {
     EXPECT_TRUE(windows.isPopupActive());
     press<CompetitionDialog>("btnJoin");
     driver.run(2);
-    EXPECT_EQ(driver.devices.systemServices->openedLinks, std::vector{PellSocApi::APP_GROUP_URL});
+    EXPECT_EQ(driver.fakeDevice.systemServices->openedLinks, std::vector{PellSocApi::APP_GROUP_URL});
     announceCompetition(1);
     EXPECT_FALSE(windows.isPopupActive());
 
@@ -165,7 +165,7 @@ TEST_F(RatingRequest, AppearsAfterThreeConsecutiveWins) {
     press<LevelCompletedResultsDialog>("close_button");
     press<RateDialog>("btnRate");
     driver.run(2);
-    EXPECT_EQ(driver.devices.systemServices->openedLinks, std::vector{Connection::STORE_LINK});
+    EXPECT_EQ(driver.fakeDevice.systemServices->openedLinks, std::vector{Connection::STORE_LINK});
     EXPECT_TRUE(SharedManager::getSetting("new_rate_dialog_never", "isNever").boolean());
 }
 
@@ -187,7 +187,7 @@ TEST_F(RatingRequest, IsNotShownTooEarlyOrTooOften) {
     ASSERT_TRUE(opensRatingDialogAfterWin());
     press<RateDialog>("btnWrite");
     driver.run(3);
-    EXPECT_TRUE(driver.devices.systemServices->openedLinks.at(0).starts_with("mailto:garden@example.org"));
+    EXPECT_TRUE(driver.fakeDevice.systemServices->openedLinks.at(0).starts_with("mailto:garden@example.org"));
     EXPECT_EQ(SharedManager::getSetting("new_rate_dialog", "levelAfterClose").integer(), 12);
     SharedManager::setSetting("new_rate_dialog", "levelAfterClose", 2);
     EXPECT_TRUE(neverPrompts()) << "the game must not ask twice in the same run";
@@ -208,9 +208,9 @@ TEST_P(NoticeLayout, WindowsFitPortraitAndLandscape) {
     for (const auto& [name, show, needsFriends] : gallery::noticeWindows()) {
         SCOPED_TRACE(name);
         show();
-        waitForWindow([] { return Dialog::current() && Dialog::current()->currentState() == Dialog::SHOWED; }, name);
+        waitUntil([] { return Dialog::current() && Dialog::current()->currentState() == Dialog::SHOWED; }, name);
         for (int turn = 0; turn < 2; ++turn) {
-            if (turn) driver.resize(Dim::H, Dim::W);
+            if (turn) driver.resize(Dim::pixelHeight, Dim::pixelWidth);
             driver.run(1.2);
             expectReadable(*Dialog::current());
             if (folder)

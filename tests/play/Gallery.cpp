@@ -178,7 +178,8 @@ std::span<const Window> otherWindows() {
         {"bank", show<BuySeedsPopup>},
         {"proof",
          [] {
-             PurchaseProofPopUp::getInstance().proof(*ShopListItems::getInstance().getBoosterById(ShopListItems::BOOST_PICK), {});
+             PurchaseProofPopUp::getInstance().askToBuy(*ShopListItems::getInstance().getBoosterById(ShopListItems::BOOST_PICK),
+                                                        {});
          }},
         {"skip",
          [] {

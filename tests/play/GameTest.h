@@ -37,7 +37,7 @@ struct GameTest : testing::Test {
         std::filesystem::remove_all(driver.options.storageFolder);
     }
     void SetUp() override {
-        if (!rt::bundle().exists("host/config_prod.json")) GTEST_SKIP() << "the target \"assets\" is not built";
+        if (!rt::programFiles().exists("host/config_prod.json")) GTEST_SKIP() << "the target \"assets\" is not built";
     }
     void start() {
         driver.start();

@@ -18,13 +18,13 @@ constexpr double maxFinaleSeconds = 120;
 LevelSimulation playInSteps(const rt::Value& record, int seed, LevelSimulation::Rules rules, int frames) {
     rt::seedRandom(std::uint64_t(seed));
     const PlayedLevel level(record);
-    const Game& data = *level.main->gdata;
+    const Game& data = *level.main->gameState;
     const bool timed = data.type == Game::ON_TIME;
     LevelSimulation game;
     double locked = 0, thought = 0;
     while (!level.hasEnded() && !game.hangs && !(game.won && rules.stopsWhenTargetsMet)) {
         if (level.isOpen() && (!timed || thought >= LevelSimulation::THINKING_SECONDS)) {
-            game.hangs = !(rules.player == LevelSimulation::Player::Simple ? level.makeGoodMove() : level.makeRandomMove());
+            game.hangs = !(rules.player == LevelSimulation::Player::Skilled ? level.makeGoodMove() : level.makeRandomMove());
             thought = locked = 0;
         }
         // After the win, advance by single frames to measure exactly when the level ends.
@@ -35,7 +35,7 @@ LevelSimulation playInSteps(const rt::Value& record, int seed, LevelSimulation::
         game.hangs |= locked > (game.won ? maxFinaleSeconds : level.maxTurnSeconds());
         if (game.won || !levelTargets().checkTargets()) continue;
         game.won = true;
-        game.neededLimit = timed ? data.timeLimit - data.timeLeft() : data.moves;
+        game.neededLimit = timed ? data.timeLimit - data.timeLeft() : data.movesUsed;
     }
     if (level.hasEnded()) game.won = level.main->endCode() == BubbleMain::END_GAME_WIN;
     game.score = data.score;

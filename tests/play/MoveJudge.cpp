@@ -17,12 +17,13 @@ namespace {
 constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
 
 // How much each effect of a move is worth. For comparison: a vegetable that is a target of the level is worth about 1.
-constexpr double anyPiece = 0.1;
+constexpr double anyPieceRating = 0.1;
 constexpr double ratingPerRow = 0.01; // added for each row above a removed piece: the lower the piece, the more pieces fall
-constexpr double rarePiece = 5;       // a bug, flask, bomb or super vegetable that is a target of the level
-constexpr double newPower = 3, superPower = 10;
-constexpr double glassHit = 2, wantedHit = 2.5, obstacleHit = 0.7, ripeMushroomHit = -3;
-constexpr double ingredientStep = 2.5, possibleIngredientStep = 0.4, storedPiece = 3, chrysalis = 3, butterfly = 6;
+constexpr double rarePieceRating = 5; // a bug, flask, bomb or super vegetable that is a target of the level
+constexpr double newSpecialPieceRating = 3, superVegetableRating = 10;
+constexpr double glassHitRating = 2, targetHitRating = 2.5, obstacleHitRating = 0.7, ripeMushroomHitRating = -3;
+constexpr double ingredientStepRating = 2.5, possibleIngredientStepRating = 0.4, storedPieceRating = 3, chrysalisRating = 3,
+                 butterflyRating = 6;
 constexpr int urgentMoves = 3; // a cherry bomb or bug is urgent if it ends the level in this many moves or fewer
 
 // Returns how much the player needs pieces for this target. The more pieces are missing, the higher the result.
@@ -31,10 +32,10 @@ double needForTarget(const std::string& key) {
     const auto item = std::ranges::find(targets, key, &RequiredItemVO::key);
     if (item == targets.end()) return 0;
     if (levelTargets().isBossMode()) return 1;
-    return item->isMet() ? 0 : 1.5 - double(item->count) / item->target;
+    return item->isMet() ? 0 : 1.5 - double(item->collectedCount) / item->requiredCount;
 }
-double needOfPiece(int code) { return needForTarget(LevelTargets::getQuestBallKey(code)); }
-double needOfCell(int code) { return needForTarget(LevelTargets::getQuestCellKey(code)); }
+double needForPiece(int code) { return needForTarget(LevelTargets::getQuestBallKey(code)); }
+double needForCell(int code) { return needForTarget(LevelTargets::getQuestCellKey(code)); }
 
 std::vector<BubblePosition> neighboursOf(BubblePosition at) {
     std::vector<BubblePosition> found{{at.x - 1, at.y}, {at.x + 1, at.y}, {at.x, at.y - 1}, {at.x, at.y + 1}};
@@ -43,10 +44,12 @@ std::vector<BubblePosition> neighboursOf(BubblePosition at) {
 }
 
 double newPieceRating(const BubbleCombination& combination) {
-    if (combination.generate == -1) return 0;
-    if (combination.generate == BallSubtype::WORM_TRANFORM_2) return chrysalis * needOfPiece(BallType::WORM);
-    if (combination.generate == BallSubtype::WORM_TRANFORM_3) return butterfly * needOfPiece(BallType::WORM);
-    return newPower + rarePiece * needOfPiece(BallPrimeType::fromComplex(combination.ballType, combination.generate).prime);
+    if (combination.generatedSubtype == -1) return 0;
+    if (combination.generatedSubtype == BallSubtype::WORM_TRANFORM_2) return chrysalisRating * needForPiece(BallType::WORM);
+    if (combination.generatedSubtype == BallSubtype::WORM_TRANFORM_3) return butterflyRating * needForPiece(BallType::WORM);
+    return newSpecialPieceRating +
+           rarePieceRating *
+               needForPiece(BallPrimeType::fromComplex(combination.ballType, combination.generatedSubtype).primeCode);
 }
 
 } // namespace
@@ -58,7 +61,7 @@ MoveJudge::MoveJudge(const BubbleField& field, const LevelPlayer::Move& move)
     std::swap(cellsAfterMove_[first.y][first.x], cellsAfterMove_[second.y][second.x]);
     for (const auto& [from, to] : {std::pair{first, second}, {second, first}})
         if (pieceAt(to)->isIngredient())
-            rating_ += ingredientStep * needOfPiece(pieceAt(to)->type) * (distanceToExit(from) - distanceToExit(to));
+            rating_ += ingredientStepRating * needForPiece(pieceAt(to)->type) * (distanceToExit(from) - distanceToExit(to));
     for (const BubbleCombinationPattern& pattern : BubbleCombinationAlt::PATTERNS | std::views::reverse)
         for (int y = std::max(0, move.row - pattern.height + 1); y <= std::min(second.y, fieldSize - pattern.height); ++y)
             for (int x = std::max(0, move.column - pattern.width + 1); x <= std::min(second.x, fieldSize - pattern.width); ++x)
@@ -90,7 +93,7 @@ void MoveJudge::rateMatch(const BubbleCombination& combination) {
             const auto part = std::dynamic_pointer_cast<StorageBallPart>(pieceAt(beside));
             const StorageBall* storage = part ? part->storageBall.get() : nullptr;
             if (storage && storage->needsItem(combination.ballType, at) && (storage->isPizza() || fed.insert(storage).second))
-                rating_ += storedPiece * (1 + needOfPiece(storage->type));
+                rating_ += storedPieceRating * (1 + needForPiece(storage->type));
         }
     }
 }
@@ -100,13 +103,14 @@ void MoveJudge::rateRemoval(BubblePosition at) {
     if (!removed_.insert({at.x, at.y}).second) return;
     const BaseBall& piece = *pieceAt(at);
     const BubbleCell& cell = field_.getCellByPosition(at);
-    const double count = piece.isBug() ? rarePiece : 1 + piece.extraValueTotal();
-    rating_ += anyPiece + ratingPerRow * at.y + urgency(field_, piece, at) + ingredientRating(at);
+    const double count = piece.isBug() ? rarePieceRating : 1 + piece.extraValueTotal();
+    rating_ += anyPieceRating + ratingPerRow * at.y + urgency(field_, piece, at) + ingredientRating(at);
     if (piece.isFlask())
-        rating_ += rarePiece * needOfPiece(piece.type == BallType::FLASK_RED ? BallType::SHIVERS_RED : BallType::SHIVERS_GREEN);
+        rating_ +=
+            rarePieceRating * needForPiece(piece.type == BallType::FLASK_RED ? BallType::SHIVERS_RED : BallType::SHIVERS_GREEN);
     else
-        rating_ += count * needOfPiece(LevelTargets::countedTypeOf(piece));
-    if (cell.isGlass()) rating_ += glassHit * needOfCell(CellTarget::GLASS);
+        rating_ += count * needForPiece(LevelTargets::targetCodeOf(piece));
+    if (cell.isGlass()) rating_ += glassHitRating * needForCell(CellTarget::GLASS);
     if (cell.isSpiderWeb()) rating_ += obstacleRating(cell);
     if (piece.isSuper()) rateExplosion(piece, at);
 }
@@ -114,10 +118,10 @@ void MoveJudge::rateRemoval(BubblePosition at) {
 // Adds the worth of the explosion of a bomb or super vegetable to the rating of the move.
 void MoveJudge::rateExplosion(const BaseBall& piece, BubblePosition at) {
     const int power = piece.getSubType();
-    rating_ += rarePiece * needOfPiece(BallPrimeType::fromComplex(piece.type, power).prime);
+    rating_ += rarePieceRating * needForPiece(BallPrimeType::fromComplex(piece.type, power).primeCode);
     if (power != BallSubtype::L_BOMB && power != BallSubtype::T_BOMB) {
         // The effect of a super vegetable is too complex to predict, so every super vegetable is worth the same.
-        rating_ += superPower;
+        rating_ += superVegetableRating;
         return;
     }
     for (int y = 0; y < fieldSize; ++y)
@@ -131,7 +135,7 @@ void MoveJudge::rateExplodedCell(BubblePosition at) {
     const BubbleCell& cell = field_.getCellByPosition(at);
     const BallPtr& piece = pieceAt(at);
     if (piece && piece->isMiniBasket())
-        rating_ -= storedPiece;
+        rating_ -= storedPieceRating;
     else if (piece && !cell.isFrozen() && (piece->isOfBaseType() || piece->isFlask()))
         rateRemoval(at);
     else if (!cell.isMushroom())
@@ -145,18 +149,18 @@ void MoveJudge::rateObstacleHit(BubblePosition at) {
     if (cell.isSnowCovered() || !hitObstacles_.insert({at.x, at.y}).second) return;
     const BallPtr& piece = pieceAt(at);
     if (cell.getCellType() == CellType::MUSHROOM_4)
-        rating_ += ripeMushroomHit;
-    else if (OverlayCode::find(cell.getCellType())->is(OverlayCode::WEARS_AWAY))
+        rating_ += ripeMushroomHitRating;
+    else if (OverlayCode::find(cell.getCellType())->hasTrait(OverlayCode::BREAKABLE))
         rating_ += obstacleRating(cell) + ingredientRating(at);
-    else if (piece && piece->wearsAway())
-        rating_ += obstacleHit + wantedHit * needOfPiece(piece->type);
+    else if (piece && piece->hasHitPoints())
+        rating_ += obstacleHitRating + targetHitRating * needForPiece(piece->type);
     else if (piece && piece->isBox() && piece->type != BallType::BOX_BAD)
-        rating_ += obstacleHit;
+        rating_ += obstacleHitRating;
 }
 
 double MoveJudge::obstacleRating(const BubbleCell& cell) const {
-    const double glassBelow = cell.isGlass() ? needOfCell(CellTarget::GLASS) : 0;
-    return obstacleHit + glassBelow + wantedHit * needOfCell(OverlayCode::find(cell.getCellType())->targetCode);
+    const double glassBelow = cell.isGlass() ? needForCell(CellTarget::GLASS) : 0;
+    return obstacleHitRating + glassBelow + targetHitRating * needForCell(OverlayCode::find(cell.getCellType())->targetCode);
 }
 
 // Returns how much a gap at this place helps to bring the ingredients in the rows above to an exit.
@@ -169,7 +173,7 @@ double MoveJudge::ingredientRating(BubblePosition gap) const {
             // An ingredient above the gap falls. An ingredient in a neighbouring column does not fall, but the falling pieces may
             // form a match below this ingredient.
             const bool lowers = column == gap.x && distanceToExit(at) > distanceToExit({column, row + 1});
-            worth += (lowers ? ingredientStep : possibleIngredientStep) * needOfPiece(pieceAt(at)->type);
+            worth += (lowers ? ingredientStepRating : possibleIngredientStepRating) * needForPiece(pieceAt(at)->type);
         }
     return worth;
 }

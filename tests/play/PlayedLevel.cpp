@@ -62,24 +62,24 @@ rt::Random createRandom(const LevelPlayer& player) { return rt::Random(std::hash
 bool followLesson(const LevelPlayer& player) {
     if (HelperHF::noNoGodPleasesNoNoooooClick) return true;
     if (!HelperHF::onScreen) return false;
-    if (const std::vector<LevelPlayer::Move> allowed = player.movesOfLesson(); allowed.empty())
+    if (const std::vector<LevelPlayer::Move> allowed = player.movesAllowedByLesson(); allowed.empty())
         HelperHF::animateHide();
     else
         player.makeMove(allowed.front());
     return true;
 }
 
-std::string packedLevels() { return rt::bundle().read("data/levels.json").value_or("{}"); }
+std::string packedLevelsJson() { return rt::programFiles().read("data/levels.json").value_or("{}"); }
 
 constexpr double frameSeconds = 1 / 60.0;
-constexpr double maxStartSeconds = 10; // seconds that a level may take to open
-constexpr double resultsDelay = 2;     // seconds from the end of the loading screen until the results are certainly shown
+constexpr double maxStartSeconds = 10;    // seconds that a level may take to open
+constexpr double resultsDelaySeconds = 2; // seconds from the end of the loading screen until the results are certainly shown
 
 // After a level has ended, the game opens the map and shows the results. Waits until this has happened. Otherwise, the map would
 // replace the level that the caller wants to open next.
 void waitForResults(drive::Driver& driver) {
     double waited = 0;
-    for (double quiet = 0; quiet < resultsDelay && waited < maxStartSeconds; waited += frameSeconds) {
+    for (double quiet = 0; quiet < resultsDelaySeconds && waited < maxStartSeconds; waited += frameSeconds) {
         driver.run(frameSeconds);
         quiet = LevelLoadingPanel::onScreen ? 0 : quiet + frameSeconds;
     }
@@ -118,7 +118,7 @@ std::vector<LevelPlayer::Move> LevelPlayer::possibleMoves() const {
     return found;
 }
 
-std::vector<LevelPlayer::Move> LevelPlayer::movesOfLesson() const {
+std::vector<LevelPlayer::Move> LevelPlayer::movesAllowedByLesson() const {
     std::vector<Move> allowed = possibleMoves();
     std::erase_if(allowed, [](const Move& move) {
         return !HelperHF::canMoveTo(move.column, move.row) ||
@@ -175,7 +175,7 @@ bool LevelPlayer::makeGoodMove() const {
 bool LevelPlayer::makeRandomMove() const {
     if (pourPotion() || followLesson(*this)) return true;
     const std::vector<Move> possible = possibleMoves();
-    if (!possible.empty()) makeMove(possible[std::size_t(createRandom(*this).below(int(possible.size())))]);
+    if (!possible.empty()) makeMove(possible[std::size_t(createRandom(*this).integerBelow(int(possible.size())))]);
     return !possible.empty();
 }
 
@@ -183,7 +183,7 @@ std::string LevelPlayer::pieceCodes() const {
     return codesText(field(), [](const BubbleCell& cell) -> std::string {
         if (cell.isClosed()) return "-";
         const BallPtr& ball = cell.ball();
-        return ball ? std::to_string(BallPrimeType::fromComplex(ball->type, ball->getSubType()).prime) : "0";
+        return ball ? std::to_string(BallPrimeType::fromComplex(ball->type, ball->getSubType()).primeCode) : "0";
     });
 }
 
@@ -201,13 +201,13 @@ void LevelPlayer::skipIntro() const {
     level().startCountdown();
 }
 
-std::string LevelPlayer::status() const {
-    const Game& game = *level().gdata;
+std::string LevelPlayer::statusText() const {
+    const Game& game = *level().gameState;
     const bool timed = game.type == Game::ON_TIME;
     std::string text = fmt::format("{} left {}\nscore {}\n", timed ? "seconds" : "moves",
                                    timed ? game.timeLeft() : game.movesLeft(), game.score);
     for (const RequiredItemVO& item : levelTargets().requiredItems())
-        text += fmt::format("target {} {}/{}\n", item.key, item.count, item.target);
+        text += fmt::format("target {} {}/{}\n", item.key, item.collectedCount, item.requiredCount);
     return text + (hasEnded() ? fmt::format("end code {}\n", level().endCode()) : isOpen() ? "open\n" : "busy\n");
 }
 
@@ -232,7 +232,7 @@ PlayedLevel::~PlayedLevel() {
                                                               NoMoreCombinationsBossDialog::existingInstance()})
         if (offer) offer->destruct();
     main->dispose();
-    counters.destructor();
+    counters.removeCounters();
 }
 
 void openLevelOnScreen(drive::Driver& driver, const rt::Value& record) {
@@ -256,14 +256,14 @@ rt::Value fixtureLevel(const std::string& name) {
 }
 
 std::vector<int> levelNumbers() {
-    const rt::Value levels = rt::json::parse(packedLevels()).value_or(rt::Value());
+    const rt::Value levels = rt::json::parse(packedLevelsJson()).value_or(rt::Value());
     std::vector<int> numbers;
     for (const auto& [number, level] : levels.members()) numbers.push_back(std::stoi(number));
     return numbers;
 }
 
 rt::Value levelRecord(int number) {
-    if (Res::levels.empty()) Res::levels = packedLevels();
+    if (Res::levels.empty()) Res::levels = packedLevelsJson();
     rt::Value record = Game::getLevelById(number).copy();
     record.set("id", number);
     return record;

@@ -33,8 +33,8 @@ public:
     // The bonus round (MegaHarvest) takes longer than a move.
     static double maxTurnSeconds() { return MegaHarvest::isActive() ? 120 : 20; }
 
-    std::vector<Move> possibleMoves() const; // sorted by row and column
-    std::vector<Move> movesOfLesson() const; // returns the moves that the current step of the lesson allows
+    std::vector<Move> possibleMoves() const;        // sorted by row and column
+    std::vector<Move> movesAllowedByLesson() const; // returns the moves that the current step of the lesson allows
     void makeMove(const Move& move) const;
     void tap(int column, int row) const; // touches the screen at the centre of this cell
     bool pourPotion() const;             // pours the potion of a full cauldron; returns false if no cauldron can be used
@@ -48,7 +48,7 @@ public:
     std::string pieceCodes() const;    // the codes of the pieces (see PieceCode); "0": no piece, "-": no cell
     std::string obstacleCodes() const; // the codes of the obstacles (see OverlayCode)
     std::string groundCodes() const;   // the codes of the grounds (see GroundCode)
-    std::string status() const;        // returns the remaining moves or seconds, the score and the targets as text
+    std::string statusText() const;    // returns the remaining moves or seconds, the score and the targets as text
 };
 
 // Starts a level without the rest of the game: there is no map, no main menu and no panel beside the field. The destructor ends

@@ -21,10 +21,10 @@ constexpr std::pair<const char*, const char*> boosterLessons[] = {{"2", "pickInG
                                                                   {"5", "catInGameHintWasShown"}};
 
 Value embeddedJson(const std::string& file) {
-    return rt::json::parse(rt::bundle().read("data/" + file).value_or("")).value_or(Value());
+    return rt::json::parse(rt::programFiles().read("data/" + file).value_or("")).value_or(Value());
 }
 
-void markLessonsBelow(const std::string& playerId, int level) {
+void markLessonsSeenBelow(const std::string& playerId, int level) {
     Value seen = rt::stores().open("Helper" + playerId), cookies = rt::stores().open(SharedManager::KEY_COOKIES);
     for (int won = 1; won < level; ++won) seen.set(std::to_string(won) + "_t_", true);
     const Value boosters = embeddedJson("boosters.json");
@@ -56,10 +56,10 @@ void storeGuestProgress(int level, int gold) {
 void storeLessonsSeen(const std::string& playerId, int level) {
     if (level > 1)
         rt::stores().open(SharedManager::KEY_COOKIES).set((playerId == "1" ? "no" : playerId) + "_firstRunComplete", true);
-    markLessonsBelow(playerId, level);
+    markLessonsSeenBelow(playerId, level);
 }
 
-void storeAllLessonsSeen(const std::string& playerId) { markLessonsBelow(playerId, beyondAllLevels); }
+void storeAllLessonsSeen(const std::string& playerId) { markLessonsSeenBelow(playerId, beyondAllLevels); }
 
 void storeLastNetwork(const std::string& network) {
     rt::stores().open(SharedManager::KEY_LAST_SN_CONNECT).set("sn", network);

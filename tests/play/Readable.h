@@ -11,11 +11,12 @@ namespace hollyfen {
 // Checks that all texts and buttons in `object` are on the screen and readable. Objects in a clipped list may be outside the
 // screen.
 inline void expectReadable(const rt::DisplayObject& object, bool clipped = false) {
-    if (!object.visible() || object.name() == "top_holder") return;
+    if (!object.isVisible() || object.name() == "top_holder") return;
     const auto* const text = dynamic_cast<const rt::Text*>(&object);
     if (!clipped && (text || dynamic_cast<const Button*>(&object))) {
         const rt::Rect place = object.boundsIn(rt::stage());
-        EXPECT_TRUE(place.left() >= 0 && place.top() >= 0 && place.right() <= Dim::W && place.bottom() <= Dim::H)
+        EXPECT_TRUE(place.left() >= 0 && place.top() >= 0 && place.right() <= Dim::pixelWidth &&
+                    place.bottom() <= Dim::pixelHeight)
             << object.name() << " must be completely on the screen";
     }
     if (text) {

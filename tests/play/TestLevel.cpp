@@ -71,9 +71,9 @@ rt::Value levelRecord(const std::string& pieces, const rt::Value& more) {
 }
 
 TestLevel::TestLevel(const rt::Value& record) : PlayedLevel(record) {
-    BubbleLog::watcher = [this](const std::string& text) { log.push_back({frame, text}); };
+    BubbleLog::lineListener = [this](const std::string& text) { log.push_back({frame, text}); };
 }
-TestLevel::~TestLevel() { BubbleLog::watcher = nullptr; }
+TestLevel::~TestLevel() { BubbleLog::lineListener = nullptr; }
 
 void TestLevel::press(int column, int row) { field().click(*cell(column, row).ball()); }
 
@@ -102,7 +102,7 @@ int TestLevel::runUntilReady() {
     return frame - start;
 }
 
-void TestLevel::removeAndFall(int column, int row) {
+void TestLevel::removePieceAndRefill(int column, int row) {
     cell(column, row).ball()->dispose();
     cell(column, row).setBall(nullptr);
     field().lockField();
@@ -111,13 +111,13 @@ void TestLevel::removeAndFall(int column, int row) {
 
 int TestLevel::collectedCount(const std::string& key) const {
     for (const RequiredItemVO& item : levelTargets().requiredItems())
-        if (item.key == key) return item.count;
+        if (item.key == key) return item.collectedCount;
     return -1;
 }
 
 std::vector<std::string> TestLevel::loggedLines(const std::string& start) const {
     std::vector<std::string> lines;
-    for (const Line& line : log)
+    for (const LogLine& line : log)
         if (line.text.starts_with(start)) lines.push_back(line.text);
     return lines;
 }

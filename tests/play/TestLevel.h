@@ -26,7 +26,7 @@ public:
     // Runs the game until the field accepts input or the level has ended. Returns the number of frames. Fails the test after
     // maxTurnSeconds().
     int runUntilReady();
-    void removeAndFall(int column, int row); // removes a piece and lets the pieces above it fall
+    void removePieceAndRefill(int column, int row); // removes a piece and lets the pieces above it fall
 
     BubbleCell& cell(int column, int row) { return field().cellAt(column, row); }
     int pieceType(int column, int row) { return cell(column, row).ball() ? cell(column, row).ball()->type : 0; }
@@ -34,11 +34,11 @@ public:
     // Returns how many items are collected for this target, or -1 if the level has no such target.
     int collectedCount(const std::string& key) const;
 
-    struct Line {
+    struct LogLine {
         int frame;
         std::string text;
     };
-    std::vector<Line> log;                                                // all lines that the level has written to BubbleLog
+    std::vector<LogLine> log;                                             // all lines that the level has written to BubbleLog
     std::vector<std::string> loggedLines(const std::string& start) const; // returns the lines that begin with `start`
     int frame = 0;                                                        // number of frames since the start of the level
 };

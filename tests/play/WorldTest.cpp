@@ -9,12 +9,12 @@
 namespace hollyfen {
 namespace {
 
-constexpr double restOfStart = 5; // seconds until the login is complete and its banner and spinner have disappeared
+constexpr double loginSeconds = 5; // seconds until the login is complete and its banner and spinner have disappeared
 
 } // namespace
 
 WorldTest::WorldTest() {
-    world::connectModules(world, driver.devices);
+    world::connectModules(world, driver.fakeDevice);
     driver.preparations.push_back([this] { ServerConfig::useSettings(world.serverSettings()); });
 }
 
@@ -23,7 +23,7 @@ WorldTest::~WorldTest() { driver.quit(); } // the game must end before `world` i
 void WorldTest::startAsGuest(int level, int gold) {
     driver.preparations.push_back([=] { storeGuestProgress(level, gold); });
     start();
-    driver.run(restOfStart);
+    driver.run(loginSeconds);
 }
 
 void WorldTest::startLoggedIn(const world::Player& who) {
@@ -36,7 +36,7 @@ void WorldTest::startLoggedIn(const world::Player& who) {
         storeLastNetwork(player.network);
     });
     start();
-    driver.run(restOfStart);
+    driver.run(loginSeconds);
     ASSERT_EQ(PellSocApi::network(), player.network);
     ASSERT_EQ(PellSocApi::network_user_id(), player.id);
 }

@@ -39,14 +39,14 @@ struct QuestTest : LevelDialogTest {
 
     // Creates all quest objects again from the save, without opening the map.
     static void reloadQuests() {
-        QuestManager::destructor();
+        QuestManager::releaseInstance();
         quests().setLocalStorage(std::make_shared<QuestMobileLocalStorage>());
     }
     static void beginAllQuests() {
         reloadQuests();
         for (const auto& quest : quests().active_quests()) quest->setState(QuestItem::STATE_ACTIVE);
     }
-    void goToQuests() {
+    void goToMapWithQuests() {
         goToMap();
         driver.run(2.5);
     }
@@ -64,7 +64,7 @@ struct QuestTest : LevelDialogTest {
             std::vector<int> stored, held;
             for (const rt::Value tasks = record["complete_conditions"]; const rt::Value& each : tasks.items())
                 stored.push_back(each["have"].integer());
-            for (const auto& each : quest->complete_conditions) held.push_back(each->have());
+            for (const auto& each : quest->complete_conditions) held.push_back(each->progress());
             EXPECT_EQ(held, stored) << "QuestManager and the save should have the same progress for quest " << quest->quest_id;
             EXPECT_EQ(quest->state(), record["state"].integer())
                 << "QuestManager and the save should have the same state for quest " << quest->quest_id;

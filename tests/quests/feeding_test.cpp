@@ -20,10 +20,10 @@ namespace {
 // progress increases.
 struct QuestEvents : QuestTest {
     // Returns the progress of quest 1 since the last call of this function, for example "send_life 1 buy_seeds 240".
-    std::string newProgressText() {
+    std::string takeNewProgressText() {
         std::string text;
         for (const auto& each : quests().activeQuest(1)->complete_conditions)
-            if (const int more = each->have() - std::exchange(seen_[each->id], each->have()))
+            if (const int more = each->progress() - std::exchange(lastProgress_[each->id], each->progress()))
                 text += fmt::format("{}{} {}", text.empty() ? "" : " ", each->type, more);
         return text;
     }
@@ -32,9 +32,9 @@ struct QuestEvents : QuestTest {
         for (const char* const key : keys) tasks.push_back(taskJson(key, 9999));
         return fmt::format("{}", fmt::join(tasks, ","));
     }
-    void tap(std::initializer_list<const char*> paths) {
+    void waitAndPress(std::initializer_list<const char*> paths) {
         for (const char* const path : paths) {
-            waitForWindow([&] { return simulatedPlayer.canPress(path); }, path);
+            waitUntil([&] { return simulatedPlayer.canPress(path); }, path);
             driver.run(1);
             driver.press(path);
         }
@@ -42,7 +42,7 @@ struct QuestEvents : QuestTest {
     }
     // Opens a level in which clearing three tomatoes is enough to win, and clears them. `more` is a JSON record that changes the
     // level.
-    void win(const std::string& more, int bossDamage = 0) {
+    void winLevel(const std::string& more, int bossDamage = 0) {
         rt::Value level = levelRecord(fieldBeforeTomatoMatch, parseJson(R"({"moveLimit": 1, "questRequirements": {"4": 3}})"));
         for (const rt::Value changes = parseJson(more); const auto& [key, value] : changes.members()) level.set(key, value);
         openLevelOnScreen(driver, level);
@@ -53,7 +53,7 @@ struct QuestEvents : QuestTest {
     SimulatedPlayer simulatedPlayer{driver};
 
 private:
-    std::map<int, int> seen_;
+    std::map<int, int> lastProgress_;
 };
 
 } // namespace
@@ -93,7 +93,7 @@ TEST_F(QuestEvents, MatchedPiecesAdvanceQuests) {
     const QuestItem::Conditions counts = quests().activeQuest(1)->complete_conditions;
     for (std::size_t i = 0; i < std::size(cases); ++i) {
         const Case& each = cases[i];
-        const int before = counts[i]->have();
+        const int before = counts[i]->progress();
         rt::Value level =
             levelRecord(replaceInRow(replaceInRow(fieldWithoutMatches, 0, 7, "4 4 1 2 1"), 2, 6, "4"),
                         parseJson(R"({"snails": {"60": 1}, "baskets": {"06": {"4": 1}}, "cherryBombs": {"70": 9}})"));
@@ -105,7 +105,8 @@ TEST_F(QuestEvents, MatchedPiecesAdvanceQuests) {
         testLevel.run(2);
         quests().sendQueueAfterWin(true);
         quests().SendQueue();
-        EXPECT_GT(counts[i]->have(), before) << "a piece or cell with the code " << each.code << " should advance " << each.key;
+        EXPECT_GT(counts[i]->progress(), before)
+            << "a piece or cell with the code " << each.code << " should advance " << each.key;
     }
 }
 
@@ -118,12 +119,12 @@ TEST_F(QuestEvents, GlassBrokenBeforePlayerBuysMovesCountsForQuest) {
     level["groundMap"][6].items()[0] = 51; // puts glass under one of the three tomatoes
     openLevelOnScreen(driver, level);
     levelPlayer.makeMove({2, 5, true});
-    tap({"buy_button"});
-    waitForWindow([this] { return levelPlayer.isOpen() && !Dialog::hasAnyDialog(); }, "the level again");
+    waitAndPress({"buy_button"});
+    waitUntil([this] { return levelPlayer.isOpen() && !Dialog::hasAnyDialog(); }, "the level again");
     levelPlayer.level().endGame(BubbleMain::END_GAME_WIN);
     press<LevelCompletedResultsDialog>("close_button");
     driver.run(3);
-    EXPECT_EQ(newProgressText(), "collect_glass 1");
+    EXPECT_EQ(takeNewProgressText(), "collect_glass 1");
 }
 
 TEST_F(QuestEvents, PiecesHitByMagicWandAdvanceQuests) {
@@ -158,7 +159,7 @@ TEST_F(QuestEvents, PiecesHitByMagicWandAdvanceQuests) {
         testLevel.run(2);
         quests().sendQueueAfterWin(true);
         quests().SendQueue();
-        EXPECT_EQ(newProgressText(), counted);
+        EXPECT_EQ(takeNewProgressText(), counted);
     }
 }
 
@@ -167,24 +168,24 @@ TEST_F(QuestEvents, GiftsAndPurchasesAdvanceQuests) {
                     "," + taskJson("buy_amulet", 9, 1));
     startLoggedIn({.level = 17, .gold = 999});
     world::sendMail(world, "fbm", "100001", player.id, Connection::FRIEND_REQUEST_LIFE);
-    goToQuests();
+    goToMapWithQuests();
     beginAllQuests();
     const auto withoutServer = [&](const auto& deed) {
         return [&] {
-            world.setCondition({world::Condition::Down}, "game");
+            world.setServerCondition({world::Condition::Down}, "game");
             deed();
-            world.setCondition({}, "game");
+            world.setServerCondition({}, "game");
         };
     };
-    const auto takeLetter = [&] { tap({"btnMail", "mail_100001_5_1/btnAccept"}); };
-    const auto sendLife = [&] { tap({"17", "top_100002/heart"}); };
+    const auto takeLetter = [&] { waitAndPress({"btnMail", "mail_100001_5_1/btnAccept"}); };
+    const auto sendLife = [&] { waitAndPress({"17", "top_100002/heart"}); };
     const std::pair<std::function<void()>, const char*> deeds[] = {
         {withoutServer(takeLetter), ""},
         {takeLetter, "receive_life 1"},
         {withoutServer(sendLife), ""},
         {sendLife, "send_life 1"},
         {[&] {
-             tap({"panelSeeds/btnAdd", "coins_pack_240/btnBuy"});
+             waitAndPress({"panelSeeds/btnAdd", "coins_pack_240/btnBuy"});
          },
          "buy_seeds 240"},
         {[] { Connection::buyBoosterForSeeds(ShopListItems::getInstance().getBoosterById(101)); }, "buy_amulet 1"},
@@ -192,7 +193,7 @@ TEST_F(QuestEvents, GiftsAndPurchasesAdvanceQuests) {
     for (const auto& [deed, counted] : deeds) {
         deed();
         simulatedPlayer.returnToMap();
-        EXPECT_EQ(newProgressText(), counted);
+        EXPECT_EQ(takeNewProgressText(), counted);
     }
 }
 
@@ -201,22 +202,22 @@ TEST_F(QuestEvents, WinningSpecialLevelsAdvancesQuests) {
                            "mega_harvest", "boss_any", "boss_hard"}) +
                     "," + taskJson("boss_on_levels", 9, 0, R"("levels_required": "10")"));
     startLoggedIn({.level = 16, .friends = 1});
-    goToQuests();
+    goToMapWithQuests();
     beginAllQuests();
     const auto lookAt = [&](const char* level, const char* top) {
         world.setCommandAnswer("level_top", fmt::format(R"({{"new_game": {{"id": {}, "top": [{}]}}}})", level, top));
-        tap({level, "close_button"});
+        waitAndPress({level, "close_button"});
     };
     const auto passFriend = [&] {
         FriendsManager::instance().appFriends().front()->level = 16;
         lookAt("16", R"({"user_id": "100001", "score": 10})");
-        win(R"({"id": 16})");
+        winLevel(R"({"id": 16})");
     };
     const auto boast = [&] {
         lookAt("14", ""); // no friend has a score on this level
         rt::Value more = parseJson(R"({"id": 14, "sandWorm": 1, "moveLimit": 2})");
         more.set("cellMap", createGrid(replaceInRow(emptyMap, 7, 0, "61")));
-        win(rt::json::write(more));
+        winLevel(rt::json::write(more));
         press<LevelCompletedResultsDialog>("btnShare");
     };
     // Quests count this win as "boss_hard" only if the shop does not sell a subscription. So this function removes the
@@ -226,17 +227,17 @@ TEST_F(QuestEvents, WinningSpecialLevelsAdvancesQuests) {
         for (const rt::Value all = parseJson(std::string(Res::boosters)); const auto& [id, item] : all.members())
             if (item["id"].integer() != ShopListItems::VIP_SUBSCRIPTION) items.push(item);
         ShopListItems::getInstance().initList(items);
-        win(R"({"id": 9, "type": "boss"})", 1);
+        winLevel(R"({"id": 9, "type": "boss"})", 1);
     };
     const std::pair<std::function<void()>, const char*> deeds[] = {
         {boast, "post_level_complete 1 mushroom_infected 1 win_with_sand_worm 1 mega_harvest 1"},
-        {[&] { win(R"({"id": 10, "type": "boss"})", 1); }, "boss_any 1 boss_on_levels 1"},
+        {[&] { winLevel(R"({"id": 10, "type": "boss"})", 1); }, "boss_any 1 boss_on_levels 1"},
         {beatBossWithoutSubscriptions, "boss_hard 1"},
         {passFriend, "beat_on_lvl 1 beat_on_map 1"}};
     for (const auto& [deed, counted] : deeds) {
         deed();
         simulatedPlayer.returnToMap();
-        EXPECT_EQ(newProgressText(), counted);
+        EXPECT_EQ(takeNewProgressText(), counted);
     }
 }
 
@@ -246,9 +247,9 @@ TEST_F(QuestEvents, WonLevelAdvancesQuestsOnceDespiteACrash) {
         startAsGuest(16);
         driver.setNetwork(rt::Network::Off);
         beginAllQuests();
-        win(R"({"id": 16, "sandWorm": 1})");
+        winLevel(R"({"id": 16, "sandWorm": 1})");
         quests().QueueTrackProgress(QuestEvent::FIVE_IN_LINE, 2);
-        waitForWindow([this] { return levelPlayer.hasEnded(); }, "the end of the level");
+        waitUntil([this] { return levelPlayer.hasEnded(); }, "the end of the level");
         _exit(0);
     } else {
         waitpid(game, nullptr, 0);

@@ -39,13 +39,13 @@ struct QuestsOnTheMap : QuestTest {
         for (int slot = 1; const auto* icon = dynamic_cast<QuestListItemView*>(driver.find("quests/" + std::to_string(slot)));
              ++slot) {
             EXPECT_DOUBLE_EQ(icon->x(), -250);
-            EXPECT_DOUBLE_EQ(icon->y(), (slot - 1) * (icon->restingHeight() + 11));
+            EXPECT_DOUBLE_EQ(icon->y(), (slot - 1) * (icon->heightWithoutAnimation() + 11));
             ids += std::to_string(icon->quest().quest_id);
         }
         return ids;
     }
     std::string statusLabelText() const { // returns the text on the status label of the uppermost quest icon
-        if (!driver.find("quests/1/status")->visible()) return "none";
+        if (!driver.find("quests/1/status")->isVisible()) return "none";
         return dynamic_cast<rt::Text&>(*driver.find("quests/1/status/text")).text();
     }
 };
@@ -55,7 +55,7 @@ struct QuestsOnTheMap : QuestTest {
 TEST_F(QuestsOnTheMap, CompletingTheFirstQuestPaysItsReward) {
     startAsGuest(16, 0);
     driver.press("btnPlay");
-    waitForWindow([] { return Display::isMap(); }, "the map");
+    waitUntil([] { return Display::isMap(); }, "the map");
     driver.run(1.5);
     EXPECT_FALSE(driver.find("quests"));
     driver.run(0.9);
@@ -80,7 +80,7 @@ TEST_F(QuestsOnTheMap, CompletingTheFirstQuestPaysItsReward) {
     EXPECT_EQ(statusLabelText(), "Done");
 
     openQuest();
-    EXPECT_FALSE(driver.find("close_button")->visible());
+    EXPECT_FALSE(driver.find("close_button")->isVisible());
     pressMainButton();
     EXPECT_EQ(Main::player.coins(), 5);
     EXPECT_EQ(questsText(), "4:new 0 passed 3");
@@ -90,7 +90,7 @@ TEST_F(QuestsOnTheMap, CompletingTheFirstQuestPaysItsReward) {
 
 TEST_F(QuestsOnTheMap, SkippingAQuestCostsGold) {
     startAsGuest(16, 2);
-    goToQuests();
+    goToMapWithQuests();
     openQuest();
     pressMainButton();
     press<PurchaseProofPopUp>("buy_button");
@@ -110,7 +110,7 @@ TEST_F(QuestsOnTheMap, SkippingAQuestCostsGold) {
 
 TEST_F(QuestsOnTheMap, PlayerIsNotChargedForSkippingACompletedQuest) {
     startAsGuest(16, 3);
-    goToQuests();
+    goToMapWithQuests();
     openQuest();
     pressMainButton();
     quests().trackProgress(QuestEvent::BUTTER_FLY, 30, 10);
@@ -124,7 +124,7 @@ TEST_F(QuestsOnTheMap, RewardIsPaidOnceDespiteScreenRotation) {
     addQuest(3, taskJson("send_life", 1));
     addQuest(4, taskJson("level", 5, 1)).set("reward", rt::Value::record());
     startLoggedIn({.level = 16, .gold = 10});
-    goToQuests();
+    goToMapWithQuests();
     openQuest();
     quests().trackProgress(QuestEvent::SEND_LIFE, 3);
     EXPECT_TRUE(showsText(LangManager::get("accept")) && showsText("1/1"));
@@ -150,13 +150,13 @@ TEST_F(QuestsOnTheMap, RewardIsPaidOnceDespiteScreenRotation) {
 TEST_F(QuestsOnTheMap, AcceptingRewardPaysGoldAndCreatesOneSocialPost) {
     addQuest(3, taskJson("send_life", 1));
     startLoggedIn({.level = 16, .gold = 10});
-    goToQuests();
+    goToMapWithQuests();
     openQuest();
     quests().trackProgress(QuestEvent::SEND_LIFE, 1);
     pressMainButton();
     EXPECT_EQ(myAccount()["user"]["coins"].integer(), 17);
     int posts = 0;
-    for (const auto& [function, arguments] : driver.devices.social->calls) posts += function == "showFeedDialog";
+    for (const auto& [function, arguments] : driver.fakeDevice.social->calls) posts += function == "showFeedDialog";
     EXPECT_EQ(posts, 1);
 }
 
@@ -165,7 +165,7 @@ TEST_F(QuestsOnTheMap, IconOfNewQuestAppearsAtTheTop) {
     addQuest(4, taskJson("send_life", 9), taskJson("level", 17, 1));
     addQuest(5, taskJson("send_life", 9), questCompletionTaskJson(3));
     startAsGuest(16);
-    goToQuests();
+    goToMapWithQuests();
     EXPECT_EQ(questIconIds(), "123");
     quests().trackStart(QuestEvent::LEVEL, 17);
     EXPECT_EQ(questIconIds(), "4123");
@@ -184,7 +184,7 @@ TEST_F(QuestsOnTheMap, IconOfNewQuestAppearsAtTheTop) {
 
 TEST_F(QuestsOnTheMap, EveryShippedQuestCanStart) {
     startAsGuest(120, 9999);
-    goToQuests();
+    goToMapWithQuests();
     int gold = 0;
     while (!quests().active_quests().empty()) {
         const auto quest = quests().active_quests().back();
@@ -203,7 +203,7 @@ TEST_F(QuestsOnTheMap, EveryShippedQuestCanStart) {
 
 TEST_F(QuestsOnTheMap, QuestsAppearAfterTheWinThatUnlocksThem) {
     startAsGuest(15);
-    goToQuests();
+    goToMapWithQuests();
     EXPECT_FALSE(driver.find("quests"));
     Connection::endGame(15, 100, BubbleMain::END_GAME_WIN);
     driver.run(3);
@@ -214,10 +214,10 @@ TEST_F(QuestsOnTheMap, QuestDialogCountsFriendsWhoPlayTheGame) {
     addQuest(1, taskJson("group", 1, 1));
     addQuest(2, taskJson("app_friends", 9)).set("needSocialConnect", true);
     startLoggedIn({.network = "okm", .level = 16, .friends = 4}); // only this social network supports groups
-    goToQuests();
+    goToMapWithQuests();
     for (int visit = 0; visit < 2; ++visit) {
         openQuest(2);
-        EXPECT_TRUE(showsText("4/9")) << driver.texts();
+        EXPECT_TRUE(showsText("4/9")) << driver.visibleTexts();
         driver.press("invite_button");
         press<InviteRequestDialogMobile>("close_button");
         driver.run(2);
@@ -229,7 +229,7 @@ TEST_F(QuestsOnTheMap, QuestDialogCountsFriendsWhoPlayTheGame) {
 TEST_F(QuestsOnTheMap, StartingALevelCancelsThePendingQuestDialog) {
     addQuest(1, taskJson("level", 5, 1));
     startAsGuest(16, 0);
-    goToQuests();
+    goToMapWithQuests();
     driver.press("quests/1");
     Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(15), .amulets = rt::Value::record()});
     waitForLevel();

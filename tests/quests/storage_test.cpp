@@ -31,7 +31,7 @@ struct QuestStorage : QuestTest {
 
 // Returns a quest file from an earlier version of the game. Quests 3 and 4 are passed. In quest 5, two of five locust boosters
 // are used.
-std::string oldFile(const std::string& version) {
+std::string oldQuestFile(const std::string& version) {
     const std::string filler = "\0\2"s + "\0\0\0\1"s + "\x40\x08\0\0\0\0\0\0"s + std::string(2 * 2 + 1 * 4 + 3 * 8, '\x5a');
     const auto text = [](const std::string& letters) { return char(letters.size() * 2 + 1) + letters; };
     const auto number = [](char small) { return "\x04"s + small; };
@@ -74,7 +74,7 @@ TEST_F(QuestStorage, UnreadableQuestRecordsAreSkipped) {
     rt::Value other = Connection::load().copy();
     other.set("questsData", questLists("4", {questJson(8, 1, 0)}));
     Connection::replaceSave(other);
-    quests().localStorage()->sync();
+    quests().localStorage()->syncWithCurrentSave();
     EXPECT_EQ(questsText(), "8:new 0 passed 4");
     for (const char* const invalidMessage :
          {R"({"a": "s", "id": 4})", R"({"a": "rc", "id": 9})", R"({"a": "u", "et": "stars", "c": 1})"})
@@ -88,7 +88,7 @@ TEST_F(QuestStorage, LoginRestoresQuestsFromAnotherDevice) {
     world::addPlayer(world, {.level = 16});
     world::account(world, "fbm", "100000").set("quest_data", rt::json::write(questLists("3", {questJson(8, 3, 10)})));
     startLoggedIn({.level = 16});
-    goToQuests();
+    goToMapWithQuests();
     EXPECT_EQ(questsText(), "8:active 10 passed 3");
 
     quests().trackProgress(QuestEvent::SEND_LIFE, 1);
@@ -101,9 +101,9 @@ TEST_F(QuestStorage, LoginRestoresQuestsFromAnotherDevice) {
 }
 
 TEST_F(QuestStorage, ImportingOldQuestFileAgainKeepsNewProgress) {
-    driver.preparations.push_back([] { rt::storage().write("no", oldFile("100300600")); });
+    driver.preparations.push_back([] { rt::storage().write("no", oldQuestFile("100300600")); });
     startAsGuest(17);
-    goToQuests();
+    goToMapWithQuests();
     EXPECT_EQ(questsText(), "5:active 2 passed 3 4");
     EXPECT_TRUE(driver.find("quests/1"));
 
@@ -115,9 +115,9 @@ TEST_F(QuestStorage, ImportingOldQuestFileAgainKeepsNewProgress) {
 
 TEST_F(QuestStorage, ReadingDamagedQuestFilesThrowsNoException) {
     startAsGuest(16);
-    const std::string whole = oldFile("7");
+    const std::string whole = oldQuestFile("7");
     EXPECT_EQ(OldQuestFile::read(whole)["activeQuests"].size(), 1u);
-    EXPECT_EQ(rt::json::write(OldQuestFile::read(oldFile(""))), rt::json::write(OldQuestFile::read(whole)));
+    EXPECT_EQ(rt::json::write(OldQuestFile::read(oldQuestFile(""))), rt::json::write(OldQuestFile::read(whole)));
 
     std::vector<std::string> damaged;
     for (std::size_t length = 0; length < whole.size(); ++length) damaged.push_back(whole.substr(0, length));
@@ -133,7 +133,7 @@ TEST_F(QuestStorage, ReadingDamagedQuestFilesThrowsNoException) {
     const rt::Value beginner = Connection::load().copy();
     const Connection::SaveTransaction together;
     for (const std::string& file : damaged) {
-        QuestManager::destructor();
+        QuestManager::releaseInstance();
         Connection::replaceSave(beginner.copy());
         rt::storage().write("no", file);
         ASSERT_NO_THROW(reloadQuests());
@@ -143,7 +143,7 @@ TEST_F(QuestStorage, ReadingDamagedQuestFilesThrowsNoException) {
 
 TEST(QuestsAfterRestart, ProgressAndRewardsAreKept) {
     const RestartableDevice device;
-    device.run([](GameRun& gameRun) {
+    device.runGame([](GameRun& gameRun) {
         gameRun.startAsGuest(18, 0);
         QuestTest::beginAllQuests();
         QuestTest::quests().trackProgress(QuestEvent::ON_FIELD_ITEM, 40, 4);
@@ -153,7 +153,7 @@ TEST(QuestsAfterRestart, ProgressAndRewardsAreKept) {
         QuestManager::payReward(*first);
         gameRun.driver.run(1);
     });
-    device.run([](GameRun& gameRun) {
+    device.runGame([](GameRun& gameRun) {
         gameRun.start();
         gameRun.goToMap();
         EXPECT_EQ(QuestTest::questsText(), "6:active 40 4:new 0 passed 3");

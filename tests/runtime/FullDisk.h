@@ -7,17 +7,17 @@
 class FullDisk {
 public:
     explicit FullDisk(rlim_t longestFile = 0) {
-        getrlimit(RLIMIT_FSIZE, &before_);
-        const rlimit full{longestFile, before_.rlim_max};
+        getrlimit(RLIMIT_FSIZE, &previousLimit_);
+        const rlimit full{longestFile, previousLimit_.rlim_max};
         setrlimit(RLIMIT_FSIZE, &full);
     }
     ~FullDisk() {
-        setrlimit(RLIMIT_FSIZE, &before_);
-        std::signal(SIGXFSZ, signal_);
+        setrlimit(RLIMIT_FSIZE, &previousLimit_);
+        std::signal(SIGXFSZ, previousHandler_);
     }
     FullDisk(const FullDisk&) = delete;
 
 private:
-    const decltype(SIG_IGN) signal_ = std::signal(SIGXFSZ, SIG_IGN);
-    rlimit before_{};
+    const decltype(SIG_IGN) previousHandler_ = std::signal(SIGXFSZ, SIG_IGN);
+    rlimit previousLimit_{};
 };

@@ -13,7 +13,7 @@ class TemporaryStorage : public testing::Test {
 protected:
     TemporaryStorage() : folder(scratchPath("storage")) { rt::setStorageFolder(folder); }
     ~TemporaryStorage() override {
-        rt::endFileWrites();
+        rt::finishFileWrites();
         rt::closeStores();
         std::filesystem::remove_all(folder);
     }

@@ -38,8 +38,8 @@ struct GameLoop : SteppedApp {
 } // namespace
 
 TEST_F(GameLoop, EachGameStepRunsItsPartsInFixedOrder) {
-    timers().every(0, permanentOwner(), createCallback("timer "));
-    rt::clock().every(0, permanentOwner(), createCallback("clock "));
+    timers().everyMilliseconds(0, permanentOwner(), createCallback("timer "));
+    rt::clock().everySeconds(0, permanentOwner(), createCallback("clock "));
     stage().on(DisplayObject::FRAME, permanentOwner(), createCallback("frame "));
     sendFailingRequest();
     app().on(App::LAUNCHED, permanentOwner(), createCallback("invoke "));
@@ -53,7 +53,7 @@ TEST_F(GameLoop, AnimationsPauseInBackgroundButTimersRun) {
     runSteps(10);
     app().goToBackground();
     stage().on(DisplayObject::FRAME, permanentOwner(), createCallback("frame"));
-    timers().after(5000, permanentOwner(), createCallback("timer"));
+    timers().afterMilliseconds(5000, permanentOwner(), createCallback("timer"));
     sendFailingRequest();
     app().runFor(10);
     EXPECT_EQ(callbackLog, "answer timer");
@@ -69,9 +69,9 @@ TEST_F(GameLoop, DeviceSleepSendsGameToBackground) {
     rt::clock().tween(permanentOwner(), 1).to(place, 60);
     app().on(App::ACTIVATE, permanentOwner(), createCallback("active "));
     app().on(App::DEACTIVATE, permanentOwner(), createCallback("inactive "));
-    timers().every(3'000'000, permanentOwner(), createCallback("timer "));
+    timers().everyMilliseconds(3'000'000, permanentOwner(), createCallback("timer "));
     for (const bool loading : {false, true}) {
-        app().runInBackground(loading);
+        app().setRunsInBackground(loading);
         runSteps(1);
         callbackLog.clear();
         app().step(false, ticks(3600));
@@ -100,7 +100,7 @@ TEST_F(GameLoop, SlowSavingIsNotMistakenForDeviceSleep) {
 // between two game steps.
 TEST_F(GameLoop, HttpResponsesArriveBetweenGameSteps) {
     const LoopbackServer silent([](const std::string&) { return std::string(); }),
-        quick([](const std::string&) { return LoopbackServer::reply("200 OK", ""); });
+        quick([](const std::string&) { return LoopbackServer::createResponse("200 OK", ""); });
     int frames = 0, answers = 0;
     const std::function<void()> ask = [&] {
         http().get(quick.url("/"), permanentOwner(), [&](const HttpResult&) {
@@ -127,7 +127,7 @@ TEST_F(GameLoop, SecondGameInstancePassesArgumentsToFirst) {
         if (second == 0) {
             App::Options options = app().options();
             options.arguments = arguments;
-            _exit(!app().start(options) && app().passedToRunningGame() ? 0 : 1);
+            _exit(!app().start(options) && app().hasSentArgumentsToRunningGame() ? 0 : 1);
         }
         int end = -1;
         while (waitpid(second, &end, WNOHANG) == 0) runSteps(1);

@@ -74,7 +74,7 @@ TEST_F(ArmatureTest, PictureOfBoneStaysAnimatedInAnotherContainer) {
     snail_->play("CRAWL");
     const DisplayPtr shell = snail_->bonePicture("shell")->sharedPointer();
     const Point before = shell->toGlobal({3, 4});
-    snail_->moveBoneTo("shell", *below);
+    snail_->moveBonePictureTo("shell", *below);
     EXPECT_NEAR((shell->toGlobal({3, 4}) - before).length(), 0, 1e-9);
     run(1);
     EXPECT_NEAR(shell->toGlobal(shell->pivotX() == 0 ? Point{} : Point{shell->pivotX(), shell->pivotY()}).x, 100 + 20 - 6, 1e-6);

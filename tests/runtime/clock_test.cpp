@@ -36,8 +36,8 @@ protected:
 } // namespace
 
 TEST_F(TweensAndTimers, TweensCompleteBeforeTimersOfTheSameGameStep) {
-    timers().after(500, &thing, createCallback("timer"));
-    rt::clock().after(0.5, &thing, createCallback("delayed"));
+    timers().afterMilliseconds(500, &thing, createCallback("timer"));
+    rt::clock().afterSeconds(0.5, &thing, createCallback("delayed"));
     rt::clock().tween(&thing, 0.5).to(thing.place, 10).onComplete(createCallback("tween"));
     EXPECT_EQ(runAndLogSteps(60), "30delayedtweentimer ");
     EXPECT_EQ(thing.place, 10);
@@ -48,9 +48,9 @@ TEST_F(TweensAndTimers, NewTweenStartsInTheNextGameStep) {
     Clock level;
     Thing other;
     rt::clock().add(level);
-    rt::clock().after(seconds(ticksPerStep), &thing, [&] {
+    rt::clock().afterSeconds(seconds(ticksPerStep), &thing, [&] {
         level.tween(&other, 0.5).to(other.place, 30).onComplete(createCallback("fromClock"));
-        timers().after(0, &thing, [&] {
+        timers().afterMilliseconds(0, &thing, [&] {
             callbackLog += "timer";
             rt::clock().tween(&thing, 0.5).to(thing.place, 30);
         });
@@ -67,8 +67,8 @@ TEST_F(TweensAndTimers, RemovingAClockFromItsParentPausesItsTweens) {
     rt::clock().add(level);
     rt::clock().add(level); // the second call has no effect
     level.tween(&thing, 1).to(thing.place, 60);
-    const auto call = level.after(0.5, &thing, createCallback("call"));
-    timers().after(500, &thing, createCallback("timer"));
+    const auto call = level.afterSeconds(0.5, &thing, createCallback("call"));
+    timers().afterMilliseconds(500, &thing, createCallback("timer"));
     runSteps(20);
     EXPECT_DOUBLE_EQ(thing.place, 20);
     rt::clock().remove(level);
@@ -92,9 +92,9 @@ TEST_F(TweensAndTimers, NoCallbackRunsAfterOwnerIsDestroyed) {
             .onUpdate(createCallback(name))
             .onComplete(createCallback(name));
         rt::clock().tween(&thing, 0).onComplete(owner.get(), createCallback(name));
-        rt::clock().after(0, owner.get(), createCallback(name));
-        timers().after(0, owner.get(), createCallback(name));
-        timers().every(20, owner.get(), createCallback(name));
+        rt::clock().afterSeconds(0, owner.get(), createCallback(name));
+        timers().afterMilliseconds(0, owner.get(), createCallback(name));
+        timers().everyMilliseconds(20, owner.get(), createCallback(name));
     };
     all("freed");
     owner.reset();
@@ -124,9 +124,9 @@ TEST_F(TweensAndTimers, CallbackCanRemoveItsOwnTweenOrTimer) {
     EXPECT_FALSE(rt::clock().hasTweens(&thing));
 
     TimerId timer = 0;
-    timer = timers().every(100, &thing, [&] { callbackLog += "timer", timers().cancel(timer); });
+    timer = timers().everyMilliseconds(100, &thing, [&] { callbackLog += "timer", timers().cancel(timer); });
     std::shared_ptr<DelayedCall> call;
-    call = rt::clock().every(0.1, &thing, [&] { callbackLog += "call", rt::clock().remove(call); });
+    call = rt::clock().everySeconds(0.1, &thing, [&] { callbackLog += "call", rt::clock().remove(call); });
     EXPECT_EQ(runAndLogSteps(20), "6calltimer ");
     EXPECT_EQ(timer, 0u);
 }
@@ -172,7 +172,7 @@ TEST_F(TweensAndTimers, TweenCanRestartInCompletionCallback) {
     const auto tween = std::make_shared<Tween>(&thing, 0.05);
     tween->to(thing.place, 3).onComplete([&] {
         callbackLog += "first";
-        tween->restart(0.05, Ease::Linear);
+        tween->clearAndRestart(0.05, Ease::Linear);
         tween->to(thing.place, 0).onComplete(createCallback("second"));
     });
     rt::clock().add(tween);
@@ -181,19 +181,19 @@ TEST_F(TweensAndTimers, TweenCanRestartInCompletionCallback) {
 }
 
 TEST_F(TweensAndTimers, SimultaneousTimersFireInCreationOrder) {
-    timers().after(100, &thing, [&] {
+    timers().afterMilliseconds(100, &thing, [&] {
         callbackLog += 'a';
-        timers().after(0, &thing, createCallback("0"));
+        timers().afterMilliseconds(0, &thing, createCallback("0"));
     });
-    timers().every(50, &thing, createCallback("b"), 2);
-    timers().after(100, &thing, createCallback("c"));
+    timers().everyMilliseconds(50, &thing, createCallback("b"), 2);
+    timers().afterMilliseconds(100, &thing, createCallback("c"));
     EXPECT_EQ(runAndLogSteps(20), "3b 6abc 70 ");
 }
 
 TEST_F(TweensAndTimers, TweenContinuesAfterItsCallbackThrows) {
     setErrorHandler([&](const std::string&, const std::string& what) { callbackLog += what; });
     rt::clock().tween(&thing, 0).onUpdate([] { throw std::runtime_error("!"); }).onComplete(createCallback("end"));
-    rt::clock().after(0, &thing, createCallback("next"));
+    rt::clock().afterSeconds(0, &thing, createCallback("next"));
     EXPECT_EQ(runAndLogSteps(3), "1!endnext ");
     setErrorHandler({});
 }
@@ -205,7 +205,7 @@ TEST_F(TweensAndTimers, FrameAnimationPlaysOnlyWhileAClockAdvancesIt) {
     const auto empty = make<FrameClip>(std::vector<TexturePtr>(), 30);
     for (const auto& one : {clip, empty}) one->on(FrameClip::COMPLETE, &thing, createCallback(one == clip ? "clip" : "empty"));
     runSteps(10);
-    EXPECT_EQ(clip->frame(), 0);
+    EXPECT_EQ(clip->frameIndex(), 0);
     rt::clock().add(*clip);
     rt::clock().add(*empty);
     EXPECT_EQ(runAndLogSteps(13), "1empty 6clip 12clip ");

@@ -26,8 +26,8 @@ TEST_F(DeviceTest, AlertBlocksTouchesAndCallsItsCallbackOnce) {
     game->on(DisplayObject::TOUCH, permanentOwner(), [&] { ++touched; });
 
     std::vector<int> answers;
-    device().systemServices->alert("No connection", "Check network connection.", {"Again", "Later"}, permanentOwner(),
-                                   [&](int button) { answers.push_back(button); });
+    device().systemServices->showAlert("No connection", "Check network connection.", {"Again", "Later"}, permanentOwner(),
+                                       [&](int button) { answers.push_back(button); });
     auto* alert = dynamic_cast<Sprite*>(stage().overlay().childNamed("alert"));
     ASSERT_TRUE(alert);
     app().resize(1920, 1080);

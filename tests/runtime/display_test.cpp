@@ -16,7 +16,7 @@ protected:
     ~DisplayObjects() override { stage().clear(); }
 
     template <class T, class... Args>
-    std::shared_ptr<T> show(const char* name, Sprite& parent, Args... args) {
+    std::shared_ptr<T> createChild(const char* name, Sprite& parent, Args... args) {
         auto object = make<T>(args...);
         object->setName(name);
         for (const char* type :
@@ -31,13 +31,13 @@ protected:
 
 TEST_F(DisplayObjects, AddedAndRemovedObjectsAreNotifiedOnce) {
     const auto panel = make<Sprite>();
-    const auto list = show<Sprite>("list", *panel);
-    const auto row = show<Quad>("row", *list, 10, 10);
+    const auto list = createChild<Sprite>("list", *panel);
+    const auto row = createChild<Quad>("row", *list, 10, 10);
     EXPECT_EQ(takeEventLog(), "list added; row added; ");
     stage().content().add(panel);
     EXPECT_EQ(takeEventLog(), "list addedToStage; row addedToStage; ");
 
-    show<Quad>("other", *list, 10, 10);
+    createChild<Quad>("other", *list, 10, 10);
     takeEventLog();
     list->add(row); // `row` is already in the list, so add() only moves `row` in front of the other child
     EXPECT_EQ(list->indexOf(*row), 1);
@@ -49,21 +49,21 @@ TEST_F(DisplayObjects, AddedAndRemovedObjectsAreNotifiedOnce) {
 
 TEST_F(DisplayObjects, ListenersCanDisposeAnyObject) {
     const auto panel = make<Sprite>();
-    const auto first = show<Sprite>("first", *panel);
-    const auto second = show<Sprite>("second", *panel);
-    show<Sprite>("third", *panel);
+    const auto first = createChild<Sprite>("first", *panel);
+    const auto second = createChild<Sprite>("second", *panel);
+    createChild<Sprite>("third", *panel);
     first->on(DisplayObject::REMOVED_FROM_STAGE, permanentOwner(), [&] {
         second->dispose();
         first->dispose();
         panel->dispose();
         panel->dispose();
     });
-    first->on(DisplayObject::ADDED_TO_STAGE, permanentOwner(), [&] { show<Sprite>("late", *panel); });
+    first->on(DisplayObject::ADDED_TO_STAGE, permanentOwner(), [&] { createChild<Sprite>("late", *panel); });
     stage().content().add(panel);
     EXPECT_EQ(takeEventLog(), "first added; second added; third added; first addedToStage; late added; late addedToStage; second "
                               "addedToStage; third addedToStage; ");
     stage().content().removeChildren();
-    EXPECT_TRUE(panel->disposed() && first->disposed() && second->disposed());
+    EXPECT_TRUE(panel->isDisposed() && first->isDisposed() && second->isDisposed());
     EXPECT_EQ(panel->childCount(), 0);
     const std::string told = takeEventLog();
     for (const char* name : {"first", "second", "third", "late"}) {
@@ -83,7 +83,7 @@ TEST_F(DisplayObjects, ListenerCannotMakeObjectItsOwnAncestor) {
 
     b->on(DisplayObject::REMOVED, permanentOwner(), [&] { stage().content().add(b); });
     b->dispose();
-    EXPECT_TRUE(b->disposed());
+    EXPECT_TRUE(b->isDisposed());
     EXPECT_EQ(b->parent(), nullptr) << "an object must not be added again while it is being disposed";
 }
 
@@ -100,7 +100,7 @@ TEST_F(DisplayObjects, DisposedObjectExistsUntilEndOfGameStep) {
     seen.lock()->dispatch("tap");
     EXPECT_FALSE(seen.expired());
     EXPECT_FALSE(seen.lock()->hasListener("tap"));
-    releaseNow(); // the game's main loop calls this function at the end of each step
+    releasePendingObjects(); // the game's main loop calls this function at the end of each step
     EXPECT_TRUE(seen.expired());
 }
 
@@ -174,7 +174,7 @@ TEST_F(DisplayObjects, HitTestFindsTopmostTouchableObject) {
 
 class TouchInput : public DisplayObjects {
 protected:
-    void listen(DisplayObject& object, std::string name) {
+    void logTouches(DisplayObject& object, std::string name) {
         object.on(DisplayObject::TOUCH, permanentOwner(), [this, name](Event& event) {
             const auto& told = dynamic_cast<TouchEvent&>(event);
             constexpr const char* phases[] = {"hover", "began", "moved", "ended"};
@@ -187,9 +187,9 @@ protected:
 TEST_F(TouchInput, TouchKeepsItsTargetWhileMoving) {
     const auto left = stage().content().add(make<Quad>(100, 100)), right = stage().content().add(make<Quad>(100, 100));
     right->setX(200);
-    listen(*left, "left");
-    listen(*right, "right");
-    listen(stage(), "stage");
+    logTouches(*left, "left");
+    logTouches(*right, "right");
+    logTouches(stage(), "stage");
     stage().touch(1, TouchPhase::Began, {10, 10});
     stage().touch(1, TouchPhase::Moved, {210, 10});
     stage().touch(1, TouchPhase::Ended, {210, 10});
@@ -203,8 +203,8 @@ TEST_F(TouchInput, TouchKeepsItsTargetWhileMoving) {
 TEST_F(TouchInput, TouchContinuesOnParentWhenTargetIsRemoved) {
     const auto list = stage().content().add(make<MinSizeSprite>(100, 100));
     const auto row = list->add(make<Quad>(100, 20));
-    listen(*list, "list");
-    listen(*row, "row");
+    logTouches(*list, "list");
+    logTouches(*row, "row");
     stage().touch(1, TouchPhase::Began, {10, 10});
     takeEventLog();
     row->removeFromParent();
@@ -242,7 +242,7 @@ TEST_F(TouchInput, PinchEventIsSentToParentOfBothTouchedObjects) {
 
 TEST_F(TouchInput, PinchCancelsTap) {
     const auto map = stage().content().add(make<Quad>(200, 100));
-    listen(*map, "map");
+    logTouches(*map, "map");
     for (const auto& [pinches, way, told] :
          {std::tuple{false, 40.0, "map ended; "}, {true, 2.0, "map ended; "}, {true, 40.0, "map ended cancelled; "}}) {
         if (pinches) map->on(PinchEvent::PINCH, permanentOwner(), [] {});

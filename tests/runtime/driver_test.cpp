@@ -74,15 +74,15 @@ TEST_F(TestDriver, CoveredOrHiddenObjectsCannotBePressed) {
 TEST_F(TestDriver, RefusedCommandHasNoEffect) {
     int touches = 0;
     stage().on(DisplayObject::TOUCH, permanentOwner(), [&] { ++touches; });
-    driver.devices.systemServices->alert("", "Again?", {"Yes", "No"}, permanentOwner(), {});
+    driver.fakeDevice.systemServices->showAlert("", "Again?", {"Yes", "No"}, permanentOwner(), {});
     drive::Console console(driver, {drive::runtimeCommands()});
     const double before = gameMilliseconds();
     for (const char* line :
          {"quit now", "tap 150 125 7", "press button twice", "run 1 2", "release 5 5", "run -1", "run inf", "run 1e300",
           "key home", "press /", "answer Maybe", "answer 2", "screen 1e12 5", "screen 100000 100000", "nonsense"})
         EXPECT_THROW(console.runCommand(line), drive::ActionError) << line;
-    EXPECT_TRUE(driver.started());
-    EXPECT_EQ(driver.devices.systemServices->alerts.size(), 1U);
+    EXPECT_TRUE(driver.isRunning());
+    EXPECT_EQ(driver.fakeDevice.systemServices->alerts.size(), 1U);
     EXPECT_EQ(touches, 0);
     EXPECT_EQ(gameMilliseconds(), before);
 }

@@ -129,7 +129,7 @@ TEST(Dispatcher, ListenerCanStopRemainingListeners) {
     dispatcher.on("x", permanentOwner(), [](Event& event) { event.stop(); });
     dispatcher.on("x", permanentOwner(), [&](Event& event) {
         heard += 'a';
-        event.stopAtOnce();
+        event.stopImmediately();
     });
     dispatcher.on("x", permanentOwner(), [&] { heard += 'b'; });
     dispatcher.dispatch("x");

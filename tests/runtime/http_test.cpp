@@ -85,33 +85,33 @@ private:
     std::thread thread_;
 };
 
-std::string answer(const std::string& request) {
+std::string createResponse(const std::string& request) {
     const std::string path = request.substr(request.find('/'), request.find(" HTTP") - request.find('/'));
     if (path == "/hang") return {};
     if (path == "/slow") std::this_thread::sleep_for(std::chrono::milliseconds(20));
     if (path == "/hang-up") return LoopbackServer::closeConnection;
-    if (path == "/passed-on") return LoopbackServer::reply("307 Temporary Redirect", "", "Location: /hang-up\r\n");
-    if (path == "/missing") return LoopbackServer::reply("404 Not Found", "why");
-    if (path == "/to-file") return LoopbackServer::reply("302 Found", "", "Location: file:///etc/passwd\r\n");
-    if (path == "/moved") return LoopbackServer::reply("302 Found", "", "Location: /there\r\n");
-    if (path == "/large") return LoopbackServer::reply("200 OK", std::string(3'000'000, 'x'));
-    return LoopbackServer::reply("200 OK", request);
+    if (path == "/passed-on") return LoopbackServer::createResponse("307 Temporary Redirect", "", "Location: /hang-up\r\n");
+    if (path == "/missing") return LoopbackServer::createResponse("404 Not Found", "why");
+    if (path == "/to-file") return LoopbackServer::createResponse("302 Found", "", "Location: file:///etc/passwd\r\n");
+    if (path == "/moved") return LoopbackServer::createResponse("302 Found", "", "Location: /there\r\n");
+    if (path == "/large") return LoopbackServer::createResponse("200 OK", std::string(3'000'000, 'x'));
+    return LoopbackServer::createResponse("200 OK", request);
 }
 
 struct HttpTest : SteppedApp {
     ~HttpTest() override { acceptsAnyCertificate = false; }
-    LoopbackServer server{answer};
+    LoopbackServer server{createResponse};
     std::vector<HttpResult> results;
     // True if the last request has connected to a server. Set only for requests that are never retried (see
     // HttpRequest::neverRetry).
     bool hasConnected = false;
-    auto keepResult() {
+    auto createResultCallback() {
         return [this](const HttpResult& result) { results.push_back(result); };
     }
     HttpResult fetch(HttpRequest request) {
         results.clear();
         hasConnected = false;
-        http().send(std::move(request), permanentOwner(), keepResult(),
+        http().send(std::move(request), permanentOwner(), createResultCallback(),
                     [this](double received, double) { hasConnected |= received == 0; });
         EXPECT_TRUE(results.empty()) << "the result must not be reported before send() has returned";
         app().runUntilIdle();
@@ -182,7 +182,7 @@ TEST_F(HttpTest, StateChangingRequestsAreNotRetried) {
 }
 
 TEST_F(HttpTest, HttpsRejectsUntrustedServersAndUnencryptedRedirects) {
-    const TlsServer safe(LoopbackServer::reply("301 Moved Permanently", "", "Location: " + server.url("/") + "\r\n"));
+    const TlsServer safe(LoopbackServer::createResponse("301 Moved Permanently", "", "Location: " + server.url("/") + "\r\n"));
     const std::string address = safe.url("/?token=secret");
     const HttpResult stranger = fetch({.url = address});
     EXPECT_TRUE(stranger.unsent);
@@ -195,9 +195,9 @@ TEST_F(HttpTest, HttpsRejectsUntrustedServersAndUnencryptedRedirects) {
 }
 
 TEST_F(HttpTest, IdleConnectionDoesNotBreakRedirectToHttps) {
-    const TlsServer safe(LoopbackServer::reply("200 OK", "done"));
+    const TlsServer safe(LoopbackServer::createResponse("200 OK", "done"));
     const LoopbackServer old([&safe](const std::string&) {
-        return LoopbackServer::reply("301 Moved Permanently", "", "Location: " + safe.url("/") + "\r\n");
+        return LoopbackServer::createResponse("301 Moved Permanently", "", "Location: " + safe.url("/") + "\r\n");
     });
     acceptsAnyCertificate = true;
     EXPECT_TRUE(fetch({.url = old.url("/"), .neverRetry = true}).ok);
@@ -208,16 +208,16 @@ TEST_F(HttpTest, IdleConnectionDoesNotBreakRedirectToHttps) {
 TEST_F(HttpTest, SimulatedClockPausesUntilResponsesArrive) {
     int answers = 0;
     const auto ask = [&] { http().get(server.url("/slow"), permanentOwner(), [&](const HttpResult&) { ++answers; }); };
-    timers().every(30, permanentOwner(), ask, 6);
+    timers().everyMilliseconds(30, permanentOwner(), ask, 6);
     app().runFor(0.25);
     EXPECT_EQ(answers, 6);
 }
 
 TEST_F(HttpTest, DelayedResponseArrivesUnlessTimeoutExpires) {
     for (const double seconds : {2.0, 9.0}) {
-        delayAnswers([seconds](const HttpRequest&) { return seconds * 1000; });
+        delayResponses([seconds](const HttpRequest&) { return seconds * 1000; });
         results.clear();
-        http().send({.url = server.url("/"), .idleTimeout = 5000}, permanentOwner(), keepResult());
+        http().send({.url = server.url("/"), .idleTimeout = 5000}, permanentOwner(), createResultCallback());
         app().runFor(std::min(seconds, 5.0) - 0.1);
         EXPECT_TRUE(results.empty());
         app().runFor(0.2);
@@ -225,22 +225,22 @@ TEST_F(HttpTest, DelayedResponseArrivesUnlessTimeoutExpires) {
         EXPECT_EQ(results[0].ok, seconds < 5);
         EXPECT_EQ(results[0].timedOut, seconds > 5);
     }
-    delayAnswers({});
+    delayResponses({});
 }
 
 TEST_F(HttpTest, CancelledRequestDoesNotCallItsCallback) {
-    RequestId inFlight = http().get(server.url("/hang"), permanentOwner(), keepResult());
-    RequestId answered = http().get(server.url("/"), permanentOwner(), keepResult());
+    RequestId inFlight = http().get(server.url("/hang"), permanentOwner(), createResultCallback());
+    RequestId answered = http().get(server.url("/"), permanentOwner(), createResultCallback());
     {
         Owner closed;
-        http().get(server.url("/"), &closed, keepResult());
+        http().get(server.url("/"), &closed, createResultCallback());
     }
     while (server.requestCount() < 3) usleep(1000);
     usleep(50'000); // by now, the responses have arrived, but the game has not processed them yet
     http().cancel(inFlight);
     http().cancel(answered);
     EXPECT_EQ(inFlight, 0u);
-    EXPECT_FALSE(http().busy());
+    EXPECT_FALSE(http().hasPendingRequests());
     app().runUntilIdle();
     EXPECT_FALSE(mailbox::hasPendingMessages());
     EXPECT_TRUE(results.empty());
@@ -252,7 +252,7 @@ TEST_F(HttpTest, RequestsFailAfterTimeoutOrConnectionLoss) {
     EXPECT_FALSE(silent.ok);
 
     results.clear();
-    http().get(server.url("/hang"), permanentOwner(), keepResult());
+    http().get(server.url("/hang"), permanentOwner(), createResultCallback());
     http().setOnline(false);
     EXPECT_TRUE(results.empty());
     app().step();
@@ -267,7 +267,7 @@ TEST_F(HttpTest, SlowDnsLookupDoesNotBlockOtherRequests) {
     const auto begin = std::chrono::steady_clock::now();
     EXPECT_TRUE(fetch({.url = "http://hotel.test/", .idleTimeout = 50}).timedOut);
     EXPECT_TRUE(fetch({.url = server.url("/")}).ok);
-    http().send({.url = "http://hotel.test/"}, permanentOwner(), keepResult());
+    http().send({.url = "http://hotel.test/"}, permanentOwner(), createResultCallback());
     usleep(50'000); // by now, the DNS lookup has started
     endHttp();
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
@@ -305,17 +305,17 @@ TEST_F(HttpTest, FileUrlsWorkOnlyIfAllowed) {
 
 TEST_F(HttpTest, CallbackRunsOnlyWhenServerReachabilityChanges) {
     std::string told;
-    std::unique_ptr<Reachability> monitor;
-    monitor = std::make_unique<Reachability>(server.url("/"), 1000, [&](bool reachable) {
+    std::unique_ptr<ReachabilityMonitor> monitor;
+    monitor = std::make_unique<ReachabilityMonitor>(server.url("/"), 1000, [&](bool reachable) {
         told += reachable ? '+' : '-';
         if (told == "+-+") monitor.reset();
     });
     monitor->start();
     app().runFor(3);
-    EXPECT_TRUE(monitor->reachable());
+    EXPECT_TRUE(monitor->isReachable());
     http().setOnline(false);
     app().runFor(3);
-    EXPECT_FALSE(monitor->reachable());
+    EXPECT_FALSE(monitor->isReachable());
     http().setOnline(true);
     app().runFor(3);
     EXPECT_EQ(told, "+-+");

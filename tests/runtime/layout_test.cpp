@@ -24,7 +24,7 @@ protected:
     }
 
     // Creates a layout file "Broken.svg" that contains `svg`, and loads this layout. `svg` begins on the second line of the file.
-    LayoutPtr loadText(const char* svg) {
+    LayoutPtr loadSvg(const char* svg) {
         std::filesystem::create_directories(folder_);
         std::ofstream(folder_ + "/Broken.svg") << "<svg xmlns=\"http://www.w3.org/2000/svg\" xmlns:inkscape=\"x\">\n"
                                                << svg << "</svg>";
@@ -36,7 +36,7 @@ protected:
     const std::string folder_ = scratchPath("layouts");
 };
 
-const LayoutChild& child(const Layout& layout, std::string_view name) {
+const LayoutChild& findChild(const Layout& layout, std::string_view name) {
     static const LayoutChild none;
     for (const LayoutChild& child : layout.children(0))
         if (child.name == name) return child;
@@ -45,7 +45,7 @@ const LayoutChild& child(const Layout& layout, std::string_view name) {
 }
 
 // Returns the bounds of the painted pixels, accurate to half a unit of the drawing.
-Rect painted(const Layout& layout, int frame) {
+Rect paintedBounds(const Layout& layout, int frame) {
     constexpr int margin = 20, scale = 2;
     const Rect area = layout.bounds(frame).grown(margin);
     Bitmap picture(int(area.width * scale) + 1, int(area.height * scale) + 1);
@@ -62,7 +62,7 @@ TEST_F(LayoutTest, BoundsEncloseExactlyThePaintedPixels) {
         const LayoutPtr layout = loadLayout(name);
         ASSERT_TRUE(layout) << name;
         for (int frame = 0; frame < layout->frameCount(); ++frame) {
-            const Rect told = layout->bounds(frame), seen = painted(*layout, frame);
+            const Rect told = layout->bounds(frame), seen = paintedBounds(*layout, frame);
             EXPECT_NEAR(told.x, seen.x, 1) << name << ", frame " << frame;
             EXPECT_NEAR(told.y, seen.y, 1) << name << ", frame " << frame;
             EXPECT_NEAR(told.right(), seen.right(), 1) << name << ", frame " << frame;
@@ -78,8 +78,8 @@ TEST_F(LayoutTest, PropertiesOfNamedElementsAreReadFromLayoutFile) {
     for (const LayoutChild& child : notice->children(0)) names.push_back(child.name);
     EXPECT_EQ(names, (std::vector<std::string>{"header_text", "desc_text", "avatar", "state", "play_button", "play_button"}));
 
-    const LayoutChild &header = child(*notice, "header_text"), &button = child(*notice, "play_button"),
-                      &state = child(*notice, "state");
+    const LayoutChild &header = findChild(*notice, "header_text"), &button = findChild(*notice, "play_button"),
+                      &state = findChild(*notice, "state");
     EXPECT_EQ(header.kind, LayoutChild::Kind::Text);
     EXPECT_EQ(header.text, "Harvest");
     EXPECT_EQ(header.format.verticalAlign, Align::Center);
@@ -100,7 +100,7 @@ TEST_F(LayoutTest, PropertiesOfNamedElementsAreReadFromLayoutFile) {
 
     EXPECT_EQ(state.classPath, "Notice/state");
     EXPECT_EQ(state.layout->frameCount(), 2);
-    EXPECT_EQ(child(*notice, "avatar").classPath, "PlaceHolder");
+    EXPECT_EQ(findChild(*notice, "avatar").classPath, "PlaceHolder");
 }
 
 TEST_F(LayoutTest, ButtonBackgroundCanBeDrawnWithoutItsText) {
@@ -119,10 +119,10 @@ TEST_F(LayoutTest, ButtonBackgroundCanBeDrawnWithoutItsText) {
 }
 
 TEST_F(LayoutTest, ErrorContainsLineOfInvalidElement) {
-    EXPECT_FALSE(loadText("<g>\n<rect width=\"3\" height=\"3\"/>\n"));
+    EXPECT_FALSE(loadSvg("<g>\n<rect width=\"3\" height=\"3\"/>\n"));
     EXPECT_NE(log_.find("Broken.svg:4"), std::string::npos) << log_;
     log_.clear();
-    const LayoutPtr half = loadText(R"(
+    const LayoutPtr half = loadSvg(R"(
         <image inkscape:label="a" href="Gone.svg"/>
         <image inkscape:label="b" href="Broken.svg"/>
         <rect inkscape:label="c" width="5" height="5"/>)");
@@ -135,7 +135,7 @@ TEST_F(LayoutTest, ErrorContainsLineOfInvalidElement) {
 
 TEST_F(LayoutTest, DrawingThatContainsItselfCausesNoEndlessLoop) {
     const LayoutPtr endless =
-        loadText(R"(<g id="a"><rect width="9" height="9"/><use href="#a" x="1"/><use href="#a" y="1"/><use href="#a"/></g>)");
+        loadSvg(R"(<g id="a"><rect width="9" height="9"/><use href="#a" x="1"/><use href="#a" y="1"/><use href="#a"/></g>)");
     ASSERT_TRUE(endless);
     EXPECT_GE(endless->bounds(0).width, 9);
     EXPECT_FALSE(endless->svg(0).empty());

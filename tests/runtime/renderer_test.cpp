@@ -31,7 +31,7 @@ protected:
         steps::makeWallClockFollowGameTime(true);
         ASSERT_TRUE(startRenderer(Renderer::Mode::Offscreen));
         stage().resize(width, height);
-        stage().setColor(0x804020);
+        stage().setBackgroundColor(0x804020);
     }
     void TearDown() override {
         stage().clear();
@@ -137,7 +137,7 @@ TEST_F(Rendering, FiltersAndMasksApplyToWholeGroup) {
     expectColor(pixelColor(picture, 130, 20), 0xc02010, "half-transparent red");
     expectColor(pixelColor(picture, 160, 20), 0xff0000, "masked group, inside its clip rectangle");
     expectColor(pixelColor(picture, 180, 20), 0x804020, "masked group, outside its clip rectangle");
-    EXPECT_EQ(renderer().counts().filters, 4);
+    EXPECT_EQ(renderer().drawCounts().filters, 4);
 }
 
 TEST_F(Rendering, BatchesDrawCallsAndSkipsHiddenObjects) {
@@ -151,19 +151,19 @@ TEST_F(Rendering, BatchesDrawCallsAndSkipsHiddenObjects) {
     for (int i = 0; i < 5; ++i) list->add(make<Quad>(100, 20))->setY(i * 20);
     list->childAt(2)->setBlend(Blend::Add); // a quad with additive blending must not need another draw call either
     drawStage();
-    EXPECT_EQ(renderer().counts().quads, 53);
-    EXPECT_EQ(renderer().counts().drawCalls, 4) << "each draw call must use up to sixteen textures";
+    EXPECT_EQ(renderer().drawCounts().quads, 53);
+    EXPECT_EQ(renderer().drawCounts().drawCalls, 4) << "each draw call must use up to sixteen textures";
 
     show(make<Picture>(createTexture(width, height, 0x123456))); // covers all other objects, so the renderer must skip them
     expectColor(pixelColor(drawStage(), 2, 2), 0x123456, "the picture that covers the screen");
-    EXPECT_EQ(renderer().counts().drawCalls, 1);
+    EXPECT_EQ(renderer().drawCounts().drawCalls, 1);
 }
 
 TEST_F(Rendering, BatchedPicturesKeepTheirTextures) {
     const TexturePtr textures[] = {createTexture(4, 4, 0xff0000), createTexture(4, 4, 0x00ff00), createTexture(4, 4, 0x0000ff)};
     for (int i = 0; i < 6; ++i) show(make<Picture>(textures[i % 3]), i % 3 * 10);
     const Bitmap picture = drawStage();
-    EXPECT_EQ(renderer().counts().drawCalls, 1);
+    EXPECT_EQ(renderer().drawCounts().drawCalls, 1);
     for (int i = 0; i < 3; ++i)
         expectColor(pixelColor(picture, i * 10 + 2, 2), 0xff0000u >> 8 * i, "picture " + std::to_string(i));
 }
@@ -206,9 +206,9 @@ TEST_F(Rendering, GroupCachedAsTextureLooksUnchanged) {
         group->setPosition(c.x, c.y);
         group->setScale(c.scale);
         group->setAlpha(c.alpha);
-        group->freeze(false);
+        group->cacheAsTexture(false);
         const Bitmap before = drawStage();
-        group->freeze();
+        group->cacheAsTexture();
         drawStage(); // draws an extra frame, because the group's texture is sharp only if the group has not moved since the last
                      // frame
         const Bitmap frozen = drawStage();
@@ -223,7 +223,7 @@ TEST_F(Rendering, FrameIsRestoredAfterTexturesAreLost) {
     frozen->setRotation(0.3);
     for (int i = 0; i < 3; ++i)
         frozen->add(make<Picture>(createTexture(40, 40, 0xff0000u >> (8 * i), 0.7)))->setPosition(i * 15, i * 10);
-    frozen->freeze();
+    frozen->cacheAsTexture();
     const auto canvas = Texture::renderTarget(50, 50, 2);
     const auto stamp = make<Quad>(20, 20, 0x00ffff);
     const auto stamps = [stamp](const Texture& target) {
@@ -253,7 +253,7 @@ TEST_F(Rendering, FrameIsRestoredAfterTexturesAreLost) {
     drawStage();
 
     simulatesNvidiaDriver = true;
-    renderer().loseContext();
+    renderer().recreateGraphicsContext();
     const Bitmap after = drawStage();
     EXPECT_TRUE(std::equal(before.pixels(), before.pixels() + width * height, after.pixels()));
 
@@ -325,9 +325,9 @@ TEST_F(Rendering, UnchangedFrameIsNotRedrawn) {
         {"a new alpha value", [&] { picture->setAlpha(0.5); }},
         {"new pixels in a texture", [&] { texture->upload(green); }},
         {"a drawing into a texture", [&] { paintInto(*target, *picture); }},
-        {"a new background colour", [] { stage().setColor(0x102030); }},
+        {"a new background colour", [] { stage().setBackgroundColor(0x102030); }},
         {"a new size of the stage", [] { stage().resize(width, height + 1); }},
-        {"a lost graphics context", [] { renderer().loseContext(); }}};
+        {"a lost graphics context", [] { renderer().recreateGraphicsContext(); }}};
     for (const auto& [name, change] : changes) {
         change();
         EXPECT_TRUE(renderer().drawIfChanged(stage())) << name << " must be drawn";
@@ -355,19 +355,19 @@ TEST_F(Rendering, PartialRedrawLooksLikeFullRedraw) {
         // picture, and this test must cover such textures.
         const auto one = crowd->add(make<Sprite>());
         for (const TexturePtr& kind : kinds) one->add(make<Picture>(kind));
-        if (chance.below(4) == 0) one->setFilter(Filter::masked(kinds[0]));
-        if (chance.below(4) == 0) one->setClip(Rect{5, 2, 20, 12});
-        if (chance.below(4) == 0) one->setBlend(Blend::Add);
+        if (chance.integerBelow(4) == 0) one->setFilter(Filter::masked(kinds[0]));
+        if (chance.integerBelow(4) == 0) one->setClip(Rect{5, 2, 20, 12});
+        if (chance.integerBelow(4) == 0) one->setBlend(Blend::Add);
         anywhere(*one);
     };
     for (int i = 0; i < 30; ++i) join();
     renderer().draw(stage());
     for (int frame = 0; frame < 60; ++frame) {
-        const auto any = [&] { return crowd->childAt(chance.below(crowd->childCount())); };
+        const auto any = [&] { return crowd->childAt(chance.integerBelow(crowd->childCount())); };
         for (int i = 0; i < 3; ++i) any()->setX(any()->x() + chance.fraction() * 3);
         any()->setRotation(chance.fraction());
         any()->setAlpha(chance.fraction());
-        if (frame % 3 == 0) crowd->setIndexOf(*any(), chance.below(crowd->childCount()));
+        if (frame % 3 == 0) crowd->setIndexOf(*any(), chance.integerBelow(crowd->childCount()));
         if (frame % 4 == 0) any()->removeFromParent(true);
         if (frame % 5 == 0) join();
         if (frame % 20 == 0) kinds[1]->upload(Bitmap(40, 9));

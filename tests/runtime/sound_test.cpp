@@ -32,18 +32,18 @@ struct SoundTest : SteppedApp {
     // pipe.
     void useSimulatedSoundServer() {
         setenv("SDL_AUDIODRIVER", "disk", 1);
-        setenv("SDL_DISKAUDIOFILE", pipe.c_str(), 1);
+        setenv("SDL_DISKAUDIOFILE", pipePath.c_str(), 1);
         std::signal(SIGPIPE, SIG_IGN);
         SDL_InitSubSystem(SDL_INIT_EVENTS); // needed because these tests do not open a game window, which would do this
         createNewPipe();
     }
     void createNewPipe() const {
-        mkfifo((pipe + "2").c_str(), 0600);
-        std::filesystem::rename(pipe + "2", pipe);
+        mkfifo((pipePath + "2").c_str(), 0600);
+        std::filesystem::rename(pipePath + "2", pipePath);
     }
     bool receivesSound(std::ifstream& server) const {
         auto heard = std::async(std::launch::async, [&] {
-            server.open(pipe);
+            server.open(pipePath);
             while (server.get() == 0) {
             }
             return server.good();
@@ -52,20 +52,20 @@ struct SoundTest : SteppedApp {
         return heard.get();
     }
 
-    const std::string pipe = storage().root() + "/pipe";
+    const std::string pipePath = storage().root() + "/pipe";
 };
 
 } // namespace
 
 TEST_F(SoundTest, StoppingOneSoundKeepsOthersPlaying) {
-    std::vector<Sound::Channel> channels;
+    std::vector<Sound::SoundId> channels;
     for (int i = 0; i < 20; ++i) channels.push_back(sound().play("tone", 1, 0));
     sound().playMusic("tone");
     EXPECT_EQ(sound().play("missing"), 0u);
     sound().stop(channels.front());
     EXPECT_FALSE(sound().playing(channels.front()));
     EXPECT_TRUE(sound().playing(channels.back()));
-    const Sound::Channel again = sound().play("tone", 1, 0); // reuses the slot of the stopped sound
+    const Sound::SoundId again = sound().play("tone", 1, 0); // reuses the slot of the stopped sound
     sound().stop(channels.front());
     EXPECT_TRUE(sound().playing(again));
     EXPECT_EQ(sound().musicName(), "tone");
@@ -108,9 +108,9 @@ TEST_F(SoundTest, StoppedSoundsFadeOut) {
     // a sound may fade out in a few large steps.
     constexpr double tornOff = 0.9;
     sound().playMusic("tone");
-    server.open(pipe, std::ios::binary);
+    server.open(pipePath, std::ios::binary);
     EXPECT_LT(largestFall([] { sound().stopMusic(); }), tornOff);
-    const Sound::Channel loop = sound().play("tone", 1, 0);
+    const Sound::SoundId loop = sound().play("tone", 1, 0);
     const auto replace = [&] {
         sound().stop(loop);
         std::this_thread::sleep_for(5ms); // so that the sound thread handles the two changes one after the other
@@ -139,7 +139,7 @@ TEST_F(SoundTest, ShutdownWorksWhileSoundServerHangs) {
     // Wait until the sound thread is about to open the sound device.
     while (!SDL_WasInit(SDL_INIT_AUDIO)) std::this_thread::sleep_for(1ms);
     shutDown();
-    const std::fstream server(pipe);
+    const std::fstream server(pipePath);
     while (!endSound()) {
     }
 }

@@ -43,18 +43,19 @@ extern "C" int rename(const char* from, const char* to) noexcept {
 }
 
 // How file locks behave in the player's folder. Some network file systems do not support all locks.
-enum class Locks {
-    Kept,          // locks work
-    None,          // the file system does not support locks
-    OneKind,       // if a process has a read lock on a file, it cannot get a write lock on this file
+enum class FileLocks {
+    Working,       // locks work
+    Unsupported,   // the file system does not support locks
+    NotUpgradable, // if a process has a read lock on a file, it cannot get a write lock on this file
     Refused,       // every lock fails, as if another computer had locked the file; happens on some network drives (SMB)
     HeldElsewhere, // the game is running on another computer, which has locked the file "running"
 };
-static Locks locks = Locks::Kept;
+static FileLocks fileLocks = FileLocks::Working;
 extern "C" int flock(int file, int what) noexcept {
-    if (locks == Locks::None) return errno = ENOLCK, -1;
+    if (fileLocks == FileLocks::Unsupported) return errno = ENOLCK, -1;
     const auto name = [file] { return std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file)).filename(); };
-    if (locks == Locks::Refused || (locks == Locks::HeldElsewhere && name() == "running")) return errno = EACCES, -1;
+    if (fileLocks == FileLocks::Refused || (fileLocks == FileLocks::HeldElsewhere && name() == "running"))
+        return errno = EACCES, -1;
     return int(syscall(SYS_flock, file, what));
 }
 extern "C" int fcntl64(int file, int command, ...) {
@@ -62,9 +63,9 @@ extern "C" int fcntl64(int file, int command, ...) {
     va_start(rest, command);
     void* const argument = va_arg(rest, void*);
     va_end(rest);
-    if (command == F_SETLK && locks == Locks::None) return errno = ENOLCK, -1;
-    if (command == F_SETLK && locks == Locks::Refused) return errno = EACCES, -1;
-    if (command == F_SETLK && locks == Locks::OneKind) {
+    if (command == F_SETLK && fileLocks == FileLocks::Unsupported) return errno = ENOLCK, -1;
+    if (command == F_SETLK && fileLocks == FileLocks::Refused) return errno = EACCES, -1;
+    if (command == F_SETLK && fileLocks == FileLocks::NotUpgradable) {
         static int lastRead = -1;
         const short kind = static_cast<struct flock*>(argument)->l_type;
         if (kind == F_WRLCK && lastRead == file) return errno = EACCES, -1;
@@ -328,9 +329,9 @@ TEST_F(DataStoreTest, SavingResumesWhenFolderBecomesWritable) {
 }
 
 TEST_F(DataStoreTest, SavingWorksIfFileLocksAreUnsupported) {
-    for (const Locks kind : {Locks::None, Locks::OneKind, Locks::Refused}) {
+    for (const FileLocks kind : {FileLocks::Unsupported, FileLocks::NotUpgradable, FileLocks::Refused}) {
         const auto play = [kind](bool claims, int level) {
-            locks = kind;
+            fileLocks = kind;
             if (claims && !lockStorage()) _exit(1);
             Value save = stores().open("save");
             if (save["level"].integer() != level - 1) _exit(2);
@@ -344,9 +345,9 @@ TEST_F(DataStoreTest, SavingWorksIfFileLocksAreUnsupported) {
             << "without lockStorage(), saving must fail, because another program may be using the folder";
         EXPECT_EXIT(play(true, 3), testing::ExitedWithCode(0), "");
     }
-    locks = Locks::HeldElsewhere;
+    fileLocks = FileLocks::HeldElsewhere;
     EXPECT_FALSE(lockStorage());
-    locks = Locks::Kept;
+    fileLocks = FileLocks::Working;
 }
 
 TEST_F(DataStoreTest, SecretFilesAreReadableOnlyByTheirOwner) {
@@ -367,12 +368,13 @@ TEST_F(FilesTest, SecondGameInstanceCannotUseSameStorage) {
         return lockStorage();
     };
     const auto start = [&] { _exit(claim("link") ? 0 : 1); };
-    constexpr std::pair<Locks, Locks> cases[] = {
-        {Locks::Kept, Locks::Kept}, {Locks::None, Locks::None}, {Locks::None, Locks::Kept}};
+    constexpr std::pair<FileLocks, FileLocks> cases[] = {{FileLocks::Working, FileLocks::Working},
+                                                         {FileLocks::Unsupported, FileLocks::Unsupported},
+                                                         {FileLocks::Unsupported, FileLocks::Working}};
     for (const auto& [ofFirst, ofSecond] : cases) {
         int claimed[2];
         ASSERT_EQ(pipe(claimed), 0);
-        locks = ofFirst;
+        fileLocks = ofFirst;
         const pid_t first = fork();
         if (first == 0) {
             const bool own = claim("own");
@@ -382,7 +384,7 @@ TEST_F(FilesTest, SecondGameInstanceCannotUseSameStorage) {
         bool own = false;
         ASSERT_EQ(read(claimed[0], &own, sizeof own), ssize_t(sizeof own));
         EXPECT_TRUE(own);
-        locks = ofSecond;
+        fileLocks = ofSecond;
         EXPECT_EXIT(start(), testing::ExitedWithCode(1), "");
         kill(first, SIGKILL);
         waitpid(first, nullptr, 0);
@@ -417,14 +419,14 @@ TEST(UserDataFolder, FallsBackToHomeFolder) {
     const passwd* const user = getpwuid(getuid());
     const std::string home = user ? user->pw_dir : "";
     struct Case {
-        const char *data, *home;
+        const char *dataHome, *home;
         std::string folder;
     };
     const Case cases[] = {{"/data", "/home/ann", "/data/game"},
                           {"data", "/home/ann", "/home/ann/.local/share/game"},
                           {"", "", home + "/.local/share/game"}};
     for (const Case& c : cases) {
-        setenv("XDG_DATA_HOME", c.data, 1);
+        setenv("XDG_DATA_HOME", c.dataHome, 1);
         setenv("HOME", c.home, 1);
         EXPECT_EQ(userDataFolder("game"), c.folder);
     }
@@ -451,7 +453,7 @@ TEST_F(FilesTest, FolderWithoutWritePermissionIsDetected) {
                                                              {"file", "file"},
                                                              {"link", "link"}};
         for (const auto& [root, named] : cases)
-            if (unwritableFolder(folder / root, "assets") != (named ? folder / named : std::filesystem::path())) {
+            if (findUnwritableFolder(folder / root, "assets") != (named ? folder / named : std::filesystem::path())) {
                 std::cerr << root;
                 _exit(1);
             }
@@ -467,7 +469,7 @@ TEST_F(FilesTest, PathsOutsideTheFolderAreRejected) {
         EXPECT_FALSE(storage().exists(path)) << path;
     }
     EXPECT_FALSE(storage().remove("")); // the empty path is the storage folder itself
-    EXPECT_FALSE(bundle().write("x", "x"));
+    EXPECT_FALSE(programFiles().write("x", "x"));
 }
 
 TEST_F(FilesTest, NewerWriteReplacesPendingWrite) {
@@ -499,7 +501,7 @@ TEST(Zip, EntriesOutsideTargetFolderAreSkipped) {
     const auto read = zip::read(zip::write(entries));
     ASSERT_TRUE(read);
     ASSERT_EQ(read->size(), 2u);
-    EXPECT_TRUE(read->at(0).folder);
+    EXPECT_TRUE(read->at(0).isFolder);
     EXPECT_EQ(read->at(1).name, "android/HD/a..b.xml");
     EXPECT_EQ(read->at(1).data, "<a/>");
 }

@@ -96,7 +96,7 @@ TEST(Text, OutlineGlowAndShadowAreNotCutOff) {
         for (const double scale : {0.4, 1.0, 2.0}) {
             const Bitmap picture =
                 drawText(TextLayout("Ёжик Äjgy", createTextFormat(30), TextFit::None, 300, 40), effects, scale);
-            EXPECT_FALSE(picture.transparent());
+            EXPECT_FALSE(picture.isTransparent());
             const int right = picture.width() - 1, bottom = picture.height() - 1;
             int cut = 0;
             for (int x = 0; x <= right; ++x)
@@ -109,7 +109,7 @@ TEST(Text, OutlineGlowAndShadowAreNotCutOff) {
 
 TEST(Text, ShowsNamesInAnyWritingSystem) {
     for (const char* name : {"玩家", "שלום", "Ωmega", "caf\xe9", "\xf0\x9f\x8d\x85 Tom"})
-        EXPECT_FALSE(drawText(TextLayout(name, createTextFormat(30), TextFit::Shrink, 200, 40), {}, 1).transparent()) << name;
+        EXPECT_FALSE(drawText(TextLayout(name, createTextFormat(30), TextFit::Shrink, 200, 40), {}, 1).isTransparent()) << name;
     EXPECT_TRUE(TextLayout(" \n ", createTextFormat(30), TextFit::Shrink, 200, 40).empty());
     EXPECT_LT(TextLayout("MM", createTextFormat(1e12), TextFit::None, 1e12, 40).bounds().width, 1e6)
         << "the font size must be limited";
@@ -132,7 +132,7 @@ TEST(Text, StaysSharpAtFractionalPositions) {
     const auto whole = shownAt(20);
     EXPECT_GT(std::ranges::count(whole, 0xffffffff), 200);
     EXPECT_EQ(whole, shownAt(20.4));
-    renderer().loseContext();
+    renderer().recreateGraphicsContext();
     EXPECT_EQ(whole, shownAt(20));
     text->setEffects({{.kind = TextEffect::Kind::Outline, .color = 0xff0000, .blurX = 2}});
     EXPECT_GT(std::ranges::count(shownAt(20), 0xffff0000), 200);

@@ -130,7 +130,7 @@ TEST(Random, VisualEffectsDoNotChangeTheGamesRandomNumbers) {
         std::vector<int> drawn;
         for (int i = 0; i < 20; ++i) {
             for (int j = 0; j < sights; ++j) visualRandom().fraction();
-            drawn.push_back(gameplayRandom().below(6));
+            drawn.push_back(gameplayRandom().integerBelow(6));
         }
         return drawn;
     };

@@ -31,16 +31,17 @@ int XCloseDisplay(_XDisplay* server);
 }
 
 static constexpr const char* softwareRenderingVariable = "LIBGL_ALWAYS_SOFTWARE";
-static bool simulatesOldCard = false;
+static bool simulatesOldGraphicsCard = false;
 
-// Replaces OpenGL's glGetIntegerv(). If `simulatesOldCard` is true, the game is told that the graphics card only supports small
-// textures.
+// Replaces OpenGL's glGetIntegerv(). If `simulatesOldGraphicsCard` is true, the game is told that the graphics card only supports
+// small textures.
 void glGetIntegerv(GLenum what, GLint* value) {
     static const auto ask = reinterpret_cast<decltype(&glGetIntegerv)>(dlsym(RTLD_NEXT, "glGetIntegerv"));
     ask(what, value);
     // When the game has requested software rendering, stop simulating an old graphics card.
-    if (const char* const asked = std::getenv(softwareRenderingVariable); asked && *asked == '1') simulatesOldCard = false;
-    if (simulatesOldCard && what == GL_MAX_TEXTURE_SIZE) *value = 2048;
+    if (const char* const asked = std::getenv(softwareRenderingVariable); asked && *asked == '1')
+        simulatesOldGraphicsCard = false;
+    if (simulatesOldGraphicsCard && what == GL_MAX_TEXTURE_SIZE) *value = 2048;
 }
 
 // How long each buffer swap blocks the game.
@@ -78,16 +79,16 @@ struct WindowTest : testing::Test {
         event.type = type;
         return event;
     }
-    static void push(SDL_Event event) { SDL_PushEvent(&event); }
+    static void pushEvent(SDL_Event event) { SDL_PushEvent(&event); }
     static void pushKeyEvent(SDL_Keycode code) {
         SDL_Event event = createEvent(SDL_KEYDOWN);
         event.key.keysym.sym = code;
-        push(event);
+        pushEvent(event);
     }
     static void pushWindowEvent(SDL_WindowEventID what) {
         SDL_Event event = createEvent(SDL_WINDOWEVENT);
         event.window.event = Uint8(what);
-        push(event);
+        pushEvent(event);
     }
     static void pushMouseEvent(Uint32 type, int x, int y) {
         SDL_Event event = createEvent(type);
@@ -99,14 +100,14 @@ struct WindowTest : testing::Test {
             event.button.x = x;
             event.button.y = y;
         }
-        push(event);
+        pushEvent(event);
     }
     static void pushFingerEvent(Uint32 type, SDL_FingerID id, float x, float y) {
         SDL_Event event = createEvent(type);
         event.tfinger.fingerId = id;
         event.tfinger.x = x;
         event.tfinger.y = y;
-        push(event);
+        pushEvent(event);
     }
     void logTouches() {
         stage().on(DisplayObject::TOUCH, permanentOwner(), [this](Event& event) {
@@ -153,7 +154,7 @@ TEST_F(WindowTest, StartFailsWithoutDisplay) {
     unsetenv("SDL_VIDEODRIVER");
     SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen"); // SDL chooses this driver by itself if there is no display
     EXPECT_FALSE(app().start(options));
-    EXPECT_FALSE(app().passedToRunningGame());
+    EXPECT_FALSE(app().hasSentArgumentsToRunningGame());
 }
 
 TEST_F(WindowTest, GameExitsWhenDisplayServerIsLost) {
@@ -197,15 +198,15 @@ TEST_F(WindowTest, FallsBackToSoftwareRendering) {
     for (const bool hasOpenGl : {true, false}) {
         const VirtualScreen screen(hasOpenGl);
         if (!screen) GTEST_SKIP() << "Xvfb is not installed";
-        simulatesOldCard = hasOpenGl;
+        simulatesOldGraphicsCard = hasOpenGl;
         hasOpenGl ? setenv(softwareRenderingVariable, "0", 1) : unsetenv(softwareRenderingVariable);
         SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11", SDL_HINT_OVERRIDE);
         ASSERT_TRUE(app().start(options));
-        EXPECT_FALSE(simulatesOldCard);
+        EXPECT_FALSE(simulatesOldGraphicsCard);
         const char* const inherited = std::getenv(softwareRenderingVariable);
         EXPECT_STREQ(inherited, hasOpenGl ? "0" : nullptr) << "a browser that the game opens must not inherit the setting";
-        stage().setColor(0x804020);
-        app().loseContext();
+        stage().setBackgroundColor(0x804020);
+        app().recreateGraphicsContext();
         app().step(true);
         EXPECT_EQ(renderer().readPixels().pixels()[0], 0xff804020);
         shutDown();
@@ -217,7 +218,7 @@ TEST_F(WindowTest, FallsBackToSoftwareRendering) {
 TEST_F(WindowTest, MultisampledWindowShowsPictureWithUnchangedColors) {
     Random chance(1);
     Bitmap motley(options.width, options.height);
-    for (int i = 0; i < options.width * options.height; ++i) motley.pixels()[i] = 0xff000000 | chance.below(1 << 24);
+    for (int i = 0; i < options.width * options.height; ++i) motley.pixels()[i] = 0xff000000 | chance.integerBelow(1 << 24);
     for (const int samples : {0, 4}) {
         shutDown();
         SDL_InitSubSystem(SDL_INIT_VIDEO);
@@ -291,7 +292,7 @@ TEST_F(WindowTest, EachMouseWheelEventActsAsPinch) {
         SDL_Event wheel = createEvent(SDL_MOUSEWHEEL);
         // Set both members, because newer versions of SDL compute one from the other.
         wheel.wheel.preciseY = float(wheel.wheel.y = notches);
-        push(wheel);
+        pushEvent(wheel);
     }
     app().step();
     EXPECT_EQ(eventLog, "1.21 ended 0.91 ended ");
@@ -325,7 +326,7 @@ TEST_F(WindowTest, AnimationsDoNotJumpAfterMinimising) {
 
 // While the window is hidden, for example on another workspace, each buffer swap may block for a second.
 TEST_F(WindowTest, GameTimeAndRequestsContinueWhileWindowIsHidden) {
-    const LoopbackServer server([](const std::string&) { return LoopbackServer::reply("200 OK", ""); });
+    const LoopbackServer server([](const std::string&) { return LoopbackServer::createResponse("200 OK", ""); });
     int answers = 0;
     const std::function<void()> ask = [&] {
         http().get(server.url("/"), permanentOwner(), [&](const HttpResult&) {
@@ -334,8 +335,8 @@ TEST_F(WindowTest, GameTimeAndRequestsContinueWhileWindowIsHidden) {
         });
     };
     ask();
-    stage().on(DisplayObject::FRAME, permanentOwner(), [] { stage().setColor(stage().color() + 1); });
-    timers().after(2000, permanentOwner(), [] { app().exit(); });
+    stage().on(DisplayObject::FRAME, permanentOwner(), [] { stage().setBackgroundColor(stage().backgroundColor() + 1); });
+    timers().afterMilliseconds(2000, permanentOwner(), [] { app().exit(); });
     swapDelay = std::chrono::seconds(1);
     const auto begin = std::chrono::steady_clock::now();
     EXPECT_EQ(app().run(), 0);
@@ -347,7 +348,7 @@ TEST_F(WindowTest, GameTimeAndRequestsContinueWhileWindowIsHidden) {
 TEST_F(WindowTest, MinimisedWindowStaysInactiveAfterSleep) {
     pushWindowEvent(SDL_WINDOWEVENT_MINIMIZED);
     app().step(false, ticks(3600));
-    EXPECT_FALSE(app().active());
+    EXPECT_FALSE(app().isInForeground());
 }
 
 TEST_F(WindowTest, GameIsNotifiedWhenWindowIsMinimisedOrClosed) {
@@ -360,7 +361,7 @@ TEST_F(WindowTest, GameIsNotifiedWhenWindowIsMinimisedOrClosed) {
     pushWindowEvent(SDL_WINDOWEVENT_FOCUS_LOST); // must not deactivate the game
     pushWindowEvent(SDL_WINDOWEVENT_MINIMIZED);
     pushWindowEvent(SDL_WINDOWEVENT_RESTORED);
-    push(createEvent(SDL_QUIT));
+    pushEvent(createEvent(SDL_QUIT));
     app().step();
     EXPECT_EQ(eventLog, "back back menu deactivate activate deactivate exiting ");
     EXPECT_EQ(app().run(), 0);

@@ -26,12 +26,12 @@ inline std::string possessionsText(const rt::Value& save) {
 struct AccountTest : WorldTest {
     static rt::Value parseJson(const std::string& text) { return rt::json::parse(text).value(); }
     static std::string myPossessions() { return possessionsText(Connection::load()); }
-    static ShopListItems::Item item(int id) { return ShopListItems::getInstance().getBoosterById(id); }
+    static ShopListItems::Item shopItem(int id) { return ShopListItems::getInstance().getBoosterById(id); }
     // Returns a callback that appends `what` to the text `callbackLog`.
-    OwnedCall<> createCallback(const std::string& what) {
+    OwnedCallback<> createCallback(const std::string& what) {
         return {&listener, [this, what] { callbackLog += what + " "; }};
     }
-    bool showsText(const std::string& text) const { return driver.texts().find(text) != std::string::npos; }
+    bool showsText(const std::string& text) const { return driver.visibleTexts().find(text) != std::string::npos; }
     void press(const std::string& name, double seconds = 3) {
         driver.press(name);
         driver.run(seconds);

@@ -13,16 +13,17 @@ public:
     static std::string encodedAnswer(const std::string& text) { return world::Response::commandAnswer(text).bytes(); }
 
     void setAnswer(const std::string& command, Answer answer) {
-        world_.setResponse(command,
-                           [answer](const world::Request& request) { return world::Response{.raw = answer(request.record)}; });
+        world_.setResponse(command, [answer](const world::Request& request) {
+            return world::Response{.raw = answer(request.commandParameters)};
+        });
     }
     void setAnswer(const std::string& command, const std::string& reply) {
         world_.setResponse(command, world::Response{.raw = reply});
     }
-    void setReachable(bool on) { world_.setCondition({on ? world::Condition::Up : world::Condition::Down}, "probe"); }
+    void setReachable(bool on) { world_.setServerCondition({on ? world::Condition::Up : world::Condition::Down}, "probe"); }
 
-    std::vector<world::Request> commands() const { return world_.requests("game"); }
-    std::string commandNames() const { return world_.requestNames("game"); }
+    std::vector<world::Request> receivedCommands() const { return world_.requests("game"); }
+    std::string receivedCommandNames() const { return world_.requestNames("game"); }
     std::string url() const { return world_.url("/scripted"); }
     std::string pingUrl() const { return world_.url("/ping.txt"); }
 

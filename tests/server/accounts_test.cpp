@@ -37,18 +37,18 @@ using Networking = MobileNetworkingManager;
 using Condition = world::Condition;
 
 struct Accounts : AccountTest {
-    void connect(const std::string& network) {
+    void connectToNetwork(const std::string& network) {
         world.forgetRequests();
         Networking::connectTo(network);
         driver.run(4);
         EXPECT_TRUE(isFree()) << "the game must accept input after it has connected to " << network;
     }
-    static bool isFree() { return !LevelLoadingPanel::shownWithoutCook && Root3d::instance->touchable(); }
-    static void win() {
+    static bool isFree() { return !LevelLoadingPanel::shownWithoutCook && Root3d::instance->isTouchable(); }
+    static void winCurrentLevel() {
         Connection::startLevel(Value::record());
         Connection::endGame(Main::player.level(), 120, 0);
     }
-    static std::string log() {
+    static std::string logText() {
         Log::writeBufferToFile();
         return rt::storage().read("log.txt").value_or("");
     }
@@ -85,13 +85,13 @@ struct SaveConflicts : Accounts {
         Connection::sendSaveToMobServer();
         driver.run(3);
     }
-    bool isChosen(const char* card) const { return driver.find(std::string(card) + "/tick")->visible(); }
+    bool isChosen(const char* card) const { return driver.find(std::string(card) + "/tick")->isVisible(); }
 };
 
 } // namespace
 
 TEST_F(Accounts, FirstStartUploadsGuestSaveWithSignature) {
-    world.state("stock").set("settings", parseJson(R"({"miner": "1"})"));
+    world.serverData("stock").set("settings", parseJson(R"({"miner": "1"})"));
     startAsGuest();
     const std::vector<world::Request> sent = world.requests("save");
     EXPECT_EQ(world.requestNames("save"), "save money_back get_stock get_loc_packs");
@@ -104,7 +104,7 @@ TEST_F(Accounts, FirstStartUploadsGuestSaveWithSignature) {
     EXPECT_EQ(SharedManager::getSetting(SharedManager::KEY_UINFO, "uid").text(), form["advertising_id"])
         << "the device id must be stored for the next run of the game";
     EXPECT_EQ(possessionsText(world::lastGuestSave(world)), myPossessions()) << "the server must accept the signature";
-    EXPECT_TRUE(MinerManager::enabled() && isFree());
+    EXPECT_TRUE(MinerManager::isEnabled() && isFree());
 }
 
 // A configuration that is loaded without HTTPS can be forged. In the case "WithoutHttps", the proxy of this test sends a forged
@@ -145,7 +145,7 @@ TEST_F(Accounts, RemoteConfigurationIsRequestedOverHttps) {
 }
 
 TEST_F(Accounts, GameStartsEvenIfGameServicesNeverRespond) {
-    driver.devices.gameServices->answers.set("login", "silent");
+    driver.fakeDevice.gameServices->presetResults.set("login", "silent");
     startAsGuest();
     driver.run(15);
     EXPECT_TRUE(isFree());
@@ -155,10 +155,10 @@ TEST_F(Accounts, GameStartsEvenIfGameServicesNeverRespond) {
 }
 
 TEST_F(Accounts, NoLoadingSpinnerIsShownOnDeviceWithoutGameServices) {
-    driver.devices.gameServices->isSupported = false;
+    driver.fakeDevice.gameServices->isSupported = false;
     startAsGuest();
     EXPECT_EQ(world.requestNames("save"), "save money_back get_stock get_loc_packs");
-    EXPECT_EQ(log().find("showWithoutCook"), std::string::npos);
+    EXPECT_EQ(logText().find("showWithoutCook"), std::string::npos);
 }
 
 TEST_F(Accounts, GuestProgressIsNotSentToTheGameServer) {
@@ -177,24 +177,24 @@ TEST_F(Accounts, GuestProgressIsNotSentToTheGameServer) {
 
 TEST_F(Accounts, OnlyFirstAccountToLogInReceivesGuestProgress) {
     startAsGuest(7, 90);
-    connect("vkm");
+    connectToNetwork("vkm");
     EXPECT_TRUE(world.requestNames("game,save").starts_with("check_upgrade auth money_back get_stock get_loc_packs"))
         << world.requestNames("game,save");
     const world::Fields offer = world.lastRequest("check_upgrade").form;
     EXPECT_EQ(offer["social"] + " " + offer["from_gs"] + " " + world.lastRequest("auth").path, "vkm g100000 /game/vkm");
     EXPECT_EQ(possessionsText(parseJson(offer["save"])), "level 7 lives 5 gold 90 passed 6");
-    win();
+    winCurrentLevel();
     driver.run(1);
     EXPECT_EQ(myPossessions(), "level 8 lives 5 gold 90 passed 7 4x1");
 
-    connect("fbm");
+    connectToNetwork("fbm");
     EXPECT_EQ(possessionsText(parseJson(world.lastRequest("check_upgrade").form["save"])), "level 1 lives 5 gold 30 passed 0");
     EXPECT_EQ(Main::player.level(), 1);
-    EXPECT_EQ(log().find("Robin"), std::string::npos) << "the log must not contain personal data";
-    connect("no");
+    EXPECT_EQ(logText().find("Robin"), std::string::npos) << "the log must not contain personal data";
+    connectToNetwork("no");
     EXPECT_EQ(myPossessions(), "level 7 lives 5 gold 90 passed 6");
     EXPECT_EQ(Main::player.level(), 7);
-    EXPECT_FALSE(world.state("facebook").has("session"));
+    EXPECT_FALSE(world.serverData("facebook").has("session"));
     EXPECT_EQ(savedPossessionsText("vkm"), "level 8 lives 5 gold 90 passed 7 4x1");
 }
 
@@ -202,10 +202,10 @@ TEST_F(Accounts, GuestProgressIsTransferredOnceDespiteServerError) {
     startAsGuest(7, 90);
     const auto offeredTo = [this](const char* id) {
         world::addPlayer(world, {.network = "vkm", .id = id});
-        connect("vkm");
+        connectToNetwork("vkm");
         const std::string offered = possessionsText(parseJson(world.lastRequest("check_upgrade").form["save"])),
                           has = myPossessions();
-        connect("no");
+        connectToNetwork("no");
         return offered + ", " + has;
     };
     const std::string his = "level 7 lives 5 gold 90 passed 6", none = "level 1 lives 5 gold 30 passed 0";
@@ -234,7 +234,7 @@ TEST_F(Accounts, LevelReachedInNewerGameVersionIsNotLost) {
     startLoggedIn({.level = 150, .gold = 100});
     EXPECT_EQ(Main::player.level(), 120);
     Connection::emulateBuy(ShopListItems::BOOST_PICK);
-    Connection::up();
+    Connection::syncPlayerData();
     driver.run(1);
     EXPECT_EQ(myAccount()["user"]["level"].integer(), 150);
 }
@@ -253,9 +253,9 @@ TEST_F(Accounts, FreeBoosterIsSavedOnServer) {
     startLoggedIn({.level = 12});
     rt::Value save = Connection::load();
     save.set("boosters_timers", Value::list({Value::record({{"id", "2"}, {"time", 1}, {"start", 0}})}));
-    Connection::up();
+    Connection::syncPlayerData();
     driver.run(1);
-    Connection::up();
+    Connection::syncPlayerData();
     driver.run(1);
     EXPECT_EQ(myPossessions(), "level 12 lives 5 gold 30 passed 11 2x1");
     EXPECT_EQ(possessionsText(myAccount()), myPossessions());
@@ -264,7 +264,7 @@ TEST_F(Accounts, FreeBoosterIsSavedOnServer) {
     Connection::updateBooster(ShopListItems::BOOST_PICK);
     driver.run(2);
     for (int day = 0; day < 2; ++day) {
-        Connection::up();
+        Connection::syncPlayerData();
         driver.run(1);
         rt::setWallClock(rt::wallClock() + 25 * 3600);
     }
@@ -274,8 +274,8 @@ TEST_F(Accounts, FreeBoosterIsSavedOnServer) {
 
 TEST_F(Accounts, SecondWinStaysPendingAfterServerConfirmsFirstWin) {
     startLoggedIn({.level = 12});
-    world.setCondition({Condition::Late, 5}, "game");
-    win();
+    world.setServerCondition({Condition::Late, 5}, "game");
+    winCurrentLevel();
     driver.run(1);
     Connection::saveWin(13, 200);
     driver.run(10);
@@ -288,9 +288,9 @@ TEST_F(Accounts, LifeReturnedAfterWinIsKeptDespiteLateResponse) {
     Connection::startLevel(Value::record());
     driver.run(1);
     EXPECT_EQ(Main::player.life, 2);
-    world.setCondition({Condition::Late, 2}, "game");
+    world.setServerCondition({Condition::Late, 2}, "game");
     Connection::saveWin(12, 120);
-    Connection::up();
+    Connection::syncPlayerData();
     Connection::endGame(12, 120, 0);
     Map::updateLivesFromSave();
     for (int tenth = 0; tenth < 60; ++tenth, driver.run(0.1))
@@ -300,52 +300,53 @@ TEST_F(Accounts, LifeReturnedAfterWinIsKeptDespiteLateResponse) {
 
 TEST_F(Accounts, AccountIsLoadedFromGameServerIfSaveServerIsDown) {
     startAsGuest(7, 90);
-    world.setCondition({Condition::Down}, "save");
+    world.setServerCondition({Condition::Down}, "save");
     world::addPlayer(world, {.network = "vkm", .id = "1", .level = 20, .gold = 500});
-    connect("vkm");
+    connectToNetwork("vkm");
     EXPECT_EQ(myPossessions(), "level 20 lives 5 gold 500 passed 19");
     EXPECT_EQ(Main::player.level(), 20);
     Connection::addCoins(5); // this gold is only on the device, because the game has not reported it to the server yet
-    connect("no");
-    world.setCondition({Condition::Down}, "game");
+    connectToNetwork("no");
+    world.setServerCondition({Condition::Down}, "game");
     world::addPlayer(world, {.network = "vkm", .id = "2"});
-    connect("vkm");
+    connectToNetwork("vkm");
     EXPECT_EQ(myPossessions(), "level 1 lives 5 gold 30 passed 0");
     EXPECT_EQ(Main::player.level(), 1);
-    EXPECT_FALSE(world.lastRequest("auth").record.has("save"));
+    EXPECT_FALSE(world.lastRequest("auth").commandParameters.has("save"));
 }
 
 TEST_F(Accounts, ProgressMadeBeforeLoginResponseIsAddedToAccount) {
     startAsGuest();
     struct Case {
-        world::Player who;
-        Condition::Kind server;
+        world::Player player;
+        Condition::Kind gameServerCondition;
         bool losesConnection;
-        const char* expected;
+        const char* expectedPossessions;
     };
-    for (const Case& each : {Case{{"fbm", "1", 20, 500}, Condition::Down, false, "level 20 lives 4 gold 531 passed 19 2x3"},
-                             Case{{"vkm", "2", 20, 500}, Condition::Nonsense, true, "level 20 lives 4 gold 531 passed 19 2x3"},
-                             Case{{"okm", "3", 1, 30}, Condition::Cut, false, "level 3 lives 4 gold 61 passed 2 2x4"}}) {
-        world::addPlayer(world, player = each.who);
+    for (const Case& each :
+         {Case{{"fbm", "1", 20, 500}, Condition::Down, false, "level 20 lives 4 gold 531 passed 19 2x3"},
+          Case{{"vkm", "2", 20, 500}, Condition::InvalidResponse, true, "level 20 lives 4 gold 531 passed 19 2x3"},
+          Case{{"okm", "3", 1, 30}, Condition::Truncated, false, "level 3 lives 4 gold 61 passed 2 2x4"}}) {
+        world::addPlayer(world, player = each.player);
         const std::string before = possessionsText(myAccount());
-        world.setCondition({each.server}, "game");
-        connect(player.network);
+        world.setServerCondition({each.gameServerCondition}, "game");
+        connectToNetwork(player.network);
         Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
-        Connection::buyBoosterForSeeds(item(ShopListItems::BOOST_PICK));
+        Connection::buyBoosterForSeeds(shopItem(ShopListItems::BOOST_PICK));
         Connection::sendSaveToMobServer(true, player.network);
-        for (int level = 1; level <= 2; ++level) win(), driver.run(1);
+        for (int level = 1; level <= 2; ++level) winCurrentLevel(), driver.run(1);
         EXPECT_EQ(myPossessions(), "level 3 lives 5 gold 61 passed 2 2x4");
         EXPECT_EQ(possessionsText(myAccount()), before);
         EXPECT_EQ(world.lastRequest("save").name, "");
 
         if (each.losesConnection) setOnline(false);
-        world.setCondition({Condition::Up});
+        world.setServerCondition({Condition::Up});
         if (each.losesConnection) setOnline(true);
         Connection::startLevel(Value::record());
         Connection::endGame(3, 0, 1);
         driver.run(2);
-        EXPECT_EQ(myPossessions(), each.expected);
-        EXPECT_EQ(possessionsText(myAccount()), each.expected);
+        EXPECT_EQ(myPossessions(), each.expectedPossessions);
+        EXPECT_EQ(possessionsText(myAccount()), each.expectedPossessions);
         EXPECT_EQ(Main::player.level(), myAccount()["user"]["level"].integer());
     }
 }
@@ -353,14 +354,14 @@ TEST_F(Accounts, ProgressMadeBeforeLoginResponseIsAddedToAccount) {
 TEST_F(Accounts, PurchaseRightBeforeLogoutStillReachesAccount) {
     startAsGuest(1, 90);
     world::addPlayer(world, {.level = 12, .gold = 200});
-    connect("fbm");
+    connectToNetwork("fbm");
     Connection::startLevel(Value::record());
-    Connection::buyBoosterForSeeds(item(ShopListItems::BOOST_PICK), createCallback("bought"));
+    Connection::buyBoosterForSeeds(shopItem(ShopListItems::BOOST_PICK), createCallback("bought"));
     Connection::sendSeeds(15);
-    connect("no");
+    connectToNetwork("no");
     Connection::endGame(12, 120, 0);
     EXPECT_EQ(myPossessions(), "level 1 lives 5 gold 90 passed 0");
-    connect("fbm");
+    connectToNetwork("fbm");
     EXPECT_EQ(myPossessions(), "level 13 lives 5 gold 146 passed 12 2x3");
     EXPECT_EQ(possessionsText(myAccount()), myPossessions());
     EXPECT_EQ(callbackLog, "bought ");
@@ -393,7 +394,7 @@ TEST_F(Accounts, WinIsCreditedToPlayerWhoStartedTheLevel) {
 
 TEST_F(Accounts, LoginDoesNotWaitForTheSaveServer) {
     startAsGuest(7, 90);
-    world.setCondition({Condition::Silent}, "save");
+    world.setServerCondition({Condition::Silent}, "save");
     Networking::connectTo("fbm");
     driver.run(1);
     ASSERT_EQ(world.lastRequest("check_upgrade").name, "check_upgrade");
@@ -406,19 +407,19 @@ TEST_F(Accounts, LoginDoesNotWaitForTheSaveServer) {
 
 TEST_F(Accounts, PlayerRemainsGuestAfterFailedFacebookLogin) {
     startAsGuest(7);
-    driver.devices.social->answers.set("login", "cancel");
-    connect("fbm");
+    driver.fakeDevice.social->presetResults.set("login", "cancel");
+    connectToNetwork("fbm");
     EXPECT_TRUE(PellSocApi::isNO());
-    driver.devices.social->answers.remove("login");
-    world.setCondition({Condition::Down}, "fb");
+    driver.fakeDevice.social->presetResults.remove("login");
+    world.setServerCondition({Condition::Down}, "fb");
     Networking::connectTo("fbm");
     driver.run(1);
     EXPECT_TRUE(showsText("No network connection"));
-    connect("fbm");
+    connectToNetwork("fbm");
     EXPECT_EQ(world.requestNames("fb"), "me me me me");
     EXPECT_EQ(PellSocApi::network() + " " + std::to_string(Main::player.level()), "no 7");
-    world.setCondition({Condition::Up});
-    connect("fbm");
+    world.setServerCondition({Condition::Up});
+    connectToNetwork("fbm");
     EXPECT_TRUE(PellSocApi::isFb());
 }
 
@@ -438,7 +439,7 @@ TEST_F(Accounts, PlayerIsLoggedInWhenConnectionReturns) {
     start();
     driver.run(4);
     EXPECT_TRUE(PellSocApi::isFb() && isFree());
-    win();
+    winCurrentLevel();
     EXPECT_EQ(myPossessions(), "level 10 lives 5 gold 70 passed 9");
     setOnline(true);
     EXPECT_EQ(PellSocApi::network_user_id(), player.id);
@@ -453,13 +454,13 @@ TEST_F(Accounts, SwitchingGameServicesAccountSwitchesGuestProgress) {
         rt::stores().open("as/no").set("gs_uid", "somebody else");
         rt::stores().open("as/no").set("network", "no");
     });
-    driver.devices.gameServices->answers.set("login", "cancel");
+    driver.fakeDevice.gameServices->presetResults.set("login", "cancel");
     start();
     driver.run(3);
     EXPECT_EQ(world.lastRequest("save").form["gs_uid"], "somebody else");
     EXPECT_EQ(Main::player.level(), 7);
-    driver.devices.gameServices->answers.remove("login");
-    Networking::gameService->init();
+    driver.fakeDevice.gameServices->presetResults.remove("login");
+    Networking::gameService->signIn();
     driver.run(1);
     Connection::sendSaveToMobServer();
     driver.run(1);
@@ -470,7 +471,7 @@ TEST_F(Accounts, SwitchingGameServicesAccountSwitchesGuestProgress) {
     EXPECT_EQ(Connection::load()["network"].text(), "no");
 
     // The first guest, whose id is "somebody else", signs in to the game services again.
-    Networking::gameService->uid = "somebody else";
+    Networking::gameService->playerId = "somebody else";
     Connection::sendSaveToMobServer();
     driver.run(1);
     EXPECT_EQ(world.lastRequest("save").form["gs_uid"], "somebody else");
@@ -478,7 +479,7 @@ TEST_F(Accounts, SwitchingGameServicesAccountSwitchesGuestProgress) {
     EXPECT_EQ(possessionsText(Connection::saveOfAccount("no", "g100000")), "level 1 lives 5 gold 30 passed 0");
 
     enterLevel(7);
-    Networking::gameService->uid = "g100000";
+    Networking::gameService->playerId = "g100000";
     Connection::sendSaveToMobServer();
     driver.run(1);
     EXPECT_EQ(Connection::saveOwnerId("no"), "somebody else")
@@ -501,10 +502,10 @@ TEST_P(UnreadableSave, ReplacementSaveIsNotUploaded) {
     });
     start();
     driver.run(5);
-    ASSERT_EQ(driver.devices.systemServices->alerts.size(), 1u);
+    ASSERT_EQ(driver.fakeDevice.systemServices->alerts.size(), 1u);
     driver.answerAlert("OK");
-    win();
-    Connection::buyBoosterForSeeds(item(ShopListItems::LIFE));
+    winCurrentLevel();
+    Connection::buyBoosterForSeeds(shopItem(ShopListItems::LIFE));
     driver.run(5);
     EXPECT_EQ(myPossessions(), "level 2 lives 5 gold 1 passed 1");
     EXPECT_EQ(world.requestNames("game,save"), "money_back get_stock get_loc_packs");
@@ -524,16 +525,16 @@ TEST_F(Accounts, RewardLinkIsRedeemedOnceAfterLogin) {
     rt::app().handleLaunch({"hollyfen://open?sig_reward=" + signature + "&reward=25.spring;7;b"});
     driver.run(10);
     EXPECT_EQ(world.requestNames("game"), "");
-    connect("fbm");
+    connectToNetwork("fbm");
     Connection::sendAdLinkData();
     driver.run(4);
     EXPECT_EQ(std::ranges::count(world.requests("game"), "check_reward_link", &world::Request::name), 1);
     EXPECT_EQ(Main::player.coins(), 55);
-    EXPECT_EQ(log().find(signature), std::string::npos);
+    EXPECT_EQ(logText().find(signature), std::string::npos);
 }
 
 TEST_F(Accounts, GoldReturnedByServerIsAddedOnce) {
-    world.state("refunds").set("guest", 50);
+    world.serverData("refunds").set("guest", 50);
     startAsGuest();
     ASSERT_TRUE(ReturnGoldPopup::isOnScreen());
     EXPECT_TRUE(showsText("50"));
@@ -556,7 +557,7 @@ TEST_F(Accounts, OutdatedGameVersionShowsOnlyUpdateButton) {
     driver.pressKey("back");
     driver.run(2);
     press("btnUpdate");
-    EXPECT_EQ(driver.devices.systemServices->openedLinks, std::vector{Connection::STORE_LINK});
+    EXPECT_EQ(driver.fakeDevice.systemServices->openedLinks, std::vector{Connection::STORE_LINK});
 }
 
 TEST_F(Accounts, FatalServerErrorBlocksTheLevel) {
@@ -595,7 +596,7 @@ TEST_F(SaveConflicts, PlayerCanReplaceLocalSaveWithSaveFromServer) {
     Display::switchScreen(Display::MAP_SCREEN);
     driver.run(5);
     for (const char* text : {"Level 7", "90", "Level 4", "777", "14"}) EXPECT_TRUE(showsText(text)) << text;
-    EXPECT_TRUE(isChosen("device1") && driver.find("device2/tablet")->visible());
+    EXPECT_TRUE(isChosen("device1") && driver.find("device2/tablet")->isVisible());
     driver.pressKey("back");
     Dialog::hideAll();
     driver.resize(1920, 1080);
@@ -603,7 +604,7 @@ TEST_F(SaveConflicts, PlayerCanReplaceLocalSaveWithSaveFromServer) {
     press("device2", 1);
     press("btnSelect");
     EXPECT_EQ(Main::player.level(), 4);
-    win();
+    winCurrentLevel();
     driver.run(3);
     EXPECT_FALSE(SyncDialog::isSync);
     EXPECT_EQ(possessionsText(world::lastGuestSave(world)), "level 5 lives 5 gold 777 passed 4 2x14 3x1")
@@ -619,14 +620,14 @@ TEST_F(SaveConflicts, GuestProgressIsNotAddedToAccountTwice) {
     startAsGuest(7, 90);
     world::addPlayer(world, player = {.network = "vkm", .id = "1"});
     // Without the save server, the game itself adds the guest's progress to the account.
-    world.setCondition({Condition::Down}, "save");
-    connect("vkm");
-    connect("no");
-    world.setCondition({Condition::Up}, "save");
+    world.setServerCondition({Condition::Down}, "save");
+    connectToNetwork("vkm");
+    connectToNetwork("no");
+    world.setServerCondition({Condition::Up}, "save");
     uploadSaveFromOtherDevice(9);
     press("btnSelect");
-    world.setCondition({Condition::Down}, "save");
-    connect("vkm");
+    world.setServerCondition({Condition::Down}, "save");
+    connectToNetwork("vkm");
     EXPECT_EQ(myPossessions(), "level 7 lives 5 gold 90 passed 6");
 }
 
@@ -661,12 +662,12 @@ TEST_F(Accounts, CompletedQuestIsUploadedBeforeItsReward) {
     ASSERT_TRUE(quest);
     quest->setState(QuestItem::STATE_REWARD);
     driver.run(1);
-    world.setCondition({Condition::Down}, "game");
+    world.setServerCondition({Condition::Down}, "game");
     QuestManager::payReward(*quest);
     driver.run(1);
     myAccount().set("quest_data", R"({"passedQuests": [20], "activeQuests": []})"); // another device has completed quest 20
     world.forgetRequests();
-    world.setCondition({}, "game");
+    world.setServerCondition({}, "game");
     Connection::getSocialMail(); // the game uploads the completed quest before it sends this command
     driver.run(1);
     EXPECT_EQ(world.requestNames("game"), "up mobile_quest_save up up check_mail_in");
@@ -706,7 +707,7 @@ TEST_F(SaveConflicts, InvalidSaveFromServerCausesNoConflict) {
         EXPECT_EQ(world.requestNames("save"), heard);
     }
     uploadSaveFromOtherDevice(9);
-    connect("fbm");
+    connectToNetwork("fbm");
     EXPECT_FALSE(SyncDialog::isSync || SyncDialog::hasInstance())
         << "a player who has logged in must not be asked to choose between two saves of the guest";
 }
@@ -726,10 +727,10 @@ TEST_F(SaveConflicts, QuestProgressIncludesOnlyWinsFromSelectedSave) {
     press("btnSelect");
     EXPECT_EQ(myPossessions(), "level 19 lives 5 gold 777 passed 18 2x14");
     EXPECT_EQ(Main::player.level(), 19);
-    EXPECT_EQ(quest()->complete_conditions[0]->have(), 5);
+    EXPECT_EQ(quest()->complete_conditions[0]->progress(), 5);
     Connection::endGame(16, 120, 0);
-    EXPECT_EQ(quest()->complete_conditions[0]->have(), 5);
-    win();
+    EXPECT_EQ(quest()->complete_conditions[0]->progress(), 5);
+    winCurrentLevel();
     EXPECT_EQ(myPossessions(), "level 20 lives 5 gold 777 passed 19 2x14");
 }
 

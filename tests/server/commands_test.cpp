@@ -32,7 +32,7 @@ protected:
         // Update the player after each response, as the `Main` object does in the real game. These tests do not create `Main`.
         Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, &listener,
                                            [](rt::Event& event) { Main::player.updateFromObject(event.data); });
-        Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, &listener, [this] { ++logins; });
+        Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, &listener, [this] { ++loginCount; });
         Res::mob_urls = R"({"social": {"auth_key": "123"}})";
         server.setAnswer("auth", GameServer::encodedAnswer(R"({"user": {"level": 1, "life": 5, "max_life": 5, "coins": 30}})"));
         // The response to "up" is the uploaded save. If the command contains no save, the response is a new player's data.
@@ -59,9 +59,9 @@ protected:
         rt::app().runFor(1.1);
         EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook)
             << "the spinner must be hidden when the game has stopped waiting for the level's results";
-        Connection::startLevel(Value::record(), {&listener, [this] { ++started; }});
+        Connection::startLevel(Value::record(), {&listener, [this] { ++startedCount; }});
         rt::app().runFor(0.1);
-        Connection::endGame(level, 150, 0, {&listener, [this] { ++ended; }});
+        Connection::endGame(level, 150, 0, {&listener, [this] { ++endedCount; }});
         rt::app().runFor(0.1);
     }
     // Describes the save that the game would load if it were killed and started again now.
@@ -74,7 +74,7 @@ protected:
 
     GameServer server;
     rt::Owner listener;
-    int logins = 0, started = 0, ended = 0;
+    int loginCount = 0, startedCount = 0, endedCount = 0;
 };
 
 } // namespace
@@ -87,9 +87,9 @@ TEST_F(GameServerCommands, AreSignedAndEncoded) {
     Timestamp::setTime(1700000000);
     Connection::sendFriendsRequests({"7", "8"}, Connection::FRIEND_REQUEST_LIFE, "Привет, 🌽 \uE000");
     rt::app().runFor(0.1);
-    const auto commands = server.commands();
-    ASSERT_EQ(server.commandNames(), "auth request_friends");
-    Value record = commands[1].record;
+    const auto commands = server.receivedCommands();
+    ASSERT_EQ(server.receivedCommandNames(), "auth request_friends");
+    Value record = commands[1].commandParameters;
     EXPECT_EQ(record["message"].text(), "Привет, 🌽 \uE000");
     EXPECT_EQ(record["uids"].text(), "7,8");
     EXPECT_EQ(record["udid"].text(), "device");
@@ -109,7 +109,7 @@ TEST_F(GameServerCommands, AreSignedAndEncoded) {
 TEST_F(GameServerCommands, SameRequestCannotBeSentToFriendTwice) {
     struct Case {
         int requestType, value;
-        const char* text;
+        const char* message;
     };
     goOnline();
     logIn("vkm");
@@ -117,19 +117,19 @@ TEST_F(GameServerCommands, SameRequestCannotBeSentToFriendTwice) {
                              {Connection::FRIEND_REQUEST_ASK, ShopListItems::BOOST_CAT, "post_get_booster"},
                              {Connection::FRIEND_REQUEST_INVITE, 1, ""}}) {
         Connection::sendRequestsToFriends({"7", "8"}, each.requestType, each.value,
-                                          {&listener, [this](const Connection::Ids&) { ++started; }});
+                                          {&listener, [this](const Connection::Ids&) { ++startedCount; }});
         rt::app().runFor(0.1);
-        const Value command = server.commands().back().record;
+        const Value command = server.receivedCommands().back().commandParameters;
         EXPECT_EQ(command["uids"].text(), "7,8");
-        EXPECT_EQ(command["message"].text(), each.text);
+        EXPECT_EQ(command["message"].text(), each.message);
         EXPECT_TRUE(FriendsLock::instance().isLocked("8", each.requestType));
     }
-    EXPECT_EQ(started, 3);
+    EXPECT_EQ(startedCount, 3);
 }
 
 TEST_F(GameServerCommands, LevelCanBeWonDespiteInvalidResponses) {
     const std::pair<const char*, std::string> faults[] = {
-        {"an error page", LoopbackServer::reply("500 Oh", "<html>Sorry</html>")},
+        {"an error page", LoopbackServer::createResponse("500 Oh", "<html>Sorry</html>")},
         {"a truncated response", "HTTP/1.1 200 OK\r\nContent-Length: 500\r\n\r\neyJ1c2VyIjp7"},
         {"the word \"error\"", GameServer::encodedAnswer("error")},
         {"an empty record", GameServer::encodedAnswer("{}")},
@@ -153,11 +153,11 @@ TEST_F(GameServerCommands, LevelCanBeWonDespiteInvalidResponses) {
             server.setAnswer("end_game",
                              GameServer::encodedAnswer(fmt::format(R"({{"user": {{"life": 5, "level": {}}}}})", level + 1)));
             server.setAnswer(command, reply);
-            started = ended = 0;
+            startedCount = endedCount = 0;
             logIn("vkm");
             playAndWin(level);
-            EXPECT_EQ(started, 1);
-            EXPECT_EQ(ended, 1);
+            EXPECT_EQ(startedCount, 1);
+            EXPECT_EQ(endedCount, 1);
             EXPECT_EQ(Main::player.level(), level + 1);
             EXPECT_EQ(progressText(), fmt::format("level {} life 5 coins 30 passed {}", level + 1, level));
         }
@@ -167,19 +167,19 @@ TEST_F(GameServerCommands, LevelCanBeWonDespiteInvalidResponses) {
 TEST_F(GameServerCommands, TimeoutDoesNotBlockTheNextCommand) {
     goOnline();
     logIn("vkm");
-    rt::delayAnswers([](const rt::HttpRequest& request) {
+    rt::delayResponses([](const rt::HttpRequest& request) {
         return request.form.empty() || request.form.back().second != "new_game" ? 0 : 9000;
     });
     server.setAnswer("end_game", GameServer::encodedAnswer(R"({"user": {"life": 5, "level": 2}})"));
-    Connection::startLevel(Value::record(), {&listener, [this] { ++started; }});
-    Connection::endGame(1, 120, 0, {&listener, [this] { ++ended; }});
+    Connection::startLevel(Value::record(), {&listener, [this] { ++startedCount; }});
+    Connection::endGame(1, 120, 0, {&listener, [this] { ++endedCount; }});
     rt::app().runFor(0.1);
-    EXPECT_EQ(started, 0);
-    EXPECT_EQ(server.commandNames(), "auth new_game");
+    EXPECT_EQ(startedCount, 0);
+    EXPECT_EQ(server.receivedCommandNames(), "auth new_game");
     rt::app().runFor(9);
-    EXPECT_EQ(started, 1);
-    EXPECT_EQ(ended, 1);
-    EXPECT_EQ(server.commandNames(), "auth new_game up up end_game");
+    EXPECT_EQ(startedCount, 1);
+    EXPECT_EQ(endedCount, 1);
+    EXPECT_EQ(server.receivedCommandNames(), "auth new_game up up end_game");
     EXPECT_EQ(progressText(), "level 2 life 5 coins 30 passed 1");
 }
 
@@ -194,15 +194,15 @@ TEST_F(GameServerCommands, OfflineProgressIsUploadedBeforeTheNextCommand) {
         Connection::addLock({"7"}, Connection::FRIEND_REQUEST_LIFE);
         rt::app().runFor(0.1);
     }
-    const auto commands = server.commands();
-    ASSERT_EQ(server.commandNames(), "auth up up addLock addLock");
-    EXPECT_FALSE(commands[1].record.has("save"))
+    const auto commands = server.receivedCommands();
+    ASSERT_EQ(server.receivedCommandNames(), "auth up up addLock addLock");
+    EXPECT_FALSE(commands[1].commandParameters.has("save"))
         << "the first command must only ask for the server's data, because another device may have changed it";
-    const auto save = rt::json::parse(commands[2].record["save"].text());
+    const auto save = rt::json::parse(commands[2].commandParameters["save"].text());
     ASSERT_TRUE(save);
     EXPECT_EQ((*save)["user"]["level"].integer(), 2);
     EXPECT_EQ((*save)["levels"][0]["score"].integer(), 150);
-    EXPECT_FALSE(commands[3].record.has("save"));
+    EXPECT_FALSE(commands[3].commandParameters.has("save"));
 }
 
 TEST_F(GameServerCommands, EachSocialNetworkHasItsOwnSave) {
@@ -215,7 +215,7 @@ TEST_F(GameServerCommands, EachSocialNetworkHasItsOwnSave) {
     EXPECT_EQ(progressText(), "level 9 life 3 coins 500 passed 1");
     server.setAnswer("auth", GameServer::encodedAnswer("error"));
     logIn("okm");
-    EXPECT_EQ(logins, 2);
+    EXPECT_EQ(loginCount, 2);
     EXPECT_EQ(progressText(), "level 1 life 5 coins 30 passed 0");
     EXPECT_EQ(Main::player.level(), 1);
     EXPECT_EQ(Userlevels::list().size(), 0u);
@@ -237,7 +237,7 @@ TEST_F(GameServerCommands, DataMissingInLoginResponseIsTakenFromSave) {
         EXPECT_EQ(progressText(), fmt::format("level 1 life 5 coins {} passed 0", coins));
     }
     EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 6);
-    EXPECT_EQ(logins, 4);
+    EXPECT_EQ(loginCount, 4);
 }
 
 TEST_F(GameServerCommands, ResponseChangesOnlyTheValuesItContains) {
@@ -251,9 +251,9 @@ TEST_F(GameServerCommands, ResponseChangesOnlyTheValuesItContains) {
     server.setAnswer("up", GameServer::encodedAnswer(R"({"user": {"coins": 50, "level": 2}})"));
     // After a lost level, the server reports only the lives.
     server.setAnswer("end_game", GameServer::encodedAnswer(R"({"user": {"life": 3}})"));
-    Connection::endGame(2, 0, 1, {&listener, [this] { ++ended; }});
+    Connection::endGame(2, 0, 1, {&listener, [this] { ++endedCount; }});
     rt::app().runFor(0.1);
-    EXPECT_EQ(ended, 2);
+    EXPECT_EQ(endedCount, 2);
     EXPECT_EQ(progressText(), "level 2 life 3 coins 50 passed 1");
 }
 
@@ -289,7 +289,7 @@ TEST_F(GameServerCommands, EachAccountHasItsOwnSave) {
     EXPECT_EQ(progressText(), "level 2 life 5 coins 30 passed 1");
     enter("Ben");
     EXPECT_EQ(progressText(), "level 1 life 5 coins 30 passed 0");
-    EXPECT_FALSE(server.commands().back().record.has("save"));
+    EXPECT_FALSE(server.receivedCommands().back().commandParameters.has("save"));
     enter("Ann");
     EXPECT_EQ(progressText(), "level 2 life 5 coins 30 passed 1");
     EXPECT_EQ(Main::player.level(), 2);
@@ -305,11 +305,11 @@ TEST_F(GameServerCommands, WinBeforeAccountSwitchIsAddedToPreviousAccount) {
     goOnline();
     logIn("vkm");
     server.setAnswer("end_game", GameServer::encodedAnswer(R"({"user": {"level": 9, "life": 3, "coins": 500}})"));
-    Connection::endGame(1, 150, 0, {&listener, [this] { ++ended; }});
+    Connection::endGame(1, 150, 0, {&listener, [this] { ++endedCount; }});
     PellSocApi::setNetwork("okm");
     Connection::load();
     rt::app().runFor(0.1);
-    EXPECT_EQ(ended, 1);
+    EXPECT_EQ(endedCount, 1);
     EXPECT_EQ(progressText(), "level 1 life 5 coins 30 passed 0");
     PellSocApi::setNetwork("vkm");
     EXPECT_EQ(progressText(), "level 2 life 5 coins 30 passed 1");
@@ -340,7 +340,7 @@ TEST_F(GameServerCommands, UnconfirmedWinIsKeptAfterRestart) {
 TEST_F(GameServerCommands, GuestCanPlayWithoutAServer) {
     PellSocApi::init({});
     Connection::auth();
-    EXPECT_EQ(logins, 1);
+    EXPECT_EQ(loginCount, 1);
     Connection::startLevel(Value::record());
     EXPECT_EQ(progressText(), "level 1 life 4 coins 30 passed 0");
     EXPECT_EQ(Main::player.timeLeftForNewLife(), 1500);
@@ -373,5 +373,5 @@ TEST_F(GameServerCommands, GuestCanPlayWithoutAServer) {
     Connection::load()["user"].set("level", 119);
     for (const int level : {119, 120}) Connection::endGame(level, 100, 0);
     EXPECT_EQ(Main::player.level(), 120) << "there must be no level after the last one, which is level 120";
-    EXPECT_EQ(server.commandNames(), "");
+    EXPECT_EQ(server.receivedCommandNames(), "");
 }

@@ -18,7 +18,8 @@ namespace {
 using Networking = MobileNetworkingManager;
 using Condition = world::Condition;
 
-constexpr const char *beginner = "level 1 lives 5 gold 30 passed 0", *guest = "level 7 lives 5 gold 90 passed 6";
+constexpr const char *beginnerPossessions = "level 1 lives 5 gold 30 passed 0",
+                     *guestPossessions = "level 7 lives 5 gold 90 passed 6";
 
 void logIn(drive::Driver& driver, const std::string& network) {
     Networking::connectTo(network);
@@ -26,25 +27,25 @@ void logIn(drive::Driver& driver, const std::string& network) {
 }
 
 struct FirstLogin : AccountTest {
-    static Value booster(const Value& save, int id) { return SaveRecord::boosterEntry(save["user_boosters"], id); }
-    static int picks(const Value& save) { return booster(save, ShopListItems::BOOST_PICK)["count"].integer(); }
-    void connect(const std::string& network) { logIn(driver, network); }
+    static Value boosterEntry(const Value& save, int id) { return SaveRecord::boosterEntry(save["user_boosters"], id); }
+    static int pickCount(const Value& save) { return boosterEntry(save, ShopListItems::BOOST_PICK)["count"].integer(); }
+    void connectToNetwork(const std::string& network) { logIn(driver, network); }
     void addAccount(int id, int level = 1, int gold = 30) {
         world::addPlayer(world, player = {.network = "vkm", .id = std::to_string(id), .level = level, .gold = gold});
     }
     void repairServersAndSync() {
-        world.setCondition({Condition::Up}, "save");
-        world.setCondition({Condition::Up}, "game");
+        world.setServerCondition({Condition::Up}, "save");
+        world.setServerCondition({Condition::Up}, "game");
         for (int i = 0; i < 2; ++i) {
-            Connection::up();
+            Connection::syncPlayerData();
             driver.run(2);
         }
     }
     // The guest logs in to the account `id` while the save server is down. The game treats this as the guest's first login.
     void logInForFirstTime(int id) {
         Connection::load("no")["user"].remove("uid");
-        world.setCondition({Condition::Down}, "save");
-        connect("vkm");
+        world.setServerCondition({Condition::Down}, "save");
+        connectToNetwork("vkm");
         world.setResponse("auth");
         repairServersAndSync();
         EXPECT_EQ(possessionsText(myAccount()), myPossessions())
@@ -54,19 +55,19 @@ struct FirstLogin : AccountTest {
     void startWithSecondGuest(int level, int gold, int guestLevel, int guestGold) {
         startAsGuest();
         addAccount(1, level, gold);
-        connect("vkm");
-        connect("no");
-        Networking::gameService->uid = "another";
+        connectToNetwork("vkm");
+        connectToNetwork("no");
+        Networking::gameService->playerId = "another";
         Connection::sendSaveToMobServer();
         driver.run(2);
-        ASSERT_EQ(myPossessions(), beginner);
+        ASSERT_EQ(myPossessions(), beginnerPossessions);
         const Value save = Connection::load();
         for (int won = 1; won < guestLevel; ++won) save["levels"].push(Value::record({{"level_id", won}, {"score", 100}}));
         save["user"].set("level", guestLevel);
         save["user"].set("coins", guestGold);
         Connection::clearUserData("no");
     }
-    void winUpTo(int level) {
+    void winUntilLevel(int level) {
         while (Main::player.level() < level) {
             Connection::startLevel(Value::record());
             Connection::endGame(Main::player.level(), 120, 0);
@@ -82,18 +83,18 @@ struct FirstLogin : AccountTest {
 TEST(FirstLoginAfterRestart, TransfersGuestProgress) {
     for (const char* const silent : {"up", "auth"}) {
         const RestartableDevice device;
-        device.run([silent](GameRun& gameRun) {
+        device.runGame([silent](GameRun& gameRun) {
             gameRun.startAsGuest(7, 90);
             world::addPlayer(gameRun.world, {.network = "vkm", .id = "1"});
-            gameRun.world.setCondition({Condition::Down}, "save");
+            gameRun.world.setServerCondition({Condition::Down}, "save");
             gameRun.world.setResponse(silent, world::Response{"", 200});
             logIn(gameRun.driver, "vkm");
         });
-        device.run([silent](GameRun& gameRun) {
+        device.runGame([silent](GameRun& gameRun) {
             gameRun.start();
             gameRun.driver.run(20);
-            EXPECT_EQ(AccountTest::myPossessions(), guest) << silent;
-            EXPECT_EQ(possessionsText(world::account(gameRun.world, "vkm", "1")), guest) << silent;
+            EXPECT_EQ(AccountTest::myPossessions(), guestPossessions) << silent;
+            EXPECT_EQ(possessionsText(world::account(gameRun.world, "vkm", "1")), guestPossessions) << silent;
         });
     }
 }
@@ -102,24 +103,24 @@ TEST(FirstLoginAfterRestart, TransfersGuestProgress) {
 // send the player's profile.
 TEST(FirstLoginAfterRestart, SendsGuestProgressBeforeOtherCommands) {
     const RestartableDevice device;
-    device.run([](GameRun& gameRun) {
+    device.runGame([](GameRun& gameRun) {
         gameRun.startAsGuest(7, 90);
         world::addPlayer(gameRun.world, {.network = "vkm", .id = "1"});
-        gameRun.world.setCondition({Condition::Late, 5}, "vk");
+        gameRun.world.setServerCondition({Condition::Late, 5}, "vk");
         Networking::connectTo("vkm");
         for (int tenths = 0; tenths < 300 && PellSocApi::isNO(); ++tenths) gameRun.driver.run(0.1);
         gameRun.driver.run(1);
     });
-    device.run([](GameRun& gameRun) {
-        gameRun.world.setCondition({Condition::Down}, "vk");
+    device.runGame([](GameRun& gameRun) {
+        gameRun.world.setServerCondition({Condition::Down}, "vk");
         gameRun.start();
         gameRun.driver.run(20);
-        gameRun.world.setCondition({Condition::Late, 7}, "vk");
+        gameRun.world.setServerCondition({Condition::Late, 7}, "vk");
         for (int i = 0; i < 20; ++i) {
             Connection::trackEvent("x");
             gameRun.driver.run(3);
         }
-        EXPECT_EQ(AccountTest::myPossessions(), guest);
+        EXPECT_EQ(AccountTest::myPossessions(), guestPossessions);
     });
 }
 
@@ -128,7 +129,7 @@ TEST(FirstLoginAfterRestart, SendsGuestProgressBeforeOtherCommands) {
 TEST_F(FirstLogin, AccountGetsGuestProgressAfterServerOutage) {
     startAsGuest(7, 90);
     world::addPlayer(world, player = {.network = "fbm", .id = "1"});
-    world.setCondition({Condition::Down}, "game");
+    world.setServerCondition({Condition::Down}, "game");
     Networking::connectTo("fbm");
     bool isWarned = false;
     for (int tenths = 0; tenths < 100; ++tenths) {
@@ -136,19 +137,19 @@ TEST_F(FirstLogin, AccountGetsGuestProgressAfterServerOutage) {
         isWarned = isWarned || showsText("No network connection");
     }
     EXPECT_TRUE(isWarned) << "the player must be told that the server cannot be reached";
-    ASSERT_EQ(myPossessions(), beginner);
+    ASSERT_EQ(myPossessions(), beginnerPossessions);
     world.forgetRequests();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, &listener, [this] { callbackLog += "changed "; });
     driver.run(300);
     EXPECT_EQ(world.requestNames(), "auth auth auth auth auth");
-    world.setCondition({Condition::Up}, "game");
+    world.setServerCondition({Condition::Up}, "game");
     world.setCommandAnswer("auth", R"({"error": {"error_message": "Back soon"}})");
     driver.run(60);
     EXPECT_FALSE(Dialog::hasAnyDialog());
     EXPECT_EQ(callbackLog, "");
     world.setResponse("auth");
     driver.run(60);
-    EXPECT_EQ(myPossessions(), guest);
+    EXPECT_EQ(myPossessions(), guestPossessions);
     EXPECT_EQ(callbackLog, "changed ");
     world.forgetRequests();
     driver.run(300);
@@ -164,12 +165,12 @@ TEST_F(FirstLogin, DoesNotAddGoldOfAnotherPlayer) {
         world::openFacebookSession(world);
         Networking::connectTo("fbm"); // the game does the same when the internet connection returns
     };
-    world.setCondition({Condition::Down}, "game");
+    world.setServerCondition({Condition::Down}, "game");
     comes("1", 12, 5000);
     driver.run(15);
     Connection::addCoins(100);
     world.forgetRequests();
-    for (const char* const peer : {"game", "fb"}) world.setCondition({Condition::Late, 2}, peer);
+    for (const char* const peer : {"game", "fb"}) world.setServerCondition({Condition::Late, 2}, peer);
     for (int tenths = 0; tenths < 700 && world.requestNames("game").empty(); ++tenths) driver.run(0.1);
     driver.run(1);
     comes("2", 1, 0);
@@ -182,12 +183,12 @@ TEST_F(FirstLogin, DoesNotAddGoldOfAnotherPlayer) {
 TEST_F(FirstLogin, TransfersGuestProgressWhileTheSaveServerHangs) {
     startAsGuest(7, 90);
     addAccount(1);
-    world.setCondition({Condition::Late, 9}, "save");
+    world.setServerCondition({Condition::Late, 9}, "save");
     Connection::getStock();
     driver.run(20);
-    connect("vkm");
+    connectToNetwork("vkm");
     driver.run(10);
-    EXPECT_EQ(myPossessions(), guest);
+    EXPECT_EQ(myPossessions(), guestPossessions);
 }
 
 // Without a save server, the game itself adds the guest's progress to the first account. Other accounts must not receive this
@@ -196,25 +197,25 @@ TEST_F(FirstLogin, OnlyFirstAccountGetsGuestProgressWithoutSaveServer) {
     world.serverSettings().set("mobile", "");
     startAsGuest(7, 90);
     addAccount(1);
-    connect("vkm");
-    EXPECT_EQ(myPossessions(), guest);
+    connectToNetwork("vkm");
+    EXPECT_EQ(myPossessions(), guestPossessions);
     repairServersAndSync();
-    EXPECT_EQ(possessionsText(myAccount()), guest);
-    connect("no");
-    winUpTo(9);
+    EXPECT_EQ(possessionsText(myAccount()), guestPossessions);
+    connectToNetwork("no");
+    winUntilLevel(9);
     Connection::addCoins(500);
-    for (const auto& [id, his] : {std::pair{2, beginner}, {1, guest}}) {
+    for (const auto& [id, his] : {std::pair{2, beginnerPossessions}, {1, guestPossessions}}) {
         addAccount(id);
-        connect("vkm");
+        connectToNetwork("vkm");
         EXPECT_EQ(myPossessions(), his) << id;
-        connect("no");
+        connectToNetwork("no");
     }
 }
 
 // For a new player, the server may leave out the lists of boosters and levels, because they are empty.
 TEST_F(FirstLogin, TransfersLevelsAndItemsIfTheAccountHasNone) {
     startAsGuest(7, 90);
-    world::itemOf(Connection::load("no"), ShopListItems::BOOST_PICK).set("count", 3);
+    world::getOrCreateItem(Connection::load("no"), ShopListItems::BOOST_PICK).set("count", 3);
     Connection::load("no")["user"].set("max_life", SaveRecord::MAX_LIVES_WITH_AMULET);
     Connection::load("no")["user"].set("life_time", world::World::now()); // no life is refilled during the test
     for (int id = 1; const char* const lists : {R"("user_boosters": null, "levels": null)", R"("levels": [])",
@@ -222,30 +223,30 @@ TEST_F(FirstLogin, TransfersLevelsAndItemsIfTheAccountHasNone) {
         addAccount(id);
         world.setCommandAnswer("auth", fmt::format(R"({{"user": {{"level": 1, "coins": 30, "life": 5}}, {}}})", lists));
         logInForFirstTime(id++);
-        EXPECT_EQ(myPossessions(), std::string(guest) + " 2x3") << lists;
+        EXPECT_EQ(myPossessions(), std::string(guestPossessions) + " 2x3") << lists;
         EXPECT_EQ(myAccount()["user"]["max_life"].integer(), SaveRecord::MAX_LIVES_WITH_AMULET) << lists;
-        connect("no");
+        connectToNetwork("no");
     }
 }
 
 // The player has used the account's last booster on a tablet, so the server's list of boosters is empty.
 TEST_F(FirstLogin, TransfersGuestBoostersToAccountThatHasNone) {
     startWithSecondGuest(3, 30, 7, 90);
-    world::itemOf(Connection::load("vkm"), ShopListItems::BOOST_PICK).set("count", 1);
-    world::itemOf(Connection::load("no"), ShopListItems::BOOST_LOCUST).set("count", 4);
+    world::getOrCreateItem(Connection::load("vkm"), ShopListItems::BOOST_PICK).set("count", 1);
+    world::getOrCreateItem(Connection::load("no"), ShopListItems::BOOST_LOCUST).set("count", 4);
     logInForFirstTime(1);
-    EXPECT_GE(booster(Connection::load(), ShopListItems::BOOST_LOCUST)["count"].integer(), 4) << myPossessions();
+    EXPECT_GE(boosterEntry(Connection::load(), ShopListItems::BOOST_LOCUST)["count"].integer(), 4) << myPossessions();
 }
 
 TEST_F(FirstLogin, PlayerLosesNoGoldOrBoosters) {
     struct Holdings {
         int gold, lives, picks;
-        void give(const Value& save) const {
+        void writeTo(const Value& save) const {
             Value user = save["user"];
             user.set("coins", gold);
             user.set("life", lives);
             user.set("life_time", world::World::now());
-            world::itemOf(save, ShopListItems::BOOST_PICK).set("count", picks);
+            world::getOrCreateItem(save, ShopListItems::BOOST_PICK).set("count", picks);
         }
     };
     const struct {
@@ -258,27 +259,27 @@ TEST_F(FirstLogin, PlayerLosesNoGoldOrBoosters) {
     startAsGuest(7, 90);
     for (int id = 1; const auto& [what, his, accounts] : cases) {
         addAccount(id, 5);
-        his.give(Connection::load("no"));
-        accounts.give(myAccount());
+        his.writeTo(Connection::load("no"));
+        accounts.writeTo(myAccount());
         logInForFirstTime(id++);
         const Value save = Connection::load(), user = save["user"];
         EXPECT_GE(user["coins"].integer(), std::max(his.gold, accounts.gold)) << what;
         EXPECT_GE(user["life"].integer(), std::min(his.lives, accounts.lives)) << what;
-        EXPECT_GE(picks(save), std::max(his.picks, accounts.picks)) << what;
-        connect("no");
+        EXPECT_GE(pickCount(save), std::max(his.picks, accounts.picks)) << what;
+        connectToNetwork("no");
     }
 }
 
 TEST_F(FirstLogin, LongerSubscriptionOfGuestOrAccountIsKept) {
     constexpr int hour = 3600, day = 24 * hour, vip = ShopListItems::VIP_SUBSCRIPTION;
     struct Bought {
-        int id, ago, time;
-        void give(const Value& save) const {
-            const Value entry = world::itemOf(save, id);
+        int id, secondsAgo, duration;
+        void writeTo(const Value& save) const {
+            const Value entry = world::getOrCreateItem(save, id);
             for (Value bought = entry; const auto& [name, value] : {std::pair{"count", std::int64_t(1)},
-                                                                    {"buyTime", world::World::now() - ago},
-                                                                    {"days", time - ago},
-                                                                    {"expiresDefault", time}})
+                                                                    {"buyTime", world::World::now() - secondsAgo},
+                                                                    {"days", duration - secondsAgo},
+                                                                    {"expiresDefault", duration}})
                 bought.set(name, value);
         }
     };
@@ -293,14 +294,14 @@ TEST_F(FirstLogin, LongerSubscriptionOfGuestOrAccountIsKept) {
     startAsGuest(7, 90);
     for (int id = 1; const auto& [what, his, accounts] : cases) {
         addAccount(id++, 3);
-        his.give(Connection::load("no"));
-        accounts.give(myAccount());
+        his.writeTo(Connection::load("no"));
+        accounts.writeTo(myAccount());
         Connection::load("no")["user"].remove("uid");
-        world.setCondition({Condition::Down}, "save");
-        connect("vkm");
+        world.setServerCondition({Condition::Down}, "save");
+        connectToNetwork("vkm");
         repairServersAndSync();
-        EXPECT_GE(booster(Connection::load(), vip)["days"].integer(), 27 * day) << what;
-        connect("no");
+        EXPECT_GE(boosterEntry(Connection::load(), vip)["days"].integer(), 27 * day) << what;
+        connectToNetwork("no");
     }
 }
 
@@ -309,9 +310,9 @@ TEST_F(FirstLogin, KeepsQuestProgressOfTheAccount) {
     Connection::questsSynchronize();
     const auto condition = [] { return Connection::load("vkm")["questsData"]["activeQuests"][0]["complete_conditions"][0]; };
     Value(condition()).set("have", 29);
-    world.setCondition({Condition::Down}, "save");
-    world.setCondition({Condition::Cut}, "game");
-    connect("vkm");
+    world.setServerCondition({Condition::Down}, "save");
+    world.setServerCondition({Condition::Truncated}, "game");
+    connectToNetwork("vkm");
     repairServersAndSync();
     EXPECT_EQ(myPossessions(), "level 25 lives 5 gold 900 passed 24");
     EXPECT_EQ(condition()["have"].integer(), 29);
@@ -321,29 +322,29 @@ TEST_F(FirstLogin, KeepsQuestProgressOfTheAccount) {
 // the guest's level, and logs in again.
 TEST_F(FirstLogin, GuestGoldIsNotLostWhenAccountReachesGuestLevel) {
     startWithSecondGuest(6, 30, 7, 900);
-    world.setCondition({Condition::Down}, "save");
-    world.setCondition({Condition::Cut}, "game");
-    connect("vkm");
+    world.setServerCondition({Condition::Down}, "save");
+    world.setServerCondition({Condition::Truncated}, "game");
+    connectToNetwork("vkm");
     repairServersAndSync();
     driver.run(60);
-    winUpTo(7);
-    connect("no");
-    connect("vkm");
+    winUntilLevel(7);
+    connectToNetwork("no");
+    connectToNetwork("vkm");
     EXPECT_GE(Main::player.coins(), 900) << myPossessions();
 }
 
 TEST_F(FirstLogin, TransfersGuestGoldDespiteEmptyLoginResponse) {
     startAsGuest(3, 900);
     addAccount(1);
-    world.setCondition({Condition::Down}, "save");
+    world.setServerCondition({Condition::Down}, "save");
     world.setCommandAnswer("auth", "{}");
-    connect("vkm");
+    connectToNetwork("vkm");
     world.setResponse("auth");
     repairServersAndSync();
     driver.run(60);
-    winUpTo(3);
-    connect("no");
-    connect("vkm");
+    winUntilLevel(3);
+    connectToNetwork("no");
+    connectToNetwork("vkm");
     EXPECT_GE(Main::player.coins(), 900) << myPossessions();
 }
 
@@ -363,18 +364,18 @@ TEST_F(FirstLogin, TransfersGuestProgressIfSaveIsFromOlderVersion) {
 TEST_F(FirstLogin, TransfersGuestProgressOnlyToPlayerWhoLoggedInFirst) {
     startAsGuest(7, 90);
     addAccount(1);
-    world.setCondition({Condition::Down}, "save");
+    world.setServerCondition({Condition::Down}, "save");
     world.setResponse("up", world::Response{"", 200});
-    connect("vkm");
-    connect("no");
+    connectToNetwork("vkm");
+    connectToNetwork("no");
     addAccount(2, 4, 100);
-    connect("vkm");
+    connectToNetwork("vkm");
     EXPECT_EQ(myPossessions(), "level 4 lives 5 gold 100 passed 3");
-    connect("no");
+    connectToNetwork("no");
     world.setResponse("up");
     addAccount(1);
     world::addAmount(myAccount()["user"], "coins", 240); // the player has bought this gold on a tablet
-    connect("vkm");
+    connectToNetwork("vkm");
     repairServersAndSync();
     EXPECT_EQ(myPossessions(), "level 7 lives 5 gold 330 passed 6");
     EXPECT_EQ(possessionsText(myAccount()), myPossessions());
@@ -385,15 +386,15 @@ TEST_F(FirstLogin, TransfersGoldBoughtAsGuest) {
     startAsGuest(7, 90);
     InAppPurchaseManger::init();
     driver.run(3);
-    world.setCondition({Condition::Down}, "verify");
+    world.setServerCondition({Condition::Down}, "verify");
     Connection::buyCoinsPack(Value::record({{"pack_id", "240"}}), {}, {});
     driver.run(3);
-    ASSERT_EQ(world.state("orders").size(), 1);
+    ASSERT_EQ(world.serverData("orders").size(), 1);
     addAccount(1);
-    world.setCondition({Condition::Down}, "save");
-    world.setCondition({Condition::Down}, "game");
-    connect("vkm");
-    world.setCondition({Condition::Up}, "verify");
+    world.setServerCondition({Condition::Down}, "save");
+    world.setServerCondition({Condition::Down}, "game");
+    connectToNetwork("vkm");
+    world.setServerCondition({Condition::Up}, "verify");
     driver.sendToBackground();
     driver.bringToForeground();
     driver.run(10);

@@ -46,9 +46,9 @@ namespace {
 
 using Networking = MobileNetworkingManager;
 using Condition = world::Condition;
-using Change = std::function<void(Value state)>; // changes a player's save, or another record with the same members
+using SaveChange = std::function<void(Value state)>; // changes a player's save, or another record with the same members
 
-constexpr int processesPerRun = 4, actionsPerProcess = 10, gold = 5000, pick = ShopListItems::BOOST_PICK;
+constexpr int processesPerRun = 4, actionsPerProcess = 10, startGold = 5000, pickId = ShopListItems::BOOST_PICK;
 // The devices that are checked at the end of a run. Device 0 is checked twice, because it must also receive the changes of
 // device 1.
 constexpr int checkedDevices[] = {0, 1, 0};
@@ -60,28 +60,29 @@ constexpr int saleSeconds = 10;
 // purchase on the other device. Otherwise, the game could mistake that change for the purchase.
 constexpr struct Goods {
     int item, gold;
-    const char* pack;
-} goods[] = {{ShopListItems::BOOST_PLUS_1, 100, "coins_pack_100"}, {ShopListItems::BOOST_CAT, 240, "coins_pack_240"}};
+    const char* goldPack;
+} goodsByDevice[] = {{ShopListItems::BOOST_PLUS_1, 100, "coins_pack_100"}, {ShopListItems::BOOST_CAT, 240, "coins_pack_240"}};
 // Each device has two guests, who play without a login to a social network. These are the ids of the guests' accounts at the
 // device's game services (achievements and leaderboards).
-const std::string guests[][2] = {{"g1", "g2"}, {"g3", "g4"}};
-const world::Player players[] = {{"fbm", "1", 1, gold, 0, 0}, {"fbm", "2", 1, gold, 0, 0}, {"vkm", "1", 1, gold, 0, 0}};
+const std::string guestIds[][2] = {{"g1", "g2"}, {"g3", "g4"}};
+const world::Player players[] = {
+    {"fbm", "1", 1, startGold, 0, 0}, {"fbm", "2", 1, startGold, 0, 0}, {"vkm", "1", 1, startGold, 0, 0}};
 
-void addLife(const Value& state, int count) {
+void addLives(const Value& state, int count) {
     state["user"].set("life", std::clamp(state["user"]["life"].integer() + count, 0, 5));
 }
 
-Change goldAndItemsChange(int coins, int count = 0, int item = pick) {
+SaveChange goldAndItemsChange(int coins, int count = 0, int item = pickId) {
     return [=](Value state) {
         world::addAmount(state["user"], "coins", coins);
-        Value entry = world::itemOf(state, item);
+        Value entry = world::getOrCreateItem(state, item);
         entry.set("count", std::max(0, entry["count"].integer() + count));
     };
 }
 
-Change passedLevelChange(int level) {
+SaveChange passedLevelChange(int level) {
     return [level](Value state) {
-        addLife(state, 1);
+        addLives(state, 1);
         if (int(state["levels"].size()) < level) state["levels"].push(Value::record({{"level_id", level}, {"score", 120}}));
         if (state["user"]["level"].integer() != level) return;
         state["user"].set("level", level + 1);
@@ -108,7 +109,7 @@ class GameProcess {
 public:
     GameProcess(const std::string& folder, int device, const Value& left, std::uint64_t seed)
         : folder_(folder), device_(device), hasSaveServer_(seed / 10 % 3 != 0), world_(left["world"]),
-          books_(left["books"].isRecord() ? left["books"] : Value::record()), chance_(seed),
+          accountBooks_(left["books"].isRecord() ? left["books"] : Value::record()), random_(seed),
           actionLog_(left["story"].text() + fmt::format("\nlife {} on device {}: ", seed, device)) {
         Log::writesToTerminal = false;
         driver_.options.mode = rt::Renderer::Mode::None;
@@ -117,24 +118,24 @@ public:
         driver_.options.width = 270; // a small window, because drawing takes most of the start time
         driver_.options.height = 480;
         driver_.addGame = [] { rt::stage().overlay().add(rt::make<PrePreloaderMobile>()); };
-        world::connectModules(world_, driver_.devices);
+        world::connectModules(world_, driver_.fakeDevice);
         if (!hasSaveServer_) world_.serverSettings().set("mobile", "");
-        std::string guest = guests[device][!isNew && chance_.chance(0.3)];
+        std::string guest = guestIds[device][!isNew && random_.chance(0.3)];
         // If one of the two guests has received a reward since the last check, or has logged in to an account, the test must
         // continue with that guest.
-        for (const std::string& each : guests[device])
-            if (books_["no/" + each]["due"].boolean() || world_.state("offered").has(each)) guest = each;
+        for (const std::string& each : guestIds[device])
+            if (accountBooks_["no/" + each]["due"].boolean() || world_.serverData("offered").has(each)) guest = each;
         driver_.preparations.push_back([this, left, isNew, guest] {
             ServerConfig::useSettings(world_.serverSettings());
             if (left.exists()) rt::setWallClock(left["clock"].number() + 5);
             if (!isNew) return;
             rt::stores().open(SharedManager::KEY_UINFO).set("advid", "device-" + std::to_string(device_));
-            storeGuestProgress(chance_.chance(0.5) ? 1 : 6, gold);
+            storeGuestProgress(random_.chance(0.5) ? 1 : 6, startGold);
             setExpectedSave("no/" + guest, Connection::load());
         });
         if (!isNew) changeServerConditions();
-        if (!isNew && chance_.chance(0.2)) driver_.network = rt::Network::Off;
-        world_.state("game services").set("player", guest);
+        if (!isNew && random_.chance(0.2)) driver_.network = rt::Network::Off;
+        world_.serverData("game services").set("player", guest);
         copyOrders("orders of " + std::to_string(device), "orders"); // each device has its own list of purchases
         driver_.start();
         for (int second = 0; second < 30 && !GameTest::isReady(); ++second) driver_.run(1);
@@ -142,11 +143,11 @@ public:
     }
 
     void doRandomAction() {
-        const int kind = chance_.below(18);
+        const int kind = random_.integerBelow(18);
         if (kind == 0) return changeServerConditions();
-        if (kind == 1) return setOnline(chance_.chance(0.6));
-        if (kind == 2) return logIn(players[chance_.below(int(std::size(players)))]);
-        const std::string owner = currentOwner();
+        if (kind == 1) return setOnline(random_.chance(0.6));
+        if (kind == 2) return logIn(players[random_.integerBelow(int(std::size(players)))]);
+        const std::string owner = currentSaveOwner();
         const bool leaves = kind == 3;
         // If the account may still get the guest's progress, complete this transfer before the logout. After the logout, the
         // player continues as the guest, and the guest's progress can change.
@@ -166,26 +167,26 @@ public:
         else
             startRandomAction();
         if (leaves)
-            noteLostAnswer(owner), Networking::connectTo("no"); // the logout cancels all commands that wait for a response
-        if (chance_.chance(0.1)) letDeviceSleep();
+            recordLostAnswer(owner), Networking::connectTo("no"); // the logout cancels all commands that wait for a response
+        if (random_.chance(0.1)) letDeviceSleep();
         finishAction(leaves ? "and logs out" : "", leaves ? 4 : 1.5, owner);
     }
 
-    [[noreturn]] void giveUp(const std::string& why) {
-        ADD_FAILURE() << why << "\n" << driver_.texts() << actionLog_;
+    [[noreturn]] void failAndExit(const std::string& why) {
+        ADD_FAILURE() << why << "\n" << driver_.visibleTexts() << actionLog_;
         saveAndExit();
     }
 
     // Ends the process without warning, as if the system had killed the game. In most cases, the function first starts an action,
     // and ends the process in the middle of it. The game must then have saved the action completely or not at all.
-    [[noreturn]] void kill() {
-        noteLostAnswer(currentOwner());
-        if (chance_.chance(0.7)) {
-            const std::string owner = currentOwner();
-            const bool hasWon = chance_.chance(0.3);
-            hasWon ? winWithoutResults() : startRandomAction();
-            const std::vector<Change> begun = expectedChanges_;
-            for (int frames = chance_.below(4); frames > 0; --frames) {
+    [[noreturn]] void killGame() {
+        recordLostAnswer(currentSaveOwner());
+        if (random_.chance(0.7)) {
+            const std::string owner = currentSaveOwner();
+            const bool hasWon = random_.chance(0.3);
+            hasWon ? winWithoutSeeingResults() : startRandomAction();
+            const std::vector<SaveChange> begun = expectedChanges_;
+            for (int frames = random_.integerBelow(4); frames > 0; --frames) {
                 std::this_thread::sleep_for(std::chrono::milliseconds(2));
                 rt::app().step();
             }
@@ -196,7 +197,7 @@ public:
             }
             // The server may still execute the pending commands after the game has ended. `markAsShared` makes the test accept
             // that the account then contains more than expected.
-            if (rt::http().busy()) markAsShared(owner);
+            if (rt::http().hasPendingRequests()) markAsShared(owner);
         }
         saveAndExit();
     }
@@ -204,15 +205,15 @@ public:
     // Checks that the save of every account agrees with the server's data, and that the player has received everything that was
     // paid for.
     [[noreturn]] void checkAllAccounts(bool isLast) {
-        world_.setCondition({Condition::Up});
+        world_.setServerCondition({Condition::Up});
         setOnline(true);
         for (const world::Player& player : players) {
             Networking::connectTo("no");
             finishAction("logs out", 4);
-            if (!books_.has(player.network + "/" + player.id)) continue;
+            if (!accountBooks_.has(player.network + "/" + player.id)) continue;
             logIn(player);
             if (PellSocApi::isNO()) continue; // `logIn` has skipped this account
-            EXPECT_EQ(currentOwner(), player.network + "/" + player.id) << actionLog_;
+            EXPECT_EQ(currentSaveOwner(), player.network + "/" + player.id) << actionLog_;
             uploadAndCheckSave();
         }
         Networking::connectTo("no");
@@ -221,7 +222,7 @@ public:
         driver_.sendToBackground();
         driver_.bringToForeground();
         finishAction("comes back", 4);
-        for (const Value orders = world_.state("orders"); const auto& [id, order] : orders.members())
+        for (const Value orders = world_.serverData("orders"); const auto& [id, order] : orders.members())
             EXPECT_TRUE(order["finished"].boolean()) << order["buyer"].text() << " must receive the order " << id << "\n"
                                                      << actionLog_;
         for (const world::Player& player : players) {
@@ -235,7 +236,7 @@ public:
     }
 
 private:
-    static std::string currentOwner() { return PellSocApi::network() + "/" + Connection::saveOwnerId(); }
+    static std::string currentSaveOwner() { return PellSocApi::network() + "/" + Connection::saveOwnerId(); }
     static Value accountOnServer(world::World& world) {
         const std::string player = PellSocApi::isNO() ? MobileDevicePropertiesUtil::getSomeID() : Connection::saveOwnerId();
         return world::account(world, PellSocApi::network(), player);
@@ -256,53 +257,53 @@ private:
 
     void setExpectedSave(const std::string& owner, const Value& save) {
         const Value state = SaveRecord::selectMembers(save, {"user", "user_boosters", "levels"}).copy();
-        books_.set(owner, Value::record({{"states", Value::list({state})}, {"open", Value::record()}}));
+        accountBooks_.set(owner, Value::record({{"states", Value::list({state})}, {"open", Value::record()}}));
     }
-    void recordChange(const std::string& owner, const Change& change) {
-        const Value states = books_[owner]["states"];
+    void recordChange(const std::string& owner, const SaveChange& change) {
+        const Value states = accountBooks_[owner]["states"];
         for (const Value& state : states.items()) change(state);
-        books_[owner]["open"].set(std::to_string(device_), true);
-        if (books_[owner]["by"].integer(device_) != device_) markAsShared(owner);
-        books_[owner].set("by", device_);
+        accountBooks_[owner]["open"].set(std::to_string(device_), true);
+        if (accountBooks_[owner]["by"].integer(device_) != device_) markAsShared(owner);
+        accountBooks_[owner].set("by", device_);
         if (!owner.starts_with("no/")) return;
         // An account may still receive this guest's progress, which now includes this change. `markAsShared` makes the test
         // accept the change in that account, too.
-        for (const auto& [account, book] : books_.members())
+        for (const auto& [account, book] : accountBooks_.members())
             if (book["awaits"].integer(-1) == device_) markAsShared(account);
     }
     // Records a change that may not reach the account. From now on, the test accepts the account with and without this change.
-    void recordUncertainChange(const std::string& owner, const Change& change) {
-        const Value before = books_[owner]["states"].copy();
+    void recordUncertainChange(const std::string& owner, const SaveChange& change) {
+        const Value before = accountBooks_[owner]["states"].copy();
         recordChange(owner, change);
-        for (const Value& state : before.items()) books_[owner]["states"].push(state);
+        for (const Value& state : before.items()) accountBooks_[owner]["states"].push(state);
     }
-    void noteLostAnswer(const std::string& owner) {
-        if (books_.has(owner)) books_[owner].set("lost", true);
+    void recordLostAnswer(const std::string& owner) {
+        if (accountBooks_.has(owner)) accountBooks_[owner].set("lost", true);
     }
-    void markAsShared(const std::string& owner) { books_[owner].set("shared", true); }
+    void markAsShared(const std::string& owner) { accountBooks_[owner].set("shared", true); }
     // Returns true if responses can get lost. In this case, the game does not know which commands the server has carried out.
     bool canLoseAnswers() const {
         return std::ranges::any_of(std::array{"game", "save"}, [this](const char* peer) {
-            const Condition present = world_.condition(peer);
+            const Condition present = world_.serverCondition(peer);
             return present.kind != Condition::Up && (present.kind != Condition::Late || present.seconds > 7);
         });
     }
     void copyOrders(const std::string& from, const std::string& to) {
-        const Value kept = world_.state(from).copy();
-        Value orders = world_.state(to);
+        const Value kept = world_.serverData(from).copy();
+        Value orders = world_.serverData(to);
         orders.clear();
         for (const auto& [id, order] : kept.members()) orders.set(id, order);
     }
-    // Adds the gold of each finished order to `books_`, so that the test expects this gold in the account that has paid. Counts
-    // each order only once.
+    // Adds the gold of each finished order to `accountBooks_`, so that the test expects this gold in the account that has paid.
+    // Counts each order only once.
     void recordFinishedOrders(const std::string& payer) {
-        const Value orders = world_.state("orders");
+        const Value orders = world_.serverData("orders");
         for (auto [id, order] : orders.members()) {
             if (!order.has("buyer")) order.set("buyer", payer);
-            books_[order["buyer"].text()]["open"].set(std::to_string(device_), true);
+            accountBooks_[order["buyer"].text()]["open"].set(std::to_string(device_), true);
             if (!order["finished"].boolean() || order["counted"].boolean()) continue;
             order.set("counted", true);
-            if (order["product_id"].text().ends_with(goods_.pack))
+            if (order["product_id"].text().ends_with(goods_.goldPack))
                 recordChange(order["buyer"].text(), goldAndItemsChange(goods_.gold));
         }
     }
@@ -310,12 +311,12 @@ private:
     void changeServerConditions() {
         // `Refusal` must stay at the end of this list, because the server "verify" never gets the last condition.
         constexpr Condition kinds[] = {{Condition::Up},          {Condition::Up},          {Condition::Up},
-                                       {Condition::Down},        {Condition::Cut},         {Condition::Nonsense},
+                                       {Condition::Down},        {Condition::Truncated},   {Condition::InvalidResponse},
                                        {Condition::ServerError}, {Condition::WrongStatus}, {Condition::Late, 3},
                                        {Condition::Late, 9},     {Condition::Refusal}};
         for (const char* const peer : {"game", "save", "verify"}) {
-            world_.setCondition(kinds[chance_.below(int(std::size(kinds)) - (peer == std::string("verify")))], peer);
-            actionLog_ += fmt::format("the server {} gets the condition {}; ", peer, int(world_.condition(peer).kind));
+            world_.setServerCondition(kinds[random_.integerBelow(int(std::size(kinds)) - (peer == std::string("verify")))], peer);
+            actionLog_ += fmt::format("the server {} gets the condition {}; ", peer, int(world_.serverCondition(peer).kind));
         }
     }
     void setOnline(bool on) {
@@ -328,38 +329,41 @@ private:
         const std::string owner = player.network + "/" + player.id;
         // If a guest has logged in to this account on the other device, the account may not have received the guest's progress
         // yet. So do not log in to the account on this device.
-        if (books_[owner]["awaits"].integer(device_) != device_) return;
+        if (accountBooks_[owner]["awaits"].integer(device_) != device_) return;
         if (Connection::isGuestProgressOffered()) uploadAndCheckSave();
         world::addPlayer(world_, player);
         // Only the first account to which a guest logs in can receive the guest's progress.
-        const std::string known = Networking::gameService ? Networking::gameService->uid : "";
+        const std::string known = Networking::gameService ? Networking::gameService->playerId : "";
         const std::string guest = known.empty() ? Connection::saveOwnerId("no") : known;
         const Value progress = Connection::saveOfAccount("no", guest);
-        const bool isFirst = !world_.state("offered").has(guest), takesOver = isFirst && progress["user"]["level"].integer() > 1;
-        if (takesOver && books_.has(owner)) return;
+        const bool isFirst = !world_.serverData("offered").has(guest),
+                   takesOver = isFirst && progress["user"]["level"].integer() > 1;
+        if (takesOver && accountBooks_.has(owner)) return;
         // The login does not transfer the guest's unconfirmed changes and pending gifts to the account. So let the servers
         // process them before the login.
         if (isFirst) {
             uploadAndCheckSave();
             changeServerConditions();
-            for (const Value orders = world_.state("orders"); auto [id, order] : orders.members())
+            for (const Value orders = world_.serverData("orders"); auto [id, order] : orders.members())
                 if (order["buyer"].text() == "no/" + guest && !order["finished"].boolean()) order.set("buyer", owner);
         }
         const Value his = Connection::saveOfAccount("no", guest);
-        if (!books_.has(owner)) setExpectedSave(owner, takesOver ? his : world::account(world_, player.network, player.id));
+        if (!accountBooks_.has(owner))
+            setExpectedSave(owner, takesOver ? his : world::account(world_, player.network, player.id));
         // The save server replaces the account's progress with the guest's progress. If the save server fails, the game adds the
         // guest's gold to the account's gold.
         if (takesOver) {
             const auto coinsOf = [](const Value& save) { return save["user"]["coins"].integer(); };
-            recordUncertainChange(owner, goldAndItemsChange(gold - std::min(coinsOf(Connection::createNewSave()), coinsOf(his))));
-            books_[owner]["open"].set(std::to_string(device_), true);
-            books_[owner].set("awaits", device_);
+            recordUncertainChange(owner,
+                                  goldAndItemsChange(startGold - std::min(coinsOf(Connection::createNewSave()), coinsOf(his))));
+            accountBooks_[owner]["open"].set(std::to_string(device_), true);
+            accountBooks_[owner].set("awaits", device_);
         }
         // The save server decides at this login whether the account gets the guest's progress. If the server's response is lost,
         // the game decides this later. By then, the guest may have made more progress. `markAsShared` makes the test accept this
         // additional progress.
         if (isFirst && !takesOver) markAsShared(owner);
-        world_.state("offered").set(guest, true);
+        world_.serverData("offered").set(guest, true);
         Networking::connectTo(player.network);
         finishAction("logs in as " + owner, 4);
     }
@@ -367,27 +371,27 @@ private:
     // Lets the device sleep. The game gets the responses to its pending commands after the device has woken up.
     void letDeviceSleep() {
         // Sleep for less than a day, because the test does not expect the free boosters that the player gets on the next day.
-        const int seconds = 11 + chance_.below(7200);
+        const int seconds = 11 + random_.integerBelow(7200);
         actionLog_ += fmt::format("the device sleeps for {} s; ", seconds);
         rt::app().step(false, rt::ticks(seconds));
     }
 
     // Starts a random action and stores the expected changes of the account in `expectedChanges_`.
     void startRandomAction() {
-        const auto own = AccountTest::item(goods_.item);
-        const int kind = Main::player.life < 2 ? 0 : chance_.below(8), level = Main::player.level();
-        const OwnedCall<> refused(&listener_, [this] { expectedChanges_.clear(); });
-        actionLog_ += fmt::format("{} does action {} ", currentOwner(), kind);
-        const Change start = [](Value state) { addLife(state, -1); };
+        const auto own = AccountTest::shopItem(goods_.item);
+        const int kind = Main::player.life < 2 ? 0 : random_.integerBelow(8), level = Main::player.level();
+        const OwnedCallback<> refused(&listener_, [this] { expectedChanges_.clear(); });
+        actionLog_ += fmt::format("{} does action {} ", currentSaveOwner(), kind);
+        const SaveChange start = [](Value state) { addLives(state, -1); };
         switch (kind) {
         case 0:
-            expectedChanges_ = {[](Value state) { goldAndItemsChange(-29)(state), addLife(state, 5); }};
-            return void(Connection::buyBoosterForSeeds(AccountTest::item(ShopListItems::LIFE), {}, refused));
+            expectedChanges_ = {[](Value state) { goldAndItemsChange(-29)(state), addLives(state, 5); }};
+            return void(Connection::buyBoosterForSeeds(AccountTest::shopItem(ShopListItems::LIFE), {}, refused));
         case 1:
-            expectedChanges_ = {goldAndItemsChange(-Connection::priceOf(*own), 3, own->number())};
+            expectedChanges_ = {goldAndItemsChange(-Connection::priceOf(*own), 3, own->numericId())};
             return void(Connection::buyBoosterForSeeds(own, {}, refused));
         case 2:
-            expectedChanges_ = {goldAndItemsChange(-Connection::priceOf(*own, true), 1, own->number())};
+            expectedChanges_ = {goldAndItemsChange(-Connection::priceOf(*own, true), 1, own->numericId())};
             return void(Connection::buyLevelBooster(
                 own, {&listener_, [this, bought = expectedChanges_] { expectedChanges_ = bought; }}, refused));
         case 3:
@@ -405,42 +409,42 @@ private:
     }
 
     // Returns the changes that the account gets if the player wins this level.
-    Change prepareWinChange(int level) {
-        const Change again = [level](Value state) {
+    SaveChange prepareWinChange(int level) {
+        const SaveChange again = [level](Value state) {
             if (state["user"]["level"].integer() > level) world::giveUnlockedBooster(state, level + 1);
         };
         // Until the server has sent the account's data, the player can win old levels again, and may get the free boosters of
         // these levels twice.
-        if (TemporarySave::isTemporary(Connection::load())) recordUncertainChange(currentOwner(), again);
+        if (TemporarySave::isTemporary(Connection::load())) recordUncertainChange(currentSaveOwner(), again);
         return passedLevelChange(level);
     }
 
     void orderGold() {
         InAppPurchaseManger::buy(
-            Value::record({{"itemName", goods_.pack}}), [](const std::string&) {}, [](const std::string&) {});
+            Value::record({{"itemName", goods_.goldPack}}), [](const std::string&) {}, [](const std::string&) {});
     }
 
     // Buys an item in the purchase window, and keeps tapping the button while the purchase is pending. Sometimes the item's sale
     // ends between two taps.
     void buyInWindow() {
         const auto sale = startSale();
-        const auto item = sale.empty() ? AccountTest::item(goods_.item) : sale.front();
+        const auto item = sale.empty() ? AccountTest::shopItem(goods_.item) : sale.front();
         changeServerConditions();
-        Change bought;
-        PurchaseProofPopUp::getInstance().proof(*item, {&listener_, [&] { expectedChanges_ = {bought}; }});
-        driver_.run(chance_.chance(0.5) ? 2 : 2 * saleSeconds);
+        SaveChange bought;
+        PurchaseProofPopUp::getInstance().askToBuy(*item, {&listener_, [&] { expectedChanges_ = {bought}; }});
+        driver_.run(random_.chance(0.5) ? 2 : 2 * saleSeconds);
         const rt::Point button = driver_.touchPoint("buy_button");
         for (int taps = 0; taps < 6 && PurchaseProofPopUp::isOpen(); ++taps) {
             if (!LevelLoadingPanel::isSpinnerHeld())
-                bought = goldAndItemsChange(-Connection::priceOf(*item), item->getCount(), item->number());
+                bought = goldAndItemsChange(-Connection::priceOf(*item), item->getCount(), item->numericId());
             driver_.tap(button);
             if (LevelLoadingPanel::isSpinnerHeld()) driver_.pressKey("back");
-            driver_.run(chance_.below(4));
+            driver_.run(random_.integerBelow(4));
         }
-        actionLog_ += fmt::format("{} buys {} in a window ", currentOwner(), item->id);
+        actionLog_ += fmt::format("{} buys {} in a window ", currentSaveOwner(), item->id);
         while (LevelLoadingPanel::isSpinnerHeld()) driver_.run(1);
         Actions::setActions(Value::list());
-        world_.state("stock").remove("actions");
+        world_.serverData("stock").remove("actions");
         PurchaseProofPopUp::hideIfOpen();
     }
 
@@ -468,27 +472,27 @@ private:
     // Starts a sale at the server. Returns the items on sale, or an empty list if the game has not received the sale.
     std::vector<std::shared_ptr<Booster>> startSale() {
         Value item = Value::record({{"id", std::to_string(goods_.item)}, {"discount_price", 50}});
-        if (chance_.chance(0.5)) item.set("discount_count", 5);
-        world_.setCondition({Condition::Up}, "game");
-        world_.state("stock").set(
+        if (random_.chance(0.5)) item.set("discount_count", 5);
+        world_.setServerCondition({Condition::Up}, "game");
+        world_.serverData("stock").set(
             "actions",
             Value::list({Value::record({{"end_date", world::World::now() + saleSeconds}, {"boosters", Value::list({item})}})}));
-        Connection::up();
+        Connection::syncPlayerData();
         driver_.run(1);
         const auto sale = Actions::getActionsGoods();
-        if (sale.empty()) world_.state("stock").remove("actions");
+        if (sale.empty()) world_.serverData("stock").remove("actions");
         return sale;
     }
 
     // Spins the wheel of fortune. The spin is free, or costs gold or money.
     void spinWheel() {
         if (PellSocApi::isNO()) return;
-        const std::string owner = currentOwner();
-        const int way = chance_.below(3), next = chance_.below(3), price = way == 1 ? 25 : 0;
-        const Change prizes[] = {goldAndItemsChange(10), goldAndItemsChange(0, 1), [](Value state) { addLife(state, 2); }};
+        const std::string owner = currentSaveOwner();
+        const int way = random_.integerBelow(3), next = random_.integerBelow(3), price = way == 1 ? 25 : 0;
+        const SaveChange prizes[] = {goldAndItemsChange(10), goldAndItemsChange(0, 1), [](Value state) { addLives(state, 2); }};
         world::account(world_, PellSocApi::network(), PellSocApi::network_user_id())
             .set("last_turn", way == 0 ? 0 : world::World::now());
-        Value wheel = world_.state("wheel");
+        Value wheel = world_.serverData("wheel");
         wheel.set("price", price);
         wheel.set("next", next);
         const int before = wheel["spins"].integer();
@@ -497,18 +501,19 @@ private:
         WheelDialog::getInstance().showNow();
         driver_.run(2);
         for (const char* const button : {"btnSpin", "btnGold", "btnStore"})
-            if (const auto* const offered = driver_.find(button); offered && offered->visible()) {
+            if (const auto* const offered = driver_.find(button); offered && offered->isVisible()) {
                 driver_.press(button);
                 break;
             }
         driver_.run(3);
-        while (WheelDialog::isRoll || InAppPurchaseManger::isOrdering()) driver_.run(1);
+        while (WheelDialog::isRoll || InAppPurchaseManger::hasRunningOrder()) driver_.run(1);
         driver_.run(1);
         const bool drawn = wheel["spins"].integer() > before, seen = WheelOfFortunePopup::isOpen();
-        const bool paysGold = drawn && world_.lastRequest("wheel").record["w_data"].text().find("buy") != std::string::npos;
+        const bool paysGold =
+            drawn && world_.lastRequest("wheel").commandParameters["w_data"].text().find("buy") != std::string::npos;
         actionLog_ +=
             fmt::format("{} spins the wheel (payment {}, prize {}, drawn: {}, seen: {}) ", owner, way, next, drawn, seen);
-        const Change won = [=](Value state) { goldAndItemsChange(paysGold ? -price : 0)(state), prizes[next](state); };
+        const SaveChange won = [=](Value state) { goldAndItemsChange(paysGold ? -price : 0)(state), prizes[next](state); };
         if (seen)
             expectedChanges_ = {won};
         else if (drawn)
@@ -523,11 +528,11 @@ private:
     // gold arrives while the player is choosing, the game adds the gold to both saves.
     void resolveSaveConflict() {
         if (!PellSocApi::isNO() || !hasSaveServer_ || !NetworkChecker::getInstance().networkAvailable(false)) return;
-        const std::string owner = currentOwner();
-        world_.setCondition({Condition::Down}, "verify");
-        if (chance_.chance(0.7)) orderGold(), finishAction("orders", 2, owner);
-        for (const char* const peer : {"game", "save"}) world_.setCondition({Condition::Up}, peer);
-        world_.setCondition({chance_.chance(0.5) ? Condition::Up : Condition::Late, 3}, "verify");
+        const std::string owner = currentSaveOwner();
+        world_.setServerCondition({Condition::Down}, "verify");
+        if (random_.chance(0.7)) orderGold(), finishAction("orders", 2, owner);
+        for (const char* const peer : {"game", "save"}) world_.setServerCondition({Condition::Up}, peer);
+        world_.setServerCondition({random_.chance(0.5) ? Condition::Up : Condition::Late, 3}, "verify");
 
         Value other = Connection::createNewSave();
         world::giveUnlockedBooster(other, 3);
@@ -541,11 +546,11 @@ private:
         recordFinishedOrders(owner);
         driver_.sendToBackground();
         driver_.bringToForeground();
-        driver_.run(chance_.below(5));
+        driver_.run(random_.integerBelow(5));
         // If an account may still get this guest's progress, the player must choose the save on this device. The test expects the
         // account to get the progress in this save.
         const bool isAwaited = Connection::load()["open_offer"].exists();
-        const bool takesOther = chance_.chance(0.5) && !isAwaited;
+        const bool takesOther = random_.chance(0.5) && !isAwaited;
         pressWhenPossible(takesOther ? "device2" : "device1");
         pressWhenPossible("btnSelect");
         if (takesOther) passedLevelChange(3)(other), setExpectedSave(owner, other);
@@ -553,34 +558,34 @@ private:
     }
 
     // The player wins a level, but the game is closed before it shows the results.
-    void winWithoutResults() {
+    void winWithoutSeeingResults() {
         const int level = Main::player.level();
-        expectedChanges_ = {[](Value state) { addLife(state, -1); }, prepareWinChange(level)};
+        expectedChanges_ = {[](Value state) { addLives(state, -1); }, prepareWinChange(level)};
         Connection::startLevel(Value::record());
         Connection::saveWin(level, 120);
     }
 
     // Changes the account from another device. The server receives these changes immediately.
     void playOnOtherDevice() {
-        if (PellSocApi::isNO() || rt::http().busy() || Connection::isGuestProgressOffered()) return;
+        if (PellSocApi::isNO() || rt::http().hasPendingRequests() || Connection::isGuestProgressOffered()) return;
         const int level = accountOnServer(world_)["user"]["level"].integer();
-        const Change changes[] = {goldAndItemsChange(300), goldAndItemsChange(-69, 3), goldAndItemsChange(0, -1),
-                                  passedLevelChange(level)};
-        const int which = chance_.below(int(std::size(changes)));
-        if (which == 2 && isLastBooster(pick)) return;
+        const SaveChange changes[] = {goldAndItemsChange(300), goldAndItemsChange(-69, 3), goldAndItemsChange(0, -1),
+                                      passedLevelChange(level)};
+        const int which = random_.integerBelow(int(std::size(changes)));
+        if (which == 2 && isLastBooster(pickId)) return;
         if (which == 1 && accountOnServer(world_)["user"]["coins"].integer() < 69) return;
-        const bool wasOpen = books_[currentOwner()]["open"][std::to_string(device_)].boolean();
+        const bool wasOpen = accountBooks_[currentSaveOwner()]["open"][std::to_string(device_)].boolean();
         changes[which](accountOnServer(world_));
-        recordChange(currentOwner(), changes[which]);
-        books_[currentOwner()]["open"].set(std::to_string(device_), wasOpen);
-        markAsShared(currentOwner());
-        actionLog_ += fmt::format("another device makes change {} to {}; ", which, currentOwner());
+        recordChange(currentSaveOwner(), changes[which]);
+        accountBooks_[currentSaveOwner()]["open"].set(std::to_string(device_), wasOpen);
+        markAsShared(currentSaveOwner());
+        actionLog_ += fmt::format("another device makes change {} to {}; ", which, currentSaveOwner());
     }
 
     // Accepts a gift, a friend's booster or a tournament prize. Only the server knows the contents.
     void acceptGift() {
-        const std::string owner = currentOwner();
-        const int kind = PellSocApi::isNO() ? 2 : chance_.below(3);
+        const std::string owner = currentSaveOwner();
+        const int kind = PellSocApi::isNO() ? 2 : random_.integerBelow(3);
         Value account = accountOnServer(world_);
         const std::string id = Connection::saveOwnerId();
         const auto isTaken = [&] {
@@ -594,17 +599,17 @@ private:
             Connection::openGift(account["gifts"][0]["r_id"].integer());
         } else if (kind == 1) {
             account.set("mail_in", Value::list());
-            world::sendMail(world_, PellSocApi::network(), "7", id, Connection::FRIEND_REQUEST_SEND, pick);
+            world::sendMail(world_, PellSocApi::network(), "7", id, Connection::FRIEND_REQUEST_SEND, pickId);
             Connection::acceptRequest(account["mail_in"][0]);
         } else {
             account.set("miner", Value::record({{"stars", 99999}, {"round_ends", 1}}));
             Connection::getTopMinerGame();
         }
         driver_.run(2);
-        for (int late = 0; late < 60 && rt::http().busy(); ++late) driver_.run(1);
-        const Change given[] = {goldAndItemsChange(20, 1), goldAndItemsChange(0, 1), goldAndItemsChange(500)};
+        for (int late = 0; late < 60 && rt::http().hasPendingRequests(); ++late) driver_.run(1);
+        const SaveChange given[] = {goldAndItemsChange(20, 1), goldAndItemsChange(0, 1), goldAndItemsChange(500)};
         if (isTaken()) recordChange(owner, given[kind]), markAsShared(owner);
-        if (isTaken() && PellSocApi::isNO()) books_[owner].set("due", true);
+        if (isTaken() && PellSocApi::isNO()) accountBooks_[owner].set("due", true);
         actionLog_ += fmt::format("{} takes a present of kind {} (received: {}); ", owner, kind, isTaken());
         if (kind == 2) account.remove("miner");
         Dialog::hideAll();
@@ -613,24 +618,24 @@ private:
 
     // Uploads the save. Then checks that the save is equal to the server's copy and to one of the states that the test expects.
     void uploadAndCheckSave() {
-        const std::string owner = currentOwner();
-        world_.setCondition({Condition::Up});
+        const std::string owner = currentSaveOwner();
+        world_.setServerCondition({Condition::Up});
         // Remove the guest's save from the server. Otherwise, the player may have to choose between this save and the save on the
         // device.
-        for (const char* const choice : {"save", "guest"}) world_.state("guest copy").remove(choice);
+        for (const char* const choice : {"save", "guest"}) world_.serverData("guest copy").remove(choice);
         setOnline(true);
         for (int twice = 0; twice < 2; ++twice) {
-            PellSocApi::isNO() ? Connection::sendSaveToMobServer() : Connection::up();
+            PellSocApi::isNO() ? Connection::sendSaveToMobServer() : Connection::syncPlayerData();
             finishAction("agrees", 2);
         }
-        if (currentOwner() != owner || !books_.has(owner)) return;
+        if (currentSaveOwner() != owner || !accountBooks_.has(owner)) return;
         EXPECT_FALSE(TemporarySave::isTemporary(Connection::load())) << actionLog_;
         if (hasSaveServer_ || !PellSocApi::isNO()) { // without a save server, the guest's save is only on this device
             EXPECT_EQ(possessionsText(accountOnServer(world_)), AccountTest::myPossessions())
                 << owner << "\n"
                 << actionLog_ << "\nrequests: " << world_.requestNames("game,save");
         }
-        Value book = books_[owner], open_ = book["open"];
+        Value book = accountBooks_[owner], open_ = book["open"];
         open_.remove(std::to_string(device_));
         const Value has = Connection::load();
         if (open_.empty()) {
@@ -641,15 +646,16 @@ private:
     }
 
     void finishAction(const std::string& what, double seconds, std::string owner = {}) {
-        if (canLoseAnswers()) noteLostAnswer(currentOwner());
+        if (canLoseAnswers()) recordLostAnswer(currentSaveOwner());
         driver_.run(seconds);
-        for (int late = 0; late < 60 && (rt::http().busy() || InAppPurchaseManger::isOrdering()); ++late) driver_.run(1);
+        for (int late = 0; late < 60 && (rt::http().hasPendingRequests() || InAppPurchaseManger::hasRunningOrder()); ++late)
+            driver_.run(1);
         actionLog_ += what + "; ";
-        for (const Change& step : std::exchange(expectedChanges_, {})) recordChange(owner, step);
-        recordFinishedOrders(owner.empty() ? currentOwner() : owner);
-        if (!books_.has(currentOwner()) && PellSocApi::isNO())
-            setExpectedSave(currentOwner(), Connection::createNewSave()); // a new guest
-        if (canLoseAnswers()) noteLostAnswer(currentOwner());
+        for (const SaveChange& step : std::exchange(expectedChanges_, {})) recordChange(owner, step);
+        recordFinishedOrders(owner.empty() ? currentSaveOwner() : owner);
+        if (!accountBooks_.has(currentSaveOwner()) && PellSocApi::isNO())
+            setExpectedSave(currentSaveOwner(), Connection::createNewSave()); // a new guest
+        if (canLoseAnswers()) recordLostAnswer(currentSaveOwner());
         // The game must show the values in the save. Only the number of lives may differ: the save may already contain a refilled
         // life that the game does not show yet.
         const Value saved = Connection::load()["user"];
@@ -660,8 +666,8 @@ private:
     }
 
     void checkSave(const std::string& owner, const Value& save) {
-        const Value states = books_[owner]["states"];
-        const bool hasMore = books_[owner]["lost"].boolean() && books_[owner]["shared"].boolean();
+        const Value states = accountBooks_[owner]["states"];
+        const bool hasMore = accountBooks_[owner]["lost"].boolean() && accountBooks_[owner]["shared"].boolean();
         const auto isRight = [&](const Value& state) {
             return hasMore ? hasAtLeast(save, state) : countPossessions(save) == countPossessions(state);
         };
@@ -674,11 +680,11 @@ private:
     }
 
     [[noreturn]] void saveAndExit() {
-        recordFinishedOrders(currentOwner());
+        recordFinishedOrders(currentSaveOwner());
         const auto locked = world_.lock();
         copyOrders("orders", "orders of " + std::to_string(device_));
-        std::ofstream(folder_ + "/left.json") << rt::json::write(
-            Value::record({{"world", world_.savedData()}, {"books", books_}, {"clock", rt::wallClock()}, {"story", actionLog_}}));
+        std::ofstream(folder_ + "/left.json") << rt::json::write(Value::record(
+            {{"world", world_.savedData()}, {"books", accountBooks_}, {"clock", rt::wallClock()}, {"story", actionLog_}}));
         std::fflush(nullptr);
         std::_Exit(testing::Test::HasFailure());
     }
@@ -686,26 +692,26 @@ private:
     const std::string folder_;
     const int device_;
     const bool hasSaveServer_; // false in every third run
-    const Goods& goods_ = goods[device_];
+    const Goods& goods_ = goodsByDevice[device_];
     world::World world_;
     drive::Driver driver_;
-    Value books_; // for each account, a record of what the account should contain
-    rt::Random chance_;
+    Value accountBooks_; // for each account, a record of what the account should contain
+    rt::Random random_;
     rt::Owner listener_;
-    std::vector<Change> expectedChanges_;
+    std::vector<SaveChange> expectedChanges_;
     std::string actionLog_;
 };
 
 } // namespace
 
 TEST(RandomPlayOnTwoDevices, NoProgressIsLostOrCountedTwice) {
-    if (!rt::bundle().exists("host/config_prod.json")) GTEST_SKIP() << "the target \"assets\" is not built";
+    if (!rt::programFiles().exists("host/config_prod.json")) GTEST_SKIP() << "the target \"assets\" is not built";
     const auto setting = [](const char* name) { return std::getenv(name) ? std::atoi(std::getenv(name)) : 1; };
     // The number of the first run, and the number of runs.
     const int first = setting("HOLLYFEN_LEDGER_FIRST"), runs = setting("HOLLYFEN_LEDGER_RUNS");
     const std::filesystem::path folder = scratchPath("ledger");
     // The child processes inherit this parsed layout. Parsing it again would take a third of the time of each start.
-    UIParser::parse("PreloaderMobInt");
+    UIParser::acquireRecord("PreloaderMobInt");
     // Describes the runs that have failed. The test reports them only at the end. Otherwise, all later child processes would
     // inherit the reported failure, and would fail too.
     std::string failed;
@@ -718,16 +724,16 @@ TEST(RandomPlayOnTwoDevices, NoProgressIsLostOrCountedTwice) {
             if (child == 0) {
                 const std::string left = (std::stringstream() << std::ifstream(folder / "left.json").rdbuf()).str();
                 const bool isAudit = number >= processesPerRun;
-                const int device =
-                    isAudit ? checkedDevices[number - processesPerRun] : rt::Random(std::uint64_t(run * 10 + number)).below(2);
+                const int device = isAudit ? checkedDevices[number - processesPerRun]
+                                           : rt::Random(std::uint64_t(run * 10 + number)).integerBelow(2);
                 GameProcess life(folder, device, rt::json::parse(left).value_or(Value()), std::uint64_t(run * 10 + number));
                 if (isAudit) life.checkAllAccounts(number + 1 == processesPerRun + int(std::size(checkedDevices)));
                 try {
                     for (int action = 0; action < actionsPerProcess; ++action) life.doRandomAction();
                 } catch (const drive::ActionError& refusal) {
-                    life.giveUp(refusal.what());
+                    life.failAndExit(refusal.what());
                 }
-                life.kill();
+                life.killGame();
             }
             int status = -1;
             waitpid(child, &status, 0);

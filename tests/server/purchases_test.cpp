@@ -30,14 +30,14 @@ TEST_F(GameServerRequests, EveryCommandIsSentWithItsParameters) {
     startLoggedIn({.level = 12, .gold = 500});
     MinerManager::miner_type = "big";
     const std::pair<std::function<void()>, const char*> cases[] = {
-        {[] { C::buyBoosterForSeeds(item(2)); }, R"(buy_booster {"booster_id":"2"})"},
-        {[] { C::buyLevelBooster(item(3)); }, R"(buy_level_booster {"booster_id":"3"})"},
+        {[] { C::buyBoosterForSeeds(shopItem(2)); }, R"(buy_booster {"booster_id":"2"})"},
+        {[] { C::buyLevelBooster(shopItem(3)); }, R"(buy_level_booster {"booster_id":"3"})"},
         {[] { C::sendSeeds(-7); }, R"(addCoins {"coins":-7})"},
         {[] { C::updateBooster(2); }, R"(update_booster {"booster_id":2})"},
         {C::updateAmulet, "send_user_booster {}"},
         {C::updateNewYearAmulet, "update_new_year_amulet {}"},
         {C::openLocation, "open_location {}"},
-        {C::up, "up {}"},
+        {C::syncPlayerData, "up {}"},
         {C::enableEasement, "enable_user_relief {}"},
         {[] { C::trackEvent("wheel_promo_show"); }, R"(track_event {"evt":"wheel_promo_show"})"},
         {[] {
@@ -45,7 +45,7 @@ TEST_F(GameServerRequests, EveryCommandIsSentWithItsParameters) {
              C::questsAll();
          },
          R"(mobile_quest_save {"quest_data":"{}"})"},
-        {[] { C::packs(parseJson(R"({"pack_data":"x"})")); }, R"(packs {"pack_data":"x"})"},
+        {[] { C::sendPacksCommand(parseJson(R"({"pack_data":"x"})")); }, R"(packs {"pack_data":"x"})"},
         {[] { C::sendPermissionData(parseJson(R"({"type":"friend_list"})")); },
          R"(atc=set_completed_fb_perm {"type":"friend_list"})"},
         {C::getSocialMail, "check_mail_in {}"},
@@ -57,7 +57,7 @@ TEST_F(GameServerRequests, EveryCommandIsSentWithItsParameters) {
          R"(request_friends {"uids":"100001","message":"","request_id":1003,"value":1})"},
         {[] { C::friendRequestDailyBonus("100001", 1001, 2); },
          R"(request_friend {"friend_id":"100001","request_id":1001,"value":2})"},
-        {[] { C::ask3Moves("100001"); }, R"(addLock {"request_id":9,"to_id":"100001"})"},
+        {[] { C::askFriendFor3Moves("100001"); }, R"(addLock {"request_id":9,"to_id":"100001"})"},
         {[] { C::acceptRequest(parseJson(R"({"user_id":"100002","request_id":6,"value":1})")); },
          R"(accept {"friend_id":"100002","request_id":6,"value":1})"},
         {[] {
@@ -81,7 +81,7 @@ TEST_F(GameServerRequests, EveryCommandIsSentWithItsParameters) {
         driver.run(0.2);
         std::string heard;
         for (const world::Request& request : world.requests("game")) {
-            Value own = request.record.copy();
+            Value own = request.commandParameters.copy();
             for (const char* common : {"act", "user_id", "social", "ln", "time", "instance", "mob_version", "mob_platform", "sig",
                                        "udid", "advertising_id", "orvo_id"})
                 own.remove(common);
@@ -107,7 +107,7 @@ TEST_F(GameServerRequests, MiniGameResultIsSentWhenConnectionReturns) {
     EXPECT_EQ(C::load()["miner_reports"].size(), 1) << "the result must be saved immediately, because the game may be killed";
     driver.run(12);
     setOnline(true);
-    C::up();
+    C::syncPlayerData();
     driver.run(1);
     EXPECT_EQ(std::ranges::count(world.requests("game"), "end_miner_game", &world::Request::name), 1);
 }
@@ -142,13 +142,13 @@ TEST_F(GameServerRequests, StartingTheMiniGameCallsSuccessOrFailureCallback) {
 TEST_F(GameServerRequests, GoldIsRefundedIfMiniGameDoesNotStart) {
     startLoggedIn({.level = 12, .gold = 100});
     myAccount().set("miner", parseJson(R"({"free_games": 0, "next_games": 4000000000, "round_ends": 4000000000})"));
-    world.setCondition({Condition::Cut}, "game");
+    world.setServerCondition({Condition::Truncated}, "game");
     C::startMinerGame(1, createCallback("started"), createCallback("refused"));
     driver.run(1);
     EXPECT_EQ(callbackLog, "refused ");
     EXPECT_EQ(myAccount()["user"]["coins"].integer(), 81);
-    world.setCondition({Condition::Up}, "game");
-    C::up();
+    world.setServerCondition({Condition::Up}, "game");
+    C::syncPlayerData();
     driver.run(1);
     EXPECT_EQ(myAccount()["user"]["coins"].integer(), 100);
     EXPECT_EQ(Main::player.coins(), 100);
@@ -158,7 +158,7 @@ TEST_F(GameServerRequests, GuestCanStartMiniGameWhilePreviousResultIsSent) {
     startAsGuest(12, 100);
     C::startMinerGame(1, createCallback("started"), createCallback("refused"));
     driver.run(1);
-    for (const auto& [id, guest] : world.state("accounts")["no"].members()) guest["miner"].set("free_games", 0);
+    for (const auto& [id, guest] : world.serverData("accounts")["no"].members()) guest["miner"].set("free_games", 0);
     C::endMinerGame(1, parseJson(R"({"stars":40})"));
     C::startMinerGame(1, createCallback("started"), createCallback("refused"));
     driver.run(1);
@@ -173,7 +173,7 @@ TEST_P(PurchasePrices, AreTheSameOnlineAndOffline) {
     guest ? startAsGuest(12, 2000) : startLoggedIn({.level = 12, .gold = 2000});
     C::startLevel(Value::record());
     driver.run(0.2);
-    world.setCondition({condition}, "game");
+    world.setServerCondition({condition}, "game");
     const std::tuple<int, bool, const char*> cases[] = {
         {Item::LIFE, false, "level 12 lives 5 gold 1971 passed 11"},
         {Item::BOOST_PICK, false, "level 12 lives 5 gold 1902 passed 11 2x3"},
@@ -186,7 +186,7 @@ TEST_P(PurchasePrices, AreTheSameOnlineAndOffline) {
         {Item::LOCATION, false, "level 13 lives 8 gold 1122 passed 11 2x4 101x1 110x1"},
     };
     for (const auto& [id, inLevel, after] : cases) {
-        EXPECT_TRUE((inLevel ? C::buyLevelBooster : C::buyBoosterForSeeds)(item(id), createCallback("bought"),
+        EXPECT_TRUE((inLevel ? C::buyLevelBooster : C::buyBoosterForSeeds)(shopItem(id), createCallback("bought"),
                                                                            createCallback("refused")));
         EXPECT_EQ(callbackLog, "");
         EXPECT_TRUE(LevelLoadingPanel::isSpinnerHeld());
@@ -196,13 +196,14 @@ TEST_P(PurchasePrices, AreTheSameOnlineAndOffline) {
         EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
     }
     EXPECT_NEAR(SaveRecord::boosterEntry(C::load()["user_boosters"], Item::VIP_SUBSCRIPTION)["days"].integer(), 30 * 86400, 60);
-    world.setCondition({Condition::Up});
-    C::up();
+    world.setServerCondition({Condition::Up});
+    C::syncPlayerData();
     driver.run(0.2);
     EXPECT_EQ(myPossessions(), std::get<2>(std::end(cases)[-1]));
 }
 INSTANTIATE_TEST_SUITE_P(Purchases, PurchasePrices,
-                         testing::Combine(testing::Bool(), testing::Values(Condition::Up, Condition::Down, Condition::Cut)));
+                         testing::Combine(testing::Bool(),
+                                          testing::Values(Condition::Up, Condition::Down, Condition::Truncated)));
 
 TEST_F(Purchases, SubscriptionOrAmuletPreventsLossOfLives) {
     startAsGuest(30, 500);
@@ -250,8 +251,8 @@ TEST_F(Purchases, LivesRefilledDuringSleepCauseOnlyOneServerRequest) {
 
 TEST_F(Purchases, GoldForPendingPurchaseCannotBeSpentAgain) {
     startLoggedIn({.level = 12, .gold = 50});
-    EXPECT_TRUE(C::buyLevelBooster(item(Item::BOOST_PICK), createCallback("bought"), createCallback("short")));
-    EXPECT_FALSE(C::buyBoosterForSeeds(item(Item::LIFE), createCallback("bought"), createCallback("short")));
+    EXPECT_TRUE(C::buyLevelBooster(shopItem(Item::BOOST_PICK), createCallback("bought"), createCallback("short")));
+    EXPECT_FALSE(C::buyBoosterForSeeds(shopItem(Item::LIFE), createCallback("bought"), createCallback("short")));
     EXPECT_FALSE(C::addCoins(-22));
     driver.run(1.2);
     EXPECT_EQ(callbackLog, "short bought ");
@@ -269,14 +270,14 @@ TEST_F(Purchases, RefusedPurchaseCostsNothing) {
         {R"({"buy_status": "ok", "user": {"coins": 62}, "user_boosters": [null]})", "bought ", "gold 62 passed 11 2x6"}};
     for (const auto& [answer, outcome, after] : cases) {
         world.setCommandAnswer("buy_booster", answer);
-        C::buyBoosterForSeeds(item(Item::BOOST_PICK), createCallback("bought"), createCallback("refused"));
+        C::buyBoosterForSeeds(shopItem(Item::BOOST_PICK), createCallback("bought"), createCallback("refused"));
         driver.run(0.2);
         EXPECT_EQ(std::exchange(callbackLog, ""), outcome) << answer;
         EXPECT_EQ(myPossessions(), std::string("level 12 lives 5 ") + after) << answer;
         EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
     }
     world.setCommandAnswer("buy_level_booster", R"({"buy_status": "no_money"})");
-    C::buyLevelBooster(item(Item::BOOST_PICK), createCallback("bought"),
+    C::buyLevelBooster(shopItem(Item::BOOST_PICK), createCallback("bought"),
                        {&listener, [this] { callbackLog = LevelLoadingPanel::isSpinnerHeld() ? "runs" : "over"; }});
     driver.run(0.2);
     EXPECT_EQ(std::exchange(callbackLog, ""), "over");
@@ -292,7 +293,7 @@ TEST_F(Purchases, RefusedPurchaseCostsNothing) {
 TEST_F(Purchases, RefusedPurchaseUpdatesGoldFromServer) {
     startLoggedIn({.level = 12, .gold = 200});
     myAccount()["user"].set("coins", 20);
-    C::buyBoosterForSeeds(item(Item::BOOST_PICK), createCallback("bought"), createCallback("refused"));
+    C::buyBoosterForSeeds(shopItem(Item::BOOST_PICK), createCallback("bought"), createCallback("refused"));
     driver.run(1);
     EXPECT_EQ(callbackLog, "refused ");
     EXPECT_EQ(Main::player.coins(), 20);
@@ -306,13 +307,13 @@ TEST_F(Purchases, GuestSaveIsUploadedBeforePurchase) {
     C::updateBooster(Item::BOOST_CAT);
     C::startLevel(Value::record());
     world.forgetRequests();
-    C::buyBoosterForSeeds(item(Item::BOOST_PICK), createCallback("bought"));
+    C::buyBoosterForSeeds(shopItem(Item::BOOST_PICK), createCallback("bought"));
     driver.run(0.2);
     EXPECT_EQ(world.requestNames("game,save"), "save buy_booster");
     EXPECT_EQ(myPossessions(), "level 12 lives 4 gold 131 passed 11 2x3 5x1");
     C::updateBooster(Item::BOOST_CAT);
-    world.setCondition({Condition::Down}, "save");
-    C::buyBoosterForSeeds(item(Item::BOOST_PICK), createCallback("bought"));
+    world.setServerCondition({Condition::Down}, "save");
+    C::buyBoosterForSeeds(shopItem(Item::BOOST_PICK), createCallback("bought"));
     driver.run(0.2);
     EXPECT_EQ(myPossessions(), "level 12 lives 4 gold 62 passed 11 2x6");
     EXPECT_EQ(callbackLog, "given bought bought ");
@@ -322,7 +323,7 @@ TEST_F(Purchases, RefusedPurchaseByGuestChangesNothing) {
     startAsGuest(12, 200);
     for (const char* const answer : {"error", R"({"error": "busy"})"}) {
         world.setCommandAnswer("buy_booster", answer);
-        C::buyBoosterForSeeds(item(Item::BOOST_PICK), createCallback("bought"), createCallback("refused"));
+        C::buyBoosterForSeeds(shopItem(Item::BOOST_PICK), createCallback("bought"), createCallback("refused"));
         driver.run(0.2);
         C::sendSaveToMobServer();
         driver.run(0.2);
@@ -343,7 +344,7 @@ TEST_F(Purchases, GuestCanBuyEvenIfProgressCannotBeUploaded) {
         // The player has enough gold for four purchases. The save on the server contains at most 200 gold, which is enough for
         // only two purchases.
         for (int i = 0; i < 4; ++i) {
-            C::buyBoosterForSeeds(item(Item::BOOST_PICK), createCallback("bought"), createCallback("refused"));
+            C::buyBoosterForSeeds(shopItem(Item::BOOST_PICK), createCallback("bought"), createCallback("refused"));
             driver.run(0.2);
         }
     }
@@ -355,10 +356,10 @@ TEST_F(ServerResponses, FailedPurchaseRequestDoesNotBlockLivesFromFriends) {
     startLoggedIn({.level = 12, .gold = 100});
     world::addLives(myAccount(), -2);
     for (const char* sender : {"100001", "100002"}) world::sendMail(world, "fbm", sender, player.id, 6);
-    C::up();
+    C::syncPlayerData();
     driver.run(0.2);
     world.setResponse("buy_booster", world::Response{"", 502});
-    C::buyBoosterForSeeds(item(Item::BOOST_PICK));
+    C::buyBoosterForSeeds(shopItem(Item::BOOST_PICK));
     for (const char* sender : {"100001", "100002"})
         C::acceptRequest(Value::record({{"user_id", sender}, {"request_id", 6}, {"value", 1}}));
     driver.run(0.2);
@@ -369,9 +370,9 @@ TEST_F(ServerResponses, FailedPurchaseRequestDoesNotBlockLivesFromFriends) {
 TEST_F(ServerResponses, PurchasesMadeWhileWaitingForResponseAreKept) {
     startLoggedIn({.level = 12, .gold = 100});
     // The player has won two boosters and 50 gold on another device.
-    world::addAmount(world::itemOf(myAccount(), Item::BOOST_PICK), "count", 2);
+    world::addAmount(world::getOrCreateItem(myAccount(), Item::BOOST_PICK), "count", 2);
     world::addAmount(myAccount()["user"], "coins", 50);
-    C::up();
+    C::syncPlayerData();
     C::emulateBuy(Item::BOOST_PICK);
     C::emulateBuy(Item::AMULET_OF_TIME, {}, true);
     driver.run(0.2);
@@ -382,7 +383,7 @@ TEST_F(ServerResponses, PurchasesMadeWhileWaitingForResponseAreKept) {
     EXPECT_EQ(possessionsText(myAccount()), myPossessions());
     EXPECT_FALSE(C::load()["lostNetOnSoc"].boolean());
     C::reportBoosterUse(Item::BOOST_PICK, {});
-    C::up();
+    C::syncPlayerData();
     driver.run(0.2);
     EXPECT_EQ(myPossessions(), "level 12 lives 5 gold 81 passed 11 2x4 106x1")
         << "if the use of a booster is reported twice, the player must lose only one booster";
@@ -394,7 +395,7 @@ TEST_F(ServerResponses, InvalidResponseDoesNotConfirmAnUpload) {
     for (const char* answer : {"error", R"({"error": "busy", "user": {"coins": 100}})", R"({"user": [], "levels": [null]})",
                                R"({"error": "invalid_game_version"})"}) {
         world.setCommandAnswer("up", answer);
-        C::up();
+        C::syncPlayerData();
         driver.run(0.2);
         EXPECT_TRUE(C::load()["lostNetOnSoc"].boolean()) << answer;
         EXPECT_EQ(Main::player.coins(), 31) << answer;
@@ -409,9 +410,9 @@ TEST_F(ServerResponses, InvalidCharacterInFriendsNameIsSkipped) {
 }
 
 TEST_F(PurchasedGold, IncludesBonusOnlyDuringSale) {
-    world.state("stock").set("coins", parseJson(R"({"coins_pack_3": 20, "coins_pack_100": 20, "coins_pack_240": 20})"));
-    world.state("stock").set("coins_time", parseJson(R"({"coins_pack_3": 100, "coins_pack_100": 0})"));
-    world.state("stock").set("packs", parseJson(R"([{"id": "30", "count": 35}, {"id": "240", "count": "many"}])"));
+    world.serverData("stock").set("coins", parseJson(R"({"coins_pack_3": 20, "coins_pack_100": 20, "coins_pack_240": 20})"));
+    world.serverData("stock").set("coins_time", parseJson(R"({"coins_pack_3": 100, "coins_pack_100": 0})"));
+    world.serverData("stock").set("packs", parseJson(R"([{"id": "30", "count": 35}, {"id": "240", "count": "many"}])"));
     startLoggedIn({.gold = 0});
     int writes = 0;
     C::GLOBAL_DISPATCHER().on(BodyEvent::SAVE_PROGRESS, &listener, [&writes] { ++writes; });
@@ -430,7 +431,7 @@ TEST_F(PurchasedGold, IncludesBonusOnlyDuringSale) {
     }
     EXPECT_TRUE(C::load()["have_failed_try"].boolean() && C::load()["user"]["action_seeds"].boolean());
     // The gold packs have no bonus now. In this case, the server sends an empty list instead of an empty record.
-    world.state("stock").set("coins", Value::list());
+    world.serverData("stock").set("coins", Value::list());
     C::getStock();
     driver.run(0.2);
     EXPECT_EQ(BuySeedsPopupMobile::bonusGoldOf("coins_pack_3"), 0);

@@ -8,16 +8,16 @@ using namespace hollyfen;
 
 namespace {
 
-class Network : public EmbeddedData {
+class NetworkTest : public EmbeddedData {
 protected:
     void goOnline() {
         NetworkChecker::getInstance().setPingUrl(server.pingUrl());
         rt::app().runUntilIdle();
         ASSERT_TRUE(NetworkChecker::getInstance().networkAvailable(false));
     }
-    void send(const std::string& name, ServerLoader::OnCancel onCancel = ServerLoader::OnCancel::Forget,
-              const std::string& path = {}) {
-        ServerLoader::getInstance().append(
+    void queueRequest(const std::string& name, ServerLoader::OnCancel onCancel = ServerLoader::OnCancel::RemoveSilently,
+                      const std::string& path = {}) {
+        ServerLoader::getInstance().enqueue(
             ServerLoader::createRequest(server.url() + path, {{"command", name}}),
             [this, name](const std::string&, int) { finishedRequests += name + "+ "; },
             [this, name] { finishedRequests += name + "- "; }, onCancel);
@@ -27,30 +27,30 @@ protected:
     std::string finishedRequests; // the names of all finished requests, with "+" for a success and "-" for a failure
 };
 
-using RequestQueue = Network;
-using NetworkStatus = Network;
+using RequestQueue = NetworkTest;
+using NetworkStatus = NetworkTest;
 
 } // namespace
 
 TEST_F(RequestQueue, SendsRequestsOneAfterAnother) {
     goOnline();
-    server.setAnswer("empty", LoopbackServer::reply("200 OK", ""));
-    server.setAnswer("fault", LoopbackServer::reply("200 OK", "<html>ОШИБКА</html>"));
-    server.setAnswer("gateway", LoopbackServer::reply("502 Bad Gateway", "body"));
+    server.setAnswer("empty", LoopbackServer::createResponse("200 OK", ""));
+    server.setAnswer("fault", LoopbackServer::createResponse("200 OK", "<html>ОШИБКА</html>"));
+    server.setAnswer("gateway", LoopbackServer::createResponse("502 Bad Gateway", "body"));
     server.setAnswer("broken", "HTTP/1.1 200 OK\r\nContent-Length: 500\r\n\r\nhalf an ans");
     server.setAnswer("dead", "\r\n");
-    for (const char* const name : {"first", "empty", "fault", "gateway", "broken", "dead", "last"}) send(name);
+    for (const char* const name : {"first", "empty", "fault", "gateway", "broken", "dead", "last"}) queueRequest(name);
     rt::app().runFor(1);
     EXPECT_EQ(finishedRequests, "first+ empty- fault- gateway- broken- dead- last+ ");
-    EXPECT_EQ(server.commandNames(), "first empty fault gateway broken dead last");
+    EXPECT_EQ(server.receivedCommandNames(), "first empty fault gateway broken dead last");
 }
 
 TEST_F(RequestQueue, RequestFailsIfItsResponseHandlerThrows) {
     goOnline();
-    ServerLoader::getInstance().append(
+    ServerLoader::getInstance().enqueue(
         ServerLoader::createRequest(server.url(), {}), [](const std::string&, int) { throw std::runtime_error("no"); },
         [this] { finishedRequests += "failed "; });
-    send("next");
+    queueRequest("next");
     rt::app().runFor(0.5);
     EXPECT_EQ(finishedRequests, "failed next+ ");
 }
@@ -58,40 +58,40 @@ TEST_F(RequestQueue, RequestFailsIfItsResponseHandlerThrows) {
 TEST_F(RequestQueue, ConnectionLossDropsOptionalRequestsSilently) {
     goOnline();
     server.setAnswer("hangs", "");
-    send("hangs");
-    send("forgotten");
-    send("needed", ServerLoader::OnCancel::Fail);
+    queueRequest("hangs");
+    queueRequest("forgotten");
+    queueRequest("needed", ServerLoader::OnCancel::CallErrorHandler);
     NetworkChecker::getInstance().setPingUrl("");
     EXPECT_EQ(finishedRequests, "hangs- needed- ");
     NetworkChecker::getInstance().setPingUrl(server.pingUrl());
-    send("next");
+    queueRequest("next");
     rt::app().runFor(0.1);
     EXPECT_EQ(finishedRequests, "hangs- needed- next+ ");
 }
 
 TEST_F(RequestQueue, RequestsThatCannotWaitFailImmediatelyWhileOffline) {
-    for (const char* const name : {"first", "waits"}) send(name);
-    send("needed", ServerLoader::OnCancel::Fail);
+    for (const char* const name : {"first", "waits"}) queueRequest(name);
+    queueRequest("needed", ServerLoader::OnCancel::CallErrorHandler);
     rt::app().runFor(0.5);
     EXPECT_EQ(finishedRequests, "first+ needed- ");
-    send("next");
+    queueRequest("next");
     rt::app().runFor(0.5);
     EXPECT_EQ(finishedRequests, "first+ needed- waits+ ");
 }
 
 TEST_F(RequestQueue, TwoTimeoutsInARowMakeWaitingRequestsFail) {
-    constexpr auto needed = ServerLoader::OnCancel::Fail;
+    constexpr auto needed = ServerLoader::OnCancel::CallErrorHandler;
     goOnline();
     bool hangs = true;
-    rt::delayAnswers([&hangs](const rt::HttpRequest& request) { return hangs && request.url.ends_with("/hangs") ? 9000 : 0; });
-    send("first", ServerLoader::OnCancel::Forget, "/hangs");
-    ServerLoader::getInstance().append(ServerLoader::createRequest(server.url() + "/hangs", {}), {}, [this] {
+    rt::delayResponses([&hangs](const rt::HttpRequest& request) { return hangs && request.url.ends_with("/hangs") ? 9000 : 0; });
+    queueRequest("first", ServerLoader::OnCancel::RemoveSilently, "/hangs");
+    ServerLoader::getInstance().enqueue(ServerLoader::createRequest(server.url() + "/hangs", {}), {}, [this] {
         finishedRequests += "second- ";
-        send("question", needed, "/hangs");
+        queueRequest("question", needed, "/hangs");
     });
-    send("third", ServerLoader::OnCancel::Forget, "/hangs");
-    for (const char* const name : {"win", "purchase"}) send(name, needed, "/hangs");
-    send("login", needed);
+    queueRequest("third", ServerLoader::OnCancel::RemoveSilently, "/hangs");
+    for (const char* const name : {"win", "purchase"}) queueRequest(name, needed, "/hangs");
+    queueRequest("login", needed);
     rt::app().runFor(14);
     EXPECT_EQ(finishedRequests, "first- ");
     hangs = false; // the server responds to new requests again; the second request was sent earlier, so it still times out
@@ -99,7 +99,7 @@ TEST_F(RequestQueue, TwoTimeoutsInARowMakeWaitingRequestsFail) {
     EXPECT_EQ(finishedRequests, "first- second- third- win- purchase- login+ question+ ");
     finishedRequests.clear();
     hangs = true;
-    for (const char* const name : {"fifth", "sixth"}) send(name, needed, "/hangs");
+    for (const char* const name : {"fifth", "sixth"}) queueRequest(name, needed, "/hangs");
     rt::app().runFor(8);
     EXPECT_EQ(finishedRequests, "fifth- ");
     rt::app().runFor(8);
@@ -107,9 +107,9 @@ TEST_F(RequestQueue, TwoTimeoutsInARowMakeWaitingRequestsFail) {
     hangs = false;
     // The next request fails because the game cannot create it. This must not count as the third timeout in a row, which would
     // end all waiting requests.
-    ServerLoader::getInstance().append(
+    ServerLoader::getInstance().enqueue(
         server.url() + "/hangs", []() -> rt::HttpRequest { throw std::runtime_error("left"); }, {}, {}, needed);
-    send("login", needed, "/hangs");
+    queueRequest("login", needed, "/hangs");
     rt::app().runFor(1);
     EXPECT_EQ(finishedRequests, "login+ ");
 }
@@ -118,13 +118,13 @@ TEST_F(RequestQueue, TwoTimeoutsInARowMakeWaitingRequestsFail) {
 // The other error handlers must be called before this login, because they belong to the first player.
 TEST_F(RequestQueue, FailedRequestsAreReportedBeforeNextPlayerLogsIn) {
     goOnline();
-    rt::delayAnswers([](const rt::HttpRequest& request) { return request.url.ends_with("/hangs") ? 9000 : 0; });
-    for (const char* const name : {"first", "second"}) send(name, ServerLoader::OnCancel::Forget, "/hangs");
-    ServerLoader::getInstance().append(ServerLoader::createRequest(server.url() + "/hangs", {}), {}, [this] {
+    rt::delayResponses([](const rt::HttpRequest& request) { return request.url.ends_with("/hangs") ? 9000 : 0; });
+    for (const char* const name : {"first", "second"}) queueRequest(name, ServerLoader::OnCancel::RemoveSilently, "/hangs");
+    ServerLoader::getInstance().enqueue(ServerLoader::createRequest(server.url() + "/hangs", {}), {}, [this] {
         ServerLoader::getInstance().cancelCurrentLoad();
         finishedRequests += "next player ";
     });
-    send("reward", ServerLoader::OnCancel::Fail, "/hangs");
+    queueRequest("reward", ServerLoader::OnCancel::CallErrorHandler, "/hangs");
     rt::app().runFor(16);
     EXPECT_EQ(finishedRequests, "first- second- reward- next player ");
 }
@@ -185,7 +185,7 @@ TEST_F(NetworkStatus, DeviceSleepDoesNotCountAsAnOutage) {
     NetworkChecker& checker = NetworkChecker::getInstance();
     checker.setPingUrl(server.pingUrl());
     double delay = 5000;
-    rt::delayAnswers([&delay](const rt::HttpRequest&) { return delay; });
+    rt::delayResponses([&delay](const rt::HttpRequest&) { return delay; });
     checker.checkNetwork({&asking, [&answer](bool on) { answer += on ? "+" : "-"; }}, false, true);
     checker.deactivateHandler();
     rt::app().step(false, rt::ticks(60));

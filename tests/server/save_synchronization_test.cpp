@@ -33,9 +33,9 @@ struct SaveSynchronization : AccountTest {
     static int gold() { return Connection::load()["user"]["coins"].integer(); }
     Value guestAccount() { return world::account(world, "no", MobileDevicePropertiesUtil::getSomeID()); }
     void syncTwice() {
-        world.setCondition({Condition::Up});
+        world.setServerCondition({Condition::Up});
         for (int i = 0; i < 2; ++i) {
-            PellSocApi::isNO() ? Connection::sendSaveToMobServer() : Connection::up();
+            PellSocApi::isNO() ? Connection::sendSaveToMobServer() : Connection::syncPlayerData();
             driver.run(2);
         }
     }
@@ -53,15 +53,15 @@ struct SaveSynchronization : AccountTest {
     }
     // Makes the game server ignore all uploaded saves. The server responds with `said`, or with the account's old data if `said`
     // is not set.
-    void refuseSaves(const std::optional<world::Response>& said = {}) {
+    void ignoreUploadedSaves(const std::optional<world::Response>& said = {}) {
         world.setResponse("up", [this, said](const world::Request& request) {
-            if (said && request.record.has("save")) return *said;
+            if (said && request.commandParameters.has("save")) return *said;
             const Value account = world::account(world, "fbm", player.id);
             return world::Response::commandAnswer(
                 rt::json::write(SaveRecord::selectMembers(account, {"user", "user_boosters", "levels"})));
         });
     }
-    void connect(const std::string& network) {
+    void connectToNetwork(const std::string& network) {
         Networking::connectTo(network);
         driver.run(4);
     }
@@ -71,27 +71,27 @@ struct SaveSynchronization : AccountTest {
         startAsGuest(7, 90);
         world.setResponse("check_upgrade", world::Response{R"({"message": "x"})", 500});
         world::addPlayer(world, player = {.network = "vkm", .id = "1"});
-        connect("vkm");
+        connectToNetwork("vkm");
         ASSERT_EQ(myPossessions(), "level 7 lives 5 gold 90 passed 6");
     }
     // The player wins a level offline, but does not see the results. Then the player plays on a tablet, and logs in on this
     // device again.
-    void winWithoutResults(int level, const std::function<void()>& playOnTablet) {
+    void winWithoutSeeingResults(int level, const std::function<void()>& playOnTablet) {
         Connection::startLevel(Value::record());
         Connection::load().set("awaited_win", Value::record({{"level", level}, {"score", 120}}));
         playOnTablet();
-        connect("no");
+        connectToNetwork("no");
         setOnline(true);
-        connect("fbm");
+        connectToNetwork("fbm");
         syncTwice();
     }
     // A guest wins 500 gold in a tournament. Only the server knows this, because the response with the prize is truncated.
     void loseAnswerWithPrize() {
         const int before = gold();
-        Connection::up();
+        Connection::syncPlayerData();
         driver.run(2);
         guestAccount().set("miner", Value::record({{"stars", 99999}, {"round_ends", 1}}));
-        world.setCondition({Condition::Cut}, "game");
+        world.setServerCondition({Condition::Truncated}, "game");
         Connection::getTopMinerGame();
         driver.run(2);
         ASSERT_EQ(guestAccount()["user"]["coins"].integer(), before + 500);
@@ -104,8 +104,8 @@ struct SaveSynchronization : AccountTest {
 // The player gets a free booster offline and uses it immediately. Later the game uploads both changes, and the response is lost.
 TEST_F(SaveSynchronization, FreeBoosterUsedOfflineIsDeductedOnce) {
     startLoggedIn({.level = 4, .gold = 500});
-    world::itemOf(myAccount(), ShopListItems::BOOST_LOCUST).set("count", 3);
-    Connection::up();
+    world::getOrCreateItem(myAccount(), ShopListItems::BOOST_LOCUST).set("count", 3);
+    Connection::syncPlayerData();
     driver.run(1);
     setOnline(false);
     Connection::startLevel(Value::record());
@@ -117,8 +117,8 @@ TEST_F(SaveSynchronization, FreeBoosterUsedOfflineIsDeductedOnce) {
     // The server accepts an uploaded save, but its response is empty. Requests without a save get a normal response.
     world.setResponse("up", [&](const world::Request& request) {
         Value account = world::account(world, "fbm", player.id);
-        if (request.record.has("save")) {
-            const Value brought = parseJson(request.record["save"].text());
+        if (request.commandParameters.has("save")) {
+            const Value brought = parseJson(request.commandParameters["save"].text());
             for (const char* const list : {"user_boosters", "levels"}) account.set(list, brought[std::string_view(list)]);
             account["user"].set("level", brought["user"]["level"]);
             ++ups;
@@ -147,7 +147,7 @@ TEST_F(SaveSynchronization, SaveIsUploadedOnlyAfterReadingServerData) {
         Connection::addCoins(5);                             // the server does not know of this gold yet
         world::addAmount(myAccount()["user"], "coins", 240); // the player has bought this gold on a tablet
         answerOnce("up", answer);
-        Connection::up();
+        Connection::syncPlayerData();
         driver.run(2);
         syncTwice();
         EXPECT_EQ(gold(), before + 245) << answer;
@@ -158,12 +158,12 @@ TEST_F(SaveSynchronization, SaveIsUploadedOnlyAfterReadingServerData) {
 // player buys gold.
 TEST_F(SaveSynchronization, BoosterUsedJustBeforePurchaseIsDeductedOnce) {
     startLoggedIn({.level = 4, .gold = 500});
-    world::itemOf(myAccount(), ShopListItems::BOOST_PICK).set("count", 5);
-    Connection::up();
+    world::getOrCreateItem(myAccount(), ShopListItems::BOOST_PICK).set("count", 5);
+    Connection::syncPlayerData();
     driver.run(1);
     Connection::addCoins(5);
     world.forgetRequests();
-    world.setCondition({Condition::Late, 1}, "game");
+    world.setServerCondition({Condition::Late, 1}, "game");
     Connection::updateBooster(ShopListItems::BOOST_PICK);
     waitForCommands("up up");
     Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
@@ -178,24 +178,24 @@ TEST_F(SaveSynchronization, BoosterUsedJustBeforePurchaseIsDeductedOnce) {
 TEST_F(SaveSynchronization, UsingBoosterDoesNotAffectOtherPlayerOnSameDevice) {
     startLoggedIn({.level = 4, .gold = 500});
     const std::string first = player.id;
-    world::itemOf(myAccount(), ShopListItems::BOOST_PICK).set("count", 5);
-    Connection::up();
+    world::getOrCreateItem(myAccount(), ShopListItems::BOOST_PICK).set("count", 5);
+    Connection::syncPlayerData();
     driver.run(1);
-    connect("no");
+    connectToNetwork("no");
     world::addPlayer(world, {.network = "fbm", .id = "200000", .level = 4, .gold = 100});
     world::openFacebookSession(world);
-    connect("fbm");
+    connectToNetwork("fbm");
     ASSERT_EQ(PellSocApi::network_user_id(), "200000");
-    world::itemOf(accountOf("200000"), ShopListItems::BOOST_PICK).set("count", 2);
-    Connection::up();
+    world::getOrCreateItem(accountOf("200000"), ShopListItems::BOOST_PICK).set("count", 2);
+    Connection::syncPlayerData();
     driver.run(1);
     Connection::updateBooster(ShopListItems::BOOST_PICK);
     EXPECT_TRUE(Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}), false, "fbm", first));
     driver.run(2);
-    connect("no");
+    connectToNetwork("no");
     world::addPlayer(world, {.network = "fbm", .id = first});
     world::openFacebookSession(world);
-    connect("fbm");
+    connectToNetwork("fbm");
     ASSERT_EQ(PellSocApi::network_user_id(), first);
     syncTwice();
     EXPECT_EQ(myPossessions(), "level 4 lives 5 gold 600 passed 3 2x5");
@@ -205,10 +205,10 @@ TEST_F(SaveSynchronization, UsingBoosterDoesNotAffectOtherPlayerOnSameDevice) {
 // booster back.
 TEST_F(SaveSynchronization, BoosterIsDeductedOnceIfItsUseIsSentToServerTwice) {
     startLoggedIn({.level = 4, .gold = 500});
-    world::itemOf(myAccount(), ShopListItems::BOOST_PICK).set("count", 5);
-    Connection::up();
+    world::getOrCreateItem(myAccount(), ShopListItems::BOOST_PICK).set("count", 5);
+    Connection::syncPlayerData();
     driver.run(1);
-    world.setCondition({Condition::Late, 6}, "game");
+    world.setServerCondition({Condition::Late, 6}, "game");
     Connection::updateBooster(ShopListItems::BOOST_PICK);
     driver.run(5.5);
     // If the first report has no response after five seconds, the game repeats the report when the player taps the next booster.
@@ -226,29 +226,29 @@ TEST_F(SaveSynchronization, GuestProgressIsKeptDespiteFailedTransfer) {
         int level, gold;
         const char* after;
     } cases[] = {{{Condition::Down}, 1, 30, "level 7 lives 5 gold 90 passed 6"},
-                 {{Condition::Cut}, 1, 30, "level 7 lives 5 gold 90 passed 6"},
-                 {{Condition::Nonsense}, 3, 500, "level 7 lives 5 gold 560 passed 6"},
+                 {{Condition::Truncated}, 1, 30, "level 7 lives 5 gold 90 passed 6"},
+                 {{Condition::InvalidResponse}, 3, 500, "level 7 lives 5 gold 560 passed 6"},
                  {{Condition::ServerError}, 9, 500, "level 9 lives 5 gold 500 passed 8"}};
     startAsGuest(7, 90);
     for (int id = 1; const auto& [save, level, gold, after] : cases) {
         world::addPlayer(world, player = {.network = "vkm", .id = std::to_string(id++), .level = level, .gold = gold});
-        for (const char* const peer : {"save", "game"}) world.setCondition(save, peer);
+        for (const char* const peer : {"save", "game"}) world.setServerCondition(save, peer);
         Connection::load("no")["user"].remove("uid"); // makes the next login count as the guest's first login
-        connect("vkm");
-        connect("no");
-        world.setCondition({Condition::Up});
-        connect("vkm");
+        connectToNetwork("vkm");
+        connectToNetwork("no");
+        world.setServerCondition({Condition::Up});
+        connectToNetwork("vkm");
         syncTwice();
         EXPECT_EQ(myPossessions(), after);
         EXPECT_EQ(possessionsText(myAccount()), myPossessions());
-        connect("no");
+        connectToNetwork("no");
         EXPECT_EQ(myPossessions(), "level 7 lives 5 gold 90 passed 6");
     }
 }
 
 TEST_F(SaveSynchronization, GoldBoughtBeforeLoggingInAgainIsKept) {
     logInWhileTheSaveServerFails();
-    world.setCondition({Condition::Late, 2}, "game");
+    world.setServerCondition({Condition::Late, 2}, "game");
     Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
     Networking::connectTo("vkm"); // logs the player in again before the server has responded to the purchase
     driver.run(20);
@@ -269,7 +269,7 @@ struct GuestDataRequest : SaveSynchronization, testing::WithParamInterface<const
 TEST_P(GuestDataRequest, IsRepeatedAfterInvalidResponse) {
     startAsGuest();
     loseAnswerWithPrize();
-    world.setCondition({Condition::Up}, "game");
+    world.setServerCondition({Condition::Up}, "game");
     answerOnce("up", GetParam());
     Connection::sendSaveToMobServer();
     driver.run(2);
@@ -282,7 +282,7 @@ INSTANTIATE_TEST_SUITE_P(SaveSynchronization, GuestDataRequest,
 TEST_F(SaveSynchronization, TournamentPrizeIsKeptDespiteLostServerResponses) {
     startAsGuest(1, 30);
     loseAnswerWithPrize();
-    Connection::buyBoosterForSeeds(item(ShopListItems::LIFE));
+    Connection::buyBoosterForSeeds(shopItem(ShopListItems::LIFE));
     driver.run(10);
     EXPECT_EQ(gold(), 1);
     syncTwice();
@@ -293,7 +293,7 @@ TEST_F(SaveSynchronization, TournamentPrizeIsKeptDespiteEmptyServerResponse) {
     startAsGuest(1, 30);
     loseAnswerWithPrize();
     std::atomic<int> asked = 0;
-    world.setCondition({Condition::Up}, "game");
+    world.setServerCondition({Condition::Up}, "game");
     world.setResponse("up", [&](const world::Request&) { return ++asked, world::Response{"", 200}; });
     Connection::trackEvent("x");
     driver.run(4);
@@ -316,7 +316,7 @@ TEST_F(SaveSynchronization, GameUpdateKeepsAmuletBoughtOnOtherDevice) {
         return entry["booster_id"].integer() == ShopListItems::AMULET_OF_DESTRUCTION && !entry.has("buyTime");
     });
     save.set("lostNetOnSoc", true);
-    Value bought = world::itemOf(myAccount(), ShopListItems::AMULET_OF_DESTRUCTION);
+    Value bought = world::getOrCreateItem(myAccount(), ShopListItems::AMULET_OF_DESTRUCTION);
     for (const auto& [name, value] :
          {std::pair{"count", std::int64_t(1)}, {"buyTime", now}, {"days", 604800}, {"expiresDefault", 604800}})
         bought.set(name, value);
@@ -332,7 +332,7 @@ TEST_F(SaveSynchronization, OfflinePlayKeepsBoostersBoughtOnOtherDevice) {
     startLoggedIn({.level = 30, .gold = 500});
     const std::int64_t now = world::World::now();
     const auto tell = [this](int id, int number, int days, std::int64_t bought) {
-        Value entry = world::itemOf(myAccount(), id);
+        Value entry = world::getOrCreateItem(myAccount(), id);
         for (const auto& [name, value] : {std::pair{"count", std::int64_t(number)}, {"days", days}, {"buyTime", bought}})
             entry.set(name, value);
     };
@@ -355,7 +355,7 @@ TEST_F(SaveSynchronization, OfflinePlayKeepsBoostersBoughtOnOtherDevice) {
 TEST_F(SaveSynchronization, AmuletThatExpiredOfflineStaysExpired) {
     constexpr int amulet = ShopListItems::AMULET_OF_DESTRUCTION;
     startLoggedIn({.level = 30});
-    Value entry = world::itemOf(myAccount(), amulet);
+    Value entry = world::getOrCreateItem(myAccount(), amulet);
     for (const auto& [name, value] :
          {std::pair{"count", std::int64_t(1)}, {"days", 3600}, {"buyTime", world::World::now() - 601200}})
         entry.set(name, value);
@@ -376,14 +376,14 @@ TEST_F(SaveSynchronization, AmuletThatExpiredOfflineStaysExpired) {
 TEST_F(SaveSynchronization, WinReturnsSpentLifeEvenIfPlayerLoggedOut) {
     startLoggedIn({.level = 12});
     // The player gets a new life in 3 seconds.
-    Connection::load()["user"].set("life_time", Timestamp::time() - User::DEFAULT_LIFE_REFILL_TIME + 3);
-    world.setCondition({Condition::Late, 1}, "game");
+    Connection::load()["user"].set("life_time", Timestamp::serverTime() - User::DEFAULT_LIFE_REFILL_TIME + 3);
+    world.setServerCondition({Condition::Late, 1}, "game");
     Connection::startLevel(Value::record());
     driver.run(0.1);
     ASSERT_EQ(myAccount()["user"]["life"].integer(), 4);
-    connect("no");
+    connectToNetwork("no");
     Connection::endGame(12, 120, 0);
-    connect("fbm");
+    connectToNetwork("fbm");
     EXPECT_EQ(myPossessions(), "level 13 lives 5 gold 30 passed 12");
 }
 
@@ -391,18 +391,18 @@ TEST_F(SaveSynchronization, WinReturnsSpentLifeEvenIfPlayerLoggedOut) {
 // next player.
 TEST_F(SaveSynchronization, BoosterUsedBeforeLogoutIsNotDeductedFromNextPlayer) {
     startLoggedIn({.level = 4, .gold = 500});
-    world::itemOf(myAccount(), ShopListItems::BOOST_PICK).set("count", 5);
-    Connection::up();
+    world::getOrCreateItem(myAccount(), ShopListItems::BOOST_PICK).set("count", 5);
+    Connection::syncPlayerData();
     driver.run(1);
     Connection::addCoins(5);
     answerOnce("up", "error");
     Connection::updateBooster(ShopListItems::BOOST_PICK);
     driver.run(2);
-    connect("no");
+    connectToNetwork("no");
     world::addPlayer(world, {.network = "fbm", .id = "200000", .level = 4, .gold = 100});
     world::openFacebookSession(world);
-    world::itemOf(accountOf("200000"), ShopListItems::BOOST_PICK).set("count", 2);
-    connect("fbm");
+    world::getOrCreateItem(accountOf("200000"), ShopListItems::BOOST_PICK).set("count", 2);
+    connectToNetwork("fbm");
     ASSERT_EQ(PellSocApi::network_user_id(), "200000");
     syncTwice();
     EXPECT_EQ(myPossessions(), "level 4 lives 5 gold 100 passed 3 2x2");
@@ -450,8 +450,8 @@ TEST_F(SaveSynchronization, UploadIsRepeatedIfServerIgnoresIt) {
     for (const bool tellsOldState : {false, true}) {
         const int before = gold();
         Connection::addCoins(100);
-        tellsOldState ? refuseSaves() : refuseSaves(world::Response::commandAnswer("{}"));
-        Connection::up();
+        tellsOldState ? ignoreUploadedSaves() : ignoreUploadedSaves(world::Response::commandAnswer("{}"));
+        Connection::syncPlayerData();
         driver.run(2);
         world.setResponse("up");
         syncTwice();
@@ -463,7 +463,7 @@ TEST_F(SaveSynchronization, UploadIsRepeatedIfServerIgnoresIt) {
 TEST_F(SaveSynchronization, GoldFromGiftIsKeptDespiteLostResponse) {
     logInWhileTheSaveServerFails();
     world::sendGift(world, "vkm", "0", "1", Value::record({{"seeds", 200}}));
-    world.setCondition({Condition::Cut}, "game");
+    world.setServerCondition({Condition::Truncated}, "game");
     Connection::openGift(myAccount()["gifts"][0]["r_id"].integer());
     driver.run(2);
     ASSERT_EQ(myAccount()["user"]["coins"].integer(), 290);
@@ -475,7 +475,7 @@ TEST_F(SaveSynchronization, ValidResponseResetsRetryCounter) {
     startAsGuest();
     for (const int refusals : {2, 1}) {
         loseAnswerWithPrize();
-        world.setCondition({Condition::Up}, "game");
+        world.setServerCondition({Condition::Up}, "game");
         for (int i = 0; i < refusals; ++i) {
             answerOnce("up", R"({"error": "busy"})");
             Connection::sendSaveToMobServer();
@@ -492,13 +492,13 @@ TEST_F(SaveSynchronization, SaveIsUploadedEvenIfServerSendsNoGoldAmount) {
     startLoggedIn({.level = 4, .gold = 500});
     Connection::addCoins(100);
     world.setResponse("up", [this](const world::Request& request) {
-        if (request.record.has("save"))
-            world::account(world, "fbm", player.id)["user"].set("coins",
-                                                                parseJson(request.record["save"].text())["user"]["coins"]);
+        if (request.commandParameters.has("save"))
+            world::account(world, "fbm", player.id)["user"].set(
+                "coins", parseJson(request.commandParameters["save"].text())["user"]["coins"]);
         return world::Response::commandAnswer(R"({"user": {"level": 4}})");
     });
     for (const int known : {500, 500, 600}) {
-        Connection::up();
+        Connection::syncPlayerData();
         driver.run(1);
         EXPECT_EQ(myAccount()["user"]["coins"].integer(), known);
     }
@@ -510,8 +510,8 @@ TEST_F(SaveSynchronization, SaveIsUploadedEvenIfServerSendsNoGoldAmount) {
 TEST_F(SaveSynchronization, LostServerResponseDoesNotRemoveBoughtGold) {
     startLoggedIn({.level = 12, .gold = 500});
     syncTwice();
-    world.setCondition({Condition::Late, 9}, "game");
-    Connection::buyBoosterForSeeds(item(ShopListItems::BOOST_CAT));
+    world.setServerCondition({Condition::Late, 9}, "game");
+    Connection::buyBoosterForSeeds(shopItem(ShopListItems::BOOST_CAT));
     driver.run(1);
     Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
     driver.run(20);
@@ -527,7 +527,7 @@ TEST_F(SaveSynchronization, GoldIsKeptDespiteServerErrors) {
         Connection::addCoins(100);
         for (const char* const command : {"up", "mobile_quest_save"}) world.setCommandAnswer(command, answer);
         for (int i = 0; i < 3; ++i) {
-            Connection::up();
+            Connection::syncPlayerData();
             driver.run(2);
         }
         for (const char* const command : {"up", "mobile_quest_save"}) world.setResponse(command);
@@ -540,8 +540,8 @@ TEST_F(SaveSynchronization, GoldIsKeptDespiteServerErrors) {
 TEST_F(SaveSynchronization, PurchaseSucceedsEvenIfServerIgnoresUploadedSaves) {
     startLoggedIn({.level = 12, .gold = 500});
     Connection::addCoins(100);
-    refuseSaves(world::Response::commandAnswer("{}"));
-    Connection::buyBoosterForSeeds(item(ShopListItems::BOOST_CAT));
+    ignoreUploadedSaves(world::Response::commandAnswer("{}"));
+    Connection::buyBoosterForSeeds(shopItem(ShopListItems::BOOST_CAT));
     driver.run(2);
     EXPECT_TRUE(world.requestNames("game").ends_with("up up buy_booster")) << world.requestNames("game");
     world.setResponse("up");
@@ -557,7 +557,7 @@ TEST_F(SaveSynchronization, WinOnOtherDeviceDoesNotRemoveBoughtGold) {
     Connection::endGame(4, 120, 0);
     Connection::onOrderSeedsComplete(Value::record({{"itemName", "coins_pack_100"}}));
     driver.run(2);
-    refuseSaves(world::Response{"", 500});
+    ignoreUploadedSaves(world::Response{"", 500});
     setOnline(true);
     driver.run(3);
     world.setResponse("up");
@@ -582,7 +582,7 @@ TEST_F(SaveSynchronization, RewardsFromBothDevicesAreKept) {
 TEST_F(SaveSynchronization, PurchaseMadeOfflineBeforeGameUpdateIsStillCharged) {
     startLoggedIn({.level = 12, .gold = 500});
     setOnline(false);
-    Connection::buyBoosterForSeeds(item(ShopListItems::BOOST_CAT));
+    Connection::buyBoosterForSeeds(shopItem(ShopListItems::BOOST_CAT));
     driver.run(1);
     Value save = Connection::load();
     save.set("known_to_server", save["known_to_server"][0]);
@@ -599,7 +599,7 @@ TEST_F(SaveSynchronization, WinReturnsOneLifeEvenIfResponseIsLost) {
     for (int i = 0; i < 2; ++i) {
         Connection::startLevel(Value::record());
         driver.run(1);
-        world.setCondition({Condition::Cut}, "game");
+        world.setServerCondition({Condition::Truncated}, "game");
         Connection::endGame(1, 500, 0);
         driver.run(2);
         syncTwice();
@@ -631,10 +631,10 @@ TEST_F(SaveSynchronization, EachFreeBoosterIsGivenOnce) {
 // response was truncated. The game must not add these boosters to the account again.
 TEST_F(SaveSynchronization, BoosterUsedOnOtherDeviceIsNotRestored) {
     startLoggedIn({.level = 12});
-    world::itemOf(myAccount(), ShopListItems::BOOST_PICK).set("count", 2);
+    world::getOrCreateItem(myAccount(), ShopListItems::BOOST_PICK).set("count", 2);
     syncTwice();
-    world::itemOf(myAccount(), ShopListItems::BOOST_PICK).set("count", 0);
-    world.setCondition({Condition::Cut}, "game");
+    world::getOrCreateItem(myAccount(), ShopListItems::BOOST_PICK).set("count", 0);
+    world.setServerCondition({Condition::Truncated}, "game");
     Connection::trackEvent("x");
     driver.run(2);
     syncTwice();
@@ -654,7 +654,7 @@ TEST_F(SaveSynchronization, LevelsWonOfflineAreKeptDespiteWinOnOtherDevice) {
         Connection::startLevel(Value::record());
         Connection::endGame(level, 120, 0);
     }
-    winWithoutResults(11, [this] {
+    winWithoutSeeingResults(11, [this] {
         myAccount()["user"].set("level", 10);
         myAccount()["user"].set("life", 4);
     });
@@ -670,10 +670,10 @@ TEST_F(SaveSynchronization, FreeBoosterAndBoosterFromOtherDeviceAreBothKept) {
     setOnline(false);
     Connection::startLevel(Value::record());
     Connection::endGame(7, 120, 0);
-    winWithoutResults(8, [this] {
+    winWithoutSeeingResults(8, [this] {
         myAccount()["user"].set("level", 8);
         world::giveUnlockedBooster(myAccount(), 8);
-        world::itemOf(myAccount(), ShopListItems::BOOST_CAT).set("count", 1);
+        world::getOrCreateItem(myAccount(), ShopListItems::BOOST_CAT).set("count", 1);
     });
     EXPECT_EQ(myPossessions(), "level 9 lives 5 gold 500 passed 8 4x1 5x2");
     EXPECT_EQ(possessionsText(myAccount()), myPossessions());
@@ -682,7 +682,7 @@ TEST_F(SaveSynchronization, FreeBoosterAndBoosterFromOtherDeviceAreBothKept) {
 // The map must not wait for the responses to all earlier commands before it shows that the player has won the level.
 TEST_F(SaveSynchronization, WinIsShownQuicklyWhileServerHangs) {
     startLoggedIn({.level = 12});
-    world.setCondition({Condition::Late, 9}, "game");
+    world.setServerCondition({Condition::Late, 9}, "game");
     Connection::startLevel(Value::record());
     driver.run(10);
     for (int i = 0; i < 3; ++i) Connection::getSocialMail();

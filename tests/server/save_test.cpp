@@ -40,14 +40,15 @@ TEST_F(SavedProgress, NewSaveContainsLivesGoldAndAllItems) {
 
 TEST_F(SavedProgress, LivesRefillWhileTheGameIsClosed) {
     struct Case {
-        int life, secondsAgo, lives, timeLeft;
+        int savedLives, secondsAgo, expectedLives, timeLeft;
     };
     for (const Case& each : {Case{2, 4000, 4, 500}, {3, 4000, 5, 0}, {3, 1000, 3, 500}, {3, -600, 3, 1500}, {5, 100, 5, 0}}) {
-        const std::int64_t before = setLives(each.life, each.secondsAgo)["user"]["life_time"].longInteger();
+        const std::int64_t before = setLives(each.savedLives, each.secondsAgo)["user"]["life_time"].longInteger();
         const Value user = Connection::load()["user"];
-        EXPECT_EQ(user["life"].integer(), each.lives) << each.life << " lives were saved " << each.secondsAgo << " seconds ago";
+        EXPECT_EQ(user["life"].integer(), each.expectedLives)
+            << each.savedLives << " lives were saved " << each.secondsAgo << " seconds ago";
         EXPECT_EQ(user["my_time"].integer(), each.timeLeft)
-            << each.life << " lives were saved " << each.secondsAgo << " seconds ago";
+            << each.savedLives << " lives were saved " << each.secondsAgo << " seconds ago";
         EXPECT_EQ(user["life_time"].longInteger(), before + (each.secondsAgo == 4000 ? 3000
                                                              : each.secondsAgo < 0   ? each.secondsAgo
                                                                                      : 0));
@@ -96,7 +97,7 @@ TEST_F(SavedProgress, SaveStaysValidDespiteInvalidResponses) {
     const Value junk =
         *rt::json::parse(R"([null, true, "x", "", "NaN", -9, 0, 2.5, 3, "4", 1e300, -1e300, 4e9, [], {}, [null], ["x"], [[]]])");
     rt::Random chance(14);
-    const auto any = [&] { return junk[std::size_t(chance.below(int(junk.size())))]; };
+    const auto any = [&] { return junk[std::size_t(chance.integerBelow(int(junk.size())))]; };
     const auto filled = [&](std::initializer_list<const char*> members) {
         Value record = Value::record();
         for (const char* const name : members)
@@ -147,7 +148,7 @@ TEST_F(SavedProgress, WorksIfDeviceClockIsDecadesAhead) {
     EXPECT_EQ(Connection::load()["user"]["life"].integer(), 5);
     EXPECT_GT(Connection::load()["timestamp"].number(), 3e9);
     Connection::parseResponse(*rt::json::parse(R"({"timestamp": 4294967295})"));
-    EXPECT_EQ(Timestamp::time(), 4294967295u);
+    EXPECT_EQ(Timestamp::serverTime(), 4294967295u);
 }
 
 TEST_F(SavedProgress, NumberOfLevelStartsNeverDecreases) {

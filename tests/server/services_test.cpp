@@ -19,23 +19,23 @@ using Module = OrvoGPGExtension;
 
 struct GameServices : AccountTest {
     static GP& service() { return *Networking::gameService; }
-    void takeFromInbox(const std::string& types) {
+    void openInboxWithGifts(const std::string& types) {
         Value inbox = Value::list();
         for (const char type : types)
             inbox.push(Value::record({{"requestID", std::to_string(inbox.size())}, {"type", type - '0'}}));
-        world.state("game services").set("inbox", inbox);
+        world.serverData("game services").set("inbox", inbox);
         service().giftsShowInbox();
         driver.run(2);
     }
     std::string lastCall() const {
-        const auto& [function, arguments] = driver.devices.gameServices->calls.back();
+        const auto& [function, arguments] = driver.fakeDevice.gameServices->calls.back();
         return function + " " + rt::json::write(arguments);
     }
 };
 
 struct PlatformServices : SteppedApp {
     PlatformServices() { SharedManager::init(); }
-    rt::scripted::Set devices;
+    rt::scripted::FakeDevice devices;
 };
 
 } // namespace
@@ -44,52 +44,52 @@ TEST_F(GameServices, GameSendsScoresAchievementsAndEvents) {
     world.serverSettings().set(
         "game_services", parseJson(R"({"leaderboard": "L", "achievements": ["A1", "A2", "A3"], "events": {"bombs": "B"}})"));
     startAsGuest();
-    EXPECT_EQ(Networking::gsName + " " + Networking::gs_uid + " " + service().name, "GPG g100000 Robin");
+    EXPECT_EQ(Networking::gsName + " " + Networking::gs_uid + " " + service().playerName, "GPG g100000 Robin");
     Networking::submitScore(3);
     EXPECT_EQ(lastCall(), R"(submitScore ["L",3])");
     for (const int location : {3, 0, 25}) service().unlockAchievement(location);
     EXPECT_EQ(lastCall(), R"(unlockAchievement ["A3",0])");
     GP::incrementQuestData(GP::LBOMB_QUEST, 2);
     GP::incrementQuestData(GP::TBOMB_QUEST, 0);
-    EXPECT_EQ(world.state("game services")["events"]["B"].integer(), 3);
+    EXPECT_EQ(world.serverData("game services")["events"]["B"].integer(), 3);
     service().requestWish();
-    const Value wish = driver.devices.gameServices->calls.back().second;
+    const Value wish = driver.fakeDevice.gameServices->calls.back().second;
     EXPECT_TRUE(wish[0].integer() == 2 && wish[1].text().starts_with("sample_wish_id_") && wish[2].integer() == 1);
-    EXPECT_FALSE(rt::decodePicture(wish[4].text()).value().transparent());
+    EXPECT_FALSE(rt::decodePicture(wish[4].text()).value().isTransparent());
 }
 
 TEST_F(GameServices, PlayerCanAcceptAtMostFiveGiftedLivesADay) {
     startLoggedIn();
     const auto setLives = [this](int lives) {
         myAccount()["user"].set("life", lives);
-        Connection::up();
+        Connection::syncPlayerData();
         driver.run(4);
     };
     setLives(4);
-    takeFromInbox("1112");
-    EXPECT_EQ(world.state("game services")["inbox"].size(), 2u)
+    openInboxWithGifts("1112");
+    EXPECT_EQ(world.serverData("game services")["inbox"].size(), 2u)
         << "only one life is missing, so the game must accept only one of the three lives, and the friend's wish";
     EXPECT_TRUE(showsText("Your lives are full") && showsText("x1"));
     press("share_button");
-    Connection::up();
+    Connection::syncPlayerData();
     driver.run(1);
     EXPECT_EQ(Main::player.life, 5) << "the server's response must not remove the new life";
     setLives(0);
-    takeFromInbox("11111");
+    openInboxWithGifts("11111");
     EXPECT_EQ(Main::player.life, 4);
     EXPECT_TRUE(showsText("enough gifts for today"));
     rt::setWallClock(rt::wallClock() + 86400);
-    Connection::up();
+    Connection::syncPlayerData();
     driver.run(1);
     setLives(0);
-    takeFromInbox("11111");
+    openInboxWithGifts("11111");
     EXPECT_EQ(Main::player.life, 5);
 }
 
 TEST_F(GameServices, PlayerReceivesOnlyValidQuestRewards) {
     startAsGuest();
     for (const char* reward : {"<html>", R"({"gold": -5})", R"({"gold": 50})"})
-        driver.devices.gameServices->dispatch("quest_rewarded", reward);
+        driver.fakeDevice.gameServices->dispatch("quest_rewarded", reward);
     driver.run(2);
     EXPECT_TRUE(showsText("REWARD RECEIVED!") && showsText("x50"));
     press("share_button");
@@ -106,7 +106,7 @@ TEST_F(PlatformServices, InvalidCallsToGameServicesThrowExceptions) {
         }
     };
     const rt::Bitmap icon(1, 1);
-    GP().init([] { FAIL() << "this callback must not be called, because the device has no game services"; });
+    GP().signIn([] { FAIL() << "this callback must not be called, because the device has no game services"; });
     GP::incrementQuestData(GP::FROG_QUEST, 1);
     const std::pair<std::function<void()>, const char*> cases[] = {
         {Module::login, "OrvoGPGExtension is not inited"},

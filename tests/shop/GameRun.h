@@ -17,7 +17,7 @@ struct GameRun : ShopTest {
     explicit GameRun(std::string where) : folder(std::move(where)) {
         driver.options.storageFolder = folder + "/device";
         for (const rt::Value left = savedWorld(folder); const auto& [concern, state] : left.members())
-            for (const auto& [name, value] : state.members()) world.state(concern).set(name, value);
+            for (const auto& [name, value] : state.members()) world.serverData(concern).set(name, value);
     }
     void TestBody() override {}
 
@@ -38,7 +38,7 @@ public:
     RestartableDevice() { std::filesystem::create_directories(folder_); }
     ~RestartableDevice() { std::filesystem::remove_all(folder_); }
 
-    void run(const std::function<void(GameRun&)>& course) const {
+    void runGame(const std::function<void(GameRun&)>& course) const {
         std::fflush(stdout);
         const pid_t game = fork();
         if (game == 0) {

@@ -22,12 +22,12 @@ struct ShopTest : WorldTest {
         driver.run(1);
     }
     void goToMap() { press("btnPlay", 5); }
-    void openBank() { press("panelSeeds/btnAdd"); }
-    void goToBank() {
+    void openGoldShop() { press("panelSeeds/btnAdd"); }
+    void goToGoldShop() {
         goToMap();
-        openBank();
+        openGoldShop();
     }
-    void leaveAndReturn() {
+    void leaveGameAndReturn() {
         driver.sendToBackground();
         driver.bringToForeground();
         driver.run(3);
@@ -35,14 +35,14 @@ struct ShopTest : WorldTest {
     // Sets the special offers and settings that the simulated save server sends to the game.
     void setStock(const std::string& json) {
         for (const rt::Value stock = rt::json::parse(json).value(); const auto& [name, value] : stock.members())
-            world.state("stock").set(name, value);
+            world.serverData("stock").set(name, value);
     }
 
     std::string textOf(const std::string& path) const {
         const auto* const text = dynamic_cast<rt::Text*>(driver.find(path));
         return text ? text->text() : "there is no text " + path;
     }
-    bool showsText(const std::string& text) const { return driver.texts().find(text) != std::string::npos; }
+    bool showsText(const std::string& text) const { return driver.visibleTexts().find(text) != std::string::npos; }
     // Returns the class names of all open windows, from bottom to top.
     static std::string windowNames() {
         std::string names;
@@ -57,7 +57,7 @@ struct ShopTest : WorldTest {
         return names;
     }
     int finishedOrderCount() {
-        const rt::Value orders = world.state("orders");
+        const rt::Value orders = world.serverData("orders");
         return int(std::ranges::count_if(orders.members(), [](const auto& order) { return order.second["finished"].boolean(); }));
     }
 };

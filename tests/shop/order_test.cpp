@@ -20,12 +20,12 @@ using namespace hollyfen;
 namespace {
 
 struct GoldPurchases : ShopTest {
-    rt::scripted::Module& store = *driver.devices.billing;
+    rt::scripted::NativeModule& store = *driver.fakeDevice.billing;
 
     int paymentCount() const {
         return int(std::ranges::count(store.calls, "buy", [](const auto& call) { return call.first; }));
     }
-    static int goldOn(const std::string& network) { return Connection::load(network)["user"]["coins"].integer(); }
+    static int savedGold(const std::string& network) { return Connection::load(network)["user"]["coins"].integer(); }
     void logIn(const world::Player& who) {
         MobileNetworkingManager::connectTo(PellSocApi::NO);
         driver.run(10);
@@ -37,7 +37,7 @@ struct GoldPurchases : ShopTest {
 };
 
 void killGameAtStore(GameRun& gameRun, const std::string& function, bool whenItIsDone) {
-    auto& store = *gameRun.driver.devices.billing;
+    auto& store = *gameRun.driver.fakeDevice.billing;
     store.onCall = [=, &gameRun, answer = store.onCall](const std::string& called, const rt::Value& arguments) {
         if (called == function && !whenItIsDone) gameRun.killGame();
         const rt::Value result = answer(called, arguments);
@@ -53,28 +53,28 @@ TEST_F(GoldPurchases, GoldPackIsCreditedWithItsBonusAfterConfirmation) {
     std::string log;
     startAsGuest(5);
     rt::log::setSink([&log](rt::log::Level, const std::string& line) { log += line; });
-    goToBank();
+    goToGoldShop();
     EXPECT_EQ(siblingNames("coins_pack_30"), "coins_pack_1400 coins_pack_650 coins_pack_240 coins_pack_100 coins_pack_30");
     EXPECT_EQ(textOf("coins_pack_100/bonus/txt") + textOf("coins_pack_100/btnBuy/txt"), "+20$2.99");
 
-    world.setCondition({world::Condition::Late, 1}, "verify");
+    world.setServerCondition({world::Condition::Late, 1}, "verify");
     driver.press("coins_pack_100/btnBuy");
     driver.run(0.5);
-    ASSERT_FALSE(world.state("orders").empty());
+    ASSERT_FALSE(world.serverData("orders").empty());
     EXPECT_EQ(Main::player.coins(), 30);
     rt::setWallClock(rt::wallClock() + 100); // ends the sale; the player must still get the extra gold
     EXPECT_THROW(driver.touchPoint("coins_pack_30/btnBuy"), drive::ActionError);
     driver.pressKey("back");
-    EXPECT_TRUE(Dialog::popup()->onScreen());
+    EXPECT_TRUE(Dialog::topmostPopup()->onScreen());
     driver.run(3);
     EXPECT_EQ(Main::player.coins(), 150);
     EXPECT_EQ(windowNames(), "");
     EXPECT_EQ(finishedOrderCount(), 1);
     EXPECT_EQ(world.lastRequest("verify").form["social"], "no");
 
-    world.setCondition({}, "verify");
-    openBank();
-    EXPECT_FALSE(driver.find("coins_pack_100/bonus")->visible());
+    world.setServerCondition({}, "verify");
+    openGoldShop();
+    EXPECT_FALSE(driver.find("coins_pack_100/bonus")->isVisible());
     press("coins_pack_100/btnBuy");
     EXPECT_EQ(Main::player.coins(), 250);
     rt::log::setSink({});
@@ -96,26 +96,26 @@ TEST(GoldPurchasesAfterRestart, GoldPackIsCreditedOnce) {
     for (const auto& [moment, prepareEnd] : moments) {
         SCOPED_TRACE(moment);
         const RestartableDevice device;
-        device.run([prepareEnd = prepareEnd](GameRun& gameRun) {
+        device.runGame([prepareEnd = prepareEnd](GameRun& gameRun) {
             gameRun.setStock(R"({"coins": {"coins_pack_240": 60}})");
             gameRun.startAsGuest(5);
-            gameRun.goToBank();
+            gameRun.goToGoldShop();
             prepareEnd(gameRun);
             gameRun.press("coins_pack_240/btnBuy");
             ADD_FAILURE() << "the game should have been killed during the purchase";
         });
         device.losePower();
-        device.run([](GameRun& gameRun) {
-            ASSERT_EQ(gameRun.world.state("orders").size(), 1);
-            gameRun.world.state("stock").set("coins", rt::Value::list()); // ends the sale
+        device.runGame([](GameRun& gameRun) {
+            ASSERT_EQ(gameRun.world.serverData("orders").size(), 1);
+            gameRun.world.serverData("stock").set("coins", rt::Value::list()); // ends the sale
             gameRun.start();
             gameRun.driver.run(5);
             gameRun.goToMap();
             EXPECT_EQ(Main::player.coins(), 330);
             EXPECT_EQ(gameRun.finishedOrderCount(), 1);
 
-            gameRun.world.state("orders")["order-1"].set("finished", false); // makes the store report the order again
-            gameRun.leaveAndReturn();
+            gameRun.world.serverData("orders")["order-1"].set("finished", false); // makes the store report the order again
+            gameRun.leaveGameAndReturn();
             EXPECT_EQ(Main::player.coins(), 330);
             EXPECT_EQ(gameRun.finishedOrderCount(), 1);
         });
@@ -133,7 +133,7 @@ TEST_F(GoldPurchases, GoldIsCreditedOnlyAfterServerConfirmation) {
         {""},
     };
     startAsGuest(5);
-    goToBank();
+    goToGoldShop();
     for (const world::Response& answer : answers) {
         SCOPED_TRACE(answer.body);
         world.setResponse("verify", answer);
@@ -147,17 +147,17 @@ TEST_F(GoldPurchases, GoldIsCreditedOnlyAfterServerConfirmation) {
     }
     EXPECT_EQ(paymentCount(), 1);
     world.setResponse("verify");
-    world.setCondition({world::Condition::Cut}, "verify");
-    leaveAndReturn();
+    world.setServerCondition({world::Condition::Truncated}, "verify");
+    leaveGameAndReturn();
     EXPECT_EQ(Main::player.coins(), 30);
 
-    world.setCondition({}, "verify");
+    world.setServerCondition({}, "verify");
     driver.setNetwork(rt::Network::Off);
     driver.run(15);
     driver.setNetwork(rt::Network::Loopback);
     driver.run(15);
     EXPECT_EQ(Main::player.coins(), 270);
-    leaveAndReturn();
+    leaveGameAndReturn();
     EXPECT_EQ(Main::player.coins(), 270);
     EXPECT_EQ(finishedOrderCount(), 1);
 }
@@ -166,9 +166,9 @@ TEST_F(GoldPurchases, UnconfirmedOrderIsCheckedEveryMinute) {
     constexpr const char* pending = "once it is confirmed";
     const world::Response away{"", 503};
     startAsGuest(5);
-    goToBank();
+    goToGoldShop();
     world.setResponse("verify", away);
-    world.setCondition({world::Condition::Late, 1}, "verify");
+    world.setServerCondition({world::Condition::Late, 1}, "verify");
     press("coins_pack_240/btnBuy", 0.5);
     // The store sends an empty list of unfinished orders. It has created this list before the payment, so the new order is
     // missing.
@@ -191,29 +191,29 @@ TEST_F(GoldPurchases, UnconfirmedOrderIsCheckedEveryMinute) {
     driver.run(120);
     EXPECT_TRUE(store.calls.empty()) << "the game must not call the store if there is no unfinished order";
 
-    openBank();
+    openGoldShop();
     world.setResponse("verify", away);
     press("coins_pack_100/btnBuy");
     pressBack();
     world.setResponse("verify");
-    openBank();
+    openGoldShop();
     EXPECT_EQ(windowNames() + " " + textOf("coinsBalance/tfCoinsAvailable"), "BuySeedsPopup 370");
     EXPECT_EQ(finishedOrderCount(), 2);
 }
 
 TEST_F(GoldPurchases, UnresponsiveStoreIsContactedAgain) {
-    world.state("orders").set("order-1", rt::Value::record({{"order_id", "order-1"},
-                                                            {"product_id", "com.tk.tobrel2.coins_pack_240"},
-                                                            {"receipt", "of an earlier run"}}));
-    store.answers.set("start", "silent");
+    world.serverData("orders").set("order-1", rt::Value::record({{"order_id", "order-1"},
+                                                                 {"product_id", "com.tk.tobrel2.coins_pack_240"},
+                                                                 {"receipt", "of an earlier run"}}));
+    store.presetResults.set("start", "silent");
     startAsGuest(5);
-    goToBank();
+    goToGoldShop();
     EXPECT_TRUE(showsText("Please try again later"));
-    store.answers.remove("start");
+    store.presetResults.remove("start");
     driver.run(60);
     EXPECT_EQ(Main::player.coins(), 270);
 
-    world.setCondition({world::Condition::Late, 1}, "verify");
+    world.setServerCondition({world::Condition::Late, 1}, "verify");
     press("coins_pack_100/btnBuy", 0.5);
     // At the beginning of this test, the store did not respond to the game's calls of the function `start`. Let two responses to
     // these calls arrive now, during the next purchase.
@@ -226,16 +226,16 @@ TEST_F(GoldPurchases, UnresponsiveStoreIsContactedAgain) {
 
 TEST_F(GoldPurchases, GoldShopStaysOpenWhenEarlierOrderIsCredited) {
     startAsGuest(5);
-    goToBank();
-    world.setCondition({world::Condition::Down}, "verify");
+    goToGoldShop();
+    world.setServerCondition({world::Condition::Down}, "verify");
     press("coins_pack_240/btnBuy");
-    store.answers.set("buy", "silent");
+    store.presetResults.set("buy", "silent");
     press("coins_pack_100/btnBuy");
-    world.state("orders").remove("order-2"); // the player has not paid for the second order yet
-    world.setCondition({}, "verify");
+    world.serverData("orders").remove("order-2"); // the player has not paid for the second order yet
+    world.setServerCondition({}, "verify");
     driver.run(60);
     EXPECT_EQ(Main::player.coins(), 270);
-    EXPECT_TRUE(InAppPurchaseManger::isOrdering());
+    EXPECT_TRUE(InAppPurchaseManger::hasRunningOrder());
     EXPECT_EQ(windowNames(), "BuySeedsPopup");
 }
 
@@ -243,18 +243,18 @@ TEST_F(GoldPurchases, TappingBuyAgainDoesNotPayTwice) {
     startAsGuest(5);
     for (const bool isListInTime : {true, false}) {
         SCOPED_TRACE(isListInTime ? "the store sends its list of unfinished orders" : "the store does not send its list");
-        isListInTime ? goToBank() : openBank();
-        world.setCondition({world::Condition::Down}, "verify");
+        isListInTime ? goToGoldShop() : openGoldShop();
+        world.setServerCondition({world::Condition::Down}, "verify");
         press("coins_pack_240/btnBuy");
-        world.setCondition({world::Condition::Late, 1}, "verify");
+        world.setServerCondition({world::Condition::Late, 1}, "verify");
         InAppPurchaseManger::restoreTransactions();
         driver.run(0.5);
-        if (!isListInTime) store.answers.set("restore", "silent");
+        if (!isListInTime) store.presetResults.set("restore", "silent");
         press("coins_pack_240/btnBuy", 0.8);
-        store.answers.remove("restore");
+        store.presetResults.remove("restore");
         driver.run(3);
         EXPECT_EQ(windowNames(), "") << "the bank must close when the gold has been credited";
-        EXPECT_FALSE(InAppPurchaseManger::isOrdering());
+        EXPECT_FALSE(InAppPurchaseManger::hasRunningOrder());
     }
     EXPECT_EQ(Main::player.coins(), 510);
     EXPECT_EQ(paymentCount(), 2);
@@ -262,16 +262,16 @@ TEST_F(GoldPurchases, TappingBuyAgainDoesNotPayTwice) {
 
 TEST_F(GoldPurchases, GoldPackIsUnavailableWhileAnotherPlayersOrderIsPending) {
     startLoggedIn({.network = "vkm", .level = 5});
-    goToBank();
-    world.setCondition({world::Condition::Down}, "verify");
+    goToGoldShop();
+    world.setServerCondition({world::Condition::Down}, "verify");
     press("coins_pack_240/btnBuy");
     pressBack();
     logIn({.network = "vkm", .id = "7", .level = 7});
-    openBank();
+    openGoldShop();
     press("coins_pack_240/btnBuy");
     EXPECT_TRUE(showsText("Please try again later")) << "the pack must be unavailable until the other player's order is finished";
     EXPECT_EQ(paymentCount(), 1);
-    world.setCondition({}, "verify");
+    world.setServerCondition({}, "verify");
     press("coins_pack_240/btnBuy");
     EXPECT_EQ(paymentCount(), 2);
     EXPECT_EQ(Connection::saveOfAccount("vkm", player.id)["user"]["coins"].integer(), 270);
@@ -280,24 +280,24 @@ TEST_F(GoldPurchases, GoldPackIsUnavailableWhileAnotherPlayersOrderIsPending) {
 
 TEST_F(GoldPurchases, GoldIsCreditedWhenDiskHasSpaceAgain) {
     startLoggedIn({.level = 5});
-    goToBank();
-    world.setCondition({world::Condition::Down}, "verify");
+    goToGoldShop();
+    world.setServerCondition({world::Condition::Down}, "verify");
     press("coins_pack_240/btnBuy");
-    world.setCondition({}, "verify");
+    world.setServerCondition({}, "verify");
     {
         const FullDisk disk;
-        leaveAndReturn();
+        leaveGameAndReturn();
         EXPECT_EQ(myAccount()["user"]["coins"].integer(), 30);
     }
-    leaveAndReturn();
+    leaveGameAndReturn();
     EXPECT_EQ(myAccount()["user"]["coins"].integer(), 270);
     EXPECT_EQ(finishedOrderCount(), 1);
 }
 
 TEST_F(GoldPurchases, GoldIsCreditedToBuyerDespiteLogout) {
     startLoggedIn({.network = "vkm", .level = 5});
-    goToBank();
-    world.setCondition({world::Condition::Down}, "verify");
+    goToGoldShop();
+    world.setServerCondition({world::Condition::Down}, "verify");
     press("coins_pack_240/btnBuy");
     pressBack();
     for (const rt::Value begun = rt::stores().open("orders")["begun"]; const auto& [product, order] : begun.members()) {
@@ -310,11 +310,11 @@ TEST_F(GoldPurchases, GoldIsCreditedToBuyerDespiteLogout) {
     MobileNetworkingManager::connectTo(PellSocApi::NO);
     driver.run(10);
     ASSERT_TRUE(PellSocApi::isNO());
-    world.setCondition({}, "verify");
-    leaveAndReturn();
+    world.setServerCondition({}, "verify");
+    leaveGameAndReturn();
     EXPECT_EQ(world.lastRequest("verify").form["social"] + " " + world.lastRequest("verify").form["user_id"], "vkm " + player.id);
-    EXPECT_EQ(goldOn("vkm"), 330);
-    EXPECT_EQ(goldOn("no"), 30);
+    EXPECT_EQ(savedGold("vkm"), 330);
+    EXPECT_EQ(savedGold("no"), 30);
     EXPECT_EQ(Main::player.coins(), 30);
 
     MobileNetworkingManager::connectTo("vkm");
@@ -325,20 +325,21 @@ TEST_F(GoldPurchases, GoldIsCreditedToBuyerDespiteLogout) {
 
 TEST_F(GoldPurchases, GoldIsCreditedToBuyerDespiteAccountChange) {
     startLoggedIn({.network = "vkm", .level = 5});
-    goToBank();
-    world.setCondition({world::Condition::Down}, "verify");
+    goToGoldShop();
+    world.setServerCondition({world::Condition::Down}, "verify");
     press("coins_pack_240/btnBuy");
     pressBack();
     logIn({.network = "vkm", .id = "200000", .level = 7, .gold = 10});
     world.forgetRequests();
-    world.setCondition({}, "verify");
-    leaveAndReturn();
+    world.setServerCondition({}, "verify");
+    leaveGameAndReturn();
     EXPECT_EQ(finishedOrderCount(), 1);
     EXPECT_EQ(world.lastRequest("verify").form["user_id"], player.id);
     EXPECT_EQ(Main::player.coins(), 10);
     EXPECT_EQ(accountOf("200000")["user"]["coins"].integer(), 10);
     for (const world::Request& command : world.requests("game"))
-        EXPECT_FALSE(command.record.has("save")) << "the second player's save must not be uploaded, because it has not changed";
+        EXPECT_FALSE(command.commandParameters.has("save"))
+            << "the second player's save must not be uploaded, because it has not changed";
     logIn(player);
     EXPECT_EQ(Main::player.coins(), 270);
     EXPECT_EQ(myAccount()["user"]["coins"].integer(), 270);
@@ -347,53 +348,53 @@ TEST_F(GoldPurchases, GoldIsCreditedToBuyerDespiteAccountChange) {
 TEST_F(GoldPurchases, GoldIsCreditedIfFailedPaymentLaterSucceeds) {
     setStock(R"({"coins": {"coins_pack_240": 60}})");
     startLoggedIn({.network = "vkm", .level = 5});
-    goToBank();
-    store.answers.set("buy", "silent");
+    goToGoldShop();
+    store.presetResults.set("buy", "silent");
     press("coins_pack_240/btnBuy");
-    store.answers.set("restore", "silent");
+    store.presetResults.set("restore", "silent");
     store.dispatch("failed", rt::Value::record({{"product_id", "com.tk.tobrel2.coins_pack_240"}}));
-    EXPECT_FALSE(InAppPurchaseManger::isOrdering());
+    EXPECT_FALSE(InAppPurchaseManger::hasRunningOrder());
     pressBack();
     setStock(R"({"coins": []})");
     logIn({.network = "vkm", .id = "7", .level = 7});
-    store.answers.remove("restore");
-    leaveAndReturn();
+    store.presetResults.remove("restore");
+    leaveGameAndReturn();
     EXPECT_EQ(Connection::saveOfAccount("vkm", player.id)["user"]["coins"].integer(), 330);
     EXPECT_EQ(Main::player.coins(), 30);
 }
 
 TEST_F(GoldPurchases, DelayedPaymentIsCreditedToItsBuyer) {
     startLoggedIn({.network = "vkm", .level = 5});
-    goToBank();
-    store.answers.set("buy", "silent");
+    goToGoldShop();
+    store.presetResults.set("buy", "silent");
     press("coins_pack_240/btnBuy");
-    const rt::Value paidLater = world.state("orders")["order-1"];
-    world.state("orders").remove("order-1");
+    const rt::Value paidLater = world.serverData("orders")["order-1"];
+    world.serverData("orders").remove("order-1");
     driver.run(120);
     pressBack();
     logIn({.network = "vkm", .id = "7", .level = 7});
-    store.answers.set("buy", "fail");
+    store.presetResults.set("buy", "fail");
     for (int attempt = 0; attempt < 2; ++attempt) {
-        openBank();
+        openGoldShop();
         press("coins_pack_240/btnBuy");
         EXPECT_TRUE(showsText("did not go through"));
         pressBack();
     }
-    world.state("orders").set("order-1", paidLater);
-    world.setCondition({world::Condition::Down}, "verify");
-    leaveAndReturn();
+    world.serverData("orders").set("order-1", paidLater);
+    world.setServerCondition({world::Condition::Down}, "verify");
+    leaveGameAndReturn();
     EXPECT_FALSE(showsText("once it is confirmed")) << "only the buyer must be told about the pending payment";
-    world.setCondition({}, "verify");
-    leaveAndReturn();
+    world.setServerCondition({}, "verify");
+    leaveGameAndReturn();
     EXPECT_EQ(Connection::saveOfAccount("vkm", player.id)["user"]["coins"].integer(), 270);
     EXPECT_EQ(Main::player.coins(), 30);
 }
 
 TEST_F(GoldPurchases, PlayerCanBuyAgainAfterFailedPayment) {
     startLoggedIn({.level = 5});
-    goToBank();
+    goToGoldShop();
     for (const char* outcome : {"cancel", "fail"}) {
-        store.answers.set("buy", outcome);
+        store.presetResults.set("buy", outcome);
         press("coins_pack_30/btnBuy");
         EXPECT_EQ(showsText("did not go through"), outcome == std::string("fail"));
     }
@@ -402,7 +403,7 @@ TEST_F(GoldPurchases, PlayerCanBuyAgainAfterFailedPayment) {
         return function == "buy" ? throw std::runtime_error("broken") : usual(function, arguments);
     };
     press("coins_pack_30/btnBuy");
-    EXPECT_FALSE(InAppPurchaseManger::isOrdering());
+    EXPECT_FALSE(InAppPurchaseManger::hasRunningOrder());
     store.onCall = usual;
     driver.setNetwork(rt::Network::Off);
     driver.run(15);
@@ -412,55 +413,55 @@ TEST_F(GoldPurchases, PlayerCanBuyAgainAfterFailedPayment) {
     driver.setNetwork(rt::Network::Loopback);
     driver.run(15);
 
-    store.answers.set("buy", "silent");
+    store.presetResults.set("buy", "silent");
     press("coins_pack_30/btnBuy");
     static std::string refusal;
     InAppPurchaseManger::buy(rt::Value::record({{"itemName", "coins_pack_100"}}), {},
                              [](const std::string& why) { refusal = why; });
     EXPECT_EQ(refusal, "another order is running");
     driver.run(120);
-    store.answers.remove("buy");
+    store.presetResults.remove("buy");
     press("coins_pack_30/btnBuy");
     EXPECT_EQ(Main::player.coins(), 60) << "the delayed payment must be credited";
     EXPECT_EQ(paymentCount(), 4) << "the game must not order the pack again, because the player has already paid for it";
-    EXPECT_EQ(world.state("orders").size(), 1);
+    EXPECT_EQ(world.serverData("orders").size(), 1);
 }
 
 TEST_F(GoldPurchases, GoldBoughtByGuestIsNotCreditedToAnotherGuest) {
-    driver.devices.gameServices->answers.set("login", "cancel");
+    driver.fakeDevice.gameServices->presetResults.set("login", "cancel");
     startAsGuest(5);
-    goToBank();
-    world.setCondition({world::Condition::Down}, "verify");
+    goToGoldShop();
+    world.setServerCondition({world::Condition::Down}, "verify");
     press("coins_pack_240/btnBuy");
     pressBack();
-    driver.devices.gameServices->answers.remove("login");
-    MobileNetworkingManager::gameService->init();
+    driver.fakeDevice.gameServices->presetResults.remove("login");
+    MobileNetworkingManager::gameService->signIn();
     driver.run(1);
     for (const char* const guest : {"g100000", "another"}) {
-        MobileNetworkingManager::gameService->uid = guest;
+        MobileNetworkingManager::gameService->playerId = guest;
         Connection::sendSaveToMobServer();
         driver.run(1);
         EXPECT_EQ(Connection::saveOwnerId(), guest);
     }
-    world.setCondition({}, "verify");
-    leaveAndReturn();
+    world.setServerCondition({}, "verify");
+    leaveGameAndReturn();
     EXPECT_EQ(Main::player.coins(), 30);
     EXPECT_EQ(Connection::saveOfAccount("no", "g100000")["user"]["coins"].integer(), 270);
 }
 
 TEST_F(GoldPurchases, LogoutBeforeThePaymentCancelsTheOrder) {
     startLoggedIn({.network = "vkm", .level = 5});
-    goToBank();
-    store.answers.set("restore", "silent");
+    goToGoldShop();
+    store.presetResults.set("restore", "silent");
     driver.press("coins_pack_240/btnBuy");
     driver.run(0.5);
     MobileNetworkingManager::connectTo(PellSocApi::NO);
     driver.run(1);
-    store.answers.remove("restore");
+    store.presetResults.remove("restore");
     driver.run(5);
     ASSERT_TRUE(PellSocApi::isNO());
     EXPECT_EQ(paymentCount(), 0);
-    EXPECT_FALSE(InAppPurchaseManger::isOrdering());
+    EXPECT_FALSE(InAppPurchaseManger::hasRunningOrder());
 }
 
 TEST_F(GoldPurchases, GoldBoughtDuringAccountChangeGoesToNewAccount) {
@@ -470,7 +471,7 @@ TEST_F(GoldPurchases, GoldBoughtDuringAccountChangeGoesToNewAccount) {
     world::openFacebookSession(world);
     driver.setNetwork(rt::Network::Off);
     driver.run(15);
-    world.setCondition({world::Condition::Late, 1.5}, "save");
+    world.setServerCondition({world::Condition::Late, 1.5}, "save");
     driver.setNetwork(rt::Network::Loopback);
     while (!NetworkChecker::getInstance().networkAvailable(false)) driver.run(0.05);
     driver.run(0.5);
@@ -483,11 +484,11 @@ TEST_F(GoldPurchases, GoldBoughtDuringAccountChangeGoesToNewAccount) {
 
 TEST_F(GoldPurchases, OrderFinishedOnOtherDeviceDoesNotBlockPurchases) {
     startAsGuest(5);
-    goToBank();
-    world.setCondition({world::Condition::Down}, "verify");
+    goToGoldShop();
+    world.setServerCondition({world::Condition::Down}, "verify");
     press("coins_pack_240/btnBuy");
-    world.setCondition({}, "verify");
-    world.state("orders")["order-1"].set("finished", true);
+    world.setServerCondition({}, "verify");
+    world.serverData("orders")["order-1"].set("finished", true);
     press("coins_pack_240/btnBuy");
     EXPECT_EQ(paymentCount(), 2);
     EXPECT_EQ(Main::player.coins(), 270);
@@ -501,31 +502,31 @@ TEST_F(GoldPurchases, GoldIsCreditedLaterIfSaveFileIsUnreadable) {
         sqlite3_open((driver.options.storageFolder + "/stores.db").c_str(), &database);
         sqlite3_exec(database, "PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE", nullptr, nullptr, nullptr);
     });
-    world.state("orders").set(
+    world.serverData("orders").set(
         "order-1",
         rt::Value::record({{"order_id", "order-1"}, {"product_id", "com.tk.tobrel2.coins_pack_240"}, {"receipt", "receipt"}}));
     start();
-    leaveAndReturn();
+    leaveGameAndReturn();
     ASSERT_EQ(Main::player.level(), 1) << "the game must not be able to read the locked save";
     sqlite3_close(database);
     Connection::sendSaveToMobServer();
-    leaveAndReturn();
-    EXPECT_EQ(goldOn("no"), 1140);
+    leaveGameAndReturn();
+    EXPECT_EQ(savedGold("no"), 1140);
     EXPECT_EQ(finishedOrderCount(), 1);
 }
 
 TEST_F(GoldPurchases, GoldBoughtAsGuestIsCreditedToAccountAfterLogin) {
     startAsGuest(5);
-    goToBank();
-    world.setCondition({world::Condition::Down}, "verify");
+    goToGoldShop();
+    world.setServerCondition({world::Condition::Down}, "verify");
     press("coins_pack_240/btnBuy");
     pressBack();
     world::addPlayer(world, {.network = "vkm", .id = "7", .level = 1});
     MobileNetworkingManager::connectTo("vkm");
     driver.run(10);
     ASSERT_EQ(Main::player.level(), 5);
-    world.setCondition({}, "verify");
-    leaveAndReturn();
+    world.setServerCondition({}, "verify");
+    leaveGameAndReturn();
     EXPECT_EQ(Main::player.coins(), 270);
     driver.run(5);
     EXPECT_EQ(world::account(world, "vkm", "7")["user"]["coins"].integer(), 270);
@@ -534,34 +535,35 @@ TEST_F(GoldPurchases, GoldBoughtAsGuestIsCreditedToAccountAfterLogin) {
 TEST_F(GoldPurchases, PlayerReceivesShownAmountOfGold) {
     setStock(R"({"packs": [{"id": "240", "count": 300}]})");
     startAsGuest(5);
-    goToBank();
+    goToGoldShop();
     EXPECT_EQ(textOf("coins_pack_240/amount"), "300");
-    world.setCondition({world::Condition::Down}, "verify");
+    world.setServerCondition({world::Condition::Down}, "verify");
     press("coins_pack_240/btnBuy");
     setStock(R"({"packs": [{"id": "240", "count": 240}]})");
-    leaveAndReturn();
+    leaveGameAndReturn();
     EXPECT_EQ(textOf("coins_pack_240/amount"), "240");
-    world.setCondition({}, "verify");
-    leaveAndReturn();
+    world.setServerCondition({}, "verify");
+    leaveGameAndReturn();
     EXPECT_EQ(Main::player.coins(), 330);
 }
 
 TEST_F(GoldPurchases, NoOrderIsPlacedIfSaleJustEnded) {
     startAsGuest(5);
-    goToBank();
+    goToGoldShop();
     // The sale ends while the player holds the button. The player releases the button 0.5 s later, or at once, before the window
     // has been updated.
     for (const double seconds : {0.5, 0.0}) {
         setStock(R"({"coins": {"coins_pack_100": 20}, "coins_time": {"coins_pack_100": 100}})");
-        leaveAndReturn();
-        EXPECT_TRUE(driver.find("coins_pack_100/bonus")->visible());
+        leaveGameAndReturn();
+        EXPECT_TRUE(driver.find("coins_pack_100/bonus")->isVisible());
         const rt::Point finger = driver.touchPoint("coins_pack_100/btnBuy");
         driver.hold(finger);
         rt::setWallClock(rt::wallClock() + 100);
         driver.run(seconds);
         driver.release(finger);
         driver.run(1);
-        EXPECT_TRUE(world.state("orders").empty()) << "no order must be placed " << seconds << " s after the end of the sale";
+        EXPECT_TRUE(world.serverData("orders").empty())
+            << "no order must be placed " << seconds << " s after the end of the sale";
     }
     press("coins_pack_100/btnBuy");
     EXPECT_EQ(Main::player.coins(), 130);
@@ -586,24 +588,24 @@ TEST_F(GoldPurchases, DailyOfferCanBeBoughtOnlyOnce) {
     press("sale_btn");
     EXPECT_EQ(textOf("amount") + " " + textOf("old_price/txt") + " " + textOf("btnBuy/txt"), "299 $9.99 $0.99");
     EXPECT_TRUE(showsText("The offer ends in 47:59:"));
-    world.setCondition({world::Condition::Down}, "verify");
+    world.setServerCondition({world::Condition::Down}, "verify");
     press("btnBuy", 3);
     pressBack();
     press("sale_btn");
-    world.setCondition({}, "verify");
+    world.setServerCondition({}, "verify");
     driver.run(60);
     EXPECT_EQ(windowNames(), "") << "the offer must close, because the player can buy it only once";
     EXPECT_EQ(myAccount()["user"]["coins"].integer(), 329);
     EXPECT_EQ(myAccount()["user"]["action_seeds"].integer(), 1);
     EXPECT_EQ(world.lastRequest("save").form["rewrite"], "1") << "the uploaded save must replace the server's copy";
-    EXPECT_FALSE(driver.find("sale_btn")->visible());
+    EXPECT_FALSE(driver.find("sale_btn")->isVisible());
 }
 
 TEST_F(GoldPurchases, DailyOfferDependsOnDaysSinceTheFirstStart) {
     const double came = rt::wallClock(), day = 86400;
     startLoggedIn({.level = 5});
     goToMap();
-    EXPECT_FALSE(driver.find("sale_btn")->visible());
+    EXPECT_FALSE(driver.find("sale_btn")->isVisible());
     const std::pair<double, const char*> offers[] = {
         {2.5, "100 $2.99 $1.99"}, {7.5, "100 $2.99 $0.99"}, {20.5, "499 $16.99 $0.99"}, {17 - 30 / day, "299 $9.99 $0.99"}};
     for (const auto& [days, offer] : offers) {
@@ -620,12 +622,12 @@ TEST_F(GoldPurchases, DailyOfferDependsOnDaysSinceTheFirstStart) {
     for (const bool online : {false, true}) {
         driver.setNetwork(online ? rt::Network::Loopback : rt::Network::Off);
         driver.run(12);
-        EXPECT_EQ(driver.find("sale_btn")->visible(), online);
+        EXPECT_EQ(driver.find("sale_btn")->isVisible(), online);
     }
 }
 
 TEST(StorePrice, CalculatedPricesAreFormattedLikeStorePrices) {
-    EXPECT_EQ((StorePrice{0.99, "0,99 €"}.textFor(9.99)), "9,99 €");
-    EXPECT_EQ((StorePrice{1200, "¥1,200"}.textFor(3623.6)), "¥3624");
-    EXPECT_EQ((StorePrice{75, "75 руб."}.textFor(227)), "227 руб.");
+    EXPECT_EQ((StorePrice{0.99, "0,99 €"}.formatAmount(9.99)), "9,99 €");
+    EXPECT_EQ((StorePrice{1200, "¥1,200"}.formatAmount(3623.6)), "¥3624");
+    EXPECT_EQ((StorePrice{75, "75 руб."}.formatAmount(227)), "227 руб.");
 }

@@ -18,14 +18,15 @@ using namespace hollyfen;
 
 namespace {
 
-Booster& item(int id) { return *ShopListItems::getInstance().getBoosterById(id); }
+Booster& shopItem(int id) { return *ShopListItems::getInstance().getBoosterById(id); }
 
 // Starts the game as it is delivered: without a server and without a store.
 void startOffline(ShopTest& game, std::optional<int> level, int gold = 30) {
     drive::Driver& driver = game.driver;
     driver.preparations.clear();
     if (level) driver.preparations.push_back([=] { storeGuestProgress(*level, gold); });
-    driver.devices.billing->isSupported = driver.devices.gameServices->isSupported = driver.devices.social->isSupported = false;
+    driver.fakeDevice.billing->isSupported = driver.fakeDevice.gameServices->isSupported = driver.fakeDevice.social->isSupported =
+        false;
     driver.network = rt::Network::Off;
     game.start();
 }
@@ -44,7 +45,7 @@ void startTimedLevel(drive::Driver& driver) {
     driver.run(5);
 }
 
-int secondsLeft() { return BubbleMain::getInstance()->gdata->timeLeft(); }
+int secondsLeft() { return BubbleMain::getInstance()->gameState->timeLeft(); }
 
 struct Shop : ShopTest {};
 
@@ -73,7 +74,7 @@ TEST_F(Shop, WorksWithoutAServer) {
 
 TEST(PurchaseInLevel, DoubleTapBuysOnlyOneBooster) {
     const RestartableDevice device;
-    device.run([](GameRun& gameRun) {
+    device.runGame([](GameRun& gameRun) {
         drive::Driver& driver = gameRun.driver;
         startOffline(gameRun, 4);
         startTimedLevel(driver);
@@ -92,7 +93,7 @@ TEST(PurchaseInLevel, DoubleTapBuysOnlyOneBooster) {
         EXPECT_EQ(gameRun.windowNames(), "") << "the second tap must not start another purchase, which would open the bank";
         EXPECT_LT(secondsLeft(), left);
     });
-    device.run([](GameRun& gameRun) {
+    device.runGame([](GameRun& gameRun) {
         startOffline(gameRun, {});
         EXPECT_EQ(Main::player.coins(), 1);
         EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 1);
@@ -106,7 +107,7 @@ TEST_F(Shop, GoldBoughtDuringLevelCanBeSpentImmediately) {
     const int left = secondsLeft();
     press("buy_button");
     driver.press("coins_pack_650/btnBuy");
-    leaveAndReturn(); // simulates that the player returns from the store's payment screen
+    leaveGameAndReturn(); // simulates that the player returns from the store's payment screen
     EXPECT_EQ(windowNames(), "PurchaseProofPopUp");
     EXPECT_EQ(textOf("tfCoinsAvailable"), "650");
     EXPECT_EQ(secondsLeft(), left);
@@ -114,7 +115,7 @@ TEST_F(Shop, GoldBoughtDuringLevelCanBeSpentImmediately) {
     EXPECT_EQ(myAccount()["user"]["coins"].integer(), 650 - 59);
     EXPECT_LT(secondsLeft(), left);
 
-    PurchaseProofPopUp::getInstance().proof(item(ShopListItems::AMULET_OF_LIFE), {});
+    PurchaseProofPopUp::getInstance().askToBuy(shopItem(ShopListItems::AMULET_OF_LIFE), {});
     driver.run(2);
     press("buy_button", 3);
     EXPECT_EQ(Main::player.max_life, 8) << "the player must be able to buy an amulet during a level";
@@ -127,7 +128,7 @@ TEST_F(Shop, AllOpenWindowsShowRefundedGold) {
     press("item_2/btnBuy");
     BuySeedsPopup::instance().show();
     driver.run(2);
-    world.state("refunds").set("guest", 40);
+    world.serverData("refunds").set("guest", 40);
     Connection::sendSaveToMobServer(false, {}, Connection::MOBILE_METHOD_MONEY_BACK);
     driver.run(1);
     EXPECT_EQ(windowNames(), "ShopDialog PurchaseProofPopUp BuySeedsPopup");
@@ -155,8 +156,8 @@ TEST_F(Shop, ConfirmationDialogCallsItsCloseCallbackOnce) {
     startOffline(*this, 9, 500);
     static std::string heard;
     const auto ask = [](int id) {
-        PurchaseProofPopUp::getInstance().proof(
-            item(id), [] { heard += "bought "; }, [] { heard += "closed "; });
+        PurchaseProofPopUp::getInstance().askToBuy(
+            shopItem(id), [] { heard += "bought "; }, [] { heard += "closed "; });
     };
     LevelLoadingPanel::onScreen = true;
     ask(2);
@@ -195,13 +196,13 @@ TEST_F(Shop, PlayerPaysTheShownSalePrice) {
     press("buy_button");
     EXPECT_EQ(myAccount()["user"]["coins"].integer(), 160);
     EXPECT_EQ(textOf("tfCoinsAvailable"), "160");
-    EXPECT_EQ(textOf("item_2/owned/txt"), std::to_string(world::itemOf(myAccount(), 2)["count"].integer()));
+    EXPECT_EQ(textOf("item_2/owned/txt"), std::to_string(world::getOrCreateItem(myAccount(), 2)["count"].integer()));
 
     press("item_2/btnBuy", 120);
     press("buy_button");
     EXPECT_EQ(Main::player.coins(), 160) << "the player must not pay more than the shown price";
     EXPECT_EQ(textOf("buy_button/price_txt"), "69");
-    EXPECT_EQ(ShopDialogMobile::stock().size(), 2);
+    EXPECT_EQ(ShopDialogMobile::sales().size(), 2);
     press("close_button");
     EXPECT_EQ(siblingNames("item_3"), "item_3") << "the window must not show items whose sale has ended";
     ShopDialogMobile::setSales(*rt::json::parse(R"([{"booster_id": 3, "new_price": 50}])"));
@@ -220,7 +221,7 @@ TEST_F(Shop, PurchaseAnimationContinuesAfterATapOnTheList) {
     press("item_5/btnBuy");
     press("buy_button", 0.75);
     driver.tap(driver.touchPoint("item_5/title"));
-    const std::string list = driver.tree("list");
+    const std::string list = driver.objectTree("list");
     EXPECT_NE(list.find("Batch"), std::string::npos) << "the stars must still be visible";
     EXPECT_EQ(list.find("hidden untouchable"), std::string::npos);
 }
@@ -238,8 +239,8 @@ TEST_F(Shop, SalePriceDoesNotApplyInLevels) {
     for (const auto& [id, inLevel, price] : prices) {
         const int before = Main::player.coins();
         SCOPED_TRACE(id);
-        EXPECT_EQ(Connection::priceOf(item(id), inLevel), price);
-        (inLevel ? Connection::buyLevelBooster : Connection::buyBoosterForSeeds)(item(id).shared_from_this(), {}, {});
+        EXPECT_EQ(Connection::priceOf(shopItem(id), inLevel), price);
+        (inLevel ? Connection::buyLevelBooster : Connection::buyBoosterForSeeds)(shopItem(id).shared_from_this(), {}, {});
         driver.run(0.1);
         EXPECT_EQ(before - Main::player.coins(), price);
     }
@@ -253,7 +254,7 @@ TEST_F(Shop, SpecialOfferPriceReplacesTheUsualPrice) {
         {"id": "4", "name": "plus1", "type": "booster", "discount_price": 20},
         {"id": "5", "name": "cat", "type": "booster", "count": 4}]}])")
                             .value();
-    actions[0].set("end_date", Timestamp::time() + 600);
+    actions[0].set("end_date", Timestamp::serverTime() + 600);
     Actions::setActions(actions);
     press("btnShop");
     EXPECT_EQ(siblingNames("item_2"), "item_115 item_2 item_3 item_4 item_5 item_101 item_107 item_108 item_106 item_112");
@@ -286,9 +287,9 @@ TEST_F(Shop, PlayerIsNotChargedIfOfferNowContainsFewerBoosters) {
     rt::Value cats = rt::json::parse(R"({"id": "5", "name": "cat", "type": "booster", "price": 145, "count": 3,
                                          "discount_price": 145, "discount_count": 5})")
                          .value();
-    cats.set("end_date", Timestamp::time() + 10);
+    cats.set("end_date", Timestamp::serverTime() + 10);
     const auto offer = std::make_shared<Booster>(cats);
-    PurchaseProofPopUp::getInstance().proof(*offer, {});
+    PurchaseProofPopUp::getInstance().askToBuy(*offer, {});
     driver.run(20);
     EXPECT_EQ(textOf("amount"), "x5");
     press("buy_button");

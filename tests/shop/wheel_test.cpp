@@ -21,14 +21,14 @@ void openWheel(ShopTest& game) {
 }
 
 // Makes real money the only way to get a spin: the free spin is used up, and spins are not sold for gold.
-void leaveOnlyPaidSpins(world::World& world) {
+void allowOnlyPaidSpins(world::World& world) {
     world::addPlayer(world, {.level = 11});
     world::account(world, "fbm", "100000").set("last_turn", world::World::now());
-    world.state("wheel").set("price", 0);
+    world.serverData("wheel").set("price", 0);
 }
 
 struct WheelOfFortune : ShopTest {
-    rt::Value server = world.state("wheel");
+    rt::Value serverWheel = world.serverData("wheel");
     WheelOfFortuneManager& manager = WheelOfFortuneManager::instance();
 
     const FortuneWheel& wheel() const {
@@ -38,7 +38,7 @@ struct WheelOfFortune : ShopTest {
     std::string sentValues(const std::string& command, const char* member) const {
         std::string all;
         for (const world::Request& request : world.requests("game"))
-            if (request.name == command) all += request.record[std::string_view(member)].text() + " ";
+            if (request.name == command) all += request.commandParameters[std::string_view(member)].text() + " ";
         return all;
     }
 };
@@ -48,20 +48,20 @@ struct WheelOfFortune : ShopTest {
 TEST_F(WheelOfFortune, OpensForLoggedInPlayersAboveLevelTen) {
     startLoggedIn({.level = 10});
     goToMap();
-    EXPECT_FALSE(driver.find("btnWheel")->visible());
+    EXPECT_FALSE(driver.find("btnWheel")->isVisible());
     myAccount()["user"].set("level", 11);
-    Connection::up();
+    Connection::syncPlayerData();
     driver.run(1);
     Connection::updateWheelData();
     driver.run(3);
-    EXPECT_TRUE(driver.find("btnWheel")->visible());
+    EXPECT_TRUE(driver.find("btnWheel")->isVisible());
 
     Dialog::hideAll();
     Connection::save(rt::Value::record({{"user", Connection::load()["user"].copy()}}), PellSocApi::NO);
     MobileNetworkingManager::connectTo(PellSocApi::NO);
     driver.run(10);
     ASSERT_EQ(Main::player.level(), 11);
-    EXPECT_FALSE(driver.find("btnWheel")->visible());
+    EXPECT_FALSE(driver.find("btnWheel")->isVisible());
     EXPECT_TRUE(manager.prizes(false).empty());
 }
 
@@ -69,7 +69,7 @@ TEST_F(WheelOfFortune, ShowsAnErrorWhenTheServerFails) {
     startLoggedIn({.level = 11});
     goToMap();
     for (const auto fault : {world::Condition::Down, world::Condition::ServerError}) {
-        world.setCondition({fault}, "game");
+        world.setServerCondition({fault}, "game");
         press("btnWheel", 1);
         EXPECT_TRUE(showsText("No network connection"));
         driver.run(4);
@@ -78,7 +78,7 @@ TEST_F(WheelOfFortune, ShowsAnErrorWhenTheServerFails) {
 
 TEST_F(WheelOfFortune, StopsAtThePrizeChosenByTheServer) {
     openWheel(*this);
-    server.set("next", 4);
+    serverWheel.set("next", 4);
     press("btnSpin", 1);
     const double freeTurn = rt::wallClock();
     EXPECT_EQ(textOf("tfCoinsAvailable") + " " + textOf("panelSeeds/tfTime"), "30 30")
@@ -92,22 +92,22 @@ TEST_F(WheelOfFortune, StopsAtThePrizeChosenByTheServer) {
 
     const std::pair<int, const char*> bought[] = {{7, "booster_5"}, {1, "booster_2"}, {3, "booster_3"}};
     for (const auto& [index, name] : bought) {
-        server.set("next", index);
+        serverWheel.set("next", index);
         press("btnGold", spinSeconds);
         EXPECT_EQ(prizeAtThePointer(), name);
         pressBack();
     }
     EXPECT_EQ(Main::player.coins(), 5);
-    EXPECT_EQ(UserBoosters::getCountById(5), world::itemOf(myAccount(), 5)["count"].integer());
+    EXPECT_EQ(UserBoosters::getCountById(5), world::getOrCreateItem(myAccount(), 5)["count"].integer());
     Connection::sendSeeds(25);
     driver.run(2);
     myAccount()["user"].set("coins", 15); // simulates that the player has spent gold on another device
-    world.setCondition({world::Condition::Late, 1}, "game");
+    world.setServerCondition({world::Condition::Late, 1}, "game");
     press("btnGold", 1.1);
     press("btnGold", spinSeconds); // starts a spin before the server has reported how much gold is left
     EXPECT_EQ(windowNames(), "WheelDialog") << "the gold that the server reports must not be mistaken for a prize";
     EXPECT_EQ(textOf("tfCoinsAvailable"), "15");
-    world.setCondition({}, "game");
+    world.setServerCondition({}, "game");
     press("btnGold");
     EXPECT_EQ(windowNames(), "WheelDialog BuySeedsPopup");
     pressBack();
@@ -137,8 +137,8 @@ TEST_F(WheelOfFortune, IsBlurredDuringFastRotation) {
 
 TEST(WheelOfFortuneAfterRestart, FailedPaidSpinCanBeRepeated) {
     const RestartableDevice device;
-    device.run([](GameRun& gameRun) {
-        leaveOnlyPaidSpins(gameRun.world);
+    device.runGame([](GameRun& gameRun) {
+        allowOnlyPaidSpins(gameRun.world);
         openWheel(gameRun);
         gameRun.world.setCommandAnswer("wheel", R"({"error": "busy", "user": {"coins": 999}})");
         gameRun.press("btnStore", 3);
@@ -151,9 +151,9 @@ TEST(WheelOfFortuneAfterRestart, FailedPaidSpinCanBeRepeated) {
         EXPECT_FALSE(WheelDialog::isRoll);
         EXPECT_EQ(Main::player.coins(), 30);
     });
-    device.run([](GameRun& gameRun) {
+    device.runGame([](GameRun& gameRun) {
         openWheel(gameRun);
-        gameRun.world.state("wheel").set("next", 0);
+        gameRun.world.serverData("wheel").set("next", 0);
         gameRun.press("btnSpin", 1);
         gameRun.pressBack();
         gameRun.driver.resize(1920, 1080);
@@ -171,13 +171,13 @@ TEST(WheelOfFortuneAfterRestart, FailedPaidSpinCanBeRepeated) {
 }
 
 TEST_F(WheelOfFortune, PrizeIsKeptWhenTheResponseIsLost) {
-    leaveOnlyPaidSpins(world);
+    allowOnlyPaidSpins(world);
     openWheel(*this);
-    server.set("next", 4);
-    world.setCondition({world::Condition::Cut}, "game");
+    serverWheel.set("next", 4);
+    world.setServerCondition({world::Condition::Truncated}, "game");
     press("btnStore", 3);
-    world.setCondition({});
-    Connection::up();
+    world.setServerCondition({});
+    Connection::syncPlayerData();
     driver.run(1);
     EXPECT_EQ(Main::player.coins(), 80) << "the player must get the prize, because the server has already credited it";
 
@@ -189,11 +189,11 @@ TEST_F(WheelOfFortune, PrizeIsKeptWhenTheResponseIsLost) {
 
 TEST_F(WheelOfFortune, PrizeIsShownAtNextSpinIfResponseWasLost) {
     openWheel(*this);
-    server.set("next", 4);
-    world.setCondition({world::Condition::Cut}, "game");
+    serverWheel.set("next", 4);
+    world.setServerCondition({world::Condition::Truncated}, "game");
     press("btnSpin", 3);
     EXPECT_TRUE(showsText("Connection lost"));
-    world.setCondition({}, "game");
+    world.setServerCondition({}, "game");
     press("btnSpin", spinSeconds);
     EXPECT_EQ(windowNames(), "WheelDialog WheelOfFortunePopup");
     EXPECT_EQ(Main::player.coins(), 80);
@@ -201,32 +201,32 @@ TEST_F(WheelOfFortune, PrizeIsShownAtNextSpinIfResponseWasLost) {
 
     const struct { int next, gold, cats; } bought[] = {{4, 105, 0}, {7, 80, 1}};
     for (const auto& [next, gold, cats] : bought) {
-        server.set("next", next);
-        world.setCondition({world::Condition::Late, 8}, "game");
+        serverWheel.set("next", next);
+        world.setServerCondition({world::Condition::Late, 8}, "game");
         driver.press("btnGold");
         driver.run(1);
-        world.setCondition({}, "game");
+        world.setServerCondition({}, "game");
         driver.run(20);
         EXPECT_EQ(windowNames(), "WheelDialog WheelOfFortunePopup");
         EXPECT_EQ(Main::player.coins(), gold);
-        EXPECT_EQ(world::itemOf(myAccount(), 5)["count"].integer(), cats);
+        EXPECT_EQ(world::getOrCreateItem(myAccount(), 5)["count"].integer(), cats);
         press("btnOk");
     }
 }
 
 TEST_F(WheelOfFortune, SuperWheelCanBeSpunAfterLatePaymentConfirmation) {
-    server.set("action", rt::Value::record({{"min_level", 11}}));
+    serverWheel.set("action", rt::Value::record({{"min_level", 11}}));
     startLoggedIn({.level = 11});
     goToMap();
     manager.checkWinLevel();
     driver.run(2);
-    world.setCondition({world::Condition::Down}, "verify");
+    world.setServerCondition({world::Condition::Down}, "verify");
     press("btnStore");
     pressBack();
     press("btnWheel", 3);
     EXPECT_FALSE(showsText("SUPER WHEEL"));
-    world.setCondition({}, "verify");
-    leaveAndReturn();
+    world.setServerCondition({}, "verify");
+    leaveGameAndReturn();
     EXPECT_TRUE(showsText("SUPER WHEEL"));
     press("btnSpin", spinSeconds);
     EXPECT_TRUE(sentValues("wheel", "w_data").ends_with(R"({"action":"roll_action"} )"));
@@ -234,26 +234,26 @@ TEST_F(WheelOfFortune, SuperWheelCanBeSpunAfterLatePaymentConfirmation) {
 }
 
 TEST_F(WheelOfFortune, SpinBoughtForSuperWheelWorksOnNormalWheel) {
-    leaveOnlyPaidSpins(world);
+    allowOnlyPaidSpins(world);
     startLoggedIn({.level = 11});
     goToMap();
     for (const bool endsDuringPayment : {false, true}) {
         SCOPED_TRACE(endsDuringPayment ? "the game learns during the payment that the offer has ended"
                                        : "the game learns after the payment that the offer has ended");
-        server.set("action", rt::Value::record({{"min_level", 11}}));
+        serverWheel.set("action", rt::Value::record({{"min_level", 11}}));
         Connection::updateWheelData();
         driver.run(2);
         if (endsDuringPayment) {
             // Delays the response to the request that the window sends when it opens, and later the confirmation of the payment.
-            world.setCondition({world::Condition::Late, 3});
-            server.set("action", false);
+            world.setServerCondition({world::Condition::Late, 3});
+            serverWheel.set("action", false);
         }
         WheelDialog::getInstance().showSuperWheel();
         driver.run(2);
-        server.set("action", false);
+        serverWheel.set("action", false);
         EXPECT_TRUE(showsText("SUPER WHEEL"));
         press("btnStore", 4);
-        world.setCondition({});
+        world.setServerCondition({});
         if (!endsDuringPayment) {
             EXPECT_TRUE(showsText("This spin is paid for"));
             press("btnSpin", 0);
@@ -269,20 +269,20 @@ TEST_F(WheelOfFortune, SpinBoughtForSuperWheelWorksOnNormalWheel) {
 }
 
 TEST_F(WheelOfFortune, PaidSpinCanBeUsedAfterLatePaymentConfirmation) {
-    leaveOnlyPaidSpins(world);
+    allowOnlyPaidSpins(world);
     openWheel(*this);
-    world.setCondition({world::Condition::Down}, "verify");
+    world.setServerCondition({world::Condition::Down}, "verify");
     press("btnStore");
-    world.setCondition({}, "verify");
-    leaveAndReturn();
+    world.setServerCondition({}, "verify");
+    leaveGameAndReturn();
     press("btnSpin", spinSeconds);
     EXPECT_EQ(windowNames(), "WheelDialog WheelOfFortunePopup");
 }
 
 TEST_F(WheelOfFortune, ShowsTimeUntilTheNextFreeSpin) {
-    driver.devices.billing->isSupported = false;
-    server.set("price", 0);
-    server.set("action", rt::Value::record({{"min_level", 1}}));
+    driver.fakeDevice.billing->isSupported = false;
+    serverWheel.set("price", 0);
+    serverWheel.set("action", rt::Value::record({{"min_level", 1}}));
     openWheel(*this);
     press("btnSpin", spinSeconds);
     press("btnOk");
@@ -294,7 +294,7 @@ TEST_F(WheelOfFortune, ShowsTimeUntilTheNextFreeSpin) {
 }
 
 TEST_F(WheelOfFortune, SuperWheelAppearsAfterSeveralLostLevels) {
-    server.set("action", rt::Value::record({{"min_level", 11}, {"fails", 3}}));
+    serverWheel.set("action", rt::Value::record({{"min_level", 11}, {"fails", 3}}));
     startLoggedIn({.level = 11});
     goToMap();
     const auto offered = [this] {
@@ -320,7 +320,7 @@ TEST_F(WheelOfFortune, SuperWheelAppearsAfterSeveralLostLevels) {
     world.forgetRequests();
     WheelDialog::getInstance().showSuperWheel();
     driver.run(2);
-    server.set("next", 4);
+    serverWheel.set("next", 4);
     press("btnStore", spinSeconds + 1);
     EXPECT_EQ(sentValues("wheel", "w_data"), R"({"action":"update_action"} {"action":"roll_action"} )");
     EXPECT_EQ(sentValues("track_event", "evt"), "wheel_promo_show wheel_promo_buy wheel_promo_vip ");

@@ -14,7 +14,7 @@ struct LoginPanelTest : MapTest {};
 
 TEST_F(LoginPanelTest, PlayerLogsInOnMapAndLogsOutInMenu) {
     world::addPlayer(world, {.level = 12});
-    openMapAt(12);
+    openMapAsGuest(12);
     const Button& button = *Main::socNetworkPanelInstance->mainButton;
     const double beside = driver.find("btnGPlay")->x();
     EXPECT_EQ(button.frame(), "fbm");
@@ -44,7 +44,7 @@ TEST_F(LoginPanelTest, MapShowsGuestsProgressUntilAccountLoads) {
     startAsGuest(12, 90);
     enterMap();
     world::addPlayer(world, {.level = 20, .gold = 500});
-    for (const char* const peer : {"fb", "game", "save"}) world.setCondition({world::Condition::Late, 1.5}, peer);
+    for (const char* const peer : {"fb", "game", "save"}) world.setServerCondition({world::Condition::Late, 1.5}, peer);
     const double place = map().y();
     press("main_button", 2);
     press("btnLogin", 0.1);
@@ -63,7 +63,7 @@ TEST_F(LoginPanelTest, MapShowsGuestsProgressUntilAccountLoads) {
 TEST_F(LoginPanelTest, SpinnerStaysUntilLoginEnds) {
     startAsGuest(12);
     world::addPlayer(world, {.level = 20});
-    world.setCondition({world::Condition::Late, 1.5});
+    world.setServerCondition({world::Condition::Late, 1.5});
     press("btnPlay", 1.5);
     ASSERT_TRUE(map().isOnStage());
     Login::logInToFacebook(Login::NetworkCheck::UseLastResult);
@@ -73,7 +73,7 @@ TEST_F(LoginPanelTest, SpinnerStaysUntilLoginEnds) {
 }
 
 TEST_F(LoginPanelTest, SpinnerDisappearsAfterFailedLogin) {
-    openMapAt(12);
+    openMapAsGuest(12);
     press("main_button", 2);
     driver.setNetwork(rt::Network::Off);
     press("btnLogin", 2);

@@ -30,11 +30,11 @@ using rt::Value;
 
 namespace {
 
-constexpr int askLife = Connection::FRIEND_REQUEST_LIFE, life = Connection::FRIEND_REQUEST_SEND_LIFE;
+constexpr int lifeRequest = Connection::FRIEND_REQUEST_LIFE, lifeGift = Connection::FRIEND_REQUEST_SEND_LIFE;
 using PublishDialog = FacebookPublishActionsPermissionDialog;
 
-struct AmongFriends : QuestTest {
-    AmongFriends() {
+struct FriendsTest : QuestTest {
+    FriendsTest() {
         Value analytics = world.serverSettings()["analytics"];
         analytics.set("collector", world.url("/collect/events/"));
         analytics.set("api_key", "0123456789abcdef0123456789abcdef");
@@ -49,7 +49,7 @@ struct AmongFriends : QuestTest {
         Window::getInstance().show();
         waitForWindow<Window>();
     }
-    void loseNetwork() {
+    void goOffline() {
         driver.setNetwork(rt::Network::Off);
         driver.run(12); // wait until the message about the lost connection has appeared and disappeared
     }
@@ -64,15 +64,15 @@ struct AmongFriends : QuestTest {
     std::vector<Value> sentCommands(const std::string& command) const {
         std::vector<Value> records;
         for (const world::Request& request : world.requests("game"))
-            if (request.name == command) records.push_back(request.record);
+            if (request.name == command) records.push_back(request.commandParameters);
         return records;
     }
-    long reportCount(const std::string& peer, const std::string& part) const {
+    long analyticsReportCount(const std::string& peer, const std::string& part) const {
         return std::ranges::count_if(world.requests(peer), [&](const world::Request& request) {
             return request.path.ends_with(part) || request.query["event"] == part;
         });
     }
-    rt::scripted::Module& facebook() { return *driver.devices.social; }
+    rt::scripted::NativeModule& facebook() { return *driver.fakeDevice.social; }
     std::vector<Value> facebookCalls(const std::string& function) {
         std::vector<Value> all;
         for (const auto& [name, arguments] : facebook().calls)
@@ -81,10 +81,10 @@ struct AmongFriends : QuestTest {
     }
 };
 
-struct FriendSelection : AmongFriends {};
+struct FriendSelection : FriendsTest {};
 
-struct Mail : AmongFriends {
-    void receive(const std::string& from, int type) { world::sendMail(world, player.network, from, player.id, type); }
+struct Mail : FriendsTest {
+    void receiveMail(const std::string& from, int type) { world::sendMail(world, player.network, from, player.id, type); }
     void openMail() {
         goToMap();
         driver.press("btnMail");
@@ -92,14 +92,14 @@ struct Mail : AmongFriends {
     }
 };
 
-struct SocialPosts : AmongFriends {
+struct SocialPosts : FriendsTest {
     void shareResult() {
         const auto record = std::make_shared<Game>(Value::record({{"level", levelRecord(11)}}));
         record->score = 215;
         LevelCompletedResultsDialog::getInstance().showAtEnd(0, record);
         press<LevelCompletedResultsDialog>("btnShare");
     }
-    void revokePermission(const char* permission) { world.state("facebook")["permissions"].remove(permission); }
+    void revokePermission(const char* permission) { world.serverData("facebook")["permissions"].remove(permission); }
 };
 
 struct PostsAndInvitations : SocialPosts, testing::WithParamInterface<const char*> {};
@@ -108,17 +108,17 @@ struct PostsAndInvitations : SocialPosts, testing::WithParamInterface<const char
 
 TEST_F(FriendSelection, FriendsAlreadyAskedForLifeAreNotListed) {
     startLoggedIn({.level = 12, .friends = 5});
-    FriendsLock::instance().addToLock("100002", askLife);
+    FriendsLock::instance().addToLock("100002", lifeRequest);
     UserLock::instance().setList(
-        Value::list({Value::record({{"user_id", "100004"}, {"friend_id", player.id}, {"request_id", life}})}));
+        Value::list({Value::record({{"user_id", "100004"}, {"friend_id", player.id}, {"request_id", lifeGift}})}));
     goToMap();
-    world.setCondition({world::Condition::Down}, "game");
+    world.setServerCondition({world::Condition::Down}, "game");
     openWindow<SendAskLifeRequestDialog>();
     tap("all");
     tap("btnSend", 1);
     EXPECT_TRUE(showsText(LangManager::get("no_conn_label")));
     driver.run(4);
-    world.setCondition({}, "game");
+    world.setServerCondition({}, "game");
     world.forgetRequests();
 
     openWindow<SendAskLifeRequestDialog>();
@@ -136,7 +136,7 @@ TEST_F(FriendSelection, FriendsAlreadyAskedForLifeAreNotListed) {
     driver.run(1);
     ASSERT_EQ(sentCommands("request_friends").size(), 1u);
     EXPECT_EQ(sentCommands("request_friends")[0]["uids"].text(), "100001,100003,100005");
-    EXPECT_EQ(sentCommands("request_friends")[0]["request_id"].integer(), askLife);
+    EXPECT_EQ(sentCommands("request_friends")[0]["request_id"].integer(), lifeRequest);
     EXPECT_TRUE(showsText("Request sent"));
     driver.run(4);
     EXPECT_FALSE(showsText("Request sent")) << "there must be one message for all friends together, not one for each friend";
@@ -154,13 +154,13 @@ TEST_F(FriendSelection, RequestToUnlockLocationContainsPlayersLevel) {
     driver.swipe(driver.touchPoint("friend_100004"), driver.touchPoint("friend_100001"));
     driver.run(1);
     tap("btnSend", 2);
-    EXPECT_EQ(world.lastRequest("request_friends").record["uids"].text(), "100002");
-    EXPECT_EQ(world.lastRequest("request_friends").record["value"].integer(), 12);
+    EXPECT_EQ(world.lastRequest("request_friends").commandParameters["uids"].text(), "100002");
+    EXPECT_EQ(world.lastRequest("request_friends").commandParameters["value"].integer(), 12);
 
     openWindow<SendOpenLocationRequestDialog>();
     EXPECT_FALSE(driver.find("list/friend_100002"));
     tap("list/friend_100001");
-    loseNetwork();
+    goOffline();
     tap("btnSend", 1);
     EXPECT_TRUE(SendOpenLocationRequestDialog::isOnScreen() && showsText(LangManager::get("no_conn_label")));
     EXPECT_FALSE(FriendsLock::instance().isLocked("100001", Connection::FRIEND_REQUEST_UNLOCK));
@@ -184,12 +184,12 @@ TEST_F(FriendSelection, FacebookInvitationsAreSentInGroupsOfThirty) {
         EXPECT_EQ(world::split(held[chunk][4].text()).size(), size);
         module("showRequestDialog", held[chunk++]);
         driver.run(1);
-        EXPECT_EQ(world::split(world.lastRequest("request_friends").record["uids"].text()).size(), size);
+        EXPECT_EQ(world::split(world.lastRequest("request_friends").commandParameters["uids"].text()).size(), size);
     }
     facebook().onCall = module;
     EXPECT_EQ(held.size(), 3u);
-    EXPECT_EQ(reportCount("events", "/ins/"), 3);
-    EXPECT_EQ(reportCount("partner", "request"), 3);
+    EXPECT_EQ(analyticsReportCount("events", "/ins/"), 3);
+    EXPECT_EQ(analyticsReportCount("partner", "request"), 3);
     openWindow<InviteRequestDialogMobile>();
     EXPECT_TRUE(showsText("There is nobody to invite"));
 }
@@ -209,21 +209,21 @@ TEST_F(FriendSelection, MapOpensAfterInvitingVkFriends) {
     driver.pressKey("back"); // closes VK's share page
     driver.run(2);
     waitForMap();
-    EXPECT_EQ(world.lastRequest("request_friends").record["uids"].text(), "200002");
-    EXPECT_EQ(world.lastRequest("request_friends").record["request_id"].integer(), Connection::FRIEND_REQUEST_INVITE);
+    EXPECT_EQ(world.lastRequest("request_friends").commandParameters["uids"].text(), "200002");
+    EXPECT_EQ(world.lastRequest("request_friends").commandParameters["request_id"].integer(), Connection::FRIEND_REQUEST_INVITE);
     EXPECT_NO_THROW(driver.touchPoint("btnSettings"));
 }
 
 TEST_F(Mail, PlayerWithFiveLivesCannotAcceptAnotherLife) {
     startLoggedIn({.level = 12});
     // The letter from 999999 must not be shown, because the player has no friend with this id.
-    for (const char* sender : {"100001", "100002", "999999"}) receive(sender, life);
+    for (const char* sender : {"100001", "100002", "999999"}) receiveMail(sender, lifeGift);
     myAccount()["mail_in"].push(Value::record({{"request_id", "nonsense"}}));
     world::addLives(myAccount(), -1);
     // Start a level, which costs one life. The response also tells the game that the account has lost another life.
     Connection::startLevel(Value::record());
-    receive("100003", life);
-    FriendsLock::instance().addToLock("100001", life);
+    receiveMail("100003", lifeGift);
+    FriendsLock::instance().addToLock("100001", lifeGift);
     openMail();
     EXPECT_EQ(rowNames(), "mail_100001_6_1 mail_100002_6_1 mail_100003_6_1 ");
     ASSERT_EQ(Main::player.life, 3);
@@ -240,14 +240,14 @@ TEST_F(Mail, PlayerWithFiveLivesCannotAcceptAnotherLife) {
 
 TEST_F(Mail, LifeStaysInMailIfAcceptingFails) {
     startLoggedIn({.level = 12});
-    for (const char* sender : {"100001", "100002"}) receive(sender, life);
+    for (const char* sender : {"100001", "100002"}) receiveMail(sender, lifeGift);
     Connection::startLevel(Value::record());
     openMail();
-    world.setCondition({world::Condition::Down}, "game");
+    world.setServerCondition({world::Condition::Down}, "game");
     tap("mail_100001_6_1/btnAccept", 1);
     EXPECT_TRUE(showsText(LangManager::get("no_conn_label")));
     EXPECT_EQ(rowNames(), "mail_100001_6_1 mail_100002_6_1 ");
-    loseNetwork();
+    goOffline();
     tap("mail_100002_6_1/btnAccept", 1);
     EXPECT_TRUE(showsText(LangManager::get("no_conn_label")));
     EXPECT_EQ(UserMail::hasMail(), 2);
@@ -259,13 +259,13 @@ TEST_F(Mail, OpenedGiftShowsItsContents) {
     world::sendGift(world, "fbm", "100001", player.id, Value::record({{"seeds", 25}, {"booster_2", 3}}), 10);
     world::sendGift(world, "fbm", "0", player.id, Value::record({{"seeds", 5}}));
     openMail();
-    world.setCondition({world::Condition::Down}, "game");
+    world.setServerCondition({world::Condition::Down}, "game");
     tap("gift_1/btnAccept", 1);
     EXPECT_TRUE(showsText(LangManager::get("no_conn_label")));
-    world.setCondition({}, "game");
+    world.setServerCondition({}, "game");
     for (const char* gift : {"gift_1", "gift_2"}) {
         press<MailDialog>(gift + std::string("/btnAccept"));
-        waitForWindow([this] { return showsText("GIFTS FOR YOU!"); }, "the window with the gift's content");
+        waitUntil([this] { return showsText("GIFTS FOR YOU!"); }, "the window with the gift's content");
         driver.run(1);
         EXPECT_EQ(showsText("x25") && showsText("x3"), gift == std::string("gift_1"));
         tap("share_button", 2);
@@ -278,7 +278,7 @@ TEST_F(Mail, OpenedGiftShowsItsContents) {
 }
 
 TEST_F(Mail, LogoutClearsMailAndOffers) {
-    const Value stock = world.state("stock"), sale = parseJson(R"({"coins": {"coins_pack_30": 10},
+    const Value stock = world.serverData("stock"), sale = parseJson(R"({"coins": {"coins_pack_30": 10},
         "booster": [{"booster_id": 2, "type": 1, "new_price": 40, "id_": 7}],
         "actions": [{"boosters": [{"id": "3", "type": "booster", "discount_price": 50}], "end_date": 4000000000}]})");
     for (const auto& [name, value] : sale.members()) Value(stock).set(name, value);
@@ -291,8 +291,8 @@ TEST_F(Mail, LogoutClearsMailAndOffers) {
     Value(stock).clear();
     press<ActionDialogMobile>("close_button");
     driver.run(2);
-    FriendsLock::instance().addToLock("100001", askLife);
-    receive("100001", askLife);
+    FriendsLock::instance().addToLock("100001", lifeRequest);
+    receiveMail("100001", lifeRequest);
     world::sendGift(world, "fbm", "0", player.id, Value::record({{"seeds", 5}}));
     Connection::getSocialMail();
     driver.run(1);
@@ -303,16 +303,16 @@ TEST_F(Mail, LogoutClearsMailAndOffers) {
     EXPECT_EQ(UserMail::hasMail(), 0);
     EXPECT_FALSE(PostingManager::hasUnsentPost());
     EXPECT_EQ(offers(), 0);
-    EXPECT_FALSE(FriendsLock::instance().isLocked("100001", askLife));
+    EXPECT_FALSE(FriendsLock::instance().isLocked("100001", lifeRequest));
 }
 
 TEST_F(SocialPosts, PostIsSentOnlyAfterPermissionIsGranted) {
     addQuest(1, taskJson("post_level_complete", 5));
     startLoggedIn({.level = 17});
-    goToQuests();
+    goToMapWithQuests();
     quests().activeQuest(1)->setState(QuestItem::STATE_ACTIVE);
     revokePermission("publish_actions");
-    facebook().answers.set("requestPermissions", "cancel");
+    facebook().presetResults.set("requestPermissions", "cancel");
     shareResult();
     press<PublishDialog>("btnAccept");
     driver.run(1);
@@ -320,7 +320,7 @@ TEST_F(SocialPosts, PostIsSentOnlyAfterPermissionIsGranted) {
     driver.run(2);
     EXPECT_FALSE(PublishDialog::existingInstance());
 
-    facebook().answers.remove("requestPermissions");
+    facebook().presetResults.remove("requestPermissions");
     shareResult();
     press<PublishDialog>("close_button");
     openWindow<FacebookUserFriendsPermissionDialog>();
@@ -333,10 +333,10 @@ TEST_F(SocialPosts, PostIsSentOnlyAfterPermissionIsGranted) {
     driver.run(3);
     EXPECT_FALSE(PublishDialog::existingInstance());
     EXPECT_EQ(facebookCalls("showFeedDialog").size(), 1u);
-    EXPECT_EQ(reportCount("partner", "post"), 1);
-    EXPECT_EQ(reportCount("events", "/pst/"), 1);
+    EXPECT_EQ(analyticsReportCount("partner", "post"), 1);
+    EXPECT_EQ(analyticsReportCount("events", "/pst/"), 1);
     EXPECT_EQ(questsText(), "1:active 1 passed");
-    EXPECT_EQ(world.lastRequest("atc=set_completed_fb_perm").record["type"].text(), "publish_action");
+    EXPECT_EQ(world.lastRequest("atc=set_completed_fb_perm").commandParameters["type"].text(), "publish_action");
 }
 
 TEST_F(SocialPosts, VkPostNeedsNoPermission) {
@@ -354,7 +354,7 @@ TEST_P(PostsAndInvitations, PlayerCanPostScoreAndInviteFriends) {
     goToMap();
     shareResult();
     driver.run(3);
-    EXPECT_EQ(reportCount("partner", "post"), 1) << "the social network must have accepted the post";
+    EXPECT_EQ(analyticsReportCount("partner", "post"), 1) << "the social network must have accepted the post";
     EXPECT_FALSE(Dialog::hasAnyDialog());
 
     openWindow<InviteRequestDialogMobile>();
@@ -379,7 +379,7 @@ TEST_F(SocialPosts, MissingPermissionIsRequestedOncePerRun) {
     goToMap();
     press<FacebookUserFriendsPermissionDialog>("close_button");
     driver.run(2);
-    EXPECT_EQ(world.lastRequest("atc=set_completed_fb_perm").record["type"].text(), "publish_actions");
+    EXPECT_EQ(world.lastRequest("atc=set_completed_fb_perm").commandParameters["type"].text(), "publish_actions");
     Display::getInstance().initSplash();
     driver.run(3);
     goToMap();

@@ -35,13 +35,13 @@ struct SocialNetworks : WorldTest {
     // One character for each finished login. "+": success; "-": refusal; "s": no response from the server; "x": the player has
     // closed the login page.
     std::string loginOutcomes;
-    int readyCount = 0; // number of times that the game has finished loading friends
+    int friendsLoadedCount = 0; // number of times that the game has finished loading friends
 
     void SetUp() override {
         WorldTest::SetUp();
         if (IsSkipped()) return;
         startAsGuest();
-        PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::INIT_OK, &listener, [this] { ++readyCount; });
+        PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::INIT_OK, &listener, [this] { ++friendsLoadedCount; });
         world.forgetRequests();
     }
     void beginLogin(const std::string& network) {
@@ -65,17 +65,17 @@ struct SocialNetworks : WorldTest {
         logIn(who.network);
         loadFriends(who.network);
     }
-    static std::string peerOf(const std::string& network) { return network.substr(0, 2); }
-    static FriendsManager& friends() { return FriendsManager::instance(); }
-    Value& webAnswers() { return driver.devices.webView->answers; }
-    static void expectNoSecretIsKeptInTheClear() {
+    static std::string serverNameOf(const std::string& network) { return network.substr(0, 2); }
+    static FriendsManager& friendsManager() { return FriendsManager::instance(); }
+    Value& webAnswers() { return driver.fakeDevice.webView->playerAnswers; }
+    static void expectNoSecretIsStoredUnencrypted() {
         Log::writeBufferToFile();
         EXPECT_EQ(rt::storage().read("log.txt")->find("secret-"), std::string::npos);
         for (const std::string& name : rt::stores().names())
             EXPECT_EQ(rt::json::write(rt::stores().open(name)).find("secret-"), std::string::npos) << name;
     }
     Value lastCall(const std::string& function) {
-        for (const auto& [name, arguments] : driver.devices.social->calls | std::views::reverse)
+        for (const auto& [name, arguments] : driver.fakeDevice.social->calls | std::views::reverse)
             if (name == function) return arguments;
         return {};
     }
@@ -85,8 +85,8 @@ struct SocialNetworks : WorldTest {
 
 TEST_F(SocialNetworks, EachNetworkUsesItsOwnProtocol) {
     struct Case {
-        const char *network, *requests, *queryOfLogin;
-        std::size_t playing, all;
+        const char *network, *requestNames, *loginQueryNames;
+        std::size_t appFriendCount, friendCount;
         const char *birthday, *loginData;
     };
     const Case cases[] = {
@@ -102,23 +102,23 @@ TEST_F(SocialNetworks, EachNetworkUsesItsOwnProtocol) {
         SCOPED_TRACE(each.network);
         world.forgetRequests();
         logInAndLoadFriends({.network = each.network, .id = "700040", .friends = 320, .invitableFriends = 10});
-        EXPECT_EQ(world.requestNames(peerOf(each.network)), each.requests);
-        EXPECT_EQ(world.lastRequest("authorize").query.names(), each.queryOfLogin);
+        EXPECT_EQ(world.requestNames(serverNameOf(each.network)), each.requestNames);
+        EXPECT_EQ(world.lastRequest("authorize").query.names(), each.loginQueryNames);
         EXPECT_EQ(PellSocApi::network_user_id(), "700040");
         EXPECT_EQ(PellSocApi::loginData(), each.loginData);
-        EXPECT_EQ(friends().me->bdate, each.birthday);
-        EXPECT_FALSE(friends().me->isMale());
-        EXPECT_EQ(friends().appFriends().size(), each.playing);
-        EXPECT_EQ(friends().allFriends().size(), each.all);
-        const SocApiUser& first = *friends().appFriends().at(0);
+        EXPECT_EQ(friendsManager().playerProfile->birthDate, each.birthday);
+        EXPECT_FALSE(friendsManager().playerProfile->isMale());
+        EXPECT_EQ(friendsManager().appFriends().size(), each.appFriendCount);
+        EXPECT_EQ(friendsManager().allFriends().size(), each.friendCount);
+        const SocApiUser& first = *friendsManager().appFriends().at(0);
         EXPECT_EQ(first.network_id + " " + first.nameSurname() + " " + first.sex, "100001 Tom Miller 2");
         EXPECT_TRUE(first.photo.starts_with(world.url("/pictures/faces/100001")));
         EXPECT_FALSE(WebBrowser::onScreen);
     }
     EXPECT_EQ(loginOutcomes, "+++");
-    EXPECT_EQ(readyCount, 4);
+    EXPECT_EQ(friendsLoadedCount, 4);
     EXPECT_EQ(world::split(world.lastRequest("users.getInfo").query["uids"]).size(), 50u);
-    expectNoSecretIsKeptInTheClear();
+    expectNoSecretIsStoredUnencrypted();
 }
 
 TEST_F(SocialNetworks, LoadingFriendsEndsEvenIfRequestsFail) {
@@ -143,31 +143,31 @@ TEST_F(SocialNetworks, LoadingFriendsEndsEvenIfRequestsFail) {
                         if ((*left)-- <= 0) return fault;
                         return world::Response::withJson(wrapped ? Value::record({{"response", profiles}}) : profiles);
                     });
-                    readyCount = 0;
+                    friendsLoadedCount = 0;
                     loadFriends(network);
-                    EXPECT_EQ(readyCount, 1) << network << " " << name << " " << fault.body;
+                    EXPECT_EQ(friendsLoadedCount, 1) << network << " " << name << " " << fault.body;
                     world.setResponse(name);
                 }
-        for (const auto kind : {world::Condition::Down, world::Condition::Cut}) {
-            readyCount = 0;
-            world.setCondition({kind}, peerOf(network));
+        for (const auto kind : {world::Condition::Down, world::Condition::Truncated}) {
+            friendsLoadedCount = 0;
+            world.setServerCondition({kind}, serverNameOf(network));
             loadFriends(network);
-            EXPECT_EQ(readyCount, 1) << network;
-            EXPECT_TRUE(friends().allFriends().empty());
+            EXPECT_EQ(friendsLoadedCount, 1) << network;
+            EXPECT_TRUE(friendsManager().allFriends().empty());
         }
-        world.setCondition({});
+        world.setServerCondition({});
         driver.setNetwork(rt::Network::Off);
         loadFriends(network);
-        EXPECT_EQ(readyCount, 2) << network;
+        EXPECT_EQ(friendsLoadedCount, 2) << network;
         driver.setNetwork(rt::Network::Loopback);
         driver.run(6);
     }
-    driver.devices.social->answers.set("graphRequest", "silent");
-    readyCount = 0;
+    driver.fakeDevice.social->presetResults.set("graphRequest", "silent");
+    friendsLoadedCount = 0;
     loadFriends("fbm");
     driver.run(120);
-    EXPECT_EQ(readyCount, 1) << "loading must end even if the Facebook module never responds";
-    expectNoSecretIsKeptInTheClear();
+    EXPECT_EQ(friendsLoadedCount, 1) << "loading must end even if the Facebook module never responds";
+    expectNoSecretIsStoredUnencrypted();
 }
 
 TEST_F(SocialNetworks, EachLoginCallsItsCallbackOnce) {
@@ -181,13 +181,13 @@ TEST_F(SocialNetworks, EachLoginCallsItsCallbackOnce) {
         logIn(network);
         EXPECT_EQ(loginOutcomes, "x-");
         webAnswers().set("authorize", "ok");
-        driver.devices.webView->isSupported = false;
+        driver.fakeDevice.webView->isSupported = false;
         logIn(network);
-        EXPECT_NE(driver.texts().find("Logging in is not possible"), std::string::npos);
-        driver.devices.webView->isSupported = true;
-        world.setCondition({world::Condition::Down}, peerOf(network));
+        EXPECT_NE(driver.visibleTexts().find("Logging in is not possible"), std::string::npos);
+        driver.fakeDevice.webView->isSupported = true;
+        world.setServerCondition({world::Condition::Down}, serverNameOf(network));
         logIn(network);
-        world.setCondition({});
+        world.setServerCondition({});
         logIn(network);
         EXPECT_EQ(loginOutcomes, "x-xs+");
         EXPECT_FALSE(WebBrowser::onScreen);
@@ -217,7 +217,7 @@ TEST_F(SocialNetworks, LoginIgnoresTokensFromOtherWebsites) {
         loginOutcomes.clear();
         WebLogin::deleteStoredLogin(each.network);
         logIn(each.network);
-        driver.devices.webView->openPage(each.address);
+        driver.fakeDevice.webView->openPage(each.address);
         driver.run(1);
         EXPECT_EQ(loginOutcomes, each.outcome) << each.address;
         EXPECT_EQ(WebBrowser::onScreen, loginOutcomes.empty()) << each.address;
@@ -243,18 +243,19 @@ TEST_F(SocialNetworks, SessionEndsOnlyIfTokenIsRejected) {
         logIn(network);
         ask();
         using world::Condition;
-        for (const auto kind : {Condition::Down, Condition::Nonsense, Condition::Nonsense, Condition::Nonsense}) {
-            world.setCondition({kind}, peerOf(network));
+        for (const auto kind :
+             {Condition::Down, Condition::InvalidResponse, Condition::InvalidResponse, Condition::InvalidResponse}) {
+            world.setServerCondition({kind}, serverNameOf(network));
             ask();
         }
-        world.setCondition({});
-        const Value tokens = world.state("tokens");
+        world.setServerCondition({});
+        const Value tokens = world.serverData("tokens");
         for (const auto& [token, owner] : tokens.members()) Value(owner).set("revoked", true);
         ask();
         EXPECT_EQ(loginOutcomes, "-++ssss-");
         EXPECT_FALSE(WebBrowser::onScreen);
     }
-    expectNoSecretIsKeptInTheClear();
+    expectNoSecretIsStoredUnencrypted();
 }
 
 TEST_F(SocialNetworks, TokensAreSentOnlyOverSecureConnections) {
@@ -307,12 +308,12 @@ TEST_F(SocialNetworks, ExpiredTokenIsRefreshedOnce) {
 
     world.setResponse("connect.php", world::Response::page("One moment"));
     rt::setWallClock(rt::wallClock() + 3600);
-    readyCount = 0;
+    friendsLoadedCount = 0;
     loadFriends("okm");
-    ASSERT_EQ(readyCount, 0);
+    ASSERT_EQ(friendsLoadedCount, 0);
     driver.press("web_close");
     driver.run(1);
-    EXPECT_EQ(readyCount, 1) << "loading must end when the player closes the login page";
+    EXPECT_EQ(friendsLoadedCount, 1) << "loading must end when the player closes the login page";
     EXPECT_FALSE(WebBrowser::onScreen);
 }
 
@@ -335,15 +336,15 @@ TEST_F(SocialNetworks, CallbacksTellWhetherMessageWasSent) {
     EXPECT_EQ(send(), "sent 100002 posted");
     EXPECT_EQ(world.lastRequest("messages.send").query["text"], "A & B");
     EXPECT_EQ(world.lastRequest("share.addLink").query["comment"], "Три #1 & more " + world.url("/pages/store?id=hollyfen"));
-    world.setCondition({world::Condition::Down}, "ok");
+    world.setServerCondition({world::Condition::Down}, "ok");
     EXPECT_EQ(send(), "");
-    EXPECT_NE(driver.texts().find("was not sent"), std::string::npos);
+    EXPECT_NE(driver.visibleTexts().find("was not sent"), std::string::npos);
 
     logInAndLoadFriends({.network = "mmm"});
     EXPECT_EQ(send(), "sent 100002 posted");
     EXPECT_EQ(world.lastRequest("messages.post").query["message"], "A & B " + world.url("/pages/apps/100000"));
     EXPECT_EQ(world.lastRequest("share").query["description"], "Три #1 & more");
-    world.setCondition({world::Condition::Down}, "mm");
+    world.setServerCondition({world::Condition::Down}, "mm");
     EXPECT_EQ(send(), "failed 100002 ");
 
     logInAndLoadFriends({.network = "vkm"});
@@ -356,7 +357,8 @@ TEST_F(SocialNetworks, CallbacksTellWhetherMessageWasSent) {
     EXPECT_EQ(send(), "sent 100002 posted");
     EXPECT_EQ(lastCall("showRequestDialog")[4].text(), "100002,100003");
     EXPECT_EQ(lastCall("showFeedDialog")[5].text(), world.url("/pictures/posts/600/beat_friend_score.png"));
-    for (const char* dialog : {"showRequestDialog", "showFeedDialog"}) driver.devices.social->answers.set(dialog, "cancel");
+    for (const char* dialog : {"showRequestDialog", "showFeedDialog"})
+        driver.fakeDevice.social->presetResults.set(dialog, "cancel");
     EXPECT_EQ(send(), "canceled 100002 ");
 }
 
@@ -367,14 +369,14 @@ TEST_F(SocialNetworks, LongPlayerNamesAreShortened) {
         world::addPlayer(world, {.network = network});
         world::person(world, network, "100000").set("first_name", lines);
         logInAndLoadFriends({.network = network});
-        ASSERT_TRUE(friends().me->first_name.starts_with("a a a"));
-        EXPECT_LT(friends().me->first_name.size(), 100u);
+        ASSERT_TRUE(friendsManager().playerProfile->first_name.starts_with("a a a"));
+        EXPECT_LT(friendsManager().playerProfile->first_name.size(), 100u);
     }
 }
 
 TEST_F(SocialNetworks, LateFacebookResponseIsIgnored) {
     logInAndLoadFriends({});
-    rt::scripted::Module& module = *driver.devices.social;
+    rt::scripted::NativeModule& module = *driver.fakeDevice.social;
     std::string heard;
     const auto ask = [&] {
         FacebookModule::instance().graphRequest("/me", "GET", {},
@@ -384,7 +386,7 @@ TEST_F(SocialNetworks, LateFacebookResponseIsIgnored) {
     const auto report = [&](const char* id) {
         module.dispatch("graph_response", Value::record({{"path", "/me"}, {"data", Value::record({{"id", id}})}}));
     };
-    module.answers.set("graphRequest", "silent");
+    module.presetResults.set("graphRequest", "silent");
     ask();
     driver.run(31);
     ask();
@@ -402,8 +404,8 @@ TEST_F(SocialNetworks, LateFacebookResponseIsIgnored) {
 
     // A permission request waits at most 30 s for a running refresh of the permissions. Then the player has unlimited time to
     // answer.
-    module.answers.set("refreshPermissions", "silent");
-    module.answers.set("requestPermissions", "silent");
+    module.presetResults.set("refreshPermissions", "silent");
+    module.presetResults.set("requestPermissions", "silent");
     for (int windows = 0; windows < 3; ++windows) FacebookModule::instance().refreshPermissions();
     FacebookModule::instance().requestPermissions("user_friends", {&listener, [&](bool done) { heard += done ? "yes" : "no"; }});
     driver.run(120);
@@ -462,7 +464,7 @@ TEST_F(SocialNetworks, FacebookPostLinksToPageAboutLevelOrFriend) {
     EXPECT_EQ(world.lastRequest("make_believe:complete").query["level"], page + "?action=complete&id=12&type=level&lang=fr");
     EXPECT_EQ(world.lastRequest("make_believe:overtake").query["friend"],
               page + "?action=overtake&type=friend&level=4&friend_name=A%26lang%3Dx&lang=fr");
-    world.state("facebook")["permissions"].remove("publish_actions");
+    world.serverData("facebook")["permissions"].remove("publish_actions");
     PellSocApi::fbAction(FBAction::ASK_A_LIFE, Value::record());
     driver.run(1);
     EXPECT_EQ(world.requests("fb").size(), 2u);
@@ -472,7 +474,8 @@ TEST_F(SocialNetworks, VkLoginWorksInTheRealWebView) {
     const VirtualScreen screen;
     rt::device().webView = rt::desktop::embeddedWebView();
     if (!rt::device().webView) GTEST_SKIP() << "WebKitGTK or Xvfb is not installed";
-    const LoopbackServer foreign([](const std::string&) { return LoopbackServer::reply("200 OK", "Your password, please"); });
+    const LoopbackServer foreign(
+        [](const std::string&) { return LoopbackServer::createResponse("200 OK", "Your password, please"); });
     // The login page first tries to open a foreign address, directly and through a redirect. The game must block both attempts.
     const std::string astray = foreign.url("/?from=" + world.url("/vk/oauth/blank.html") + "#access_token=forged&user_id=7");
     world.setResponse("away", world::Response::redirect(astray));
@@ -490,12 +493,12 @@ TEST_F(SocialNetworks, VkLoginWorksInTheRealWebView) {
 
     world.forgetRequests();
     // Each response takes 0.55 s, but loadFriends() waits only 1 s. So the second response arrives too late.
-    world.setCondition({world::Condition::Late, 0.55}, "vk");
+    world.setServerCondition({world::Condition::Late, 0.55}, "vk");
     loadFriends("vkm");
     EXPECT_EQ(world.requestNames("vk"), "users.get friends.getAppUsers")
         << "the third request must not be sent before the response to the second has arrived";
     driver.run(2);
     EXPECT_EQ(world.requestNames("vk"), "users.get friends.getAppUsers users.get friends.get users.get");
-    EXPECT_EQ(friends().me->first_name, "Robin");
-    expectNoSecretIsKeptInTheClear();
+    EXPECT_EQ(friendsManager().playerProfile->first_name, "Robin");
+    expectNoSecretIsStoredUnencrypted();
 }

@@ -16,11 +16,13 @@ using Condition = world::Condition;
 constexpr std::pair<const char*, Condition> faults[] = {{"NoConnection", {Condition::Down}},
                                                         {"NoResponse", {Condition::Silent}},
                                                         {"Error500", {Condition::ServerError}},
-                                                        {"InvalidResponse", {Condition::Nonsense}}};
+                                                        {"InvalidResponse", {Condition::InvalidResponse}}};
 
 // The player is at level 20 and has 500 gold. The player's social network has an outage, and all other servers work.
 struct Outage : LevelDialogTest {
-    void setSocialNetworkCondition(const Condition& condition) { world.setCondition(condition, player.network.substr(0, 2)); }
+    void setSocialNetworkCondition(const Condition& condition) {
+        world.setServerCondition(condition, player.network.substr(0, 2));
+    }
     void repairSocialNetwork() { setSocialNetworkCondition({}); }
     void setOnline(bool on) {
         driver.setNetwork(on ? rt::Network::Loopback : rt::Network::Off);
@@ -47,7 +49,7 @@ struct Outage : LevelDialogTest {
     void expectNothingIsLost(const char* when) const {
         EXPECT_EQ(progressText(), expectedProgressText()) << "the player's progress must be kept " << when;
         EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook) << "the loading spinner must be hidden " << when;
-        EXPECT_TRUE(Root3d::instance->touchable()) << "the game must react to touches " << when;
+        EXPECT_TRUE(Root3d::instance->isTouchable()) << "the game must react to touches " << when;
     }
 };
 
@@ -87,11 +89,11 @@ TEST_P(OutageDuringGame, ExpiredSessionDoesNotInterruptLevel) {
     goToMap();
     Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(20)});
     driver.run(4);
-    const Value tokens = world.state("tokens");
+    const Value tokens = world.serverData("tokens");
     for (const auto& [token, owner] : tokens.members()) Value(owner).set("revoked", true);
-    world.state("facebook").remove("session");
-    driver.devices.social->answers.set("login", "cancel");
-    driver.devices.webView->answers.set("authorize", "cancel");
+    world.serverData("facebook").remove("session");
+    driver.fakeDevice.social->presetResults.set("login", "cancel");
+    driver.fakeDevice.webView->playerAnswers.set("authorize", "cancel");
     setOnline(false);
     setOnline(true);
     driver.run(60);
@@ -99,7 +101,7 @@ TEST_P(OutageDuringGame, ExpiredSessionDoesNotInterruptLevel) {
     Display::switchScreen(Display::MAP_SCREEN);
     driver.run(330);
     EXPECT_EQ(progressText(), "no level 1 gold 30, level 1 lives 5 gold 30 passed 0");
-    EXPECT_TRUE(driver.find("socNetworkPanel")->visible())
+    EXPECT_TRUE(driver.find("socNetworkPanel")->isVisible())
         << "the login button must be visible, so that the player can log in again";
 }
 

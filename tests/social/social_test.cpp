@@ -20,16 +20,16 @@ SocApiUserPtr user(const std::string& id) {
     return person;
 }
 
-// A social network that only responds when the test calls answer().
+// A social network that only responds when the test calls sendPendingAnswers().
 class SlowNetwork : public SocApiNetwork {
 public:
     void getAppUserInfo(UsersCallback callback) override { answerLater(callback, player); }
-    void getAppFriends(UsersCallback callback) override { answerLater(callback, playing); }
-    void getAllFriends(UsersCallback callback) override { answerLater(callback, all); }
-    void answer() {
+    void getAppFriends(UsersCallback callback) override { answerLater(callback, playingFriends); }
+    void getAllFriends(UsersCallback callback) override { answerLater(callback, friendList); }
+    void sendPendingAnswers() {
         while (!pendingAnswers_.empty()) std::exchange(pendingAnswers_, {}).front()();
     }
-    SocApiUsers player, playing, all;
+    SocApiUsers player, playingFriends, friendList;
 
 private:
     void answerLater(const UsersCallback& callback, const SocApiUsers& users) {
@@ -45,7 +45,7 @@ protected:
         for (const SocApiUserPtr& each : users) text += each->network_id;
         return text;
     }
-    static FriendsManager& friends() { return FriendsManager::instance(); }
+    static FriendsManager& friendsManager() { return FriendsManager::instance(); }
     rt::Owner listener;
 };
 
@@ -61,19 +61,19 @@ TEST_F(Friends, PlayerOfUnknownSocialNetworkIsGuest) {
     }
     EXPECT_EQ(told, "ready called ready called ready called ");
     EXPECT_EQ(PellSocApi::socApiUser()->nameSurname(), "Player Player");
-    EXPECT_TRUE(friends().allFriends().empty());
+    EXPECT_TRUE(friendsManager().allFriends().empty());
 }
 
 TEST_F(Friends, ChangingSocialNetworkStopsLoadingFriends) {
     const auto old = std::make_shared<SlowNetwork>();
-    old->playing = {user("a")};
+    old->playingFriends = {user("a")};
     FriendsLoader loader(old);
     loader.load();
     // Stop the event API_READY, so that the game does not begin to load friends from the new social network.
-    PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::API_READY, &listener, [](rt::Event& ready) { ready.stopAtOnce(); });
+    PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::API_READY, &listener, [](rt::Event& ready) { ready.stopImmediately(); });
     PellSocApi::init(Value::record({{"network", "no"}}), {});
-    old->answer();
-    EXPECT_EQ(ids(friends().appFriends()), "");
+    old->sendPendingAnswers();
+    EXPECT_EQ(ids(friendsManager().appFriends()), "");
 }
 
 TEST(RequestSignature, CoversExactlyTheSentParameters) {
@@ -84,30 +84,30 @@ TEST(RequestSignature, CoversExactlyTheSentParameters) {
 TEST_F(Friends, ResponsesOfPreviousSocialNetworkAreIgnored) {
     const auto first = std::make_shared<SlowNetwork>(), second = std::make_shared<SlowNetwork>();
     first->player = {user("A")};
-    first->playing = {user("a")};
-    second->all = {user("b"), user("c")}; // `player` stays empty, as if the profile could not be loaded
-    second->playing = {user("b")};
+    first->playingFriends = {user("a")};
+    second->friendList = {user("b"), user("c")}; // `player` stays empty, as if the profile could not be loaded
+    second->playingFriends = {user("b")};
     FriendsLoader before(first), after(second);
     int loaded = 0;
     for (FriendsLoader* const loader : {&before, &after})
         loader->on(FriendsLoader::FRIENDS_LOADED, &listener, [&loaded] { ++loaded; });
     before.load();
     after.load();
-    first->answer();
-    EXPECT_EQ(friends().me, nullptr);
-    second->answer();
-    first->answer();
+    first->sendPendingAnswers();
+    EXPECT_EQ(friendsManager().playerProfile, nullptr);
+    second->sendPendingAnswers();
+    first->sendPendingAnswers();
     EXPECT_EQ(loaded, 1);
-    ASSERT_TRUE(friends().me);
-    EXPECT_EQ(ids(friends().appFriends()), "b");
-    EXPECT_EQ(ids(friends().notInAppFriends()), "c");
-    friends().addAppFriend(user("c")); // this friend has started to play
-    EXPECT_EQ(ids(friends().notInAppFriends()), "");
-    EXPECT_EQ(ids(friends().allFriends()), "bc");
+    ASSERT_TRUE(friendsManager().playerProfile);
+    EXPECT_EQ(ids(friendsManager().appFriends()), "b");
+    EXPECT_EQ(ids(friendsManager().notInAppFriends()), "c");
+    friendsManager().addAppFriend(user("c")); // this friend has started to play
+    EXPECT_EQ(ids(friendsManager().notInAppFriends()), "");
+    EXPECT_EQ(ids(friendsManager().allFriends()), "bc");
 }
 
 TEST_F(Friends, FriendsAbsentForThreeDaysGetHelpRequestsFirst) {
-    friends().reset();
+    friendsManager().reset();
     struct {
         const char* id;
         bool plays, online;
@@ -117,14 +117,14 @@ TEST_F(Friends, FriendsAbsentForThreeDaysGetHelpRequestsFirst) {
                             {"g", true, true, 1, 5},   {"h", true, false, 1, 3}};
     Value news = Value::list({Value::record({{"level", 3}}), "nonsense"}); // the first two records are invalid
     for (const auto& person : people) {
-        friends().addFriend(user(person.id), person.plays);
-        friends().allFriends().back()->online = person.online;
+        friendsManager().addFriend(user(person.id), person.plays);
+        friendsManager().allFriends().back()->online = person.online;
         if (person.plays)
             news.push(Value::record(
                 {{"user_id", person.id}, {"level", "7"}, {"paying", person.paying}, {"last_days_visit", person.daysAway}}));
     }
     FriendsHelper::setLevelDataForAppFriendsBy(news);
-    EXPECT_EQ(friends().appFriends()[0]->level, 7);
+    EXPECT_EQ(friendsManager().appFriends()[0]->level, 7);
     EXPECT_EQ(ids(FriendsHelper::getListFor3MovesRequests()), "fdehbga");
 
     FriendsLock::instance().setList(Value::list({Value::record({{"friend_id", 5}, {"request_id", "9"}}), Value::record()}));
@@ -136,7 +136,7 @@ TEST_F(Friends, BirthYearIsReadFromAllDateFormats) {
     for (const auto& [date, year] :
          {std::pair{"03/25/1990", "1990"}, {"1990.3.25", "1990"}, {"25.3.1990", "1990"}, {"25.3", "9999"}, {"", "9999"}}) {
         SocApiUser person;
-        person.bdate = date;
+        person.birthDate = date;
         EXPECT_EQ(person.birthYear(), year) << date;
     }
 }

@@ -26,8 +26,8 @@ struct FriendsStuckOnALevel : WorldTest {
         driver.run(8);
         world.forgetRequests();
     }
-    bool isShownAsStuck() const { return driver.find("friend_" + tom + "/web")->visible(); }
-    bool showsText(const char* text) const { return driver.texts().find(text) != std::string::npos; }
+    bool isShownAsStuck() const { return driver.find("friend_" + tom + "/web")->isVisible(); }
+    bool showsText(const char* text) const { return driver.visibleTexts().find(text) != std::string::npos; }
 };
 
 } // namespace
@@ -35,13 +35,13 @@ struct FriendsStuckOnALevel : WorldTest {
 TEST_F(FriendsStuckOnALevel, AreFreedByTappingTheSpiderWeb) {
     openMapWithTomStuck();
     ASSERT_TRUE(isShownAsStuck());
-    driver.devices.social->answers.set("showRequestDialog", "cancel");
+    driver.fakeDevice.social->presetResults.set("showRequestDialog", "cancel");
     driver.press("friend_" + tom);
     driver.run(5);
     EXPECT_EQ(world.requestNames("game"), "");
     ASSERT_TRUE(isShownAsStuck());
 
-    driver.devices.social->answers.clear();
+    driver.fakeDevice.social->presetResults.clear();
     const auto& web = dynamic_cast<rt::Sprite&>(*driver.find("friend_" + tom + "/web"));
     const int parts = web.childCount();
     const double width = web.localBounds().width;
@@ -55,7 +55,7 @@ TEST_F(FriendsStuckOnALevel, AreFreedByTappingTheSpiderWeb) {
     EXPECT_EQ(web.childCount() - parts, 3) << "three clouds of dust must be visible";
     EXPECT_LT(web.localBounds().width, 2.5 * width) << "the clouds of dust must stay next to the spider's web";
     driver.run(2.3);
-    EXPECT_EQ(world.lastRequest("jammedlevel").record["j_data"].text(), R"({"action":"help","user_id":"100001"})");
+    EXPECT_EQ(world.lastRequest("jammedlevel").commandParameters["j_data"].text(), R"({"action":"help","user_id":"100001"})");
     EXPECT_EQ(accountOf(tom)["helped_by"].text(), player.id);
     EXPECT_TRUE(showsText("Help is on its way"));
     EXPECT_TRUE(isShownAsStuck());
@@ -85,7 +85,7 @@ TEST_F(FriendsStuckOnALevel, AreNoLongerShownAsStuckIfServerSendsEmptyList) {
     const auto isStuckAfterLoadOf = [](const std::string& id) {
         FriendsManager& friends = FriendsManager::instance();
         friends.reset();
-        friends.me = std::make_shared<SocApiUser>();
+        friends.playerProfile = std::make_shared<SocApiUser>();
         const auto user = std::make_shared<SocApiUser>();
         user->network_id = id;
         friends.addAppFriend(user);
@@ -116,9 +116,9 @@ TEST_F(FriendsStuckOnALevel, ListIsLoadedAtMostEveryTenSeconds) {
         // Only check the last command: after a lost response, the game first sends the command "up".
         return world.requestNames("game").ends_with("load_jammed_friends");
     };
-    world.setCondition({world::Condition::Down}, "game");
+    world.setServerCondition({world::Condition::Down}, "game");
     EXPECT_TRUE(reloadsAfter(0));
-    world.setCondition({});
+    world.setServerCondition({});
     world.setCommandAnswer(
         "load_jammed_friends",
         R"({"friends_jammed": [null, {"user_id": "7"}, {"user_id": 100002, "level": 2}], "help_jammed_level": "100003"})");
@@ -172,7 +172,7 @@ TEST_F(PlayerPhoto, FallsBackToStoredOrDefaultPhoto) {
     ask(asker);
     EXPECT_EQ(answers(), "100 ");
 
-    world.setCondition({world::Condition::ServerError}, "pictures");
+    world.setServerCondition({world::Condition::ServerError}, "pictures");
     for (const bool stays : {true, false}) {
         world.forgetRequests();
         auto owner = std::make_unique<rt::Owner>();

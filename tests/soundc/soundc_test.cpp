@@ -18,14 +18,14 @@ namespace {
 
 class SoundCompiler : public testing::Test {
 protected:
-    const fs::path folder = fs::temp_directory_path() / ("soundc" + std::to_string(getpid())), texts = folder / "texts",
-                   out = folder / "out";
+    const fs::path folder = fs::temp_directory_path() / ("soundc" + std::to_string(getpid())), sourceFolder = folder / "texts",
+                   outputFolder = folder / "out";
 
-    SoundCompiler() { fs::create_directories(texts); }
+    SoundCompiler() { fs::create_directories(sourceFolder); }
     ~SoundCompiler() override { fs::remove_all(folder); }
 
-    void write(const std::string& name, const std::string& text) const {
-        std::ofstream(texts / name) << "instrument marimba gm=12\n" << text;
+    void writeSource(const std::string& name, const std::string& text) const {
+        std::ofstream(sourceFolder / name) << "instrument marimba gm=12\n" << text;
     }
 };
 
@@ -57,8 +57,8 @@ TEST_F(SoundCompiler, NotationProducesExpectedNotes) {
         {"phrase p: | c4 |\n| d4\n" + band + "marimba: @p", "0+2 60, 2+2 62"},
     };
     for (const auto& [text, notes] : cases) {
-        write("a.txt", text);
-        const Songbook book = readSongbook(texts);
+        writeSource("a.txt", text);
+        const Songbook book = readSongbook(sourceFolder);
         ASSERT_EQ(book.sounds.size(), 1U) << "this text must be valid:\n"
                                           << text << (book.faults.empty() ? "" : book.faults.front());
         EXPECT_EQ(notesOf(book.sounds.front()), notes) << "the notes are wrong for this text:\n" << text;
@@ -68,8 +68,8 @@ TEST_F(SoundCompiler, NotationProducesExpectedNotes) {
 TEST_F(SoundCompiler, SoundWithErrorIsReportedAndSkipped) {
     for (const std::string line : {"harp: c4", "marimba: h4", "marimba volum=3: c4", "marimba: | c4 d4 e4", "marimba: [c4 d4",
                                    "marimba: R", "marimba: @tune", "marimba c4"}) {
-        write("a.txt", "sound good\nmarimba: c4\nsound bad\n" + line + "\nsound fine\nmarimba: c4\n");
-        const Songbook book = readSongbook(texts);
+        writeSource("a.txt", "sound good\nmarimba: c4\nsound bad\n" + line + "\nsound fine\nmarimba: c4\n");
+        const Songbook book = readSongbook(sourceFolder);
         ASSERT_EQ(book.faults.size(), 1U) << "this line must cause one error: " << line;
         EXPECT_EQ(book.faults.front().substr(0, 8), "a.txt:5:") << "the error must name the line: " << line;
         EXPECT_EQ(book.sounds.size(), 2U) << "the other two sounds must remain: " << line;
@@ -77,35 +77,36 @@ TEST_F(SoundCompiler, SoundWithErrorIsReportedAndSkipped) {
 }
 
 TEST_F(SoundCompiler, OnlyChangedSoundsAreRebuilt) {
-    write("a.txt", "sound one\nmarimba: c4\nsound two\nmarimba: c4\nsound three\nmarimba: c4");
-    ASSERT_TRUE(buildSounds(texts, out));
-    const auto longAgo = fs::last_write_time(out / "one.mp3") - std::chrono::hours(1);
-    for (const char* name : {"one.mp3", "two.mp3"}) fs::last_write_time(out / name, longAgo);
-    write("a.txt", "sound one\nmarimba: c4\nsound two\nmarimba: d4");
-    ASSERT_TRUE(buildSounds(texts, out));
-    EXPECT_EQ(fs::last_write_time(out / "one.mp3"), longAgo);
-    EXPECT_GT(fs::last_write_time(out / "two.mp3"), longAgo);
-    EXPECT_FALSE(fs::exists(out / "three.mp3"));
+    writeSource("a.txt", "sound one\nmarimba: c4\nsound two\nmarimba: c4\nsound three\nmarimba: c4");
+    ASSERT_TRUE(buildSounds(sourceFolder, outputFolder));
+    const auto longAgo = fs::last_write_time(outputFolder / "one.mp3") - std::chrono::hours(1);
+    for (const char* name : {"one.mp3", "two.mp3"}) fs::last_write_time(outputFolder / name, longAgo);
+    writeSource("a.txt", "sound one\nmarimba: c4\nsound two\nmarimba: d4");
+    ASSERT_TRUE(buildSounds(sourceFolder, outputFolder));
+    EXPECT_EQ(fs::last_write_time(outputFolder / "one.mp3"), longAgo);
+    EXPECT_GT(fs::last_write_time(outputFolder / "two.mp3"), longAgo);
+    EXPECT_FALSE(fs::exists(outputFolder / "three.mp3"));
 }
 
 TEST_F(SoundCompiler, PrebuiltMp3IsUsedUntilSoundDescriptionChanges) {
-    write("a.txt", "sound s\nmarimba: c4");
-    ASSERT_TRUE(buildSounds(texts, out));
+    writeSource("a.txt", "sound s\nmarimba: c4");
+    ASSERT_TRUE(buildSounds(sourceFolder, outputFolder));
     const Audio another(Audio::sampleRate);
-    fs::create_directory(texts / "finished");
-    writeMp3(texts / "finished" / "s.mp3", another, storedSoundHash(out / "s.mp3").value());
-    fs::remove(out / "s.mp3");
-    ASSERT_TRUE(buildSounds(texts, out));
-    EXPECT_EQ(peak(readMp3(out / "s.mp3")), 0);
-    write("a.txt", "sound s\nmarimba: d4");
-    ASSERT_TRUE(buildSounds(texts, out));
-    EXPECT_GT(peak(readMp3(out / "s.mp3")), 0);
+    fs::create_directory(sourceFolder / "finished");
+    writeMp3(sourceFolder / "finished" / "s.mp3", another, storedSoundHash(outputFolder / "s.mp3").value());
+    fs::remove(outputFolder / "s.mp3");
+    ASSERT_TRUE(buildSounds(sourceFolder, outputFolder));
+    EXPECT_EQ(peak(readMp3(outputFolder / "s.mp3")), 0);
+    writeSource("a.txt", "sound s\nmarimba: d4");
+    ASSERT_TRUE(buildSounds(sourceFolder, outputFolder));
+    EXPECT_GT(peak(readMp3(outputFolder / "s.mp3")), 0);
 }
 
 TEST_F(SoundCompiler, LoopHasExactLengthAndDoesNotClick) {
-    write("a.txt", "instrument strings gm=48 reverb=60\nsound s loop tempo=120 loudness=-20\nstrings hold=1: | c4+e4 f4+a4");
-    ASSERT_TRUE(buildSounds(texts, out));
-    const Audio audio = readMp3(out / "s.mp3");
+    writeSource("a.txt",
+                "instrument strings gm=48 reverb=60\nsound s loop tempo=120 loudness=-20\nstrings hold=1: | c4+e4 f4+a4");
+    ASSERT_TRUE(buildSounds(sourceFolder, outputFolder));
+    const Audio audio = readMp3(outputFolder / "s.mp3");
     ASSERT_EQ(audio.size(), std::size_t(2 * Audio::sampleRate));
     EXPECT_NEAR(loudness(audio), -20, 0.5);
     float largest = 0;
@@ -116,16 +117,16 @@ TEST_F(SoundCompiler, LoopHasExactLengthAndDoesNotClick) {
 }
 
 TEST_F(SoundCompiler, CheckFailsIfSoundIsMissingOrSilentOrClipped) {
-    write("a.txt", "sound s\nmarimba: c4");
-    ASSERT_TRUE(buildSounds(texts, out));
-    EXPECT_TRUE(checkSounds(out, {"s"}));
-    EXPECT_FALSE(checkSounds(out, {"s", "another"}));
+    writeSource("a.txt", "sound s\nmarimba: c4");
+    ASSERT_TRUE(buildSounds(sourceFolder, outputFolder));
+    EXPECT_TRUE(checkSounds(outputFolder, {"s"}));
+    EXPECT_FALSE(checkSounds(outputFolder, {"s", "another"}));
 
     Audio noise(Audio::sampleRate);
     for (std::size_t i = 0; i < noise.size(); ++i) noise.left[i] = noise.right[i] = i / 50 % 2 ? 1.0F : -1.0F;
     for (const Audio& bad : {Audio(Audio::sampleRate), noise}) {
-        writeMp3(out / "t.mp3", bad, 0);
-        EXPECT_FALSE(checkSounds(out, {}));
+        writeMp3(outputFolder / "t.mp3", bad, 0);
+        EXPECT_FALSE(checkSounds(outputFolder, {}));
     }
 }
 

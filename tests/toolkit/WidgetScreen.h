@@ -76,7 +76,7 @@ protected:
         return frames / 60.0;
     }
     // Moves the finger to this point. `driver.hold` must have been called before.
-    void drag(rt::Point to) {
+    void dragTo(rt::Point to) {
         rt::stage().touch(1, rt::TouchPhase::Moved, to);
         driver.run(1 / 60.0);
     }

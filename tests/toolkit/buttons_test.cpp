@@ -11,7 +11,7 @@ namespace {
 class ButtonTest : public WidgetScreen {
 protected:
     std::shared_ptr<Button> addButton(const char* layout) {
-        auto button = Button::factory(UIParser::parse(layout), layout);
+        auto button = Button::create(UIParser::acquireRecord(layout), layout);
         screen().add(button);
         button->setPosition(200, 300);
         button->on(Button::TRIGGERED, &listener, [this] { ++taps; });
@@ -20,7 +20,7 @@ protected:
     int tapCountAfter(rt::Point from, const std::vector<rt::Point>& way) {
         taps = 0;
         driver.hold(from);
-        for (const rt::Point& point : way) drag(point);
+        for (const rt::Point& point : way) dragTo(point);
         driver.release(way.empty() ? from : way.back());
         driver.run(0.1);
         return taps;
@@ -32,12 +32,12 @@ protected:
     rt::Owner listener;
 };
 
-constexpr const char* plain = "ui.clips::GreenButton280";
+constexpr const char* plainButtonLayout = "ui.clips::GreenButton280";
 
 } // namespace
 
 TEST_F(ButtonTest, TapIsDistinguishedFromDrag) {
-    const auto button = addButton(plain);
+    const auto button = addButton(plainButtonLayout);
     const rt::Rect area = button->boundsIn(rt::stage());
     const double unit = (button->toGlobal({1, 0}) - button->toGlobal({0, 0})).length();
     const rt::Point middle = area.centre(), right{area.right(), middle.y};
@@ -45,7 +45,7 @@ TEST_F(ButtonTest, TapIsDistinguishedFromDrag) {
     const struct {
         const char* what;
         rt::Point from;
-        std::vector<rt::Point> way;
+        std::vector<rt::Point> fingerPath;
         int taps;
     } cases[] = {
         {"a tap on the middle of the button", middle, {}, 1},
@@ -56,7 +56,7 @@ TEST_F(ButtonTest, TapIsDistinguishedFromDrag) {
         {"a short drag away from the button and back", right, {beside(40), right}, 1},
         {"a long drag away from the button and back", right, {beside(300), right}, 0},
     };
-    for (const auto& each : cases) EXPECT_EQ(tapCountAfter(each.from, each.way), each.taps) << each.what;
+    for (const auto& each : cases) EXPECT_EQ(tapCountAfter(each.from, each.fingerPath), each.taps) << each.what;
 
     DimensionManager::ButtonsDisable = true;
     EXPECT_EQ(tapCountAfter(middle, {}), 0) << "buttons must not work while the screen rotates";
@@ -64,7 +64,7 @@ TEST_F(ButtonTest, TapIsDistinguishedFromDrag) {
 }
 
 TEST_F(ButtonTest, DestroyedButtonSendsNoClick) {
-    const auto button = addButton(plain);
+    const auto button = addButton(plainButtonLayout);
     const rt::Point middle = button->boundsIn(rt::stage()).centre();
     driver.hold(middle);
     rt::stage().touch(1, rt::TouchPhase::Ended, middle);
@@ -74,7 +74,7 @@ TEST_F(ButtonTest, DestroyedButtonSendsNoClick) {
 }
 
 TEST_F(ButtonTest, ButtonIsHighlightedOnlyUnderTheMouse) {
-    const auto button = addButton(plain);
+    const auto button = addButton(plainButtonLayout);
     const rt::Point middle = button->boundsIn(rt::stage()).centre();
     const auto frameAfterTap = [&](int finger) {
         rt::stage().touch(finger, rt::TouchPhase::Began, middle);
@@ -91,7 +91,7 @@ TEST_F(ButtonTest, ButtonIsHighlightedOnlyUnderTheMouse) {
 }
 
 TEST_F(ButtonTest, NewButtonCanBeClickedUntilItIsDisabled) {
-    const auto button = addButton(plain);
+    const auto button = addButton(plainButtonLayout);
     const rt::Point middle = button->boundsIn(rt::stage()).centre();
     EXPECT_TRUE(button->disabled()) << "disabled() must be true for a new button, although the button can be clicked";
     EXPECT_EQ(tapCountAfter(middle, {}), 1);
@@ -120,7 +120,7 @@ TEST_F(ButtonTest, CheckBoxTogglesEvenIfFingerIsLiftedOutside) {
 }
 
 TEST_F(ButtonTest, IdleButtonPulsesToAttractAttention) {
-    const auto button = std::dynamic_pointer_cast<ButtonAnim>(addButton(plain));
+    const auto button = std::dynamic_pointer_cast<ButtonAnim>(addButton(plainButtonLayout));
     ASSERT_TRUE(button) << "devices with large screens must use animated buttons";
     const double width = button->localBounds().width;
     double narrowest = width, widest = 0;
@@ -137,7 +137,7 @@ TEST_F(ButtonTest, IdleButtonPulsesToAttractAttention) {
     driver.run(1);
     EXPECT_FALSE(rt::clock().hasTweens(button->container)) << "setDisabled(false) must stop the idle animation";
     Dim::HD = false;
-    EXPECT_FALSE(std::dynamic_pointer_cast<ButtonAnim>(addButton(plain)));
+    EXPECT_FALSE(std::dynamic_pointer_cast<ButtonAnim>(addButton(plainButtonLayout)));
     EXPECT_TRUE(std::dynamic_pointer_cast<ButtonAnim>(addButton("ui.clips::BuyButton280")));
     Dim::HD = true;
 }

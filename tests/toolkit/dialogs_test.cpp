@@ -19,9 +19,9 @@ using namespace hollyfen;
 namespace {
 
 template <class Base>
-class Window : public Base {
+class TestWindow : public Base {
 public:
-    explicit Window(std::string text) : text(std::move(text)) {}
+    explicit TestWindow(std::string text) : text(std::move(text)) {}
     const std::string text;
     int refreshCount = 0, openedCount = 0;
 
@@ -40,15 +40,15 @@ protected:
         Base::onHideCompleteHandler();
     }
 };
-using Card = Window<Dialog>;
-using Popup = Window<BasePopUp>;
-struct Prize : Card {
-    using Card::Card;
+using TestDialog = TestWindow<Dialog>;
+using TestPopup = TestWindow<BasePopUp>;
+struct PersistentDialog : TestDialog {
+    using TestDialog::TestDialog;
     bool closesWithScreen() const override { return false; }
 };
 
 // A fake of the game's screen behind the dialogs. It remembers whether the dialogs have frozen it.
-struct Scene : Shell {
+struct FakeShell : Shell {
     rt::Dispatcher& applicationDispatcher() override { return Main::instance ? *Main::instance : Shell::applicationDispatcher(); }
     void freezeAll() override { frozen = true; }
     void unfreezeAll() override { frozen = false; }
@@ -59,26 +59,26 @@ struct Scene : Shell {
     }
     bool frozen = false, playing = false;
 };
-Scene& scene = *new Scene;
+FakeShell& fakeShell = *new FakeShell;
 
 class DialogTest : public WidgetScreen {
 protected:
-    static std::shared_ptr<Card> card(const char* text) { return rt::make<Card>(text); }
-    void SetUp() override { Shell::set(scene); }
-    bool isUnfrozen() const { return !scene.frozen; }
-    void expectNothingLeft() {
+    static std::shared_ptr<TestDialog> createDialog(const char* text) { return rt::make<TestDialog>(text); }
+    void SetUp() override { Shell::set(fakeShell); }
+    bool isScreenActive() const { return !fakeShell.frozen; }
+    void expectNoDialogsLeft() {
         EXPECT_TRUE(Dialog::queue().empty());
         EXPECT_TRUE(Dialog::createdDialogs().empty());
         EXPECT_EQ(Dialog::layer()->childCount(), 0);
         EXPECT_TRUE(Dim::autoOrient);
-        EXPECT_TRUE(isUnfrozen());
+        EXPECT_TRUE(isScreenActive());
     }
 };
 
 } // namespace
 
 TEST_F(DialogTest, QueuedDialogsOpenOneAfterAnother) {
-    const auto a = card("A"), b = card("B"), c = card("C");
+    const auto a = createDialog("A"), b = createDialog("B"), c = createDialog("C");
     a->show();
     b->show();
     EXPECT_NEAR(runUntil([&] { return a->onScreen(); }), 0.5, 0.02);
@@ -86,14 +86,14 @@ TEST_F(DialogTest, QueuedDialogsOpenOneAfterAnother) {
     EXPECT_NEAR(runUntil([&] { return a->currentState() == Dialog::SHOWED; }), 0.666, 0.02);
     for (const auto& [leaving, next] : {std::pair{a, c}, {c, b}}) {
         driver.press("close_button");
-        EXPECT_NEAR(runUntil([&] { return leaving->disposed(); }), 0.666, 0.05);
+        EXPECT_NEAR(runUntil([&] { return leaving->isDisposed(); }), 0.666, 0.05);
         EXPECT_NEAR(runUntil([&] { return next->onScreen(); }), 0.5, 0.02) << next->text;
         EXPECT_EQ(Dialog::layer()->childCount(), 2) << "the layer must contain only one dialog and the shade";
         driver.run(1);
     }
     driver.press("close_button");
     driver.run(1);
-    expectNothingLeft();
+    expectNoDialogsLeft();
 }
 
 TEST_F(DialogTest, DialogPausesTimedLevel) {
@@ -102,19 +102,19 @@ TEST_F(DialogTest, DialogPausesTimedLevel) {
         fieldWithoutMatches,
         rt::Value::record({{"type", "time"}, {"timeLimit", 30}, {"questRequirements", rt::Value::record({{"4", 99}})}}));
     driver.run(1.5);
-    card("pause")->show();
+    createDialog("pause")->show();
     driver.run(0.6);
-    const int left = testLevel.main->gdata->timeLeft();
+    const int left = testLevel.main->gameState->timeLeft();
     EXPECT_LT(left, 30);
     driver.run(5);
-    EXPECT_EQ(testLevel.main->gdata->timeLeft(), left);
+    EXPECT_EQ(testLevel.main->gameState->timeLeft(), left);
 }
 
 TEST_F(DialogTest, DialogCanBeHiddenAtAnyTime) {
     // Hide the dialog before it opens (0.1 and 0.45 s), while it slides in (0.55 and 0.9 s) and while it is open (1.2 and 1.9 s).
     for (const double moment : {0.1, 0.45, 0.55, 0.9, 1.2, 1.9}) {
         SCOPED_TRACE(fmt::format("hide() is called {} seconds after show()", moment));
-        const auto first = card("first"), second = card("second");
+        const auto first = createDialog("first"), second = createDialog("second");
         int hidden = 0;
         first->onHideComplete = [&] { ++hidden; };
         first->show();
@@ -125,17 +125,17 @@ TEST_F(DialogTest, DialogCanBeHiddenAtAnyTime) {
         second->show();
         driver.run(3);
         EXPECT_EQ(hidden, 1);
-        EXPECT_TRUE(first->disposed());
+        EXPECT_TRUE(first->isDisposed());
         EXPECT_TRUE(second->onScreen());
         second->hide();
         driver.run(1);
-        expectNothingLeft();
+        expectNoDialogsLeft();
     }
 }
 
 TEST_F(DialogTest, HideCallbackIsCalledEvenIfDialogNeverOpened) {
     int hidden = 0;
-    auto window = card("early");
+    auto window = createDialog("early");
     Dialog& alone = *window;
     window->onHideComplete = [&] { ++hidden; };
     window->show();
@@ -143,34 +143,34 @@ TEST_F(DialogTest, HideCallbackIsCalledEvenIfDialogNeverOpened) {
     alone.hide();
     driver.run(1);
     EXPECT_EQ(hidden, 1);
-    auto popup = rt::make<Popup>("early");
+    auto popup = rt::make<TestPopup>("early");
     Dialog& above = *popup;
     popup->show();
     popup.reset();
     above.hide();
     driver.run(1);
-    expectNothingLeft();
+    expectNoDialogsLeft();
 }
 
 TEST_F(DialogTest, LeavingScreenRemovesWaitingDialogs) {
     // If `queued` is true, the dialogs `prize` and `usual` wait until another dialog closes. Otherwise, they are about to open.
     for (const bool queued : {false, true}) {
         SCOPED_TRACE(queued ? "the dialogs wait behind another dialog" : "the dialogs are about to open");
-        const auto open = card("open"), usual = card("usual");
-        const auto prize = rt::make<Prize>("prize");
+        const auto open = createDialog("open"), usual = createDialog("usual");
+        const auto prize = rt::make<PersistentDialog>("prize");
         if (queued) open->show();
         prize->show();
         usual->show();
         driver.run(queued ? 1.5 : 0.2);
-        scene.switchScreen(true);
-        EXPECT_TRUE(usual->disposed());
+        fakeShell.switchScreen(true);
+        EXPECT_TRUE(usual->isDisposed());
         open->hide();
         driver.run(1);
-        const auto next = card("next");
+        const auto next = createDialog("next");
         next->show();
         driver.run(2.5);
         EXPECT_TRUE(next->onScreen()) << "the next dialog must open";
-        scene.switchScreen(false);
+        fakeShell.switchScreen(false);
         EXPECT_TRUE(next->onScreen());
         next->hide();
         driver.run(4);
@@ -178,40 +178,40 @@ TEST_F(DialogTest, LeavingScreenRemovesWaitingDialogs) {
         EXPECT_EQ(prize->shownText(), "prize");
         prize->hide();
         driver.run(1);
-        expectNothingLeft();
+        expectNoDialogsLeft();
     }
 }
 
 TEST_F(DialogTest, DialogShownTwiceCanBeClosed) {
-    const auto head = card("head"), waiting = card("waiting");
+    const auto head = createDialog("head"), waiting = createDialog("waiting");
     head->show();
     waiting->show();
     driver.run(1.5);
     waiting->hide();
     driver.run(1);
-    EXPECT_FALSE(waiting->disposed()) << "hide() must not remove a waiting dialog from the queue";
+    EXPECT_FALSE(waiting->isDisposed()) << "hide() must not remove a waiting dialog from the queue";
     waiting->show();
     driver.run(1.5);
     EXPECT_TRUE(waiting->onScreen());
     driver.press("close_button");
     driver.run(2);
-    EXPECT_TRUE(waiting->disposed());
+    EXPECT_TRUE(waiting->isDisposed());
     EXPECT_DOUBLE_EQ(Dialog::layer()->childNamed("shade")->alpha(), Dialog::SHADE_ALPHA)
         << "the shade must be visible behind the first dialog again";
     driver.press("close_button");
     driver.run(1);
-    expectNothingLeft();
+    expectNoDialogsLeft();
 }
 
 TEST_F(DialogTest, DestroyedDialogsDoNotBlockTheQueue) {
-    const auto neverShown = card("never shown");
-    EXPECT_FALSE(isUnfrozen());
+    const auto neverShown = createDialog("never shown");
+    EXPECT_FALSE(isScreenActive());
     neverShown->destruct();
-    EXPECT_TRUE(isUnfrozen());
-    card("dropped");
-    EXPECT_TRUE(isUnfrozen());
+    EXPECT_TRUE(isScreenActive());
+    createDialog("dropped");
+    EXPECT_TRUE(isScreenActive());
 
-    const auto a = card("A"), b = card("B"), c = card("C");
+    const auto a = createDialog("A"), b = createDialog("B"), c = createDialog("C");
     a->show(), b->show(), c->show();
     driver.run(1.5);
     a->hide();
@@ -221,11 +221,11 @@ TEST_F(DialogTest, DestroyedDialogsDoNotBlockTheQueue) {
     EXPECT_TRUE(c->onScreen());
     c->destruct();
     driver.run(1);
-    expectNothingLeft();
+    expectNoDialogsLeft();
 }
 
 TEST_F(DialogTest, DialogsKeepTheirDataWhenScreenRotates) {
-    const auto window = card("seeds"), waiting = card("waits");
+    const auto window = createDialog("seeds"), waiting = createDialog("waits");
     window->show();
     waiting->show();
     driver.run(0.8);
@@ -241,22 +241,22 @@ TEST_F(DialogTest, DialogsKeepTheirDataWhenScreenRotates) {
         each->hide();
         driver.run(2.5);
     }
-    expectNothingLeft();
+    expectNoDialogsLeft();
 }
 
 TEST_F(DialogTest, ClosingAPopupRefreshesTheDialogBehindIt) {
-    const auto below = card("below");
+    const auto below = createDialog("below");
     below->show();
     driver.run(1.5);
-    const auto neverComes = rt::make<Popup>("gone");
+    const auto neverComes = rt::make<TestPopup>("gone");
     neverComes->show();
     driver.run(0.3);
     neverComes->hide();
     driver.run(1);
-    EXPECT_TRUE(neverComes->disposed());
+    EXPECT_TRUE(neverComes->isDisposed());
     EXPECT_EQ(below->refreshCount, 1);
 
-    const auto popup = rt::make<Popup>("above");
+    const auto popup = rt::make<TestPopup>("above");
     popup->show();
     driver.run(1.5);
     const rt::Sprite& layer = *Dialog::layer();
@@ -268,13 +268,13 @@ TEST_F(DialogTest, ClosingAPopupRefreshesTheDialogBehindIt) {
     EXPECT_EQ(below->refreshCount, 2);
     EXPECT_EQ(Dialog::queue().size(), 1u);
 
-    const auto destroyed = rt::make<Popup>("destroyed");
+    const auto destroyed = rt::make<TestPopup>("destroyed");
     destroyed->show();
     driver.run(0.8);
     destroyed->destruct();
     driver.press("close_button");
     driver.run(1);
-    expectNothingLeft();
+    expectNoDialogsLeft();
 }
 
 TEST_F(DialogTest, AllDialogsCanBeClosedAfterRandomActions) {
@@ -287,60 +287,62 @@ TEST_F(DialogTest, AllDialogsCanBeClosedAfterRandomActions) {
             [](Dialog& window) { window.hideForced(); }, [](Dialog& window) { window.hide(); },
             [](Dialog& window) { window.onBack(); },     [](Dialog& window) { window.destruct(); }};
         for (int step = 0; step < 25; ++step) {
-            const std::shared_ptr<Dialog> kinds[] = {card("card"), rt::make<Popup>("popup"), rt::make<Prize>("prize")};
+            const std::shared_ptr<Dialog> kinds[] = {createDialog("card"), rt::make<TestPopup>("popup"),
+                                                     rt::make<PersistentDialog>("prize")};
             const std::shared_ptr<Dialog> made = kinds[dice() % std::size(kinds)];
             made->show();
             windows.emplace_back(made.get());
             if (Dialog* const any = windows[dice() % windows.size()].get()) acts[dice() % std::size(acts)](*any);
             if (dice() % 10 == 0) driver.resize(dice() % 2 ? 1920 : 1080, 1500);
             if (dice() % 20 == 0) Dialog::hideAll();
-            if (dice() % 20 == 0) scene.switchScreen(dice() % 2);
+            if (dice() % 20 == 0) fakeShell.switchScreen(dice() % 2);
             driver.run(double(dice() % 9) / 10);
         }
-        scene.playing = false;
+        fakeShell.playing = false;
         driver.run(4);
         for (int key = 0; key < 60 && !Dialog::createdDialogs().empty(); ++key) {
-            if (Dialog* const top = Dialog::queue().empty() ? Dialog::popup() : Dialog::queue().front().get()) top->onBack();
+            if (Dialog* const top = Dialog::queue().empty() ? Dialog::topmostPopup() : Dialog::queue().front().get())
+                top->onBack();
             driver.run(2);
         }
-        expectNothingLeft();
+        expectNoDialogsLeft();
         if (HasFailure()) return;
     }
 }
 
 TEST_F(DialogTest, ExceptionInHideCallbackDoesNotBlockTheQueue) {
-    const std::shared_ptr<Dialog> windows[] = {card("faulty"), card("sound"), rt::make<Popup>("faulty")};
+    const std::shared_ptr<Dialog> windows[] = {createDialog("faulty"), createDialog("sound"), rt::make<TestPopup>("faulty")};
     for (const auto& window : windows) {
         window->onHideComplete = [] { throw std::runtime_error("after it"); };
         window->show();
         driver.run(1.5);
         window->hide();
         driver.run(1);
-        EXPECT_TRUE(window->disposed());
-        expectNothingLeft();
+        EXPECT_TRUE(window->isDisposed());
+        expectNoDialogsLeft();
     }
 }
 
 TEST_F(DialogTest, NewDialogCanOpenWhilePreviousDialogCloses) {
     CustomPopup::getInstance().showMessage("first");
-    runUntil([] { return CustomPopup::existingInstance()->hiding(); });
+    runUntil([] { return CustomPopup::existingInstance()->isSlidingOut(); });
     CustomPopup::hideIfOpen();
     CustomPopup::getInstance().showMessage("second");
     driver.run(2);
-    EXPECT_NE(driver.texts().find("second"), std::string::npos);
+    EXPECT_NE(driver.visibleTexts().find("second"), std::string::npos);
     driver.run(2);
     EXPECT_FALSE(CustomPopup::existingInstance());
-    expectNothingLeft();
+    expectNoDialogsLeft();
 }
 
 TEST_F(DialogTest, SocialNetworkButtonSurvivesRebuildOfItsDialog) {
     Main::socNetworkButtonInstance = rt::make<SocNetworkButtonMobile>();
-    const auto host = card("host");
+    const auto host = createDialog("host");
     const auto ok = host->getChild<Button>("btnShare").sharedPointer<Button>();
     host->add(std::shared_ptr<rt::Sprite>(Main::socNetworkButtonInstance));
-    host->recreate();
+    host->rebuildWindow();
     driver.run(0.1);
-    EXPECT_FALSE(Main::socNetworkButtonInstance->disposed());
+    EXPECT_FALSE(Main::socNetworkButtonInstance->isDisposed());
     ok->setLabel("late");
     EXPECT_EQ(ok->label(), "");
 }
@@ -352,24 +354,24 @@ TEST_F(DialogTest, SecondMessageDialogDoesNotReplaceFirst) {
     MessageDialog::getInstance().showMessage(
         "Two", "second", [&] { answers += "OK"; }, [&] { answers += "Closed"; });
     driver.run(1.5);
-    EXPECT_NE(driver.texts().find("first"), std::string::npos);
+    EXPECT_NE(driver.visibleTexts().find("first"), std::string::npos);
     driver.press("close_button");
     driver.run(2);
-    EXPECT_NE(driver.texts().find("second"), std::string::npos);
+    EXPECT_NE(driver.visibleTexts().find("second"), std::string::npos);
     driver.press("btnShare");
     driver.run(0.2);
     Dialog::queue().front()->onBack(); // has no effect, because the player has already pressed OK
     driver.run(1);
     EXPECT_EQ(answers, "closed OK");
-    expectNothingLeft();
+    expectNoDialogsLeft();
 }
 
 TEST_F(DialogTest, NoticeClosesAutomatically) {
     CustomPopup::getInstance().showMessage("No seeds");
     driver.run(2.1);
-    EXPECT_FALSE(Dialog::createdDialogs().front()->hiding());
+    EXPECT_FALSE(Dialog::createdDialogs().front()->isSlidingOut());
     driver.run(0.8);
-    expectNothingLeft();
+    expectNoDialogsLeft();
 }
 
 TEST_F(DialogTest, RepeatedServerErrorsUpdateOneDialog) {
@@ -379,6 +381,6 @@ TEST_F(DialogTest, RepeatedServerErrorsUpdateOneDialog) {
         driver.run(1);
     }
     EXPECT_EQ(Root3d::instance->frontLayer().childCount(), 2) << "there must be only one error dialog and its shade";
-    EXPECT_NE(driver.texts().find("second"), std::string::npos);
-    EXPECT_EQ(driver.texts().find("first"), std::string::npos);
+    EXPECT_NE(driver.visibleTexts().find("second"), std::string::npos);
+    EXPECT_EQ(driver.visibleTexts().find("first"), std::string::npos);
 }

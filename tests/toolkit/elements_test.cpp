@@ -29,11 +29,11 @@ namespace {
 class ElementTest : public WidgetScreen {
 protected:
     ~ElementTest() override {
-        if (!folder.empty()) std::filesystem::remove_all(folder);
-        rt::forgetLayouts();
+        if (!layoutFolder.empty()) std::filesystem::remove_all(layoutFolder);
+        rt::clearLayoutCache();
     }
     // Folder of the layouts that a test has written. Empty: the test has not written any layouts.
-    std::string folder;
+    std::string layoutFolder;
 };
 
 class LostContextTest : public WidgetScreen {
@@ -54,7 +54,7 @@ TEST_F(ElementTest, EachLayoutElementCreatesMatchingWidget) {
     const struct {
         Kind kind;
         const char *name, *classPath, *base, *layout;
-        std::type_index becomes;
+        std::type_index expectedType;
     } cases[] = {
         {Kind::Nested, "ny2015_image", "Plain", "", "MobileScrollElement", nothing},
         {Kind::Text, "count_text", "TextField", "", "", typeid(rt::BitmapText)},
@@ -102,7 +102,7 @@ TEST_F(ElementTest, EachLayoutElementCreatesMatchingWidget) {
     for (const auto& each : cases) {
         const auto found = built.find(each.name);
         const rt::DisplayObject* const object = found == built.end() ? nullptr : found->second.get();
-        EXPECT_EQ(object ? std::type_index(typeid(*object)) : nothing, each.becomes) << each.name;
+        EXPECT_EQ(object ? std::type_index(typeid(*object)) : nothing, each.expectedType) << each.name;
         if (!object) continue;
         EXPECT_EQ(holder->indexOf(*object), place++) << each.name;
     }
@@ -122,18 +122,18 @@ TEST_F(ElementTest, EachLayoutElementCreatesMatchingWidget) {
 }
 
 TEST_F(ElementTest, ScrollBarThumbIsNotAButton) {
-    const auto bar = rt::make<VScroll>(UIParser::parse("ListVScroll6"));
+    const auto bar = rt::make<VScroll>(UIParser::acquireRecord("ListVScroll6"));
     const rt::DisplayObject& thumb = bar->getChild("btn");
     EXPECT_EQ(std::type_index(typeid(thumb)), typeid(Container));
 }
 
 TEST_F(ElementTest, ElementsCreatedFromSameLayoutShareTexture) {
     const auto uses = [] {
-        const auto found = UIParser::objects().find("ui.clips::TabButton");
-        return found == UIParser::objects().end() ? 0 : found->second->useCount;
+        const auto found = UIParser::usedRecords().find("ui.clips::TabButton");
+        return found == UIParser::usedRecords().end() ? 0 : found->second->useCount;
     };
-    const auto first = rt::make<TabButton>(UIParser::parse("ui.clips::TabButton"));
-    const auto second = rt::make<TabButton>(UIParser::parse("ui.clips::TabButton"));
+    const auto first = rt::make<TabButton>(UIParser::acquireRecord("ui.clips::TabButton"));
+    const auto second = rt::make<TabButton>(UIParser::acquireRecord("ui.clips::TabButton"));
     EXPECT_EQ(first->bg->texture()->storage(), second->bg->texture()->storage());
     EXPECT_EQ(uses(), 2);
     first->setFrame("2");
@@ -145,12 +145,12 @@ TEST_F(ElementTest, ElementsCreatedFromSameLayoutShareTexture) {
     EXPECT_EQ(uses(), 1);
     second->destruct();
     EXPECT_EQ(uses(), 0);
-    UIParser::del("ui.clips::TabButton");
+    UIParser::releaseRecord("ui.clips::TabButton");
 }
 
 TEST_F(ElementTest, TextureIsReusedUntilScaleOrLayoutChanges) {
     const auto drawing = [] {
-        const auto element = rt::make<TabButton>(UIParser::parse("ui.clips::TabButton"));
+        const auto element = rt::make<TabButton>(UIParser::acquireRecord("ui.clips::TabButton"));
         // The test compares addresses. Keep the texture's storage alive, so that no other texture gets the same address.
         const std::shared_ptr<const void> storage = element->bg->texture()->storage();
         element->destruct();
@@ -164,7 +164,7 @@ TEST_F(ElementTest, TextureIsReusedUntilScaleOrLayoutChanges) {
     EXPECT_NE(larger, first);
     const auto last = drawing();
     EXPECT_NE(last, larger);
-    rt::forgetLayouts();
+    rt::clearLayoutCache();
     EXPECT_NE(drawing(), last);
 }
 
@@ -188,9 +188,9 @@ TEST_F(ElementTest, OversizedPicturesShrinkToPowerOfTwo) {
 }
 
 TEST_F(ElementTest, AllPicturesOfATallElementFitIntoOneTexture) {
-    folder = driver.options.storageFolder + "-layouts";
-    std::filesystem::create_directories(folder);
-    std::ofstream file(folder + "/Tall.svg");
+    layoutFolder = driver.options.storageFolder + "-layouts";
+    std::filesystem::create_directories(layoutFolder);
+    std::ofstream file(layoutFolder + "/Tall.svg");
     file
         << R"(<svg xmlns="http://www.w3.org/2000/svg" xmlns:inkscape="http://www.inkscape.org/namespaces/inkscape" viewBox="0 0 100 700">)";
     for (int i = 0; i < 5; ++i)
@@ -198,8 +198,8 @@ TEST_F(ElementTest, AllPicturesOfATallElementFitIntoOneTexture) {
              << R"(><rect width="100" height="700" fill="#f0301c"/></g>)";
     file << "</svg>";
     file.close();
-    rt::setLayoutFolder(folder);
-    const auto tall = rt::make<Container>(UIParser::parse("Tall"));
+    rt::setLayoutFolder(layoutFolder);
+    const auto tall = rt::make<Container>(UIParser::acquireRecord("Tall"));
     for (const char* const frame : {"1", "2", "3", "4", "5"}) {
         tall->setFrame(frame);
         const rt::Rect pixels = tall->bg->texture()->pixelArea();
@@ -216,11 +216,11 @@ TEST_F(LostContextTest, ScreenIsUnchangedDespiteGraphicsContextLoss) {
     installAtlases({Root3dAsset::ATLAS_ICONS, Root3dAsset::POPUP_BACK, Root3dAsset::ATLAS_BOOSTER_PICK_NEW});
     rt::Bitmap face(40, 40);
     face.fill(0x2ec4d4);
-    LoopbackServer server([&](const std::string&) { return LoopbackServer::reply("200 OK", face.png()); });
+    LoopbackServer server([&](const std::string&) { return LoopbackServer::createResponse("200 OK", face.png()); });
     NetworkChecker::getInstance().setPingUrl(server.url("/ping"));
     runUntil([] { return NetworkChecker::getInstance().networkAvailable(false); });
 
-    const auto header = screen().add(rt::make<DialogHeader>(UIParser::parse("DialogHeader")));
+    const auto header = screen().add(rt::make<DialogHeader>(UIParser::acquireRecord("DialogHeader")));
     header->setLabel("Seeds");
     const auto picture = screen().add(rt::make<rt::Picture>(Root3dAsset::getAtlas(Root3dAsset::POPUP_BACK)->find("sale_label")));
     picture->setPosition(0, 200);
@@ -236,7 +236,7 @@ TEST_F(LostContextTest, ScreenIsUnchangedDespiteGraphicsContextLoss) {
     stagePixels(); // draw once before the comparison, because texts choose their resolution when they are first drawn
     const auto before = stagePixels();
     EXPECT_GT(std::set(before.begin(), before.end()).size(), 1000u);
-    rt::app().loseContext();
+    rt::app().recreateGraphicsContext();
     rt::app().runUntilIdle();
     driver.run(0.1);
     EXPECT_TRUE(stagePixels() == before);

@@ -66,7 +66,7 @@ TEST_F(FigureTest, CallbackIsKeptIfNextAnimationHasNone) {
     EXPECT_EQ(told, 1);
     wand->playState(SkelObject::SHOW, [&] { wand->removeFromParent(true); });
     runSteps(60);
-    EXPECT_TRUE(wand->disposed());
+    EXPECT_TRUE(wand->isDisposed());
 }
 
 TEST_F(FigureTest, AnimationStopsWhenFigureIsRemovedFromStage) {
@@ -100,16 +100,16 @@ TEST_F(FigureTest, AnimationStopsWhenFigureIsRemovedFromStage) {
 TEST_F(FigureTest, PictureAttachedToABoneCanBeReplaced) {
     const auto marker = show<SkelMapUser>();
     const auto photo = rt::make<rt::Quad>(60, 60);
-    marker->swap(SkelMapUser::AVATAR, photo);
-    EXPECT_EQ(marker->getBone(SkelMapUser::AVATAR), photo.get());
+    marker->setBonePicture(SkelMapUser::AVATAR_BONE, photo);
+    EXPECT_EQ(marker->getBone(SkelMapUser::AVATAR_BONE), photo.get());
     EXPECT_TRUE(photo->isOnStage());
     const double before = photo->toGlobal({}).y;
     marker->playState(SkelObject::ACTION);
     runSteps(28);
     EXPECT_LT(photo->toGlobal({}).y, before - 10) << "the photo must move up together with the marker";
-    marker->swap(SkelMapUser::AVATAR, rt::make<rt::Quad>(60, 60));
-    EXPECT_TRUE(photo->disposed());
-    marker->swap("no such bone", rt::make<rt::Quad>(1, 1));
+    marker->setBonePicture(SkelMapUser::AVATAR_BONE, rt::make<rt::Quad>(60, 60));
+    EXPECT_TRUE(photo->isDisposed());
+    marker->setBonePicture("no such bone", rt::make<rt::Quad>(1, 1));
 
     const auto cat = show<SkelCat>();
     const auto ground = rt::stage().content().add(rt::make<rt::Sprite>());
@@ -130,7 +130,7 @@ TEST_F(FigureTest, LightRaysSurroundThePrize) {
     const auto prize = rt::stage().content().add(rt::make<rt::Quad>(80, 60));
     prize->setPosition(100, 200);
     auto first = show<SkelRays>(), second = show<SkelRays>();
-    first->fit(*prize);
+    first->fitAround(*prize);
     const rt::Rect reach = first->bounds();
     EXPECT_NEAR(reach.width, 200, 0.1);
     EXPECT_NEAR(reach.height, 150, 0.1);
@@ -148,7 +148,7 @@ TEST_F(FigureTest, LightRaysSurroundThePrize) {
 
 TEST_F(FigureTest, MagicRaysRotateAndPulse) {
     const auto rays = show<MagicRays>();
-    EXPECT_FALSE(rays->visible());
+    EXPECT_FALSE(rays->isVisible());
     rays->show();
     rays->show();
     runSteps(90);
@@ -164,9 +164,9 @@ TEST_F(FigureTest, MagicRaysRotateAndPulse) {
     }
     rays->hide();
     runSteps(15);
-    EXPECT_TRUE(rays->visible());
+    EXPECT_TRUE(rays->isVisible());
     runSteps(20);
-    EXPECT_FALSE(rays->visible());
+    EXPECT_FALSE(rays->isVisible());
     const double rest = rings[0]->rotation();
     runSteps(10);
     EXPECT_EQ(rings[0]->rotation(), rest);

@@ -15,26 +15,26 @@ protected:
     ListTest() {
         // Load simple scroll bars from the tests' own layouts. UIParser keeps them when the layout folder is changed back.
         rt::setLayoutFolder(PROJECT_FOLDER + "/tests/fixtures/layouts");
-        for (const char* const bar : {"HScroll", "VScroll"}) UIParser::parse(bar);
+        for (const char* const bar : {"HScroll", "VScroll"}) UIParser::acquireRecord(bar);
         rt::setLayoutFolder(std::filesystem::read_symlink("/proc/self/exe").parent_path() / "layouts");
     }
-    rt::Sprite& window(double width, double height) {
+    rt::Sprite& createViewport(double width, double height) {
         if (viewport) viewport->dispose();
         viewport = screen().add(rt::make<rt::Sprite>());
         viewport->add(rt::make<rt::Quad>(width, height))->setAlpha(0);
         return *viewport;
     }
-    rt::Sprite& items(int count, double width, double height) {
+    rt::Sprite& createItems(int count, double width, double height) {
         holder = rt::make<rt::Sprite>();
         for (int i = 0; i < count; ++i) holder->add(rt::make<Container>())->add(rt::make<rt::Quad>(width, height));
         return *holder;
     }
     template <class List>
-    std::shared_ptr<List> list(const char* layout) {
-        return screen().add(rt::make<List>(UIParser::parse(layout)));
+    std::shared_ptr<List> createList(const char* layout) {
+        return screen().add(rt::make<List>(UIParser::acquireRecord(layout)));
     }
     int shownItemCount() const {
-        return int(std::ranges::count_if(holder->childList(), [](const auto& item) { return item->visible(); }));
+        return int(std::ranges::count_if(holder->childList(), [](const auto& item) { return item->isVisible(); }));
     }
     void dragBy(double x, double y) { // distance in interface units
         const double unit = Root3d::instance->scaleX();
@@ -61,22 +61,22 @@ TEST_F(ListTest, GridHoldsAnyNumberOfItems) {
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(fmt::format("{} items of {} x {}", each.count, each.width, each.height));
-        const auto bar = each.upright ? list<VScroll>("VScroll") : list<HScroll>("HScroll");
-        bar->setContent(window(300, 200), items(each.count, each.width, each.height));
+        const auto bar = each.upright ? createList<VScroll>("VScroll") : createList<HScroll>("HScroll");
+        bar->setContent(createViewport(300, 200), createItems(each.count, each.width, each.height));
         bar->scrollTo(0);
         EXPECT_EQ(bar->scrollMax, each.scrollMax);
         EXPECT_EQ(shownItemCount(), each.shown);
-        EXPECT_EQ(bar->bg->visible(), each.scrollMax > 0);
+        EXPECT_EQ(bar->bg->isVisible(), each.scrollMax > 0);
         bar->scrollTo(5000);
         EXPECT_EQ(bar->scrollPos(), each.scrollMax);
         bar->destruct();
-        EXPECT_FALSE(holder->disposed()) << "a list must not dispose its items";
+        EXPECT_FALSE(holder->isDisposed()) << "a list must not dispose its items";
     }
 }
 
 TEST_F(ListTest, ListKeepsScrollingInDragDirectionAfterRelease) {
-    const auto bar = list<HScroll>("HScroll");
-    bar->setContent(window(300, 200), items(20, 100, 100));
+    const auto bar = createList<HScroll>("HScroll");
+    bar->setContent(createViewport(300, 200), createItems(20, 100, 100));
     bar->scrollTo(0);
     dragBy(-130, 0);
     EXPECT_DOUBLE_EQ(bar->scrollPos(), 2);
@@ -90,22 +90,22 @@ TEST_F(ListTest, ListKeepsScrollingInDragDirectionAfterRelease) {
     EXPECT_DOUBLE_EQ(bar->scrollPos(), 1) << "a short drag must be enough to scroll by one column";
 
     driver.hold(viewport->toGlobal({150, 100}));
-    drag(viewport->toGlobal({57, 100}));
-    drag(viewport->toGlobal({60, 100}));
+    dragTo(viewport->toGlobal({57, 100}));
+    dragTo(viewport->toGlobal({60, 100}));
     driver.release(viewport->toGlobal({60, 100}));
     driver.run(1);
     EXPECT_DOUBLE_EQ(bar->scrollPos(), 2) << "a tiny movement back at the end of the drag must be ignored";
 }
 
 TEST_F(ListTest, ScrollingDoesNotPressButtons) {
-    const auto bar = list<HScroll>("HScroll");
+    const auto bar = createList<HScroll>("HScroll");
     int presses = 0;
-    for (const rt::DisplayPtr& item : items(20, 100, 200).childList()) {
+    for (const rt::DisplayPtr& item : createItems(20, 100, 200).childList()) {
         const auto button = static_cast<Container&>(*item).add(rt::make<Button>());
         button->add(rt::make<rt::Quad>(100, 200));
         button->on(Button::TRIGGERED, button.get(), [&presses] { ++presses; });
     }
-    bar->setContent(window(300, 200), *holder);
+    bar->setContent(createViewport(300, 200), *holder);
     bar->scrollTo(0);
     dragBy(20, 0);
     EXPECT_EQ(presses, 0) << "a drag must not press a button, even if the list cannot scroll further";
@@ -123,20 +123,20 @@ TEST_F(ListTest, ScrollingDoesNotPressButtons) {
 TEST_F(ListTest, TappingAPageDotScrollsTheList) {
     for (const auto& [count, dots] : {std::pair{0, 0}, {1, 0}, {3, 0}, {4, 2}, {5, 3}, {6, 4}, {9, 5}, {1000, 5}}) {
         SCOPED_TRACE(fmt::format("{} items", count));
-        const auto paged = list<MobileScroll>("MobileScrollH");
+        const auto paged = createList<MobileScroll>("MobileScrollH");
         paged->setPosition(0, 300);
-        paged->setContent(window(300, 100), items(count, 100, 100));
+        paged->setContent(createViewport(300, 100), createItems(count, 100, 100));
         paged->scrollTo(0);
         EXPECT_EQ(std::ranges::count_if(paged->childList(),
-                                        [&](const auto& dot) { return dot->visible() && dot.get() != paged->bg.get(); }),
+                                        [&](const auto& dot) { return dot->isVisible() && dot.get() != paged->bg.get(); }),
                   dots);
         EXPECT_EQ(paged->scrollMax, std::max(0, count - 3));
         EXPECT_EQ(holder->x(), 0);
         paged->destruct();
     }
-    const auto paged = list<MobileScroll>("MobileScrollH");
+    const auto paged = createList<MobileScroll>("MobileScrollH");
     paged->setPosition(0, 300);
-    paged->setContent(window(300, 100), items(6, 100, 100));
+    paged->setContent(createViewport(300, 100), createItems(6, 100, 100));
     paged->scrollTo(0);
     driver.press("shape_4");
     driver.run(1);
@@ -146,9 +146,9 @@ TEST_F(ListTest, TappingAPageDotScrollsTheList) {
 }
 
 TEST_F(ListTest, GridShowsOnePageDotForEachScrollPosition) {
-    const auto paged = list<MobileScroll>("MobileScrollH");
+    const auto paged = createList<MobileScroll>("MobileScrollH");
     paged->setPosition(0, 300);
-    paged->setContent(window(200, 200), items(8, 100, 100));
+    paged->setContent(createViewport(200, 200), createItems(8, 100, 100));
     paged->scrollTo(0);
     EXPECT_FALSE(driver.find("shape_1") || driver.find("shape_5"));
     for (const auto& [dot, position] : {std::pair{"shape_4", 2}, {"shape_3", 1}, {"shape_2", 0}}) {
@@ -170,7 +170,7 @@ TEST_F(ListTest, PageDotIsHighlightedEvenIfItIsTheOnlyDot) {
     const auto record = std::make_shared<LayoutRecord>();
     record->children = &dots;
     const auto paged = screen().add(rt::make<MobileScroll>(record));
-    paged->setContent(window(300, 100), items(4, 100, 100));
+    paged->setContent(createViewport(300, 100), createItems(4, 100, 100));
     paged->scrollTo(1);
     const auto& dot = paged->getChild<Container>("shape_3");
     EXPECT_DOUBLE_EQ(dot.scaleX(), 1);

@@ -19,7 +19,7 @@ protected:
     ~LoadingTest() override { panel().dispose(); }
     static LevelLoadingPanel& panel() { return LevelLoadingPanel::getInstance(); }
     // Returns the loading screen. It is the last child, because it covers the spinner.
-    static rt::Sprite& screen() { return dynamic_cast<rt::Sprite&>(*panel().childList().back()); }
+    static rt::Sprite& loadingScreen() { return dynamic_cast<rt::Sprite&>(*panel().childList().back()); }
 
     int hideCount = 0;
 
@@ -31,7 +31,7 @@ class ToastTest : public WidgetScreen {
 protected:
     ~ToastTest() override { toast().dispose(); }
     static NotificationToaster& toast() { return NotificationToaster::getInstance(); }
-    static std::string text() { return toast().getChild<rt::Text>("txt").text(); }
+    static std::string shownText() { return toast().getChild<rt::Text>("txt").text(); }
 };
 
 } // namespace
@@ -40,7 +40,7 @@ TEST_F(LoadingTest, CallbackRunsAfterLoadingScreenHasSlidIn) {
     bool called = false, dropped = false;
     panel().show([&] { called = true; }, 30);
     panel().show([&] { dropped = true; });
-    EXPECT_NEAR(runUntil([&] { return screen().x() == 0; }), 0.333, 0.03);
+    EXPECT_NEAR(runUntil([&] { return loadingScreen().x() == 0; }), 0.333, 0.03);
     EXPECT_NEAR(runUntil([&] { return called; }), 1, 0.05);
     EXPECT_FALSE(dropped);
 }
@@ -60,7 +60,7 @@ TEST_F(LoadingTest, HidingLoadingScreenTwiceSendsOneEvent) {
     panel().show(); // the loading screen is still sliding out
     driver.run(2);
     EXPECT_EQ(hideCount, 0) << "the loading screen must stay, because show() was called again";
-    EXPECT_EQ(screen().x(), 0);
+    EXPECT_EQ(loadingScreen().x(), 0);
     panel().hide();
     driver.run(0.4);
     panel().hide();
@@ -76,19 +76,19 @@ TEST_F(LoadingTest, LoadingScreenAdaptsToRotationWhileSlidingOut) {
     driver.run(0.3);
     driver.resize(1920, 1080);
     driver.run(0.1);
-    const rt::DisplayObject& title = *screen().childAt(2);
+    const rt::DisplayObject& title = *loadingScreen().childAt(2);
     EXPECT_NEAR(title.boundsIn(rt::stage()).centre().x, 960, 3);
     driver.run(2);
     EXPECT_EQ(hideCount, 1);
-    EXPECT_EQ(screen().x(), -Dim::W_S);
+    EXPECT_EQ(loadingScreen().x(), -Dim::W_S);
 }
 
 TEST_F(LoadingTest, SpinnerHidesAfterSevenSecondsUnlessPermanent) {
     const auto secondsShown = [&] { return runUntil([] { return !LevelLoadingPanel::shownWithoutCook; }, 8); };
     panel().showWithoutCook();
-    EXPECT_FALSE(Root3d::instance->touchable());
+    EXPECT_FALSE(Root3d::instance->isTouchable());
     EXPECT_NEAR(secondsShown(), 7, 0.05);
-    EXPECT_TRUE(Root3d::instance->touchable());
+    EXPECT_TRUE(Root3d::instance->isTouchable());
 
     panel().showWithoutCook(true);
     EXPECT_GE(secondsShown(), 8);
@@ -106,7 +106,7 @@ TEST_F(LoadingTest, SpinnerHidesAfterSevenSecondsUnlessPermanent) {
     EXPECT_GE(secondsShown(), 8) << "the spinner must stay while a web page is open";
     WebBrowser::close();
     EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
-    EXPECT_TRUE(Root3d::instance->touchable());
+    EXPECT_TRUE(Root3d::instance->isTouchable());
 }
 
 TEST_F(LoadingTest, SpinnerStaysAfterLoadingScreenHides) {
@@ -119,17 +119,18 @@ TEST_F(LoadingTest, SpinnerStaysAfterLoadingScreenHides) {
         panel().showWithoutCook();
         driver.run(1);
         panel().hideWithoutCook();
-        EXPECT_TRUE(panel().isOnStage() && screen().visible()) << "hiding the spinner must not hide the loading screen";
+        EXPECT_TRUE(panel().isOnStage() && loadingScreen().isVisible()) << "hiding the spinner must not hide the loading screen";
         if (spinnerDelay == 0) panel().showWithoutCook();
         panel().hide();
         driver.run(spinnerDelay);
         panel().showWithoutCook(); // has no effect if the spinner is already shown
         driver.run(2);
         EXPECT_EQ(hideCount, 1);
-        EXPECT_TRUE(panel().isOnStage() && !screen().visible()) << "the spinner must stay visible without the loading screen";
+        EXPECT_TRUE(panel().isOnStage() && !loadingScreen().isVisible())
+            << "the spinner must stay visible without the loading screen";
         panel().hideWithoutCook();
         EXPECT_FALSE(panel().isOnStage());
-        EXPECT_TRUE(Root3d::instance->touchable());
+        EXPECT_TRUE(Root3d::instance->isTouchable());
     }
 }
 
@@ -137,18 +138,18 @@ TEST_F(ToastTest, MessageIsDroppedWhileAnotherIsShown) {
     toast().show("first");
     driver.run(3.3);
     toast().show("while it leaves");
-    EXPECT_EQ(text(), "first");
+    EXPECT_EQ(shownText(), "first");
     driver.run(0.2);
     toast().show("second");
     driver.run(2);
     toast().show("now", NotificationToaster::CROSS_MARK, true);
-    EXPECT_EQ(text(), "now");
-    EXPECT_FALSE(toast().getChild(NotificationToaster::CHECK_MARK).visible());
+    EXPECT_EQ(shownText(), "now");
+    EXPECT_FALSE(toast().getChild(NotificationToaster::CHECK_MARK).isVisible());
     driver.run(3);
     EXPECT_TRUE(toast().isShown()) << "a new message must be shown for three full seconds";
     driver.resize(1920, 1080);
     driver.run(0.1);
     EXPECT_NEAR(toast().boundsIn(rt::stage()).centre().x, 960, 3);
     driver.run(0.5);
-    EXPECT_FALSE(toast().visible());
+    EXPECT_FALSE(toast().isVisible());
 }

@@ -11,20 +11,20 @@ using namespace hollyfen;
 class ParticleTest : public SteppedApp {
 protected:
     ParticleTest() { rt::stage().content().add(root_); }
-    ~ParticleTest() override { ParticleManager::pause = false; }
+    ~ParticleTest() override { ParticleManager::isPaused = false; }
 
-    rt::Batch* emit(const char* preset, double x = 0, double y = 0, double rotation = 0) {
-        ParticleManager::createParticles(*place_, preset, x, y, rotation);
-        return static_cast<rt::Batch*>(place_->childAt(place_->childCount() - 1));
+    rt::QuadBatch* emit(const char* preset, double x = 0, double y = 0, double rotation = 0) {
+        ParticleManager::createParticles(*container_, preset, x, y, rotation);
+        return static_cast<rt::QuadBatch*>(container_->childAt(container_->childCount() - 1));
     }
     int framesUntilGone() {
         int frames = 0;
-        while (place_->childCount() && frames < 1000) runSteps(1), ++frames;
+        while (container_->childCount() && frames < 1000) runSteps(1), ++frames;
         return frames;
     }
 
     std::shared_ptr<Root3d> root_ = rt::make<Root3d>();
-    rt::SpritePtr place_ = root_->add(rt::make<rt::Sprite>());
+    rt::SpritePtr container_ = root_->add(rt::make<rt::Sprite>());
 };
 
 TEST_F(ParticleTest, EachEffectIsDrawnInOneBatch) {
@@ -37,8 +37,8 @@ TEST_F(ParticleTest, EachEffectIsDrawnInOneBatch) {
                        {ParticlesPreset::FLASH_GREEN, 1, 6, 12, rt::Blend::Screen},
                        {ParticlesPreset::SHARDS_RED_1, 5, 24, 48, rt::Blend::Multiply}};
     for (const auto& expected : cases) {
-        const rt::Batch* batch = emit(expected.preset);
-        ASSERT_EQ(place_->childCount(), 1) << expected.preset;
+        const rt::QuadBatch* batch = emit(expected.preset);
+        ASSERT_EQ(container_->childCount(), 1) << expected.preset;
         runSteps(1);
         EXPECT_EQ(int(batch->items.size()), expected.quads) << expected.preset;
         EXPECT_EQ(batch->blend(), expected.blend) << expected.preset;
@@ -49,11 +49,11 @@ TEST_F(ParticleTest, EachEffectIsDrawnInOneBatch) {
 }
 
 TEST_F(ParticleTest, ParticlesFollowTheirPreset) {
-    const auto at = [](const rt::Batch& batch) { // returns the centre of the effect's first particle
+    const auto at = [](const rt::QuadBatch& batch) { // returns the centre of the effect's first particle
         const auto& [texture, place, color, alpha] = batch.items[0];
         return place.apply(texture ? rt::Point{texture->width() / 2, texture->height() / 2} : rt::Point());
     };
-    rt::Batch* smoke = emit(ParticlesPreset::NUCLEAR_EXPLOSION_RED, 100.9, -50.9);
+    rt::QuadBatch* smoke = emit(ParticlesPreset::NUCLEAR_EXPLOSION_RED, 100.9, -50.9);
     runSteps(1);
     const rt::Point start = at(*smoke);
     EXPECT_LE((start - rt::Point{100, -50}).length(), 30);
@@ -65,7 +65,7 @@ TEST_F(ParticleTest, ParticlesFollowTheirPreset) {
     framesUntilGone();
 
     // These particles must grow to four times their size until the middle of their lifetime, and then shrink again.
-    rt::Batch* boom = emit(ParticlesPreset::DESTROY_T_BOMB);
+    rt::QuadBatch* boom = emit(ParticlesPreset::DESTROY_T_BOMB);
     double largest = 0, last = 0;
     while (boom->parent()) {
         runSteps(1);
@@ -77,7 +77,7 @@ TEST_F(ParticleTest, ParticlesFollowTheirPreset) {
     EXPECT_NEAR(largest, 1.2, 0.05);
     EXPECT_LT(last, 0.45);
 
-    const rt::Batch* trail = emit(ParticlesPreset::RAINBOW, 0, 0, 1.5);
+    const rt::QuadBatch* trail = emit(ParticlesPreset::RAINBOW, 0, 0, 1.5);
     runSteps(1);
     EXPECT_NEAR(std::atan2(trail->items[0].matrix.b, trail->items[0].matrix.a), 1.5, 1e-6);
 }
@@ -85,32 +85,32 @@ TEST_F(ParticleTest, ParticlesFollowTheirPreset) {
 TEST_F(ParticleTest, DisposedContainerRemovesItsEffects) {
     emit(ParticlesPreset::PIZZA_STEAM);
     runSteps(5);
-    place_->dispose();
+    container_->dispose();
     runSteps(100);
-    place_ = root_->add(rt::make<rt::Sprite>());
-    const rt::Batch* next = emit(ParticlesPreset::DESTROY_BALL);
+    container_ = root_->add(rt::make<rt::Sprite>());
+    const rt::QuadBatch* next = emit(ParticlesPreset::DESTROY_BALL);
     runSteps(1);
-    EXPECT_EQ(next->parent(), place_.get());
+    EXPECT_EQ(next->parent(), container_.get());
     EXPECT_EQ(next->items.size(), 15u);
 }
 
 TEST_F(ParticleTest, PauseFreezesEffectsAndPreventsNewOnes) {
-    const rt::Batch* tinsel = emit(ParticlesPreset::TINSEL_LEFT);
+    const rt::QuadBatch* tinsel = emit(ParticlesPreset::TINSEL_LEFT);
     runSteps(2);
     const rt::Matrix before = tinsel->items[0].matrix;
-    ParticleManager::pause = true;
+    ParticleManager::isPaused = true;
     emit(ParticlesPreset::TINSEL_RIGHT);
     runSteps(300);
-    ASSERT_EQ(place_->childCount(), 1);
+    ASSERT_EQ(container_->childCount(), 1);
     EXPECT_EQ(tinsel->items[0].matrix, before);
-    ParticleManager::pause = false;
+    ParticleManager::isPaused = false;
     EXPECT_LE(framesUntilGone(), 180);
 }
 
 TEST_F(ParticleTest, UnknownEffectIsSkipped) {
     // There is no effect with this name. The value of COLLECT_HIT_SPARKLES looks the same, but begins with a Cyrillic letter
     // instead of the "c".
-    ParticleManager::createParticles(*place_, "collectHitSparkles");
-    EXPECT_EQ(place_->childCount(), 0);
+    ParticleManager::createParticles(*container_, "collectHitSparkles");
+    EXPECT_EQ(container_->childCount(), 0);
     EXPECT_TRUE(emit(ParticlesPreset::COLLECT_HIT_SPARKLES));
 }

@@ -19,7 +19,7 @@ using BrowserTest = WidgetScreen;
 // Runs a web server for avatars. The pictures are blue in the middle, and red at the left and right edges.
 class AvatarTest : public WidgetScreen {
 protected:
-    std::shared_ptr<rt::Sprite> createHolder() {
+    std::shared_ptr<rt::Sprite> createAvatarHolder() {
         auto made = screen().add(rt::make<rt::Sprite>());
         made->add(rt::make<rt::Quad>(80, 80, 0xffffff));
         return made;
@@ -48,8 +48,8 @@ protected:
         const std::string path = request.substr(4, request.find(' ', 4) - 4);
         const std::lock_guard lock(mutex);
         if (path != "/ping") requestLog.push_back(path);
-        if (path.starts_with("/dead")) return LoopbackServer::reply("404 Not Found", "no");
-        return LoopbackServer::reply("200 OK", path.starts_with("/text") ? "no picture" : encodedPicture());
+        if (path.starts_with("/dead")) return LoopbackServer::createResponse("404 Not Found", "no");
+        return LoopbackServer::createResponse("200 OK", path.starts_with("/text") ? "no picture" : encodedPicture());
     }};
 };
 
@@ -81,37 +81,38 @@ TEST_F(BrowserTest, NavigationToOtherWebsitesIsUndone) {
     std::string heard;
     WebBrowser::show("https://example.org/first", {.onLocation = [&](const std::string& url) { heard += url; }});
     WebBrowser::show("https://example.org/login", {.allowedUrlPrefix = "https://example.org"});
-    EXPECT_FALSE(driver.devices.webView->canGoBack()) << "a new page must not have the history of the previous page";
-    driver.devices.webView->openPage("https://example.org/login");
+    EXPECT_FALSE(driver.fakeDevice.webView->canGoBack()) << "a new page must not have the history of the previous page";
+    driver.fakeDevice.webView->openPage("https://example.org/login");
     EXPECT_EQ(heard, "");
-    EXPECT_EQ(driver.tree().find("web_close"), driver.tree().rfind("web_close")) << "there must be only one close button";
-    driver.devices.webView->openPage("https://other.example/?access_token=secret");
-    EXPECT_EQ(driver.devices.webView->location(), "https://example.org/login");
-    driver.devices.webView->openPage("file:///etc/passwd");
-    EXPECT_EQ(driver.devices.webView->location(), "https://example.org/login");
-    EXPECT_FALSE(Root3d::instance->touchable());
+    EXPECT_EQ(driver.objectTree().find("web_close"), driver.objectTree().rfind("web_close"))
+        << "there must be only one close button";
+    driver.fakeDevice.webView->openPage("https://other.example/?access_token=secret");
+    EXPECT_EQ(driver.fakeDevice.webView->location(), "https://example.org/login");
+    driver.fakeDevice.webView->openPage("file:///etc/passwd");
+    EXPECT_EQ(driver.fakeDevice.webView->location(), "https://example.org/login");
+    EXPECT_FALSE(Root3d::instance->isTouchable());
     driver.press("web_close");
     EXPECT_FALSE(WebBrowser::onScreen);
-    EXPECT_TRUE(Root3d::instance->touchable());
+    EXPECT_TRUE(Root3d::instance->isTouchable());
     Log::writeBufferToFile();
     EXPECT_EQ(rt::storage().read("log.txt")->find("secret"), std::string::npos);
 }
 
 TEST_F(AvatarTest, UnresponsiveServerDoesNotDelayPhotosFromOtherServers) {
     const LoopbackServer silent([](const std::string&) { return LoopbackServer::closeConnection; });
-    rt::delayAnswers([&](const rt::HttpRequest& request) { return request.url == silent.url("/never") ? 60'000 : 0; });
+    rt::delayResponses([&](const rt::HttpRequest& request) { return request.url == silent.url("/never") ? 60'000 : 0; });
     waitForNetwork();
-    const auto waiting = createHolder(), served = createHolder();
+    const auto waiting = createAvatarHolder(), served = createAvatarHolder();
     ImageLoaderA::loadAva(silent.url("/never"), *waiting);
     ImageLoaderA::loadAva(server.url("/alive"), *served);
     driver.run(1);
-    rt::delayAnswers({});
+    rt::delayResponses({});
     EXPECT_TRUE(avatarIn(*served));
     EXPECT_LE(silent.requestCount(), 1) << "the first request is still unanswered, so there must not be a second request";
 }
 
 TEST_F(AvatarTest, PhotoLoadsWhenConnectionReturns) {
-    const auto away = createHolder(), before = createHolder();
+    const auto away = createAvatarHolder(), before = createAvatarHolder();
     waitForNetwork();
     driver.setNetwork(rt::Network::Off); // the game has not noticed yet that the connection is lost
     ImageLoaderA::loadAva(server.url("/before"), *before);
@@ -125,11 +126,12 @@ TEST_F(AvatarTest, PhotoLoadsWhenConnectionReturns) {
 
 TEST_F(AvatarTest, FailedPhotoDownloadsDoNotBlockOthers) {
     installAtlases({Root3dAsset::ATLAS_ICONS});
-    const auto first = createHolder(), second = createHolder(), third = createHolder(), again = createHolder();
+    const auto first = createAvatarHolder(), second = createAvatarHolder(), third = createAvatarHolder(),
+               again = createAvatarHolder();
     waitForNetwork();
     ImageLoaderA::loadAva(server.url("/dead?token=secret"), *first);
     ImageLoaderA::loadAva(server.url("/text"), *second);
-    ImageLoaderA::loadAva(server.url("/gone"), *createHolder());
+    ImageLoaderA::loadAva(server.url("/gone"), *createAvatarHolder());
     screen().removeChildren(true, screen().childCount() - 1);
     ImageLoaderA::loadAva(server.url("/alive"), *third);
     runUntil([&] { return avatarIn(*third); });
@@ -140,7 +142,7 @@ TEST_F(AvatarTest, FailedPhotoDownloadsDoNotBlockOthers) {
     EXPECT_DOUBLE_EQ(third->width(), 80);
 
     ImageLoaderA::loadAva(server.url("/alive"), *again);
-    ImageLoaderA::loadAva(server.url("/dead?token=secret"), *createHolder());
+    ImageLoaderA::loadAva(server.url("/dead?token=secret"), *createAvatarHolder());
     driver.run(8);
     EXPECT_TRUE(avatarIn(*again)) << "a picture that was already loaded must be shown without a new request";
     order.insert(order.end(), 3, "/text"); // the request for /text is repeated after 1, 2 and 4 seconds

@@ -33,15 +33,15 @@ struct TutorialLessons : LevelDialogTest {
         Main::player.setLevel(record["id"].integer());
         Main::player.level_played = Value::list();
         for (const char* const name : boosterButtons)
-            UserBoosters::addBooster(ShopListItems::getInstance().getBoosterByName(name)->number(), 1);
+            UserBoosters::addBooster(ShopListItems::getInstance().getBoosterByName(name)->numericId(), 1);
         openLevelOnScreen(driver, record);
     }
-    bool givesHint = false; // set by waitForStep(): true if pieces have shaken during the current step of the lesson
+    bool hasShownHint = false; // set by waitForStep(): true if pieces have shaken during the current step of the lesson
     // Waits for the next step of the lesson. Returns false if the lesson has ended.
     bool waitForStep() {
-        waitForWindow([] { return HelperHF::onScreen || !HelperHF::onScreenSessionHelper; }, "the next step");
-        givesHint = false;
-        for (int tenth = 0; HelperHF::onScreen && tenth < 10; ++tenth, driver.run(0.1)) givesHint |= anyPieceShakes();
+        waitUntil([] { return HelperHF::onScreen || !HelperHF::onScreenSessionHelper; }, "the next step");
+        hasShownHint = false;
+        for (int tenth = 0; HelperHF::onScreen && tenth < 10; ++tenth, driver.run(0.1)) hasShownHint |= anyPieceShakes();
         return HelperHF::onScreen;
     }
 
@@ -51,7 +51,7 @@ struct TutorialLessons : LevelDialogTest {
     void swipe(const Move& move) {
         driver.swipe(centreOfCell(move.column, move.row), centreOfCell(move.column + !move.down, move.row + move.down));
     }
-    int movesMade() const { return levelPlayer.level().gdata->moves; }
+    int movesMade() const { return levelPlayer.level().gameState->movesUsed; }
     bool canPress(const char* button) const {
         const rt::DisplayObject* const found = driver.find(button);
         return found && !driver.pathTo(*found).empty();
@@ -76,7 +76,7 @@ struct TutorialLessons : LevelDialogTest {
     void completeStep() {
         const auto booster = std::ranges::find_if(boosterButtons, [this](const char* name) { return canPress(name); });
         if (booster != std::end(boosterButtons)) return SimulatedPlayer(driver).completeBoosterLesson(*booster);
-        if (const std::vector<Move> allowed = levelPlayer.movesOfLesson(); !allowed.empty()) return swipe(allowed.front());
+        if (const std::vector<Move> allowed = levelPlayer.movesAllowedByLesson(); !allowed.empty()) return swipe(allowed.front());
         driver.tap(findCell(HelperHF::canMoveTo).value_or(rt::Point{5, 5}));
         driver.run(0.5);
         const auto takesPotion = [this](int column, int row) {
@@ -105,7 +105,7 @@ Value changedFirstLevel(std::initializer_list<std::pair<const char*, Value>> cha
     return record;
 }
 
-Value matrixWithRow(int marked, int mark) {
+Value matrixWithMarkedRow(int marked, int mark) {
     Value matrix = Value::list();
     for (int row = 0; row < fieldSize; ++row) {
         const int code = row == marked ? mark : 0;
@@ -121,9 +121,9 @@ struct EveryTutorialLesson : TutorialLessons, testing::WithParamInterface<int> {
 TEST_F(TutorialLessons, FirstStepWaitsUntilTheOpenWindowCloses) {
     startAsGuest();
     driver.press("btnPlay");
-    waitForWindow([] { return LevelPlayer::hasLevel(); }, "the level");
+    waitUntil([] { return LevelPlayer::hasLevel(); }, "the level");
     ReturnGoldPopup::getInstance().show();
-    waitForWindow([] { return HelperHF::onScreenSessionHelper; }, "the lesson");
+    waitUntil([] { return HelperHF::onScreenSessionHelper; }, "the lesson");
     driver.run(1);
     ASSERT_FALSE(HelperHF::onScreen);
     driver.press("btnAccept");
@@ -148,7 +148,7 @@ TEST_F(TutorialLessons, FirstLevelAcceptsOnlyTheMarkedSwap) {
     driver.run(1.5);
     EXPECT_EQ(movesMade(), 0);
     EXPECT_TRUE(HelperHF::onScreen);
-    EXPECT_FALSE(levelPlayer.level().paused());
+    EXPECT_FALSE(levelPlayer.level().isPaused());
 
     swipe(firstSwap);
     EXPECT_EQ(movesMade(), 1) << "the first swipe on the marked pieces must swap them";
@@ -206,7 +206,7 @@ TEST_F(TutorialLessons, UnfinishedLessonDoesNotBlockTheNextLevel) {
         openLevel(record);
         ASSERT_TRUE(waitForStep());
         swipe(firstSwap);
-        waitForWindow([this] { return levelPlayer.hasEnded(); }, "the end");
+        waitUntil([this] { return levelPlayer.hasEnded(); }, "the end");
         EXPECT_EQ(levelPlayer.level().endCode(), end);
         driver.run(1);
         EXPECT_FALSE(HelperHF::hasInstance());
@@ -214,9 +214,9 @@ TEST_F(TutorialLessons, UnfinishedLessonDoesNotBlockTheNextLevel) {
         openLevelOnScreen(driver, levelRecord(15));
         swipe(levelPlayer.possibleMoves().front());
         EXPECT_EQ(movesMade(), 1);
-        waitForWindow([this] { return levelPlayer.isOpen(); }, "the field");
+        waitUntil([this] { return levelPlayer.isOpen(); }, "the field");
         driver.pressKey("back");
-        EXPECT_TRUE(levelPlayer.level().paused());
+        EXPECT_TRUE(levelPlayer.level().isPaused());
         EXPECT_TRUE(isLessonSeen(1));
         EXPECT_FALSE(isLessonSeen(15));
     }
@@ -236,14 +236,15 @@ TEST_P(EveryTutorialLesson, CanBeCompletedByTouch) {
             const rt::Rect cook = driver.find("tutorial/helper")->boundsIn(rt::stage());
             EXPECT_GT(std::min(cook.x, cook.y), -1);
             EXPECT_FALSE(showsText("tutor_TB2")) << "the cook must say the translated text and not its key";
-            EXPECT_EQ(givesHint, !levelPlayer.movesOfLesson().empty())
+            EXPECT_EQ(hasShownHint, !levelPlayer.movesAllowedByLesson().empty())
                 << "pieces must shake if and only if the step asks for a swap";
             completeStep();
             driver.run(0.1);
-            ASSERT_FALSE(HelperHF::onScreen) << "the player's action must end the step; texts on the screen:\n" << driver.texts();
+            ASSERT_FALSE(HelperHF::onScreen) << "the player's action must end the step; texts on the screen:\n"
+                                             << driver.visibleTexts();
         }
         EXPECT_TRUE(isLessonSeen(level));
-        waitForWindow([this] { return levelPlayer.isOpen() || levelPlayer.hasEnded(); }, "the field");
+        waitUntil([this] { return levelPlayer.isOpen() || levelPlayer.hasEnded(); }, "the field");
     }
 }
 INSTANTIATE_TEST_SUITE_P(All, EveryTutorialLesson, testing::Range(0, 8));
@@ -252,11 +253,11 @@ TEST_F(TutorialLessons, ImpossibleStepIsSkipped) {
     startAsGuest();
     const int rowWithoutPieces = 7;
     openLevel(changedFirstLevel(
-        {{"suggestCord_step1", matrixWithRow(0, 1)}, {"suggestCord_step2", matrixWithRow(rowWithoutPieces, 2)}}));
+        {{"suggestCord_step1", matrixWithMarkedRow(0, 1)}, {"suggestCord_step2", matrixWithMarkedRow(rowWithoutPieces, 2)}}));
     ASSERT_TRUE(waitForStep());
     driver.tap({5, 5});
     ASSERT_TRUE(waitForStep()) << "the lesson must skip the second step and show the third step";
-    EXPECT_TRUE(showsText("your turn")) << "texts on the screen:\n" << driver.texts();
+    EXPECT_TRUE(showsText("your turn")) << "texts on the screen:\n" << driver.visibleTexts();
 }
 
 TEST_F(TutorialLessons, LevelTimerIsPausedDuringALesson) {
@@ -265,7 +266,7 @@ TEST_F(TutorialLessons, LevelTimerIsPausedDuringALesson) {
     ASSERT_TRUE(waitForStep());
     driver.tap(centreOfCell(3, 0));
     driver.run(3);
-    EXPECT_EQ(levelPlayer.level().gdata->timeLeft(), 60);
+    EXPECT_EQ(levelPlayer.level().gameState->timeLeft(), 60);
     while (waitForStep()) completeStep();
     EXPECT_TRUE(levelPlayer.level().isCountingDown());
 }
@@ -278,7 +279,7 @@ TEST_F(TutorialLessons, AmuletBonusWaitsUntilTheLessonEnds) {
     ASSERT_TRUE(waitForStep());
     EXPECT_EQ(superPieceCount(), 0);
     swipe(firstSwap);
-    waitForWindow([this] { return superPieceCount() > 0; }, "the special piece from the amulet");
+    waitUntil([this] { return superPieceCount() > 0; }, "the special piece from the amulet");
 
     openLevel(levelRecord(1));
     driver.run(1);
@@ -304,7 +305,7 @@ TEST_F(TutorialLessons, MagicWandLessonAcceptsOnlyTheMarkedCell) {
     driver.resize(1920, 1080);
     driver.run(1);
     acceptBooster();
-    waitForWindow([&] { return levelPlayer.field().getBallByPosition(3, 3).get() != taught; }, "the effect of the magic wand");
+    waitUntil([&] { return levelPlayer.field().getBallByPosition(3, 3).get() != taught; }, "the effect of the magic wand");
     EXPECT_FALSE(waitForStep());
     EXPECT_EQ(UserBoosters::getCountById(ShopListItems::BOOST_PICK), 0);
 }
@@ -332,14 +333,14 @@ TEST_F(TutorialLessons, MapLessonLeadsToTheSecondLevel) {
     for (; !levelPlayer.hasEnded(); driver.run(0.5))
         if (levelPlayer.isOpen()) levelPlayer.makeGoodMove();
     press<LevelCompletedResultsDialog>("btnContinue");
-    waitForWindow([] { return HelperHF::onScreen; }, "the cook");
+    waitUntil([] { return HelperHF::onScreen; }, "the cook");
     driver.run(4);
     EXPECT_FALSE(LevelInfoDialog::isOpen());
     EXPECT_FALSE(HelperHF::isNeedShowMapTotor());
     driver.tap({5, 5});
     press<LevelInfoDialog>("btnPlay");
     waitForLevel();
-    EXPECT_EQ(levelPlayer.level().gdata->level, 2);
+    EXPECT_EQ(levelPlayer.level().gameState->level, 2);
 }
 
 // A server response or a save from another device can move the player past level 2 at any time.

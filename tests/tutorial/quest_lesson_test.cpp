@@ -31,7 +31,7 @@ TEST_F(QuestTutorial, StartsAfterAllWindowsAreClosed) {
     driver.run(1);
     press<LevelInfoDialog>("close_button");
     press<MessageDialog>("btnShare");
-    waitForWindow([] { return HelperHF::onScreen; }, "the cook");
+    waitUntil([] { return HelperHF::onScreen; }, "the cook");
 
     driver.run(1.5);
     const auto& shade = dynamic_cast<const rt::Sprite&>(*driver.find("tutorial/shade"));
@@ -49,7 +49,7 @@ TEST_F(QuestTutorial, StartsAfterAllWindowsAreClosed) {
     waitForWindow<QuestDialog>();
     driver.run(0.5);
     ASSERT_TRUE(HelperHF::hasInstance());
-    EXPECT_TRUE(driver.find("tutorial/arrow_big")->visible());
+    EXPECT_TRUE(driver.find("tutorial/arrow_big")->isVisible());
     driver.press("skip_button");
     driver.run(1.5);
     EXPECT_FALSE(HelperHF::hasInstance());
@@ -57,26 +57,26 @@ TEST_F(QuestTutorial, StartsAfterAllWindowsAreClosed) {
     EXPECT_FALSE(HelperHF::needTutorQuest());
     driver.press("btnSettings");
     driver.run(0.5);
-    EXPECT_TRUE(Main::settingsPanelInstance->visible()) << "the buttons of the map must work after the lesson";
+    EXPECT_TRUE(Main::settingsPanelInstance->isVisible()) << "the buttons of the map must work after the lesson";
 }
 
 // The player has already tapped a level when the lesson about quests is due. The lesson must wait until the player has played
 // this level.
 TEST_F(QuestTutorial, DoesNotInterruptLevelThatPlayerHasTapped) {
     startLoggedIn({.level = 16, .friends = 0});
-    world.setCondition({world::Condition::Late, 3}, "game");
+    world.setServerCondition({world::Condition::Late, 3}, "game");
     driver.press("btnPlay");
     waitForMap();
     driver.press("map/16");
-    waitForWindow([] { return HelperHF::hasInstance() || LevelInfoDialog::existingInstance(); }, "the level");
+    waitUntil([] { return HelperHF::hasInstance() || LevelInfoDialog::existingInstance(); }, "the level");
     EXPECT_FALSE(HelperHF::hasInstance());
     press<LevelInfoDialog>("btnPlay");
-    world.setCondition({});
+    world.setServerCondition({});
     waitForLevel();
     BubbleMain::getInstance()->endGame(BubbleMain::END_GAME_WIN);
     press<LevelCompletedResultsDialog>("close_button");
     press<BoosterUnlockedDialog>("close_button");
-    waitForWindow([] { return HelperHF::onScreen; }, "the cook");
+    waitUntil([] { return HelperHF::onScreen; }, "the cook");
     driver.press("quests/1");
     press<QuestDialog>("close_button");
     driver.run(5);
@@ -86,11 +86,11 @@ TEST_F(QuestTutorial, DoesNotInterruptLevelThatPlayerHasTapped) {
 TEST_F(QuestTutorial, IsHiddenWhileAWindowIsOpen) {
     startAsGuest(16);
     driver.press("btnPlay");
-    waitForWindow([] { return HelperHF::onScreen; }, "the cook");
+    waitUntil([] { return HelperHF::onScreen; }, "the cook");
     ShopDialog::getInstance().show();
     driver.run(3);
     EXPECT_FALSE(HelperHF::hasInstance());
     EXPECT_TRUE(ShopDialog::isOnScreen());
     press<ShopDialog>("close_button");
-    waitForWindow([] { return HelperHF::onScreen; }, "the cook");
+    waitUntil([] { return HelperHF::onScreen; }, "the cook");
 }

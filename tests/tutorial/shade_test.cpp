@@ -19,7 +19,7 @@ TEST_F(TutorialOverlay, SoftEdgesSurviveLossOfGraphicsContext) {
     shade->createBGforObject({{97, 97, 77, 77}, {168, 97, 77, 77}});
     for (const bool lost : {false, true}) {
         SCOPED_TRACE(lost ? "after the loss of the graphics context" : "before the loss of the graphics context");
-        if (lost) rt::app().loseContext();
+        if (lost) rt::app().recreateGraphicsContext();
         driver.run(0.05);
         const rt::Bitmap picture = rt::stage().snapshot();
         const auto lightAt = [&](double x, double y) {

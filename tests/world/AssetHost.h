@@ -13,8 +13,8 @@
 // restores the previous AssetsLoader::hostSettings().
 class AssetHost {
 public:
-    AssetHost() : server_([this](const std::string& request) { return answer(request); }) { serve("/config.json", "{}"); }
-    ~AssetHost() { hollyfen::AssetsLoader::hostSettings() = before_; }
+    AssetHost() : server_([this](const std::string& request) { return handleRequest(request); }) { serve("/config.json", "{}"); }
+    ~AssetHost() { hollyfen::AssetsLoader::hostSettings() = previousSettings_; }
     AssetHost(const AssetHost&) = delete;
 
     void serve(const std::string& path, std::string body, std::string status = "200 OK") {
@@ -28,13 +28,13 @@ public:
     // Makes the server send only the first half of this archive, until the archive is published again.
     void truncateArchive(const std::string& archive) {
         const std::lock_guard lock(mutex_);
-        pages_[pathOf(archive)].cut = true;
+        pages_[pathOf(archive)].isTruncated = true;
     }
-    std::string publishList(const std::string& pack) {
+    std::string publishArchiveList(const std::string& pack) {
         std::string list = "<data><app v=\"1.3.60\"/><version v=\"" + pack + "\">";
         for (const auto& [name, version] : versions_) list += "<file name=\"" + name + "\" v=\"" + version + "\"/>";
         list += "</version></data>";
-        serve(folder + "version.xml", list);
+        serve(archiveFolder + "version.xml", list);
         return list;
     }
     int downloadCount(const std::string& archive) {
@@ -48,24 +48,24 @@ public:
     }
 
 private:
-    static inline const std::string folder = "/data/1.3.60//AND_HD/";
-    static std::string pathOf(const std::string& archive) { return folder + rt::urlEncode(archive); }
+    static inline const std::string archiveFolder = "/data/1.3.60//AND_HD/";
+    static std::string pathOf(const std::string& archive) { return archiveFolder + rt::urlEncode(archive); }
     struct Page {
         std::string body, status;
-        bool cut = false;
+        bool isTruncated = false;
     };
-    std::string answer(const std::string& request) {
+    std::string handleRequest(const std::string& request) {
         const std::lock_guard lock(mutex_);
         const std::string path = request.substr(4, request.find_first_of("? ", 4) - 4);
         ++downloadCounts_[path];
         const auto page = pages_.find(path);
-        if (page == pages_.end()) return LoopbackServer::reply("404 Not Found", "<html>not here</html>");
+        if (page == pages_.end()) return LoopbackServer::createResponse("404 Not Found", "<html>not here</html>");
         const auto& [body, status, cut] = page->second;
-        const std::string reply = LoopbackServer::reply(status, body);
+        const std::string reply = LoopbackServer::createResponse(status, body);
         return reply.substr(0, reply.size() - (cut ? body.size() / 2 : 0));
     }
 
-    const hollyfen::AssetsLoader::HostSettings before_ = hollyfen::AssetsLoader::hostSettings();
+    const hollyfen::AssetsLoader::HostSettings previousSettings_ = hollyfen::AssetsLoader::hostSettings();
     std::mutex mutex_;
     std::map<std::string, Page> pages_;
     std::map<std::string, int> downloadCounts_;

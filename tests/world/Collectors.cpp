@@ -13,7 +13,8 @@ const Routes routes{
     {"logs", "/collect/autolog", confirmReceipt},
     {"logs", "/collect/log", confirmReceipt},
     {"push", "/collect/token", confirmReceipt},
-    {"push", "/collect/localpush", [](World& world, const Request&) { return Response::withJson(world.state("localpush")); }},
+    {"push", "/collect/localpush",
+     [](World& world, const Request&) { return Response::withJson(world.serverData("localpush")); }},
 };
 
 } // namespace

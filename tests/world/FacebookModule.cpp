@@ -2,7 +2,7 @@
 #include "world/Modules.h"
 #include "world/People.h"
 
-// Simulates the device's Facebook module. The record `world.state("facebook")` contains `session`, which is the id of the
+// Simulates the device's Facebook module. The record `world.serverData("facebook")` contains `session`, which is the id of the
 // logged-in player, and the `permissions` that this player has granted.
 namespace world {
 namespace {
@@ -12,17 +12,17 @@ Value errorData(const char* why) { return Value::record({{"error", why}}); }
 // Returns true if the player is logged in to Facebook. The session ends when a test calls `addPlayer` for another Facebook
 // player.
 bool isOpen(World& world) {
-    const Value session = world.state("facebook")["session"];
-    return session.exists() && session.text() == nextLoginId(world, "fbm");
+    const Value session = world.serverData("facebook")["session"];
+    return session.exists() && session.text() == idOfNextPlayerToLogIn(world, "fbm");
 }
 
 void grantPermissions(World& world, const std::string& list) {
-    for (const std::string& name : split(list)) world.state("facebook")["permissions"].set(name, true);
+    for (const std::string& name : split(list)) world.serverData("facebook")["permissions"].set(name, true);
 }
 
 void openSession(World& world, const std::string& permissions) {
-    world.state("facebook").set("session", nextLoginId(world, "fbm"));
-    world.state("facebook").set("permissions", Value::record());
+    world.serverData("facebook").set("session", idOfNextPlayerToLogIn(world, "fbm"));
+    world.serverData("facebook").set("permissions", Value::record());
     grantPermissions(world, permissions);
 }
 
@@ -57,7 +57,7 @@ void sendGraphRequest(const ModuleCall& call) {
     rt::HttpRequest request{
         .url = call.world.url("/fb/graph" + path + "?"), .method = call.arguments[1].text(), .neverRetry = true};
     for (const auto& [name, value] : parameters.members()) request.url += name + "=" + urlEncoded(value.text()) + "&";
-    request.url += "access_token=" + (isOpen(call.world) ? "secret-token-" + nextLoginId(call.world, "fbm") : "");
+    request.url += "access_token=" + (isOpen(call.world) ? "secret-token-" + idOfNextPlayerToLogIn(call.world, "fbm") : "");
     rt::http().send(std::move(request), &call.module, [&module = call.module, path](const rt::HttpResult& result) {
         if (result.ok)
             return module.dispatch("graph_response", Value::record({{"path", path}, {"data", parseJson(result.body)}}));
@@ -76,9 +76,9 @@ Value handleFacebookCall(const ModuleCall& call) {
     const std::string& function = call.function;
     if (function == "isAuthenticated") return isOpen(call.world);
     if (function == "isPermissionGranted")
-        return isOpen(call.world) && call.world.state("facebook")["permissions"].has(call.arguments[0].text());
+        return isOpen(call.world) && call.world.serverData("facebook")["permissions"].has(call.arguments[0].text());
     if (function == "login") login(call);
-    if (function == "logout" && call.world.state("facebook").remove("session")) call.report("logged_out");
+    if (function == "logout" && call.world.serverData("facebook").remove("session")) call.report("logged_out");
     if (function == "requestPermissions" || function == "refreshPermissions") changePermissions(call);
     if (function == "graphRequest" && call.outcome() != "silent") sendGraphRequest(call);
     if (function == "showFeedDialog") showDialog(call, "feed", {});

@@ -8,28 +8,28 @@
 namespace world {
 namespace {
 
-constexpr int side = 100; // pixels
-constexpr unsigned grounds[] = {0x8ecae6, 0xf4b6c2, 0xb7e4a7, 0xffd98a, 0xc9b6ea, 0x9be0d4, 0xf7b489};
-constexpr unsigned skins[] = {0xffdcbd, 0xeab98e, 0xf7cfa8, 0xc58a5c, 0x92603c};
-constexpr unsigned hairs[] = {0x4a2c17, 0xd9a441, 0x1f1a1c, 0xa8431c, 0xc9c5c0, 0x7a4a24};
-constexpr unsigned shirts[] = {0x2f6fb0, 0xc2403a, 0x3f8f4a, 0x7a4fa8};
+constexpr int pictureSize = 100; // pixels
+constexpr unsigned backgroundColors[] = {0x8ecae6, 0xf4b6c2, 0xb7e4a7, 0xffd98a, 0xc9b6ea, 0x9be0d4, 0xf7b489};
+constexpr unsigned skinColors[] = {0xffdcbd, 0xeab98e, 0xf7cfa8, 0xc58a5c, 0x92603c};
+constexpr unsigned hairColors[] = {0x4a2c17, 0xd9a441, 0x1f1a1c, 0xa8431c, 0xc9c5c0, 0x7a4a24};
+constexpr unsigned shirtColors[] = {0x2f6fb0, 0xc2403a, 0x3f8f4a, 0x7a4fa8};
 
 Response drawFace(World&, const Request& request) {
     const unsigned long n = std::strtoul(request.name.c_str(), nullptr, 10);
-    cairo_surface_t* const picture = cairo_image_surface_create(CAIRO_FORMAT_RGB24, side, side);
+    cairo_surface_t* const picture = cairo_image_surface_create(CAIRO_FORMAT_RGB24, pictureSize, pictureSize);
     cairo_t* const pen = cairo_create(picture);
     const auto paint = [&](unsigned colour, double x, double y, double radius, double from = 0, double to = 2) {
         cairo_set_source_rgb(pen, (colour >> 16) / 255.0, (colour >> 8 & 255) / 255.0, (colour & 255) / 255.0);
         cairo_arc(pen, x, y, radius, from * std::numbers::pi, to * std::numbers::pi);
         cairo_fill(pen);
     };
-    const unsigned hair = hairs[n / 2 % std::size(hairs)];
-    paint(grounds[n % std::size(grounds)], 50, 50, side);
+    const unsigned hair = hairColors[n / 2 % std::size(hairColors)];
+    paint(backgroundColors[n % std::size(backgroundColors)], 50, 50, pictureSize);
     if (request.query["female"] == "1")
         for (const double x : {34, 66}) paint(hair, x, 56, 20);
-    paint(shirts[n % std::size(shirts)], 50, 114, 40);
+    paint(shirtColors[n % std::size(shirtColors)], 50, 114, 40);
     paint(hair, 50, 41, 29);
-    paint(skins[n % std::size(skins)], 50, 51, 25);
+    paint(skinColors[n % std::size(skinColors)], 50, 51, 25);
     paint(hair, 50, 46, 26, 1.08, 1.92);
     for (const double x : {41, 59}) paint(0x2b1a10, x, 51, 3);
     paint(0x9c2f2a, 50, 60, 8, 0, 1);

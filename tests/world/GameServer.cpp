@@ -21,7 +21,7 @@ std::string textOf(const Value& value) {
     return fmt::format("{}", fmt::join(items, ","));
 }
 
-bool isSigned(const Value& record) {
+bool hasValidSignature(const Value& record) {
     Fields fields;
     for (const auto& [name, value] : record.members()) fields.all.emplace_back(name, textOf(value));
     const std::string text = fields.textToSign({"sig", "udid", "advertising_id", "orvo_id"});
@@ -51,21 +51,22 @@ std::string withNumericIds(std::string json) {
     return json;
 }
 
-Response refusal(const char* why) {
+Response errorResponse(const char* why) {
     return Response::commandAnswer(rt::json::write(Value::record({{"error", Value::record({{"error_message", why}})}})));
 }
 
 Response answerCommand(World& world, const Request& request) {
-    const Value& record = request.record;
+    const Value& record = request.commandParameters;
     const std::string network = record["social"].text();
-    if (record["act"].text() != request.name) return refusal("This is no command.");
-    if (request.path != (network == "no" ? "/mobile" : "/game/" + network)) return refusal("This server is another network's.");
-    if (!isSigned(record)) return refusal("The signature is wrong.");
+    if (record["act"].text() != request.name) return errorResponse("This is no command.");
+    if (request.path != (network == "no" ? "/mobile" : "/game/" + network))
+        return errorResponse("This server is another network's.");
+    if (!hasValidSignature(record)) return errorResponse("The signature is wrong.");
 
     std::string id = record["user_id"].text();
     if (network == "no") id = record["udid"].text(record["advertising_id"].text(record["orvo_id"].text()));
     if (record.has("save")) copyProgress(account(world, network, id), parseJson(record["save"].text()));
-    Call call{world, record, network, id, account(world, network, id)};
+    CommandCall call{world, record, network, id, account(world, network, id)};
     call.account.set("last_visit", World::now());
     for (const Command& each : allCommands())
         if (request.name == each.name) each.run(call);
@@ -85,15 +86,15 @@ const Routes routes{{"game", "/game/", answerCommand},
 
 Commands::Commands(std::initializer_list<Command> commands) { allCommands().insert(allCommands().end(), commands); }
 
-void Call::addToAnswer(std::initializer_list<const char*> members) {
+void CommandCall::addToAnswer(std::initializer_list<const char*> members) {
     for (const std::string_view member : members) answer.set(member, account[member]);
 }
 
-bool Call::isRefused() const { return world.state("refused")[record["act"].text()].boolean(); }
+bool CommandCall::isRefused() const { return world.serverData("refused")[parameters["act"].text()].boolean(); }
 
-std::vector<Value> Call::friendsAccounts() const {
+std::vector<Value> CommandCall::friendAccounts() const {
     std::vector<Value> found;
-    for (const std::string& other : split(record["friends_list"].text()))
+    for (const std::string& other : split(parameters["friends_list"].text()))
         if (hasAccount(world, network, other)) found.push_back(accountOf(other));
     return found;
 }

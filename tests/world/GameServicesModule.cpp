@@ -5,29 +5,29 @@
 
 // Simulates the device's game services, which keep leaderboards, achievements and gifts.
 //
-// Tests can change `world.state("game services")`: `player` is the player's id, and `inbox` contains gifts in the form
+// Tests can change `world.serverData("game services")`: `player` is the player's id, and `inbox` contains gifts in the form
 // {requestID, type}.
 namespace world {
 namespace {
 
 using rt::json::write;
 
-Value partOf(const ModuleCall& call, const char* name, Value empty = Value::record()) {
-    Value state = call.world.state("game services");
+Value getOrCreateData(const ModuleCall& call, const char* name, Value empty = Value::record()) {
+    Value state = call.world.serverData("game services");
     if (!state.has(name)) state.set(name, std::move(empty));
     return state[std::string_view(name)];
 }
 
-Value inboxOf(const ModuleCall& call) { return partOf(call, "inbox", Value::list()); }
+Value inboxOf(const ModuleCall& call) { return getOrCreateData(call, "inbox", Value::list()); }
 
 Value login(const ModuleCall& call) {
     const bool signedIn = call.outcome() == "ok";
-    call.world.state("game services").set("signed_in", signedIn);
+    call.world.serverData("game services").set("signed_in", signedIn);
     call.report(signedIn ? "login_success" : "login_failed", "");
     return 1;
 }
 
-Value takeRequests(const ModuleCall& call, const char* event) {
+Value removeFromInbox(const ModuleCall& call, const char* event) {
     const std::vector<std::string> ids = split(call.arguments[0].text());
     Value taken = Value::list();
     std::erase_if(inboxOf(call).items(), [&](const Value& request) {
@@ -40,7 +40,7 @@ Value takeRequests(const ModuleCall& call, const char* event) {
 }
 
 void updateAmount(const ModuleCall& call, const char* part, bool summed) {
-    Value all = partOf(call, part);
+    Value all = getOrCreateData(call, part);
     const std::string id = call.arguments[0].text();
     const int before = all[id].integer(), amount = call.arguments[1].integer();
     all.set(id, summed ? before + amount : std::max(before, amount));
@@ -50,7 +50,7 @@ void updateAmount(const ModuleCall& call, const char* part, bool summed) {
 
 Value handleGameServicesCall(const ModuleCall& call) {
     const std::string& function = call.function;
-    Value state = call.world.state("game services");
+    Value state = call.world.serverData("game services");
     if (function == "login") return login(call);
     if (function == "logout") return int(state.remove("signed_in"));
     if (function == "isConnected") return state["signed_in"].boolean();
@@ -58,8 +58,8 @@ Value handleGameServicesCall(const ModuleCall& call) {
     if (function == "getDisplayName") return "Robin";
     if (function == "giftsGetAllRequests") return write(Value::record({{"inbox", inboxOf(call)}, {"outbox", Value::list()}}));
     if (function == "giftsGetInboxRequests" || function == "giftsGetInboxIntentResult") return write(inboxOf(call));
-    if (function == "giftsAcceptRequests") return takeRequests(call, "requests_applied");
-    if (function == "giftsDismissRequests") return takeRequests(call, "requests_dismissed");
+    if (function == "giftsAcceptRequests") return removeFromInbox(call, "requests_applied");
+    if (function == "giftsDismissRequests") return removeFromInbox(call, "requests_dismissed");
     if (function == "giftsGetOutboxRequests" || function == "eventsGetAll" || function == "questsGetAll") return "[]";
 
     if (function == "loadAdvertisingID") call.report("advertising_id_loaded", "00000000-1111-2222-3333-444444444444");

@@ -7,7 +7,7 @@
 namespace world {
 namespace {
 
-void answerWithGifts(Call& call) {
+void addGiftsToAnswer(CommandCall& call) {
     Value list = Value::list();
     const Value gifts = call.account["gifts"];
     for (const Value& gift : gifts.items())
@@ -15,28 +15,29 @@ void answerWithGifts(Call& call) {
     call.answer.set("gifts", Value::record({{"list", list}}));
 }
 
-void grant(const Value& account, const std::string& name, int amount) {
+void addToAccount(const Value& account, const std::string& name, int amount) {
     if (name.starts_with("seeds")) addAmount(account["user"], "coins", amount);
     if (name == "life") addLives(account, amount);
-    if (name.starts_with("booster_")) addAmount(itemOf(account, std::stoi(name.substr(name.find('_') + 1))), "count", amount);
+    if (name.starts_with("booster_"))
+        addAmount(getOrCreateItem(account, std::stoi(name.substr(name.find('_') + 1))), "count", amount);
 }
 
 // Opens a gift and adds its content to the account. Does nothing if the gift does not exist or was already opened.
-void openGift(Call& call) {
+void openGift(CommandCall& call) {
     Value gifts = call.account["gifts"];
-    if (!gifts.isList()) return answerWithGifts(call);
+    if (!gifts.isList()) return addGiftsToAnswer(call);
     const auto found =
         std::ranges::find(gifts.items(), call["r_id"].integer(), [](const Value& gift) { return gift["r_id"].integer(); });
-    if (found == gifts.items().end()) return answerWithGifts(call);
+    if (found == gifts.items().end()) return addGiftsToAnswer(call);
     const Value content = (*found)["content"], sender = (*found)["user_id"];
     gifts.items().erase(found);
-    for (const auto& [name, amount] : content.members()) grant(call.account, name, amount.integer());
-    answerWithGifts(call);
+    for (const auto& [name, amount] : content.members()) addToAccount(call.account, name, amount.integer());
+    addGiftsToAnswer(call);
     call.answer["gifts"].set("gift_content", Value::record({{"content", content}, {"sender", sender}}));
     call.addToAnswer({"user", "user_boosters"});
 }
 
-const Commands commands{{"auth", answerWithGifts}, {"check_mail_in", answerWithGifts}, {"open_gift", openGift}};
+const Commands commands{{"auth", addGiftsToAnswer}, {"check_mail_in", addGiftsToAnswer}, {"open_gift", openGift}};
 
 } // namespace
 

@@ -5,10 +5,10 @@ namespace world {
 namespace {
 
 constexpr const char* network = "fbm";
-constexpr std::string_view root = "/fb/graph";
+constexpr std::string_view rootPath = "/fb/graph";
 
 Value pictureOf(const World& world, const Value& person) {
-    return Value::record({{"data", Value::record({{"url", photoOf(world, person)}})}});
+    return Value::record({{"data", Value::record({{"url", photoUrlOf(world, person)}})}});
 }
 
 std::string nameOf(const Value& person) { return person["first_name"].text() + " " + person["last_name"].text(); }
@@ -30,7 +30,7 @@ Value profileOf(const World& world, const Value& person, const std::string& fiel
     return profile;
 }
 
-Response failure(const char* why) {
+Response errorResponse(const char* why) {
     Response response = Response::withJson(Value::record({{"error", Value::record({{"message", why}})}}));
     response.status = 400;
     return response;
@@ -51,11 +51,11 @@ Response pageOfFriends(World& world, const Request& request, const Value& me, bo
     return Response::withJson(page);
 }
 
-Response profiles(World& world, const Request& request) {
+Response answerProfileRequest(World& world, const Request& request) {
     Value found = Value::record();
     for (const std::string& id : split(request.query["ids"])) {
         const Value one = person(world, network, id);
-        if (!one.exists()) return failure("Some of these ids do not exist.");
+        if (!one.exists()) return errorResponse("Some of these ids do not exist.");
         found.set(id, profileOf(world, one, request.query["fields"]));
     }
     return Response::withJson(found);
@@ -64,18 +64,18 @@ Response profiles(World& world, const Request& request) {
 Response answerGraphRequest(World& world, const Request& request) {
     const std::string token = request.query["access_token"];
     const Value me = person(world, network, token.substr(token.rfind('-') + 1));
-    if (!me.exists()) return failure("An active access token must be used.");
-    const std::vector<std::string> parts = split(request.path.substr(root.size()), '/');
-    if (parts.empty()) return profiles(world, request);
+    if (!me.exists()) return errorResponse("An active access token must be used.");
+    const std::vector<std::string> parts = split(request.path.substr(rootPath.size()), '/');
+    if (parts.empty()) return answerProfileRequest(world, request);
     const Value who = parts[0] == "me" ? me : person(world, network, parts[0]);
-    if (!who.exists()) return failure("This id does not exist.");
+    if (!who.exists()) return errorResponse("This id does not exist.");
     if (parts.size() == 1) return Response::withJson(profileOf(world, who, request.query["fields"]));
     if (request.method == "POST") return Response::withJson(Value::record({{"id", "1"}})); // accepts each post without storing it
     if (parts[1] == "picture") return Response::withJson(pictureOf(world, who));
     if (parts[1] == "friends") return pageOfFriends(world, request, who, true);
     if (parts[1] == "invitable_friends") return pageOfFriends(world, request, who, false);
     if (parts[1] == "apprequests") return Response::withJson(Value::record({{"data", Value::list()}}));
-    return failure("Unknown path.");
+    return errorResponse("Unknown path.");
 }
 
 const Routes routes{{"fb", "/fb/graph/", answerGraphRequest}};

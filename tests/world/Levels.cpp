@@ -5,8 +5,8 @@
 
 // Simulates the commands that start and end levels, report the friends' results, and help players who are stuck on a level.
 //
-// An account has the member `jammed` while the player is stuck. After a friend has helped, the account has the member `helped_by`
-// until the player accepts the help.
+// An account has the member `jammed` while the player is stuck. After a friend has helped, the account has the member
+// `helped_by` until the player accepts the help.
 namespace world {
 namespace {
 
@@ -22,8 +22,8 @@ Value resultOf(const Value& account, int level) {
 
 // Returns a record whose member `top` lists the results on this level, the best one first. If nobody has passed the level, `top`
 // is false.
-Value topOf(const Call& call, int level) {
-    std::vector<Value> accounts = call.friendsAccounts();
+Value topResults(const CommandCall& call, int level) {
+    std::vector<Value> accounts = call.friendAccounts();
     accounts.push_back(call.account);
     Value top = Value::list();
     for (const Value& account : accounts)
@@ -33,7 +33,7 @@ Value topOf(const Call& call, int level) {
     return Value::record({{"id", level}, {"top", top.empty() ? Value(false) : top}});
 }
 
-bool paysWithLives(const Call& call) {
+bool paysWithLives(const CommandCall& call) {
     const Value items = call.account["user_boosters"];
     return std::ranges::none_of(items.items(), [](const Value& item) {
         const int id = item["booster_id"].integer();
@@ -41,17 +41,17 @@ bool paysWithLives(const Call& call) {
     });
 }
 
-void levelTop(Call& call) { call.answer.set("new_game", topOf(call, call["level"].integer())); }
+void levelTop(CommandCall& call) { call.answer.set("new_game", topResults(call, call["level"].integer())); }
 
-void newGame(Call& call) {
+void newGame(CommandCall& call) {
     if (paysWithLives(call)) addLives(call.account, -1);
     for (const std::string& id : split(call["amulets"].text()))
-        if (const Value item = itemOf(call.account, std::atoi(id.c_str())); item["count"].integer() > 0)
+        if (const Value item = getOrCreateItem(call.account, std::atoi(id.c_str())); item["count"].integer() > 0)
             addAmount(item, "count", -1);
     call.addToAnswer({"user", "user_boosters"});
 }
 
-void win(Call& call, int level, int score) {
+void recordWin(CommandCall& call, int level, int score) {
     if (paysWithLives(call)) addLives(call.account, 1);
     if (Value best = resultOf(call.account, level); best.exists())
         best.set("score", std::max(score, best["score"].integer()));
@@ -65,29 +65,29 @@ void win(Call& call, int level, int score) {
     for (const char* past : {"failures", "jammed", "helped_by"}) call.account.remove(past);
 }
 
-void endGame(Call& call) {
+void endGame(CommandCall& call) {
     const int level = call["level"].integer();
     if (call["success"].integer() == 0) {
-        win(call, level, call["score"].integer());
+        recordWin(call, level, call["score"].integer());
     } else if (level == call.account["user"]["level"].integer()) {
         addAmount(call.account, "failures", 1);
         if (call.account["failures"].integer() == failuresUntilStuck) call.account.set("jammed", true);
     }
     call.addPlayerToAnswer();
-    call.answer.set("curr_top", topOf(call, level));
-    call.answer.set("next_top", topOf(call, level + 1));
+    call.answer.set("curr_top", topResults(call, level));
+    call.answer.set("next_top", topResults(call, level + 1));
 }
 
-void answerWithStuckFriends(Call& call) {
+void addStuckFriendsToAnswer(CommandCall& call) {
     Value stuck = Value::list();
-    for (const Value& account : call.friendsAccounts())
+    for (const Value& account : call.friendAccounts())
         if (account["jammed"].boolean())
             stuck.push(Value::record({{"user_id", account["user"]["user_id"]}, {"level", account["user"]["level"]}}));
     call.answer.set("friends_jammed", stuck);
     if (call.account.has("helped_by")) call.answer.set("help_jammed_level", call.account["helped_by"]);
 }
 
-void jammedLevel(Call& call) {
+void jammedLevel(CommandCall& call) {
     const Value data = parseJson(call["j_data"].text());
     if (data["action"].text() == "accept") {
         call.account.remove("helped_by");
@@ -101,8 +101,8 @@ void jammedLevel(Call& call) {
 }
 
 const Commands commands{{"level_top", levelTop},      {"new_game", newGame},
-                        {"end_game", endGame},        {"auth", answerWithStuckFriends},
-                        {"jammedlevel", jammedLevel}, {"load_jammed_friends", answerWithStuckFriends}};
+                        {"end_game", endGame},        {"auth", addStuckFriendsToAnswer},
+                        {"jammedlevel", jammedLevel}, {"load_jammed_friends", addStuckFriendsToAnswer}};
 
 } // namespace
 } // namespace world

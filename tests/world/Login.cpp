@@ -29,9 +29,9 @@ bool isVip(const Value& account) {
     });
 }
 
-void auth(Call& call) {
+void auth(CommandCall& call) {
     Value progress = Value::list(), vips = Value::list();
-    for (const Value& account : call.friendsAccounts()) {
+    for (const Value& account : call.friendAccounts()) {
         progress.push(progressOf(account));
         if (isVip(account)) vips.push(Value::record({{"user_id", account["user"]["user_id"]}}));
     }

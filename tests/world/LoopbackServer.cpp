@@ -37,29 +37,30 @@ bool receive(int caller, std::string& request) {
 } // namespace
 
 LoopbackServer::LoopbackServer(std::function<std::string(const std::string&)> answer, int port) : answer_(std::move(answer)) {
-    listener_ = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    listeningSocket_ = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
     const int yes = 1;
-    setsockopt(listener_, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes); // lets a restarted server reuse its port
+    setsockopt(listeningSocket_, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes); // lets a restarted server reuse its port
     sockaddr_in address{};
     address.sin_family = AF_INET;
     address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
     socklen_t size = sizeof address;
     const auto bound = [&](int wanted) {
         address.sin_port = htons(std::uint16_t(wanted));
-        return bind(listener_, reinterpret_cast<sockaddr*>(&address), size) == 0;
+        return bind(listeningSocket_, reinterpret_cast<sockaddr*>(&address), size) == 0;
     };
-    if (!(bound(port) || bound(0)) || listen(listener_, 64) != 0) throw std::runtime_error("no port of this machine is free");
-    getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size);
+    if (!(bound(port) || bound(0)) || listen(listeningSocket_, 64) != 0)
+        throw std::runtime_error("no port of this machine is free");
+    getsockname(listeningSocket_, reinterpret_cast<sockaddr*>(&address), &size);
     port_ = ntohs(address.sin_port);
     std::promise<void> running;
     const std::future<void> hasBegun = running.get_future();
     thread_ = std::thread([this, running = std::move(running)]() mutable {
         running.set_value();
-        for (int caller; (caller = accept4(listener_, nullptr, nullptr, SOCK_CLOEXEC)) >= 0;) {
-            const std::lock_guard lock(callersMutex_);
-            callers_.remove_if([](const auto& served) { return served.wait_for(0s) == std::future_status::ready; });
-            callers_.push_back(std::async(std::launch::async, [this, caller] {
-                serve(caller);
+        for (int caller; (caller = accept4(listeningSocket_, nullptr, nullptr, SOCK_CLOEXEC)) >= 0;) {
+            const std::lock_guard lock(connectionsMutex_);
+            connections_.remove_if([](const auto& served) { return served.wait_for(0s) == std::future_status::ready; });
+            connections_.push_back(std::async(std::launch::async, [this, caller] {
+                serveConnection(caller);
                 close(caller);
             }));
         }
@@ -68,35 +69,35 @@ LoopbackServer::LoopbackServer(std::function<std::string(const std::string&)> an
 }
 
 pid_t LoopbackServer::fork() {
-    const std::lock_guard lock(callersMutex_);
+    const std::lock_guard lock(connectionsMutex_);
     isPausedForFork_ = true;
-    callers_.clear(); // waits until all connections are closed
+    connections_.clear(); // waits until all connections are closed
     isPausedForFork_ = false;
     return ::fork();
 }
 
 LoopbackServer::~LoopbackServer() {
-    ended_ = true;
-    shutdown(listener_, SHUT_RDWR);
+    isStopping_ = true;
+    shutdown(listeningSocket_, SHUT_RDWR);
     thread_.join();
-    callers_.clear(); // waits until all connections are closed
-    close(listener_);
+    connections_.clear(); // waits until all connections are closed
+    close(listeningSocket_);
 }
 
-std::string LoopbackServer::reply(const std::string& status, const std::string& body, const std::string& headers) {
+std::string LoopbackServer::createResponse(const std::string& status, const std::string& body, const std::string& headers) {
     return "HTTP/1.1 " + status + "\r\nContent-Length: " + std::to_string(body.size()) + "\r\n" + headers + "\r\n" + body;
 }
 
-void LoopbackServer::serve(int caller) {
+void LoopbackServer::serveConnection(int caller) {
     std::string request, reply;
     do {
         request.clear();
         while (!isComplete(request))
-            if (ended_ || (isPausedForFork_ && request.empty()) || !receive(caller, request)) return;
+            if (isStopping_ || (isPausedForFork_ && request.empty()) || !receive(caller, request)) return;
         ++requestCount_;
         reply = answer_(request);
         if (reply != closeConnection) send(caller, reply.data(), reply.size(), MSG_NOSIGNAL);
-        while (reply.empty() && !ended_ && receive(caller, request)) {
+        while (reply.empty() && !isStopping_ && receive(caller, request)) {
         }
     } while (keepsConnectionOpen(reply));
 }

@@ -27,17 +27,17 @@ public:
     // stays locked forever.
     pid_t fork();
 
-    static std::string reply(const std::string& status, const std::string& body, const std::string& headers = {});
+    static std::string createResponse(const std::string& status, const std::string& body, const std::string& headers = {});
 
 private:
-    void serve(int caller);
+    void serveConnection(int caller);
 
     std::function<std::string(const std::string&)> answer_;
-    int listener_ = -1, port_ = 0;
+    int listeningSocket_ = -1, port_ = 0;
     std::atomic<int> requestCount_ = 0;
     // `isPausedForFork_` is true while LoopbackServer::fork() waits for all connections to close.
-    std::atomic<bool> ended_ = false, isPausedForFork_ = false;
-    std::mutex callersMutex_;
-    std::list<std::future<void>> callers_;
+    std::atomic<bool> isStopping_ = false, isPausedForFork_ = false;
+    std::mutex connectionsMutex_;
+    std::list<std::future<void>> connections_;
     std::thread thread_;
 };

@@ -8,37 +8,37 @@ namespace world {
 namespace {
 
 enum RequestType { SendItem = 3, SendLife = 6, Daily = 1001, Invite = 1003 };
-constexpr int gold = 11;        // a request of the type SendItem sends gold if its `value` is 11
-constexpr int lockTime = 86400; // seconds until the player can send the same kind of request to the same friend again
+constexpr int goldItemId = 11;     // a request of the type SendItem sends gold if its `value` is 11
+constexpr int lockSeconds = 86400; // seconds until the player can send the same kind of request to the same friend again
 
-void lockFriend(const Call& call, const std::string& friendId, int type) {
-    const Value entry =
-        Value::record({{"user_id", call.id}, {"friend_id", friendId}, {"request_id", type}, {"until", World::now() + lockTime}});
+void lockFriend(const CommandCall& call, const std::string& friendId, int type) {
+    const Value entry = Value::record(
+        {{"user_id", call.id}, {"friend_id", friendId}, {"request_id", type}, {"until", World::now() + lockSeconds}});
     call.account["friends_lock"].push(entry);
     if (hasAccount(call.world, call.network, friendId)) call.accountOf(friendId)["user_lock"].push(entry.copy());
 }
 
-void answerWithMail(Call& call) { call.addToAnswer({"mail_in", "mail_out"}); }
+void addMailToAnswer(CommandCall& call) { call.addToAnswer({"mail_in", "mail_out"}); }
 
-void answerWithLocks(Call& call) {
+void addLocksToAnswer(CommandCall& call) {
     for (const std::string_view list : {"friends_lock", "user_lock"})
         std::erase_if(call.account[list].items(),
                       [](const Value& entry) { return entry["until"].longInteger() <= World::now(); });
     call.addToAnswer({"friends_lock", "user_lock"});
 }
 
-void sendRequestToFriend(Call& call, const std::string& friendId) {
+void sendRequestToFriend(CommandCall& call, const std::string& friendId) {
     const int type = call["request_id"].integer();
     if (type != Daily) lockFriend(call, friendId, type);
     if (type != Invite) sendMail(call.world, call.network, call.id, friendId, type, call["value"].integer());
 }
 
-void requestFriend(Call& call) {
+void requestFriend(CommandCall& call) {
     sendRequestToFriend(call, call["friend_id"].text());
     call.addToAnswer({"mail_out"});
 }
 
-void requestFriends(Call& call) {
+void requestFriends(CommandCall& call) {
     for (const std::string& id : split(call["uids"].text())) sendRequestToFriend(call, id);
     call.addToAnswer({"mail_out"});
 }
@@ -54,25 +54,27 @@ bool removeRequest(Value list, const char* member, const std::string& other, int
 
 // Accepts a friend's request. If the friend has sent a life, gold or an item, the player gets this present. If the request does
 // not exist or was already accepted, the player gets nothing.
-void accept(Call& call) {
+void acceptFriendRequest(CommandCall& call) {
     const std::string sender = call["friend_id"].text();
     const int type = call["request_id"].integer(), value = call["value"].integer();
     if (removeRequest(call.account["mail_in"], "user_id", sender, type)) {
         removeRequest(call.accountOf(sender)["mail_out"], "to_user_id", call.id, type);
         if (type == SendLife) addLives(call.account, 1);
-        if (type == SendItem && value == gold) addAmount(call.account["user"], "coins", 1);
-        if ((type == SendItem && value != gold) || type == Daily) addAmount(itemOf(call.account, value), "count", 1);
+        if (type == SendItem && value == goldItemId) addAmount(call.account["user"], "coins", 1);
+        if ((type == SendItem && value != goldItemId) || type == Daily)
+            addAmount(getOrCreateItem(call.account, value), "count", 1);
     }
     call.addToAnswer({"user", "user_boosters", "mail_in"});
 }
 
-const Commands commands{{"auth", answerWithMail},
-                        {"auth", answerWithLocks},
-                        {"check_mail_in", answerWithMail},
-                        {"request_friend", requestFriend},
-                        {"request_friends", requestFriends},
-                        {"accept", accept},
-                        {"addLock", [](Call& call) { lockFriend(call, call["to_id"].text(), call["request_id"].integer()); }}};
+const Commands commands{
+    {"auth", addMailToAnswer},
+    {"auth", addLocksToAnswer},
+    {"check_mail_in", addMailToAnswer},
+    {"request_friend", requestFriend},
+    {"request_friends", requestFriends},
+    {"accept", acceptFriendRequest},
+    {"addLock", [](CommandCall& call) { lockFriend(call, call["to_id"].text(), call["request_id"].integer()); }}};
 
 } // namespace
 

@@ -15,25 +15,25 @@ Response authorize(World& world, const Request& request) {
 }
 
 Response grant(World& world, const Request&) {
-    const std::string id = nextLoginId(world, network);
+    const std::string id = idOfNextPlayerToLogIn(world, network);
     return Response::redirect(
         world.url("/mm/connect/oauth/success.html#access_token=" + issueToken(world, network, id) + "&x_mailru_vid=" + id));
 }
 
 // Simulates the page mmAuth.php, which is on the game's own server and not on a server of Mail.ru.
-Response exchange(World& world, const Request& request) {
+Response exchangeToken(World& world, const Request& request) {
     const bool known = tokenOwner(world, network, request.query["access_token"]).exists();
     return Response::withJson(Value::record({{"auth_key", known ? "secret-key-of-the-game" : ""}}));
 }
 
 Value profile(const World& world, const Value& person) {
     return Value::record({{"uid", person["id"]},
-                          {"pic_50", photoOf(world, person)},
+                          {"pic_50", photoUrlOf(world, person)},
                           {"sex", int(person["female"].boolean())},
                           {"birthday", birthdayOf(person, "{:02}.{:02}.{}")}});
 }
 
-Response failure(int code, const char* message) {
+Response errorResponse(int code, const char* message) {
     Response response = Response::withJson(Value::record({{"error", errorRecord(code, message)}}));
     response.status = 400;
     return response;
@@ -42,12 +42,12 @@ Response failure(int code, const char* message) {
 Response answerApiRequest(World& world, const Request& request) {
     const Fields& query = request.query;
     const Value me = tokenOwner(world, network, query["session_key"]);
-    if (!me.exists()) return failure(102, "Authorization failed");
+    if (!me.exists()) return errorResponse(102, "Authorization failed");
     if (query["sig"] != md5(me["id"].text() + query.textToSign({"sig"}) + keys::mailPrivateKey))
-        return failure(104, "Incorrect signature");
+        return errorResponse(104, "Incorrect signature");
     if (request.name == "users.getInfo") return Response::withJson(profilesOf(world, network, query["uids"], profile));
     if (request.name == "messages.post") return Response::withJson(Value::record({{"id", "1"}}));
-    if (request.name != "friends.get" && request.name != "friends.getAppUsers") return failure(2, "Unknown method");
+    if (request.name != "friends.get" && request.name != "friends.getAppUsers") return errorResponse(2, "Unknown method");
     return Response::withJson(friendIdList(world, network, me, request.name == "friends.getAppUsers"));
 }
 
@@ -59,7 +59,7 @@ Response share(World& world, const Request& request) {
 const Routes routes{{"mm", "/mm/connect/oauth/authorize", authorize},
                     {"mm", "/mm/connect/oauth/grant", grant},
                     {"mm", "/mm/connect/oauth/success.html", [](World&, const Request&) { return Response::page(""); }},
-                    {"mm", "/mm/mmAuth.php", exchange},
+                    {"mm", "/mm/mmAuth.php", exchangeToken},
                     {"mm", "/mm/api/platform/api", answerApiRequest},
                     {"mm", "/mm/connect/share", share}};
 

@@ -7,12 +7,12 @@ namespace {
 
 constexpr double reportDelay = 50; // milliseconds until a module reports the result of a call
 
-Value referrer(const ModuleCall& call) {
+Value handleReferrerCall(const ModuleCall& call) {
     if (call.function == "getAneVersion") return "1.0";
     return call.function == "getAndroidStoreReferral" ? "referrer=utm_source%3Dmake-believe" : Value();
 }
 
-void connectModule(World& world, rt::scripted::Module& module, Value (*behaviour)(const ModuleCall&)) {
+void connectModule(World& world, rt::scripted::NativeModule& module, Value (*behaviour)(const ModuleCall&)) {
     module.isSupported = true;
     module.onCall = [&world, &module, behaviour](const std::string& function, const Value& arguments) {
         const auto locked = world.lock();
@@ -24,15 +24,18 @@ void connectModule(World& world, rt::scripted::Module& module, Value (*behaviour
 
 void ModuleCall::report(const std::string& event, const Value& data) const {
     if (outcome() == "silent") return;
-    rt::timers().after(reportDelay, &module, [&module = module, event, data = data.copy()] { module.dispatch(event, data); });
+    rt::timers().afterMilliseconds(reportDelay, &module,
+                                   [&module = module, event, data = data.copy()] { module.dispatch(event, data); });
 }
 
-void connectModules(World& world, rt::scripted::Set& devices) {
+void connectModules(World& world, rt::scripted::FakeDevice& devices) {
     connectModule(world, *devices.social, handleFacebookCall);
     connectModule(world, *devices.billing, handleStoreCall);
     connectModule(world, *devices.gameServices, handleGameServicesCall);
-    connectModule(world, *devices.referrer, referrer);
-    devices.webView->onPageOpened = [&world, &view = *devices.webView](const std::string& url) { visit(world, view, url); };
+    connectModule(world, *devices.referrer, handleReferrerCall);
+    devices.webView->onPageOpened = [&world, &view = *devices.webView](const std::string& url) {
+        handleOpenedPage(world, view, url);
+    };
     devices.pushNotifications->isSupported = true;
     devices.pushNotifications->token = "make-believe-push-token";
 }

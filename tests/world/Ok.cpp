@@ -6,7 +6,7 @@ namespace {
 
 constexpr const char* network = "okm";
 constexpr const char* refreshTokenNetwork = "okm-refresh"; // refresh tokens are stored under this network name
-constexpr int tokenLife = 1800;                            // seconds
+constexpr int tokenLifetime = 1800;                        // seconds
 constexpr std::size_t maxProfiles = 100;
 
 std::string signingKeyOf(const std::string& token) { return "secret-" + md5(token); }
@@ -16,7 +16,8 @@ Response authorize(World& world, const Request& request) {
     if (request.query["client_id"] != world.serverSettings()["social"][network]["id"].text() ||
         request.query["redirect_uri"] != page)
         return Response::redirect(page + "?error=application");
-    return loginPage(world, network, "OK", page + "?code=" + nextLoginId(world, network), page + "?error=access_denied");
+    return loginPage(world, network, "OK", page + "?code=" + idOfNextPlayerToLogIn(world, network),
+                     page + "?error=access_denied");
 }
 
 // Simulates the page connect.php, which is on the game's own server and not on a server of the social network "OK". The query's
@@ -24,7 +25,7 @@ Response authorize(World& world, const Request& request) {
 Response connect(World& world, const Request& request) {
     if (request.query.has("access_token") || request.query.has("error")) return Response::page("");
     std::string id = request.query["code"];
-    if (Value old = world.state("tokens")[request.query["refresh_token"]];
+    if (Value old = world.serverData("tokens")[request.query["refresh_token"]];
         old["network"].text() == refreshTokenNetwork && !old.has("revoked")) {
         old.set("revoked", true);
         id = old["id"].text();
@@ -37,7 +38,7 @@ Response connect(World& world, const Request& request) {
 
 Value profile(const World& world, const Value& person) {
     return Value::record({{"uid", person["id"]},
-                          {"pic_1", photoOf(world, person)},
+                          {"pic_1", photoUrlOf(world, person)},
                           {"gender", person["female"].boolean() ? "female" : "male"},
                           {"birthday", birthdayOf(person, "{2}-{1:02}-{0:02}")}});
 }
@@ -47,7 +48,7 @@ Value apiAnswer(World& world, const Request& request) {
     const std::string token = query["access_token"];
     const Value me = tokenOwner(world, network, token);
     if (query["application_key"] != keys::okPublicKey) return errorRecord(101, "PARAM_API_KEY");
-    if (!me.exists() || World::now() - world.state("tokens")[token]["issued"].longInteger() > tokenLife + 1)
+    if (!me.exists() || World::now() - world.serverData("tokens")[token]["issued"].longInteger() > tokenLifetime + 1)
         return errorRecord(102, "PARAM_SESSION_EXPIRED");
     if (query["sig"] != md5(query.textToSign({"sig", "access_token"}) + signingKeyOf(token)))
         return errorRecord(104, "PARAM_SIGNATURE");

@@ -8,8 +8,8 @@
 namespace world {
 namespace {
 
-constexpr int refillTime = 1500, day = 86400; // seconds
-constexpr int firstFriend = 100001, firstInvitable = 200001;
+constexpr int lifeRefillSeconds = 1500, day = 86400; // seconds
+constexpr int firstFriendId = 100001, firstInvitableFriendId = 200001;
 
 // Female and male names alternate. To test the game's text fields, some names are in Cyrillic letters, and some are very long.
 constexpr const char* firstNames[] = {"Robin", "Tom",    "Anna",  "Luca",  "Ольга",        "Пётр",  "Chloé", "Jonas",
@@ -26,7 +26,7 @@ Value getOrCreateRecord(Value parent, const std::string& name) {
 unsigned numberFromId(const std::string& id) { return unsigned(std::strtoull(id.c_str(), nullptr, 10) % 100'000); }
 
 Value getOrCreatePerson(World& world, const std::string& network, const std::string& id, bool plays) {
-    Value people = getOrCreateRecord(world.state("people"), network);
+    Value people = getOrCreateRecord(world.serverData("people"), network);
     if (const Value known = people[id]; known.isRecord()) return known;
     const unsigned n = numberFromId(id) + (plays ? 0 : 110);
     const Value made =
@@ -54,7 +54,7 @@ std::string timeText(std::time_t time) {
     return {text, std::strftime(text, sizeof text, "%F %T", localtime_r(&time, &parts))};
 }
 
-Value newAccount(const std::string& id) {
+Value createAccount(const std::string& id) {
     const Value user = Value::record({{"user_id", id},
                                       {"level", 1},
                                       {"life", 5},
@@ -69,16 +69,17 @@ Value newAccount(const std::string& id) {
     Value made = Value::record({{"user", user}, {"last_visit", World::now()}});
     for (const char* list : {"user_boosters", "levels", "mail_in", "mail_out", "friends_lock", "user_lock"})
         made.set(list, Value::list());
-    for (const int item : {1, 2, 3, 4, 5, 101, 102, 103, 104, 105, 106, 107}) itemOf(made, item);
+    for (const int item : {1, 2, 3, 4, 5, 101, 102, 103, 104, 105, 106, 107}) getOrCreateItem(made, item);
     return made;
 }
 
 void refillLives(Value user) {
     const std::int64_t most = user["max_life"].integer(), since = std::min(World::now(), user["life_time"].longInteger());
-    const std::int64_t earned = (World::now() - since) / refillTime, life = std::min(most, user["life"].integer() + earned);
+    const std::int64_t earned = (World::now() - since) / lifeRefillSeconds,
+                       life = std::min(most, user["life"].integer() + earned);
     user.set("life", life);
-    user.set("life_time", life == most ? World::now() : since + earned * refillTime);
-    user.set("my_time", life == most ? 0 : user["life_time"].longInteger() + refillTime - World::now());
+    user.set("life_time", life == most ? World::now() : since + earned * lifeRefillSeconds);
+    user.set("my_time", life == most ? 0 : user["life_time"].longInteger() + lifeRefillSeconds - World::now());
 }
 
 void updateAmulets(const Value& items) {
@@ -115,7 +116,7 @@ void addPlayingFriend(World& world, const Player& of, const std::string& id) {
 
 int highestLevel() {
     static const int last = [] {
-        const Value locations = parseJson(rt::bundle().read("data/locations.json").value_or(""));
+        const Value locations = parseJson(rt::programFiles().read("data/locations.json").value_or(""));
         int highest = 0;
         for (const auto& [id, location] : locations.members()) highest = std::max(highest, location["to"].integer());
         return highest;
@@ -131,7 +132,7 @@ void addPlayer(World& world, const Player& player) {
         passLevels(his, player.level, numberFromId(player.id));
         his["user"].set("coins", player.gold);
     }
-    Value players = getOrCreateRecord(world.state("players"), player.network);
+    Value players = getOrCreateRecord(world.serverData("players"), player.network);
     int missing = player.friends - int(friendIds(himself, world, player.network, true).size());
     const auto meet = [&](const std::string& id) {
         if (missing <= 0 || id == player.id || himself["friends"].indexOf(id) >= 0) return;
@@ -139,49 +140,49 @@ void addPlayer(World& world, const Player& player) {
         --missing;
     };
     for (const auto& [id, joined] : players.members()) meet(id);
-    int next = firstFriend;
+    int next = firstFriendId;
     while (missing > 0) meet(std::to_string(next++));
     for (int i = 0; i < player.invitableFriends; ++i)
-        befriend(himself, getOrCreatePerson(world, player.network, std::to_string(firstInvitable + i), false));
+        befriend(himself, getOrCreatePerson(world, player.network, std::to_string(firstInvitableFriendId + i), false));
     players.set(player.id, true);
-    world.state("next logins").set(player.network, player.id);
+    world.serverData("next logins").set(player.network, player.id);
 }
 
-std::string nextLoginId(World& world, const std::string& network) {
+std::string idOfNextPlayerToLogIn(World& world, const std::string& network) {
     const auto locked = world.lock();
-    if (!world.state("next logins").has(network)) addPlayer(world, {.network = network});
-    return world.state("next logins")[network].text();
+    if (!world.serverData("next logins").has(network)) addPlayer(world, {.network = network});
+    return world.serverData("next logins")[network].text();
 }
 
-Value person(World& world, const std::string& network, const std::string& id) { return world.state("people")[network][id]; }
+Value person(World& world, const std::string& network, const std::string& id) { return world.serverData("people")[network][id]; }
 
 std::vector<std::string> friendIds(const Value& himself, World& world, const std::string& network, bool playing) {
-    const Value people = world.state("people")[network], friends = himself["friends"];
+    const Value people = world.serverData("people")[network], friends = himself["friends"];
     std::vector<std::string> ids;
     for (const Value& id : friends.items())
         if (people[id.text()]["plays"].boolean() == playing) ids.push_back(id.text());
     return ids;
 }
 
-std::string photoOf(const World& world, const Value& person) {
+std::string photoUrlOf(const World& world, const Value& person) {
     return world.url(fmt::format("/pictures/faces/{}.png?female={:d}", person["id"].text(), person["female"].boolean()));
 }
 
 bool hasAccount(World& world, const std::string& network, const std::string& id) {
-    return world.state("accounts")[network].has(id);
+    return world.serverData("accounts")[network].has(id);
 }
 
 Value account(World& world, const std::string& network, const std::string& id) {
     const auto locked = world.lock();
-    Value accounts = getOrCreateRecord(world.state("accounts"), network);
-    if (!accounts.has(id)) accounts.set(id, newAccount(id));
+    Value accounts = getOrCreateRecord(world.serverData("accounts"), network);
+    if (!accounts.has(id)) accounts.set(id, createAccount(id));
     const Value his = accounts[id];
     refillLives(his["user"]);
     updateAmulets(his["user_boosters"]);
     return his;
 }
 
-Value itemOf(const Value& account, int id) {
+Value getOrCreateItem(const Value& account, int id) {
     Value items = account["user_boosters"];
     for (const Value& item : items.items())
         if (item["booster_id"].integer() == id) return item;

@@ -22,20 +22,20 @@ struct Player {
 void addPlayer(World& world, const Player& player);
 // Returns the id of the player who will log in to this social network next. Creates a default player if `addPlayer` was not
 // called for this network.
-std::string nextLoginId(World& world, const std::string& network);
+std::string idOfNextPlayerToLogIn(World& world, const std::string& network);
 
 // Returns a person's profile on the social network, or an absent value if the id is unknown. Changes to the returned record
 // change the profile.
 Value person(World& world, const std::string& network, const std::string& id);
 std::vector<std::string> friendIds(const Value& person, World& world, const std::string& network, bool playing);
-std::string photoOf(const World& world, const Value& person); // returns the URL of the person's photo
+std::string photoUrlOf(const World& world, const Value& person); // returns the URL of the person's photo
 
 // Returns the player's account at the game server. Creates the account if it does not exist. Changes to the returned record
 // change the account.
 Value account(World& world, const std::string& network, const std::string& id);
 bool hasAccount(World& world, const std::string& network, const std::string& id);
 // Returns the item's record in the account's list `user_boosters`. If there is none, creates a record with a count of 0.
-Value itemOf(const Value& account, int id);
+Value getOrCreateItem(const Value& account, int id);
 void addAmount(Value record, const char* member, std::int64_t amount);
 // Adds lives to the account, or removes lives if `count` is negative. The number of lives stays between 0 and the player's
 // maximum.

@@ -5,16 +5,16 @@
 namespace world {
 namespace {
 
-void answerWithQuests(Call& call) {
+void addQuestsToAnswer(CommandCall& call) {
     if (call.account.has("quest_data")) call.addToAnswer({"quest_data"});
 }
 
-void saveQuests(Call& call) {
+void saveQuests(CommandCall& call) {
     call.account.set("quest_data", call["quest_data"]);
-    answerWithQuests(call);
+    addQuestsToAnswer(call);
 }
 
-const Commands commands{{"mobile_quest_save", saveQuests}, {"auth", answerWithQuests}, {"up", answerWithQuests}};
+const Commands commands{{"mobile_quest_save", saveQuests}, {"auth", addQuestsToAnswer}, {"up", addQuestsToAnswer}};
 
 } // namespace
 } // namespace world

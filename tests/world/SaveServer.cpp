@@ -20,7 +20,7 @@ Response save(World& world, const Fields& form, const Value& sent) {
     // This server does not store the saves of players who have logged in to a social network. The game server keeps their
     // progress.
     if (sent["user"]["sn"].text() != "no") return createAnswer("ok", 1);
-    Value state = world.state("guest copy");
+    Value state = world.serverData("guest copy");
     const Value stamp = state["save"]["stamp"], guest = form["gs_uid"];
     // uploadFromOtherDevice() stores a save without an owner. The next guest who uploads a save becomes the owner of the stored
     // save.
@@ -38,42 +38,42 @@ Response save(World& world, const Fields& form, const Value& sent) {
 }
 
 // Replaces the account's progress with the guest's progress if the guest has reached a higher level.
-Response checkUpgrade(World& world, const Fields& form, const Value& sent) {
+Response transferGuestProgress(World& world, const Fields& form, const Value& sent) {
     const Value his = account(world, form["social"], form["user_id"]);
     const bool further = sent["user"]["level"].integer() > his["user"]["level"].integer();
     if (further) copyProgress(his, sent);
     return createAnswer("upgraded", further);
 }
 
-Response moneyBack(World& world, const Fields& form, const Value& sent) {
+Response refundGold(World& world, const Fields& form, const Value& sent) {
     const std::string network = sent["user"]["sn"].text();
-    Value owed = network == "no" ? world.state("refunds") : account(world, network, form["user_id"]);
+    Value owed = network == "no" ? world.serverData("refunds") : account(world, network, form["user_id"]);
     const std::string_view member = network == "no" ? "guest" : "refund";
     const Value amount = owed[member];
     return owed.remove(member) ? createAnswer("money_back", amount) : Response::withJson("none");
 }
 
-Response serve(World& world, const Request& request) {
+Response answerRequest(World& world, const Request& request) {
     const Fields& form = request.form;
     const std::string method = form["method"];
     if (form["sig"] != md5(method + form["save"] + (form.has("udid") ? form["udid"] : "undefined")))
         return createAnswer("error", "The signature is wrong.");
-    const Value sent = parseJson(form["save"]), stock = world.state("stock");
+    const Value sent = parseJson(form["save"]), stock = world.serverData("stock");
     if (method == "save") return save(world, form, sent);
-    if (method == "check_upgrade") return checkUpgrade(world, form, sent);
-    if (method == "money_back") return moneyBack(world, form, sent);
+    if (method == "check_upgrade") return transferGuestProgress(world, form, sent);
+    if (method == "money_back") return refundGold(world, form, sent);
     if (method == "get_stock") return Response::withJson(stock);
     if (method == "get_loc_packs") return Response::withJson(stock.has("packs") ? stock["packs"] : Value::list());
     return createAnswer("error", "There is no such method.");
 }
 
-const Routes routes{{"save", "/mobile", serve, "method"}};
+const Routes routes{{"save", "/mobile", answerRequest, "method"}};
 
 } // namespace
 
 void uploadFromOtherDevice(World& world, const Value& save, bool tablet) {
     const auto locked = world.lock();
-    Value state = world.state("guest copy"), copy = save.copy();
+    Value state = world.serverData("guest copy"), copy = save.copy();
     addAmount(state, "uploads", 1);
     copy.set("stamp", state["uploads"]);
     state.remove("guest");
@@ -81,6 +81,6 @@ void uploadFromOtherDevice(World& world, const Value& save, bool tablet) {
     state.set("tablet", tablet ? "1" : "0");
 }
 
-Value lastGuestSave(World& world) { return world.state("guest copy")["save"]; }
+Value lastGuestSave(World& world) { return world.serverData("guest copy")["save"]; }
 
 } // namespace world

@@ -3,8 +3,8 @@
 #include "world/People.h"
 
 // The simulated save server. Tests can set these data:
-// - `world.state("stock")`: the special offers in the shop, in the format that the game reads
-// - `guest` in `world.state("refunds")`: an amount of gold that the server refunds to a guest
+// - `world.serverData("stock")`: the special offers in the shop, in the format that the game reads
+// - `guest` in `world.serverData("refunds")`: an amount of gold that the server refunds to a guest
 // - `refund` in an account: an amount of gold that the server refunds to a logged-in player
 namespace world {
 

@@ -8,7 +8,7 @@
 #include <sstream>
 
 // Simulates the commands that change the player's gold, boosters and other items. Prices come from the game's catalogue or from a
-// sale in `world.state("stock")`.
+// sale in `world.serverData("stock")`.
 namespace world {
 namespace {
 
@@ -26,7 +26,7 @@ enum Item {
 };
 constexpr int livesWithAmulet = 8, hour = 3600;
 
-Value catalogue(const std::string& id) {
+Value catalogueEntry(const std::string& id) {
     static const Value items =
         parseJson((std::stringstream() << std::ifstream(PROJECT_FOLDER + "/data/boosters.json").rdbuf()).str());
     return items[id];
@@ -34,20 +34,20 @@ Value catalogue(const std::string& id) {
 
 // Returns the price and the amount of this item in a special offer. The value is absent if no offer for the item is running.
 Value saleItem(World& world, const Value& id) {
-    for (const Value actions = world.state("stock")["actions"]; const Value& action : actions.items())
+    for (const Value actions = world.serverData("stock")["actions"]; const Value& action : actions.items())
         if (action["end_date"].longInteger() > World::now())
             for (const Value items = action["boosters"]; const Value& item : items.items())
                 if (item["id"].text() == id.text()) return item;
     return {};
 }
 
-void answerWithSales(Call& call) {
-    if (const Value actions = call.world.state("stock")["actions"]; actions.exists()) call.answer.set("stock", actions);
+void addSalesToAnswer(CommandCall& call) {
+    if (const Value actions = call.world.serverData("stock")["actions"]; actions.exists()) call.answer.set("stock", actions);
 }
 
-void refusePurchase(Call& call) { call.answer.set("buy_status", "no_money"); }
+void refusePurchase(CommandCall& call) { call.answer.set("buy_status", "no_money"); }
 
-bool pay(Call& call, int price) {
+bool pay(CommandCall& call, int price) {
     if (call.isRefused() || call.account["user"]["coins"].integer() < price) return refusePurchase(call), false;
     addAmount(call.account["user"], "coins", -price);
     call.answer.set("buy_status", "ok");
@@ -61,21 +61,21 @@ void deliverItem(const Value& account, int id, int count, std::int64_t validity)
     if (id == Lives || id == AmuletOfLife) addLives(account, livesWithAmulet);
     if (id == Location) addAmount(user, "level", 1);
     if (id == Lives || id == Location || id == FiveMoves || id == MoreTime) return;
-    Value entry = itemOf(account, id);
+    Value entry = getOrCreateItem(account, id);
     if (validity == 0 || id == AmuletOfLife) return addAmount(entry, "count", count);
     entry.set("count", 1);
     entry.set("buyTime", World::now());
     for (const char* member : {"days", "expiresDefault"}) entry.set(member, validity);
 }
 
-void buyBooster(Call& call) {
-    Value user = call.account["user"], terms = catalogue(call["booster_id"].text());
+void buyBooster(CommandCall& call) {
+    Value user = call.account["user"], terms = catalogueEntry(call["booster_id"].text());
     if (!terms.exists()) return refusePurchase(call);
     int count = terms["count"].integer();
     const bool first = terms.has("first_buy") && user["first_vip"].integer() == 0 && user["first_vip_duration"].integer() > 0;
     if (first) terms = terms["first_buy"];
     int price = terms["price"].integer();
-    const Value sales = call.world.state("stock")["booster"];
+    const Value sales = call.world.serverData("stock")["booster"];
     for (const Value& sale : sales.items())
         if (call["stock_id"].exists() && sale["id_"] == call["stock_id"]) price = sale["new_price"].integer();
     if (const Value item = saleItem(call.world, call["booster_id"]); item.exists()) {
@@ -85,36 +85,36 @@ void buyBooster(Call& call) {
     if (!pay(call, price)) return;
     deliverItem(call.account, call["booster_id"].integer(), count, terms["expires"].longInteger());
     if (!first) return;
-    for (Value each : {user, itemOf(call.account, Vip)}) each.set("first_vip", 1);
+    for (Value each : {user, getOrCreateItem(call.account, Vip)}) each.set("first_vip", 1);
 }
 
-void buyLevelBooster(Call& call) {
-    const Value price = catalogue(call["booster_id"].text())["price_level"];
+void buyLevelBooster(CommandCall& call) {
+    const Value price = catalogueEntry(call["booster_id"].text())["price_level"];
     if (!price.exists()) return refusePurchase(call);
     if (pay(call, price.integer())) deliverItem(call.account, call["booster_id"].integer(), 1, 0);
 }
 
-void addCoins(Call& call) {
+void addCoins(CommandCall& call) {
     if (call.isRefused()) return;
     addAmount(call.account["user"], "coins", std::max(call["coins"].integer(), -call.account["user"]["coins"].integer()));
     call.answer.set("ok", "ok");
     call.addToAnswer({"user"});
 }
 
-void useBooster(Call& call) {
-    if (const Value item = itemOf(call.account, call["booster_id"].integer()); item["count"].integer() > 0)
+void useBooster(CommandCall& call) {
+    if (const Value item = getOrCreateItem(call.account, call["booster_id"].integer()); item["count"].integer() > 0)
         addAmount(item, "count", -1);
     call.addToAnswer({"user_boosters"});
 }
 
-void openLocation(Call& call) {
+void openLocation(CommandCall& call) {
     addAmount(call.account["user"], "level", 1);
     call.addToAnswer({"user"});
 }
 
 // Remembers that the player has asked friends for help on this level. If the player asks again on the same level, nothing
 // changes.
-void viralHelp(Call& call) {
+void recordHelpRequest(CommandCall& call) {
     if (!call.account.has("v_help")) call.account.set("v_help", Value::list());
     if (call.account["v_help"].indexOf(call["level"]) >= 0) return;
     call.account["v_help"].push(call["level"]);
@@ -123,7 +123,7 @@ void viralHelp(Call& call) {
 
 // Gives the player the gold of a reward link. The link's code begins with the amount of gold. The signature is the code's MD5
 // hash.
-void rewardLink(Call& call) {
+void redeemRewardLink(CommandCall& call) {
     const std::string code = call["link_reward"].text();
     if (call["sig_reward"].text() != md5(code)) return;
     if (call.account["last_reward"].text() == code) return call.answer.set("notify_received_award_recently", true);
@@ -138,24 +138,24 @@ const Commands commands{
     {"buy_level_booster", buyLevelBooster},
     {"addCoins", addCoins},
     {"update_booster", useBooster},
-    {"send_user_booster", [](Call& call) { call.addToAnswer({"user_boosters"}); }},
+    {"send_user_booster", [](CommandCall& call) { call.addToAnswer({"user_boosters"}); }},
     {"open_location", openLocation},
-    {"v_help", viralHelp},
-    {"update_new_year_amulet", [](Call& call) { call.answer.set("new_year_amulet_time", hour - World::now() % hour); }},
-    {"check_reward_link", rewardLink},
-    {"up", [](Call& call) { call.addPlayerToAnswer(); }},
-    {"up", answerWithSales},
-    {"auth", answerWithSales}};
+    {"v_help", recordHelpRequest},
+    {"update_new_year_amulet", [](CommandCall& call) { call.answer.set("new_year_amulet_time", hour - World::now() % hour); }},
+    {"check_reward_link", redeemRewardLink},
+    {"up", [](CommandCall& call) { call.addPlayerToAnswer(); }},
+    {"up", addSalesToAnswer},
+    {"auth", addSalesToAnswer}};
 
 } // namespace
 
 void giveItem(const Value& account, int item, int count) {
-    deliverItem(account, item, count, catalogue(std::to_string(item))["expires"].longInteger());
+    deliverItem(account, item, count, catalogueEntry(std::to_string(item))["expires"].longInteger());
 }
 
 void giveUnlockedBooster(const Value& account, int level) {
     for (const int booster : {Pick, Locust, PlusOne, Cat})
-        if (catalogue(std::to_string(booster))["need"].integer() == level) giveItem(account, booster, 1);
+        if (catalogueEntry(std::to_string(booster))["need"].integer() == level) giveItem(account, booster, 1);
 }
 
 } // namespace world

@@ -1,14 +1,14 @@
 #include "runtime/store/Files.h"
 #include "world/Modules.h"
 
-// Simulates the device's store. `world.state("orders")` contains all paid orders. The member `finished` is true after the game
-// has finished the order.
+// Simulates the device's store. `world.serverData("orders")` contains all paid orders. The member `finished` is true after the
+// game has finished the order.
 namespace world {
 namespace {
 
 Value productOf(const std::string& id) {
     const std::string pack = id.substr(id.rfind('_') + 1);
-    const Value packs = parseJson(rt::bundle().read("data/coin_packs.json").value_or(""));
+    const Value packs = parseJson(rt::programFiles().read("data/coin_packs.json").value_or(""));
     double price = id.ends_with(".wheel") ? 0.99 : 0;
     for (const auto& [place, each] : packs.members())
         if (each["id"].text() == pack) price = each["price"].number();
@@ -24,7 +24,7 @@ Value products(const Value& ids) {
 }
 
 Value unfinishedOrders(World& world) {
-    const Value orders = world.state("orders");
+    const Value orders = world.serverData("orders");
     Value open = Value::list();
     for (const auto& [id, order] : orders.members())
         if (!order["finished"].boolean()) open.push(order);
@@ -42,7 +42,7 @@ void buy(const ModuleCall& call) {
     for (const Value& order : open.items())
         if (order["product_id"] == product) return refuse("failed", "This product is owned already.");
 
-    Value orders = call.world.state("orders");
+    Value orders = call.world.serverData("orders");
     const std::string id = fmt::format("order-{}", orders.size() + 1);
     orders.set(id,
                Value::record({{"order_id", id}, {"product_id", product}, {"receipt", "receipt-" + md5(id + product.text())}}));
@@ -60,7 +60,7 @@ Value handleStoreCall(const ModuleCall& call) {
     if (function == "buy") buy(call);
     if (function == "restore") call.report("restored", unfinishedOrders(call.world));
     if (function == "finish" && call.outcome() == "ok")
-        call.world.state("orders")[call.arguments[0].text()].set("finished", true);
+        call.world.serverData("orders")[call.arguments[0].text()].set("finished", true);
     return {};
 }
 

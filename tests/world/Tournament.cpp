@@ -3,12 +3,13 @@
 #include <algorithm>
 
 // Simulates the tournament of the mini-game. Logged-in players compete with friends, and guests with invented players. The
-// function tournamentConfig() lists the settings of the tournament. A test can change them in `world.state("tournament")`.
+// function tournamentConfig() lists the settings of the tournament. A test can change them in `world.serverData("tournament")`.
 namespace world {
 namespace {
 
-constexpr int day = 86400, roundLength = 3 * day, gamesPerDay = 5;
-constexpr const char* strangers[] = {"Clover", "Basil", "Укроп", "Poppy", "Sorrel", "Fennel", "Myrtle", "Radish", "Juniper"};
+constexpr int day = 86400, roundLength = 3 * day, freeGamesPerDay = 5;
+constexpr const char* inventedPlayerNames[] = {"Clover", "Basil",  "Укроп",  "Poppy",  "Sorrel",
+                                               "Fennel", "Myrtle", "Radish", "Juniper"};
 
 struct Prize {
     int lastPlace, count;
@@ -24,7 +25,7 @@ Value tournamentConfig(World& world) {
                                {"hard_stars", 3800},
                                {"cost_help", 9},
                                {"cost_game", 19}});
-    for (const Value own = world.state("tournament"); const auto& [name, value] : own.members()) all.set(name, value);
+    for (const Value own = world.serverData("tournament"); const auto& [name, value] : own.members()) all.set(name, value);
     return all;
 }
 
@@ -34,17 +35,17 @@ Value tournamentConfig(World& world) {
 // - `next_games`: the time when the player gets new free games
 // - `round_ends`: the time when the current round of the tournament ends
 // - `playing`: true while the player plays the mini-game
-Value playerTournamentData(Call& call) {
+Value playerTournamentData(CommandCall& call) {
     if (!call.account.has("miner")) call.account.set("miner", Value::record({{"round_ends", World::now() + roundLength}}));
     Value his = call.account["miner"];
     if (his["next_games"].longInteger() <= World::now()) {
-        his.set("free_games", gamesPerDay);
+        his.set("free_games", freeGamesPerDay);
         his.set("next_games", World::now() + day);
     }
     return his;
 }
 
-Value topList(Call& call) {
+Value topList(CommandCall& call) {
     Value list = Value::list(
         {Value::record({{"id", call.id}, {"name", "{me}"}, {"stars", playerTournamentData(call)["stars"].integer()}})});
     const auto enter = [&list](const std::string& id, const char* name) {
@@ -52,7 +53,7 @@ Value topList(Call& call) {
         list.push(Value::record({{"id", id}, {"name", name}, {"stars", 200 + number * 3730 % 14000}}));
     };
     if (call.network == "no")
-        for (const char* name : strangers) enter("", name);
+        for (const char* name : inventedPlayerNames) enter("", name);
     else
         for (const std::string& id : friendIds(person(call.world, call.network, call.id), call.world, call.network, true))
             enter(id, "");
@@ -61,7 +62,7 @@ Value topList(Call& call) {
     return list;
 }
 
-Value lobbyData(Call& call) {
+Value lobbyData(CommandCall& call) {
     const Value his = playerTournamentData(call);
     const Value statistic = Value::record({{"end_time", his["round_ends"].longInteger() - World::now()},
                                            {"free_games_time", his["next_games"].longInteger() - World::now()},
@@ -70,7 +71,7 @@ Value lobbyData(Call& call) {
     return Value::record({{"statistic", statistic}, {"config", tournamentConfig(call.world)}});
 }
 
-void answerWithTopList(Call& call) {
+void addTopListToAnswer(CommandCall& call) {
     Value data = lobbyData(call);
     data.set(call.network == "no" ? "names" : "top", topList(call));
     call.answer.set("miner_data", data);
@@ -78,13 +79,13 @@ void answerWithTopList(Call& call) {
 
 // Gives the player the prize for their place and returns a record that describes the prize. Returns an absent value if there is
 // no prize.
-Value deliverPrize(Call& call) {
+Value deliverPrize(CommandCall& call) {
     const Value list = topList(call);
     const Value own = *std::ranges::find(list.items(), "{me}", [](const Value& entry) { return entry["name"].text(); });
     const auto prize = std::ranges::lower_bound(prizes, own["place"].integer(), {}, &Prize::lastPlace);
     if (own["stars"].integer() == 0 || prize == std::end(prizes)) return {};
     if (prize->booster)
-        addAmount(itemOf(call.account, std::atoi(prize->booster)), "count", prize->count);
+        addAmount(getOrCreateItem(call.account, std::atoi(prize->booster)), "count", prize->count);
     else
         addAmount(call.account["user"], "coins", prize->count);
     call.addToAnswer({"user", "user_boosters"});
@@ -94,18 +95,18 @@ Value deliverPrize(Call& call) {
                           {"id", prize->booster ? prize->booster : ""}});
 }
 
-void openLobby(Call& call) {
+void openLobby(CommandCall& call) {
     Value his = playerTournamentData(call), reward;
     if (his["round_ends"].longInteger() <= World::now()) {
         reward = deliverPrize(call);
         his.set("stars", 0);
         his.set("round_ends", World::now() + roundLength);
     }
-    answerWithTopList(call);
+    addTopListToAnswer(call);
     if (reward.exists()) call.answer["miner_data"].set("reward", reward);
 }
 
-bool pay(Call& call, const char* what) {
+bool pay(CommandCall& call, const char* what) {
     const int price = tournamentConfig(call.world)[std::string_view(what)].integer();
     const bool pays = !call.isRefused() && call.account["user"]["coins"].integer() >= price;
     if (pays)
@@ -116,7 +117,7 @@ bool pay(Call& call, const char* what) {
     return pays;
 }
 
-void startGame(Call& call) {
+void startGame(CommandCall& call) {
     Value his = playerTournamentData(call);
     if (his["free_games"].integer() > 0)
         addAmount(his, "free_games", -1);
@@ -125,18 +126,18 @@ void startGame(Call& call) {
     his.set("playing", true);
 }
 
-void endGame(Call& call) {
+void endGame(CommandCall& call) {
     Value his = playerTournamentData(call);
     if (his["playing"].boolean()) addAmount(his, "stars", call["stars"].integer());
     his.set("playing", false);
-    answerWithTopList(call);
+    addTopListToAnswer(call);
 }
 
 const Commands commands{{"top_miner_game", openLobby},
                         {"start_miner_game", startGame},
                         {"end_miner_game", endGame},
-                        {"buy_miner_help", [](Call& call) { pay(call, "cost_help"); }},
-                        {"miner_up", [](Call& call) { call.answer.set("miner_up", lobbyData(call)); }}};
+                        {"buy_miner_help", [](CommandCall& call) { pay(call, "cost_help"); }},
+                        {"miner_up", [](CommandCall& call) { call.answer.set("miner_up", lobbyData(call)); }}};
 
 } // namespace
 } // namespace world

@@ -5,9 +5,9 @@
 namespace world {
 namespace {
 
-Response verify(World& world, const Request& request) {
+Response checkReceipt(World& world, const Request& request) {
     const Fields& form = request.form;
-    Value order = world.state("orders")[form["order_id"]];
+    Value order = world.serverData("orders")[form["order_id"]];
     const bool genuine =
         order.exists() && order["receipt"].text() == form["receipt"] && order["product_id"].text() == form["product_id"];
     if (request.method != "POST" || !genuine) return Response::withJson(Value::record({{"status", "invalid"}}));
@@ -19,7 +19,7 @@ Response verify(World& world, const Request& request) {
         {{"status", known ? "restored" : "ok"}, {"order_id", order["order_id"]}, {"product_id", order["product_id"]}}));
 }
 
-const Routes routes{{"verify", "/verify", verify}};
+const Routes routes{{"verify", "/verify", checkReceipt}};
 
 } // namespace
 } // namespace world

@@ -14,15 +14,15 @@ Response authorize(World& world, const Request& request) {
 }
 
 Response grant(World& world, const Request&) {
-    const std::string id = nextLoginId(world, network);
+    const std::string id = idOfNextPlayerToLogIn(world, network);
     return Response::redirect(
         world.url("/vk/oauth/blank.html#access_token=" + issueToken(world, network, id) + "&expires_in=86400&user_id=" + id));
 }
 
 Value profile(const World& world, const Value& person) {
     return Value::record({{"uid", person["id"].number()},
-                          {"photo_medium", photoOf(world, person)},
-                          {"photo_200", photoOf(world, person) + "&large"},
+                          {"photo_medium", photoUrlOf(world, person)},
+                          {"photo_200", photoUrlOf(world, person) + "&large"},
                           {"sex", person["female"].boolean() ? 1 : 2},
                           {"bdate", birthdayOf(person, "{}.{}.{}")},
                           {"online", int(person["online"].boolean())}});
@@ -30,7 +30,7 @@ Value profile(const World& world, const Value& person) {
 
 // Returns an error message. Like the messages of the real server, it contains all parameters of the request, even the access
 // token.
-Response failure(const Request& request, int code, const char* message) {
+Response errorResponse(const Request& request, int code, const char* message) {
     Value error = errorRecord(code, message);
     error.set("request_params", request.query.textToSign({}));
     return Response::withJson(Value::record({{"error", error}}));
@@ -39,9 +39,10 @@ Response failure(const Request& request, int code, const char* message) {
 Response answerApiRequest(World& world, const Request& request) {
     const auto answer = [](const Value& response) { return Response::withJson(Value::record({{"response", response}})); };
     const Value me = tokenOwner(world, network, request.query["access_token"]);
-    if (!me.exists()) return failure(request, 5, "User authorization failed");
+    if (!me.exists()) return errorResponse(request, 5, "User authorization failed");
     if (request.name == "users.get") return answer(profilesOf(world, network, request.query["uids"], profile));
-    if (request.name != "friends.get" && request.name != "friends.getAppUsers") return failure(request, 3, "Unknown method");
+    if (request.name != "friends.get" && request.name != "friends.getAppUsers")
+        return errorResponse(request, 3, "Unknown method");
     Value ids = friendIdList(world, network, me, request.name == "friends.getAppUsers");
     if (request.query.has("count")) ids.items().resize(std::min(ids.size(), std::stoul(request.query["count"])));
     for (Value& id : ids.items()) id = id.number();

@@ -8,14 +8,14 @@
 namespace world {
 namespace {
 
-constexpr double pageTime = 100; // milliseconds until the simulated player chooses a link on a page
+constexpr double clickDelay = 100; // milliseconds until the simulated player chooses a link on a page
 
 std::string textBetween(const std::string& text, const std::string& before, const char* after) {
     const std::size_t found = text.find(before), from = found + before.size();
     return found == text.npos ? "" : text.substr(from, text.find(after, from) - from);
 }
 
-std::string asHtml(const std::string& text) {
+std::string escapeHtml(const std::string& text) {
     const std::unique_ptr<gchar, void (*)(void*)> html(g_markup_escape_text(text.c_str(), -1), g_free);
     return html.get();
 }
@@ -23,14 +23,14 @@ std::string asHtml(const std::string& text) {
 } // namespace
 
 std::string issueToken(World& world, const std::string& network, const std::string& id) {
-    Value tokens = world.state("tokens");
+    Value tokens = world.serverData("tokens");
     const std::string token = fmt::format("secret-{}-{}", network, tokens.size() + 1);
     tokens.set(token, Value::record({{"network", network}, {"id", id}, {"issued", World::now()}}));
     return token;
 }
 
 Value tokenOwner(World& world, const std::string& network, const std::string& token) {
-    const Value known = world.state("tokens")[token];
+    const Value known = world.serverData("tokens")[token];
     return known["network"].text() == network && !known["revoked"].boolean() ? person(world, network, known["id"].text())
                                                                              : Value();
 }
@@ -43,12 +43,12 @@ Response choicePage(const std::string& title, const std::string& question, const
                                       "body{{font:18px sans-serif;text-align:center;margin:48px 24px}}"
                                       "a{{display:block;margin:16px;padding:16px;border-radius:8px;background:#47a;color:#fff}}"
                                       "</style><h1>{} (make-believe)</h1><p>{}</p>{}{}",
-                                      title, asHtml(question), link("ok", "Yes", ok), link("cancel", "No", cancel)));
+                                      title, escapeHtml(question), link("ok", "Yes", ok), link("cancel", "No", cancel)));
 }
 
 Response loginPage(World& world, const std::string& network, const std::string& title, const std::string& ok,
                    const std::string& cancel) {
-    const Value who = person(world, network, nextLoginId(world, network));
+    const Value who = person(world, network, idOfNextPlayerToLogIn(world, network));
     return choicePage(title, "Log in as " + who["first_name"].text() + "?", ok, cancel);
 }
 
@@ -78,13 +78,13 @@ std::string birthdayOf(const Value& person, const char* form) {
 
 Value errorRecord(int code, const char* message) { return Value::record({{"error_code", code}, {"error_msg", message}}); }
 
-void visit(World& world, rt::scripted::WebView& view, const std::string& url) {
+void handleOpenedPage(World& world, rt::scripted::WebView& view, const std::string& url) {
     if (!url.starts_with(world.url("/"))) return;
-    rt::timers().after(pageTime, &view, [&world, &view, url, visit = view.visited.size()] {
-        if (!view.isShown || view.visited.size() != visit) return;
+    rt::timers().afterMilliseconds(clickDelay, &view, [&world, &view, url, visit = view.visitedPages.size()] {
+        if (!view.isShown || view.visitedPages.size() != visit) return;
         const std::string request =
             "GET " + url.substr(world.url().size(), url.find('#') - world.url().size()) + " HTTP/1.1\r\n\r\n";
-        const std::string answer = world.serve(request), choice = view.answers[Request::parse(request).name].text("ok");
+        const std::string answer = world.serve(request), choice = view.playerAnswers[Request::parse(request).name].text("ok");
         if (!answer.starts_with("HTTP")) return view.dispatch(view.ERROR, "The page cannot be loaded");
         for (const std::string& next :
              {textBetween(answer, "Location: ", "\r"), textBetween(answer, "id=\"" + choice + "\" href=\"", "\"")})

@@ -4,7 +4,7 @@
 // Simulates the wheel of fortune. One spin per day is free. The account's member `paid_spins` is the number of unused spins that
 // were bought with real money.
 //
-// Tests can set these members of `world.state("wheel")`:
+// Tests can set these members of `world.serverData("wheel")`:
 // - `price`: the price of a spin in gold, or 0 if the player cannot pay with gold
 // - `next`: the index of the next prize
 // - `action`: true if the game may offer the super wheel, which has better prizes
@@ -33,18 +33,18 @@ Value prizeList(const Prizes& prizes) {
     return list;
 }
 
-bool hasFreeTurn(const Call& call) { return World::now() >= call.account["last_turn"].longInteger() + day; }
-int priceOf(const Call& call) { return call.world.state("wheel")["price"].integer(usualPrice); }
-bool hasSpecialOffer(const Call& call) {
-    const Value action = call.world.state("wheel")["action"];
+bool hasFreeSpin(const CommandCall& call) { return World::now() >= call.account["last_turn"].longInteger() + day; }
+int priceOf(const CommandCall& call) { return call.world.serverData("wheel")["price"].integer(usualPrice); }
+bool hasSpecialOffer(const CommandCall& call) {
+    const Value action = call.world.serverData("wheel")["action"];
     return action.isRecord() || action.boolean();
 }
 
-void answerWithWheel(Call& call) {
+void addWheelToAnswer(CommandCall& call) {
     Value wheel =
-        Value::record({{"prizes", prizeList(usualPrizes)}, {"free_tries", int(hasFreeTurn(call))}, {"price", priceOf(call)}});
+        Value::record({{"prizes", prizeList(usualPrizes)}, {"free_tries", int(hasFreeSpin(call))}, {"price", priceOf(call)}});
     if (hasSpecialOffer(call)) {
-        Value action = call.world.state("wheel")["action"].copy();
+        Value action = call.world.serverData("wheel")["action"].copy();
         action.set("prizes", prizeList(specialOfferPrizes));
         wheel.set("action", action);
     }
@@ -53,8 +53,8 @@ void answerWithWheel(Call& call) {
 
 // Returns the index of the next prize. A test can choose this prize. Otherwise, the prize depends on the player's id and the
 // number of the spin.
-int drawPrize(Call& call, Prizes prizes) {
-    Value state = call.world.state("wheel");
+int drawPrize(CommandCall& call, Prizes prizes) {
+    Value state = call.world.serverData("wheel");
     addAmount(state, "spins", 1);
     if (const Value next = state["next"]; state.remove("next")) return next.integer() % int(prizes.size());
     const Value user = call.account["user"];
@@ -70,42 +70,42 @@ int drawPrize(Call& call, Prizes prizes) {
     return index;
 }
 
-void grant(const Value& account, const Prize& prize) {
+void givePrize(const Value& account, const Prize& prize) {
     const std::string name = prize.name;
     if (name.starts_with("seeds")) return addAmount(account["user"], "coins", prize.value);
     if (name == "life") return addLives(account, prize.value);
     giveItem(account, std::stoi(name.substr(name.find('_') + 1)), prize.value);
 }
 
-bool pay(Call& call, const std::string& action) {
+bool pay(CommandCall& call, const std::string& action) {
     if (action == "buy") {
         const bool can = priceOf(call) > 0 && call.account["user"]["coins"].integer() >= priceOf(call);
         if (can) addAmount(call.account["user"], "coins", -priceOf(call));
         return can;
     }
-    if (action == "roll" && hasFreeTurn(call)) return call.account.set("last_turn", World::now()), true;
+    if (action == "roll" && hasFreeSpin(call)) return call.account.set("last_turn", World::now()), true;
     if (call.account["paid_spins"].integer() < 1) return false;
     addAmount(call.account, "paid_spins", -1);
     return true;
 }
 
 // Spins the wheel and gives the player the prize. A player who cannot pay for the spin gets no prize.
-void wheel(Call& call) {
+void spinWheel(CommandCall& call) {
     const std::string action = parseJson(call["w_data"].text())["action"].text();
     const bool spins = action == "roll" || action == "buy" || (action == "roll_action" && hasSpecialOffer(call));
     Value prize;
     if (spins && pay(call, action)) {
         const Prizes& prizes = action == "roll_action" ? specialOfferPrizes : usualPrizes;
         prize = drawPrize(call, prizes);
-        grant(call.account, prizes[std::size_t(prize.integer())]);
+        givePrize(call.account, prizes[std::size_t(prize.integer())]);
     }
-    answerWithWheel(call);
+    addWheelToAnswer(call);
     if (!prize.exists()) return;
     call.answer["wheel_prizes"].set("prize", prize);
     call.addToAnswer({"user", "user_boosters"});
 }
 
-const Commands commands{{"wheelData", answerWithWheel}, {"wheel", wheel}};
+const Commands commands{{"wheelData", addWheelToAnswer}, {"wheel", spinWheel}};
 
 } // namespace
 } // namespace world

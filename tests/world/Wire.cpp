@@ -96,7 +96,8 @@ Request Request::parse(const std::string& bytes) {
     request.name = request.path.substr(request.path.rfind('/') + 1);
     if (request.query.has("method")) request.name = request.query["method"];
     if (request.form.has("command")) request.name = request.form["command"];
-    if (request.form.has("command") && request.form.has("data")) request.record = parseJson(fromBase64(request.form["data"]));
+    if (request.form.has("command") && request.form.has("data"))
+        request.commandParameters = parseJson(fromBase64(request.form["data"]));
     return request;
 }
 
@@ -106,7 +107,7 @@ std::string Response::bytes() const {
     if (raw) return *raw;
     const std::string headers =
         "Content-Type: " + contentType + "\r\n" + (redirectUrl.empty() ? "" : "Location: " + redirectUrl + "\r\n");
-    return LoopbackServer::reply(std::to_string(status) + " -", body, headers);
+    return LoopbackServer::createResponse(std::to_string(status) + " -", body, headers);
 }
 
 } // namespace world

@@ -39,7 +39,7 @@ struct Request {
     std::string peer; // the name of the server that received the request, for example "game", "save" or "vk"
     // The name of the request: the form's field `command`, or else the query's field `method`, or else the last part of the path.
     std::string name;
-    Value record; // the decoded parameters of a command to the game server; absent for other requests
+    Value commandParameters; // the decoded parameters of a command to the game server; absent for other requests
 
     static Request parse(const std::string& bytes);
 };

@@ -17,7 +17,7 @@ const Route* routeOf(const Request& request) {
     const auto fits = [&](const Route& route) {
         const std::string_view path = route.path;
         return (path.ends_with('/') ? request.path.starts_with(path) : request.path == path) &&
-               (!route.field || request.form.has(route.field));
+               (!route.requiredField || request.form.has(route.requiredField));
     };
     const auto found = std::ranges::find_if(allRoutes(), fits);
     return found == allRoutes().end() ? nullptr : &*found;
@@ -28,43 +28,43 @@ const Route* routeOf(const Request& request) {
 Routes::Routes(std::initializer_list<Route> routes) { allRoutes().insert(allRoutes().end(), routes); }
 
 World::World(const Value& saved)
-    : state_(saved["state"].isRecord() ? saved["state"].copy() : Value::record()),
+    : serverData_(saved["state"].isRecord() ? saved["state"].copy() : Value::record()),
       server_([this](const std::string& bytes) { return serve(bytes); }, saved["port"].integer()) {
-    rt::delayAnswers([this](const rt::HttpRequest& request) { return delayOf(request); });
+    rt::delayResponses([this](const rt::HttpRequest& request) { return delayOf(request); });
 }
 
-World::~World() { rt::delayAnswers({}); }
+World::~World() { rt::delayResponses({}); }
 
 double World::delayOf(const rt::HttpRequest& request) const {
     Request asked;
     asked.path = request.url.starts_with(url()) ? request.url.substr(url().size(), request.url.find('?') - url().size()) : "";
     asked.form.all = request.form;
     const Route* const route = routeOf(asked);
-    const Condition present = condition(route ? route->peer : "nobody");
+    const Condition present = serverCondition(route ? route->peer : "nobody");
     if (present.kind == Condition::Silent) return std::numeric_limits<double>::infinity();
     return present.kind == Condition::Late ? present.seconds * 1000 : 0;
 }
 
 Value World::savedData() const {
     const auto locked = lock();
-    return Value::record({{"port", server_.port()}, {"state", state_.copy()}});
+    return Value::record({{"port", server_.port()}, {"state", serverData_.copy()}});
 }
 
 std::int64_t World::now() { return std::int64_t(rt::wallClock()); }
 
-Value World::state(const std::string& concern) {
+Value World::serverData(const std::string& concern) {
     const auto locked = lock();
-    if (!state_.has(concern)) state_.set(concern, Value::record());
-    return state_[concern];
+    if (!serverData_.has(concern)) serverData_.set(concern, Value::record());
+    return serverData_[concern];
 }
 
-void World::setCondition(Condition condition, const std::string& peer) {
+void World::setServerCondition(Condition condition, const std::string& peer) {
     const auto locked = lock();
     if (peer.empty()) conditions_.clear();
     conditions_[peer] = condition;
 }
 
-Condition World::condition(const std::string& peer) const {
+Condition World::serverCondition(const std::string& peer) const {
     const auto locked = lock();
     for (const std::string& name : {peer, std::string()})
         if (const auto found = conditions_.find(name); found != conditions_.end()) return found->second;
@@ -114,12 +114,12 @@ std::string World::serve(const std::string& bytes) {
 
     const auto locked = lock();
     if (request.peer != "probe") requests_.push_back(request);
-    switch (condition(request.peer).kind) {
+    switch (serverCondition(request.peer).kind) {
     case Condition::Up:
     case Condition::Late: break;
     case Condition::Down: return LoopbackServer::closeConnection;
     case Condition::Silent: return Response{"", 503}.bytes(); // the game never gets this response, because its delay is infinite
-    case Condition::Nonsense: return nonsenseResponse().bytes();
+    case Condition::InvalidResponse: return createInvalidResponse().bytes();
     case Condition::ServerError: {
         const std::string told = ++errorCount_ % 2 ? "{}" : R"({"message": "Internal Server Error"})";
         return Response{request.peer == "game" ? toBase64(told) : told, 500}.bytes();
@@ -134,7 +134,7 @@ std::string World::serve(const std::string& bytes) {
         good.status = 500;
         return good.bytes();
     }
-    case Condition::Cut: {
+    case Condition::Truncated: {
         const Response whole = respond(route, request);
         const std::string sent = whole.bytes();
         return sent.substr(0, sent.size() - (whole.body.size() + 1) / 2);
@@ -149,7 +149,7 @@ Response World::respond(const Route* route, const Request& request) {
 }
 
 // Returns a different kind of invalid response in each call.
-Response World::nonsenseResponse() {
+Response World::createInvalidResponse() {
     const std::string wrongKinds = R"({"user": [], "levels": [null], "user_boosters": ["x"], "mail_in": 7, "response": "x"})";
     const std::string kinds[] = {"<html><body>Welcome to our hotel. Please log in.</body></html>",
                                  R"({"response": [{"uid": 1)",
@@ -157,7 +157,7 @@ Response World::nonsenseResponse() {
                                  wrongKinds,
                                  "[null, 7, {}]",
                                  "\xff\xfe\x01"};
-    return {kinds[nonsenseCount_++ % std::size(kinds)]};
+    return {kinds[invalidResponseCount_++ % std::size(kinds)]};
 }
 
 } // namespace world

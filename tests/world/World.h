@@ -17,9 +17,9 @@ struct Route {
     const char* peer; // the name of the server, for example "game" or "vk"
     const char* path; // a path that ends in "/" matches all paths that begin with it
     Response (*answer)(World& world, const Request& request);
-    // If `field` is set, the route matches only requests whose form data contains this field. Two servers can then use the same
-    // path.
-    const char* field = nullptr;
+    // If `requiredField` is set, the route matches only requests whose form data contains this field. Two servers can then use
+    // the same path.
+    const char* requiredField = nullptr;
 };
 struct Routes {
     Routes(std::initializer_list<Route> routes);
@@ -28,21 +28,21 @@ struct Routes {
 // The condition of a simulated server. Delays are measured in game time, so a busy computer causes no timeouts.
 struct Condition {
     enum Kind {
-        Up,          // the server works normally
-        Down,        // the server ignores the request and closes the connection
-        Late,        // the server carries out the request, but the response arrives after `seconds` of game time
-        Silent,      // the server ignores the request and never responds, so the request ends with a timeout
-        Cut,         // the server carries out the request, but the response is truncated
-        Nonsense,    // the server ignores the request and sends an invalid response
-        ServerError, // the server ignores the request and sends the status 500 and valid JSON without the requested values
-        Refusal,     // the server ignores the request and sends an empty text, "error", or a record with the member `error`
-        WrongStatus  // the server carries out the request and responds correctly, but with the status 500
+        Up,              // the server works normally
+        Down,            // the server ignores the request and closes the connection
+        Late,            // the server carries out the request, but the response arrives after `seconds` of game time
+        Silent,          // the server ignores the request and never responds, so the request ends with a timeout
+        Truncated,       // the server carries out the request, but the response is truncated
+        InvalidResponse, // the server ignores the request and sends an invalid response
+        ServerError,     // the server ignores the request and sends the status 500 and valid JSON without the requested values
+        Refusal,         // the server ignores the request and sends an empty text, "error", or a record with the member `error`
+        WrongStatus      // the server carries out the request and responds correctly, but with the status 500
     } kind = Up;
     double seconds = 0;
 };
 
-// Simulates all servers of the game on one port. The servers have their own threads, so tests must not use state() while the game
-// waits for a response.
+// Simulates all servers of the game on one port. The servers have their own threads, so tests must not use serverData() while the
+// game waits for a response.
 class World {
 public:
     using Script = std::function<Response(const Request&)>;
@@ -59,13 +59,13 @@ public:
 
     // Returns the simulated servers' data about one topic, such as "orders". For a new topic, creates an empty record. Changes to
     // the returned record change the data.
-    Value state(const std::string& concern);
+    Value serverData(const std::string& concern);
     [[nodiscard]] std::unique_lock<std::recursive_mutex> lock() const { return std::unique_lock(mutex_); }
 
     // Makes the server `peer` work normally, respond late or fail, as described at `Condition`. If `peer` is empty, changes all
     // servers.
-    void setCondition(Condition condition, const std::string& peer = {});
-    Condition condition(const std::string& peer) const;
+    void setServerCondition(Condition condition, const std::string& peer = {});
+    Condition serverCondition(const std::string& peer) const;
     // Replaces the normal response to all requests called `name`. To restore the normal response, call the function without
     // `script`.
     void setResponse(const std::string& name, Script script = {});
@@ -90,15 +90,15 @@ public:
 
 private:
     Response respond(const Route* route, const Request& request);
-    Response nonsenseResponse();
+    Response createInvalidResponse();
     double delayOf(const rt::HttpRequest& request) const;
 
     mutable std::recursive_mutex mutex_;
-    Value state_, serverSettings_;
+    Value serverData_, serverSettings_;
     std::map<std::string, Condition> conditions_; // by server name; the entry "" applies to all other servers
     std::map<std::string, Script> scripts_;
     std::vector<Request> requests_;
-    std::size_t nonsenseCount_ = 0, errorCount_ = 0;
+    std::size_t invalidResponseCount_ = 0, errorCount_ = 0;
     LoopbackServer server_; // must be the last member, because its threads use the members above
 };
 

@@ -16,13 +16,13 @@ TEST_F(ExampleTest, AcceptingAFriendsGiftAddsALife) {
     startLoggedIn({.level = 12, .gold = 100, .friends = 6}); // starts the game and waits until the menu is open
     world::sendMail(world, "fbm", "100001", player.id, 6);   // the friend with the id 100001 sends the player a life
     myAccount()["user"].set("life", 2);                      // changes the player's account at the simulated game server
-    Connection::up();                                        // makes the game load the account from the server again
+    Connection::syncPlayerData();                            // makes the game load the account from the server again
     goToMap();
     world.forgetRequests();
     driver.press("btnMail");
     press<MailDialog>("btnAccept");
     driver.run(1);
     EXPECT_EQ(world.requestNames("game"), "accept");
-    EXPECT_EQ(world.lastRequest("accept").record["friend_id"].text(), "100001");
+    EXPECT_EQ(world.lastRequest("accept").commandParameters["friend_id"].text(), "100001");
     EXPECT_EQ(myAccount()["user"]["life"].integer(), 3);
 }

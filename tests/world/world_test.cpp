@@ -42,7 +42,7 @@ struct SimulatedGameServer : LevelDialogTest {
 
 using ServerAddresses = SimulatedGameServer;
 
-std::string program(const char* name) { return std::filesystem::read_symlink("/proc/self/exe").replace_filename(name); }
+std::string programPath(const char* name) { return std::filesystem::read_symlink("/proc/self/exe").replace_filename(name); }
 
 std::string outputOf(const std::string& command) {
     std::string output;
@@ -92,7 +92,7 @@ TEST_F(SimulatedGameServer, RejectsWrongSignature) {
     Connection::startLevel(rt::Value::record());
     driver.run(1);
     EXPECT_EQ(myAccount()["user"]["life"].integer(), 5);
-    EXPECT_NE(driver.texts().find("The signature is wrong."), std::string::npos);
+    EXPECT_NE(driver.visibleTexts().find("The signature is wrong."), std::string::npos);
 }
 
 TEST_F(SimulatedGameServer, DeliversLifeToAnotherPlayer) {
@@ -144,7 +144,7 @@ TEST_F(ServerAddresses, AreReadFromFileGivenOnCommandLine) {
 }
 
 TEST(TestDriverTool, SimulatedServerAndClockSurviveKillingTheGame) {
-    if (!std::filesystem::exists(program("drive"))) GTEST_SKIP() << "the driver is not built";
+    if (!std::filesystem::exists(programPath("drive"))) GTEST_SKIP() << "the driver is not built";
     const std::string script = R"(screen 270 480
         world on
         account vkm 555555 4 9
@@ -161,15 +161,15 @@ TEST(TestDriverTool, SimulatedServerAndClockSurviveKillingTheGame) {
         clock
         world state orders/order-1/product_id
         world requests vk)";
-    const std::string told = outputOf("echo '" + script + "' | '" + program("drive") + "' 2>/dev/null");
+    const std::string told = outputOf("echo '" + script + "' | '" + programPath("drive") + "' 2>/dev/null");
     for (const char* line :
          {"network vkm\nid 555555\nlevel 9\n", "gold 77\nfriends 4\n", "\n2000000030\n", "\"paid\"\nok\nvk users.get\n"})
         EXPECT_NE(told.find(line), std::string::npos) << line << " is not in\n" << told;
 }
 
 TEST(GameProgram, ContainsNoTestCode) {
-    if (!std::filesystem::exists(program("hollyfen"))) GTEST_SKIP() << "the program is not built";
-    const std::string symbols = outputOf("nm -C '" + program("hollyfen") + "'");
+    if (!std::filesystem::exists(programPath("hollyfen"))) GTEST_SKIP() << "the program is not built";
+    const std::string symbols = outputOf("nm -C '" + programPath("hollyfen") + "'");
     EXPECT_NE(symbols.find("hollyfen::Connection::"), std::string::npos);
     for (const char* name : {" world::", "rt::scripted::", "LoopbackServer"})
         EXPECT_EQ(symbols.find(name), std::string::npos) << name;

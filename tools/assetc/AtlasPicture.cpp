@@ -41,7 +41,7 @@ void AtlasPicture::trim() {
     for (int y = 0; y < kept.height(); ++y)
         std::copy_n(pixels_.pixels() + (top + y) * pixels_.width() + left, kept.width(), kept.pixels() + y * kept.width());
     pixels_ = std::move(kept);
-    left_ += left, top_ += top;
+    trimmedLeft_ += left, trimmedTop_ += top;
 }
 
 bool AtlasPicture::hasSamePixels(const AtlasPicture& other) const {
@@ -67,8 +67,8 @@ std::string AtlasPicture::regionXml(const Cell& cell) const {
     std::string text = fmt::format("<region name=\"{}\" x=\"{}\" y=\"{}\" width=\"{}\" height=\"{}\"", rt::xml::escape(name_),
                                    cell.x + margin, cell.y + margin, pixels_.width(), pixels_.height());
     if (width_ != pixels_.width() || height_ != pixels_.height())
-        text +=
-            fmt::format(" frameX=\"{}\" frameY=\"{}\" frameWidth=\"{:g}\" frameHeight=\"{:g}\"", -left_, -top_, width_, height_);
+        text += fmt::format(" frameX=\"{}\" frameY=\"{}\" frameWidth=\"{:g}\" frameHeight=\"{:g}\"", -trimmedLeft_, -trimmedTop_,
+                            width_, height_);
     if (density_ != 1) text += fmt::format(" density=\"{:g}\"", density_);
     return text + "/>\n";
 }

@@ -26,7 +26,7 @@ public:
 private:
     std::string name_;
     rt::Bitmap pixels_;
-    int left_ = 0, top_ = 0; // number of pixel columns and rows that trim() has removed at the left and at the top
+    int trimmedLeft_ = 0, trimmedTop_ = 0; // number of pixel columns and rows that trim() has removed at the left and at the top
     bool empty_ = false;
     double width_, height_, density_;
 };

@@ -88,7 +88,7 @@ std::vector<AtlasPicture> AtlasSource::drawPictures(double scale, double shrunk)
     for (auto& picture : drawn) pictures.push_back(std::move(*picture));
     // Do not trim the pictures of fonts, because the font's descriptor contains positions relative to the picture's corner.
     for (const FontRecipe* font : fonts_) {
-        const rt::Bitmap letters = font->draw(scale).letters;
+        const rt::Bitmap letters = font->draw(scale).picture;
         pictures.emplace_back(font->name(), letters, letters.width(), letters.height());
     }
     return pictures;

@@ -14,7 +14,7 @@ namespace {
 
 enum Property { X, Y, Rotate, ScaleX, ScaleY, Opacity, PropertyCount };
 
-struct Key {
+struct Keyframe {
     double frame = 0;
     std::array<double, PropertyCount> values{0, 0, 0, 1, 1, 1};
     std::string ease;
@@ -36,10 +36,11 @@ std::optional<double> animationProgress(const std::string& ease, double time) {
     return {};
 }
 
-std::vector<Key> readKeys(const rt::Value& group) {
-    std::vector<Key> keys;
+std::vector<Keyframe> readKeyframes(const rt::Value& group) {
+    std::vector<Keyframe> keys;
     for (const rt::Value& item : group["keys"].items()) {
-        Key key = keys.empty() ? Key() : keys.back(); // keep the previous keyframe's values if this keyframe does not set them
+        Keyframe key =
+            keys.empty() ? Keyframe() : keys.back(); // keep the previous keyframe's values if this keyframe does not set them
         const auto read = [&](const char* name, Property part) {
             key.values[part] = item[std::string_view(name)].number(key.values[part]);
         };
@@ -52,11 +53,11 @@ std::vector<Key> readKeys(const rt::Value& group) {
     return keys;
 }
 
-std::array<double, PropertyCount> valuesAt(const std::vector<Key>& keys, double frame) {
+std::array<double, PropertyCount> valuesAt(const std::vector<Keyframe>& keys, double frame) {
     std::size_t next = 0;
     while (next < keys.size() && keys[next].frame <= frame) ++next;
     if (next == 0 || next == keys.size()) return keys[next == 0 ? 0 : next - 1].values;
-    const Key &from = keys[next - 1], &to = keys[next];
+    const Keyframe &from = keys[next - 1], &to = keys[next];
     const double share = *animationProgress(to.ease, (frame - from.frame) / (to.frame - from.frame));
     std::array<double, PropertyCount> values = from.values;
     for (std::size_t i = 0; i < PropertyCount; ++i) values[i] += (to.values[i] - values[i]) * share;
@@ -77,7 +78,7 @@ Clip::Clip(const fs::path& file, const Drawing& drawing) {
     const rt::Value groups = (*clip)["groups"];
     for (const auto& [id, group] : groups.members()) {
         if (!drawing.hasGroup(id)) fail(fmt::format("the drawing has no group \"{}\"", id));
-        const std::vector<Key> keys = readKeys(group);
+        const std::vector<Keyframe> keys = readKeyframes(group);
         if (keys.empty()) fail(fmt::format("\"{}\" has no keys", id));
         for (std::size_t i = 0; i < keys.size(); ++i) {
             if (!animationProgress(keys[i].ease, 0)) fail(fmt::format("\"{}\": unknown easing \"{}\"", id, keys[i].ease));

@@ -14,7 +14,7 @@ namespace {
 // Side of an ASTC block in pixels. Blocks of 5 x 5 pixels would save a third of the bytes, but would be visible in soft shadows.
 constexpr unsigned blockSide = 4;
 
-void check(astcenc_error error) {
+void throwIfFailed(astcenc_error error) {
     if (error != ASTCENC_SUCCESS) throw Fault(std::string("A texture cannot be compressed: ") + astcenc_get_error_string(error));
 }
 
@@ -26,8 +26,8 @@ std::string compress(const rt::Bitmap& picture) {
     const unsigned threads = std::clamp(unsigned(blocks / 4096), 1U, std::max(1U, std::thread::hardware_concurrency()));
     astcenc_config config{};
     astcenc_context* made = nullptr;
-    check(astcenc_config_init(ASTCENC_PRF_LDR, blockSide, blockSide, 1, ASTCENC_PRE_FAST, 0, &config));
-    check(astcenc_context_alloc(&config, threads, &made));
+    throwIfFailed(astcenc_config_init(ASTCENC_PRF_LDR, blockSide, blockSide, 1, ASTCENC_PRE_FAST, 0, &config));
+    throwIfFailed(astcenc_context_alloc(&config, threads, &made));
     const std::unique_ptr<astcenc_context, void (*)(astcenc_context*)> context(made, astcenc_context_free);
 
     std::string file{'\x13', '\xab', '\xa1', '\x5c', char(blockSide), char(blockSide), 1};
@@ -48,7 +48,7 @@ std::string compress(const rt::Bitmap& picture) {
                                                    reinterpret_cast<std::uint8_t*>(file.data() + header), blocks * 16, i);
             });
     }
-    for (const astcenc_error error : errors) check(error);
+    for (const astcenc_error error : errors) throwIfFailed(error);
     return file;
 }
 

@@ -93,7 +93,7 @@ bool isLayout(const fs::path& file) { return file.string().find("/layouts/") != 
 
 } // namespace
 
-std::vector<rt::Bitmap> contactSheets(const fs::path& folder) {
+std::vector<rt::Bitmap> drawContactSheets(const fs::path& folder) {
     const fs::path whole = fs::absolute(folder / "").lexically_normal().parent_path();
     const std::vector<fs::path> files = filesBelow(whole, ".svg");
     if (files.empty()) throw Fault(fmt::format("{}: this folder contains no drawings", folder.string()));
@@ -143,7 +143,7 @@ std::vector<rt::Bitmap> contactSheets(const fs::path& folder) {
     return sheets;
 }
 
-rt::Bitmap mapSheet(const fs::path& art) {
+rt::Bitmap drawMapSheet(const fs::path& art) {
     // In the layouts of the map, each location is 760 units high, and its left edge is at x = -253.
     constexpr double width = 1200, height = 720, unit = height / 760;
     std::vector<rt::Bitmap> landscapes;

@@ -8,9 +8,9 @@ namespace assetc {
 
 // Draws overview pictures of all drawings and layouts in a folder, so that a person can check them. Also shows all frames of
 // animated drawings and layouts.
-std::vector<rt::Bitmap> contactSheets(const fs::path& folder);
+std::vector<rt::Bitmap> drawContactSheets(const fs::path& folder);
 
 // Draws the whole map with the numbers of the levels. `art` is the path of the project's folder art/.
-rt::Bitmap mapSheet(const fs::path& art);
+rt::Bitmap drawMapSheet(const fs::path& art);
 
 } // namespace assetc

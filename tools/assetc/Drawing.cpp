@@ -33,11 +33,11 @@ std::vector<std::string> referencedIds(const pugi::xml_attribute& attribute) {
 }
 
 template <class T>
-using Object = std::unique_ptr<T, rt::ink::Release<g_object_unref>>;
+using GObjectPtr = std::unique_ptr<T, rt::ink::Release<g_object_unref>>;
 
 // Finds the first element that is nested too deeply. Such drawings are rejected, because recursive functions would overflow the
 // stack.
-struct Depth : pugi::xml_tree_walker {
+struct DepthChecker : pugi::xml_tree_walker {
     bool for_each(pugi::xml_node& node) override {
         constexpr int deepest = 200;
         if (depth() > deepest) tooDeep = node;
@@ -55,11 +55,12 @@ std::string errorTextWithLine(const fs::path& file, const std::string& reason) {
     return fmt::format("{}:{}: {}", file.string(), found[1].matched ? found[1].str() : found[2].str(), found[3].str());
 }
 
-Object<RsvgHandle> open(const fs::path& file, const std::string& source) {
+GObjectPtr<RsvgHandle> openSvg(const fs::path& file, const std::string& source) {
     GError* error = nullptr;
-    const Object<GFile> base(g_file_new_for_path(fs::absolute(file).c_str())); // links in the drawing are relative to this file
-    const Object<GInputStream> stream(g_memory_input_stream_new_from_data(source.data(), gssize(source.size()), nullptr));
-    Object<RsvgHandle> handle(
+    const GObjectPtr<GFile> base(
+        g_file_new_for_path(fs::absolute(file).c_str())); // links in the drawing are relative to this file
+    const GObjectPtr<GInputStream> stream(g_memory_input_stream_new_from_data(source.data(), gssize(source.size()), nullptr));
+    GObjectPtr<RsvgHandle> handle(
         rsvg_handle_new_from_stream_sync(stream.get(), base.get(), RSVG_HANDLE_FLAGS_NONE, nullptr, &error));
     if (handle) return handle;
     const std::string reason = error->message;
@@ -72,12 +73,12 @@ Object<RsvgHandle> open(const fs::path& file, const std::string& source) {
 void readDrawing(const fs::path& file, const std::string& source, pugi::xml_document& into) {
     const auto parsed = into.load_buffer(source.data(), source.size(), pugi::parse_default | pugi::parse_ws_pcdata_single);
     if (!parsed) throw Fault(fmt::format("{}: {}", fileAndLineOf(file, source, parsed.offset), parsed.description()));
-    Depth depth;
+    DepthChecker depth;
     if (!into.traverse(depth))
         throw Fault(fmt::format("{}: nested too deeply", fileAndLineOf(file, source, depth.tooDeep.offset_debug())));
 }
 
-void checkDrawing(const fs::path& file, const std::string& source) { open(file, source); }
+void checkDrawing(const fs::path& file, const std::string& source) { openSvg(file, source); }
 
 Drawing::Drawing(const fs::path& file) : file_(file), source_(readFile(file)), document_(std::make_unique<pugi::xml_document>()) {
     readDrawing(file_, source_, *document_);
@@ -144,7 +145,7 @@ rt::Bitmap Drawing::render(double scale, const Clip& clip, int frame) const {
 }
 
 rt::Bitmap Drawing::render(double scale, const std::string& source) const {
-    const Object<RsvgHandle> handle = open(file_, source);
+    const GObjectPtr<RsvgHandle> handle = openSvg(file_, source);
     const double width = width_ * scale, height = height_ * scale;
     rt::Bitmap picture(int(std::ceil(width - 1e-6)), int(std::ceil(height - 1e-6)));
     GError* error = nullptr;

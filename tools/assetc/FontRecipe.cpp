@@ -19,7 +19,9 @@ namespace {
 constexpr double baselineFactor = 0.95, lineHeightFactor = 1.2;
 constexpr int gap = 2; // pixels between two letters on the texture, so that texture smoothing does not mix the letters
 
-rt::Color color(const rt::Value& value) { return rt::Color(std::strtoul(value.text("#ffffff").substr(1).c_str(), nullptr, 16)); }
+rt::Color parseColor(const rt::Value& value) {
+    return rt::Color(std::strtoul(value.text("#ffffff").substr(1).c_str(), nullptr, 16));
+}
 
 } // namespace
 
@@ -29,19 +31,19 @@ FontRecipe::FontRecipe(const fs::path& file) : file_(file), name_(file.stem().st
     if (recipe) {
         atlas_ = (*recipe)["atlas"].text();
         letters_ = rt::utf8::decode((*recipe)["letters"].text());
-        format_ = {(*recipe)["font"].text("FontLat"), (*recipe)["size"].number(), color((*recipe)["color"])};
+        format_ = {(*recipe)["font"].text("FontLat"), (*recipe)["size"].number(), parseColor((*recipe)["color"])};
         format_.weight = (*recipe)["weight"].integer();
         format_.wrap = false;
     }
     if (atlas_.empty() || letters_.empty() || format_.size <= 0) throw Fault(fmt::format("{}: {}", file.string(), error));
 
     if (const rt::Value outline = (*recipe)["outline"]; outline.exists()) {
-        rt::TextEffect effect{rt::TextEffect::Kind::Outline, color(outline["color"])};
+        rt::TextEffect effect{rt::TextEffect::Kind::Outline, parseColor(outline["color"])};
         effect.blurX = effect.blurY = outline["width"].number();
         effects_.push_back(effect);
     }
     if (const rt::Value shadow = (*recipe)["shadow"]; shadow.exists()) {
-        rt::TextEffect effect{rt::TextEffect::Kind::Shadow, color(shadow["color"]), shadow["alpha"].number(1)};
+        rt::TextEffect effect{rt::TextEffect::Kind::Shadow, parseColor(shadow["color"]), shadow["alpha"].number(1)};
         effect.blurX = effect.blurY = shadow["blur"].number();
         effect.distance = shadow["distance"].number();
         effect.angle = 90;
@@ -85,7 +87,7 @@ FontRecipe::MadeFont FontRecipe::draw(double scale) const {
         format_.size * scale * baselineFactor, sheet.width, sheet.height, rt::xml::escape(atlas_), letters_.size());
     for (std::size_t i = 0; i < drawn.size(); ++i) {
         const Letter& letter = drawn[i];
-        made.letters.draw(letter.picture, {1, 0, 0, 1, double(cells[i].x), double(cells[i].y)}, false);
+        made.picture.draw(letter.picture, {1, 0, 0, 1, double(cells[i].x), double(cells[i].y)}, false);
         made.descriptor += fmt::format(
             "<char id=\"{}\" x=\"{}\" y=\"{}\" width=\"{}\" height=\"{}\" xoffset=\"{}\" yoffset=\"{}\" xadvance=\"{:.2f}\" "
             "page=\"0\" chnl=\"15\"/>\n",

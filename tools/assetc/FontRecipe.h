@@ -16,7 +16,7 @@ public:
     explicit FontRecipe(const fs::path& file);
 
     struct MadeFont {
-        rt::Bitmap letters;     // the picture of all letters; it becomes an atlas region with the name of the font
+        rt::Bitmap picture;     // the picture of all letters; it becomes an atlas region with the name of the font
         std::string descriptor; // the position of each letter in this picture, as XML in AngelCode's format
     };
     MadeFont draw(double scale) const; // `scale`: pixels per game unit

@@ -1,6 +1,6 @@
 #include "PackProject.h"
 
-#include "AssetHost.h"
+#include "AssetHostFolder.h"
 #include "AtlasList.h"
 #include "AtlasSource.h"
 #include "Drawing.h"
@@ -21,7 +21,8 @@ namespace {
 class Packer {
 public:
     Packer(const fs::path& project, const fs::path& beside, const fs::path& work)
-        : art_(project / "art"), data_(project / "data"), programFolder_(beside), workFolder_(work), marks_(work / "marks") {
+        : art_(project / "art"), data_(project / "data"), programFolder_(beside), workFolder_(work),
+          storedDigests_(work / "marks") {
         // If this program has changed, create all pictures again, because the code that draws the pictures is part of this
         // program.
         toolDigest_.add("assetc", readFile("/proc/self/exe"));
@@ -49,10 +50,10 @@ public:
         if (const fs::path icon = art_ / "icon.svg"; fs::exists(icon))
             writeIfChanged(programFolder_ / "icon.png", Drawing(icon).render(1).png());
 
-        const AssetHost host(programFolder_ / "host", marks_);
+        const AssetHostFolder host(programFolder_ / "host", storedDigests_);
         host.writeConfiguration(data_ / "servers.json");
-        host.publish("AND_HD", archives("HD"));
-        host.publish("AND_SD", archives("SD"));
+        host.publishArchives("AND_HD", archivesFor("HD"));
+        host.publishArchives("AND_SD", archivesFor("SD"));
     }
 
 private:
@@ -79,9 +80,9 @@ private:
             for (const FontRecipe* font : fonts) complete &= fs::exists(set / (font->name() + ".xml"));
         }
         const std::string digest = ingredients.digest();
-        if (complete && marks_.isUpToDate(atlas.name, digest)) return;
+        if (complete && storedDigests_.isUpToDate(atlas.name, digest)) return;
 
-        marks_.remove(atlas.name);
+        storedDigests_.remove(atlas.name);
         const AtlasSource source(folder, fonts, missing);
         for (const auto& [set, scale] : sets) {
             const AtlasSource::MadeAtlas made = source.draw(scale);
@@ -93,18 +94,18 @@ private:
                            folder.string(), made.shrinkFactor * 100);
         }
         if (fs::exists(folder)) fmt::print("{}: {} pictures\n", atlas.name, source.regionCount());
-        marks_.set(atlas.name, digest);
+        storedDigests_.set(atlas.name, digest);
     }
 
     void drawLayoutPictures() {
         const std::string product = "layouts", digest = toolDigest_.digest();
-        const bool anew = !marks_.isUpToDate(product, digest);
-        if (anew) marks_.remove(product);
+        const bool anew = !storedDigests_.isUpToDate(product, digest);
+        if (anew) storedDigests_.remove(product);
         drawSlowLayoutPictures(programFolder_, anew);
-        marks_.set(product, digest);
+        storedDigests_.set(product, digest);
     }
 
-    std::map<std::string, std::map<std::string, fs::path>> archives(const std::string& device) const {
+    std::map<std::string, std::map<std::string, fs::path>> archivesFor(const std::string& device) const {
         std::map<std::string, std::map<std::string, fs::path>> all;
         for (const AtlasEntry& atlas : atlases_) {
             const std::string set = atlas.smallScreenScale == 1 ? "HD" : device;
@@ -149,7 +150,7 @@ private:
     }
 
     fs::path art_, data_, programFolder_, workFolder_;
-    Marks marks_;
+    StoredDigests storedDigests_;
     SourceDigest toolDigest_;
     std::vector<FontRecipe> fonts_;
     std::vector<AtlasEntry> atlases_ = listedAtlases();

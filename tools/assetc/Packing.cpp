@@ -13,7 +13,7 @@ public:
     explicit Skyline(int width) : steps_{{0, 0, width}} {}
 
     // Places the cell as far up on the sheet as possible. The cell must not be wider than the sheet.
-    void put(Cell& cell) {
+    void placeCell(Cell& cell) {
         std::size_t best = steps_.size();
         int bestBottom = 0, bestWaste = 0;
         for (std::size_t i = 0; i < steps_.size(); ++i) {
@@ -77,7 +77,7 @@ SheetSize arrangeCells(std::vector<Cell>& cells, int largest) {
     const int step = std::max(8, largest / 128);
     for (int width = widest; width <= largest; width = width == largest ? largest + 1 : std::min(largest, width + step)) {
         Skyline skyline(width);
-        for (const std::size_t i : order) skyline.put(placed[i]);
+        for (const std::size_t i : order) skyline.placeCell(placed[i]);
         if (skyline.height() > largest) continue;
         if (best.width && long(width) * skyline.height() >= long(best.width) * best.height) continue;
         best = {width, skyline.height()};

@@ -67,14 +67,14 @@ void SourceDigest::addFolder(const fs::path& folder) {
 
 std::string SourceDigest::digest() const { return rt::sha1(all_); }
 
-bool Marks::isUpToDate(const std::string& product, const std::string& digest) const {
+bool StoredDigests::isUpToDate(const std::string& product, const std::string& digest) const {
     const fs::path mark = folder_ / product;
     return fs::exists(mark) && readFile(mark) == digest;
 }
 
-void Marks::remove(const std::string& product) const { fs::remove(folder_ / product); }
+void StoredDigests::remove(const std::string& product) const { fs::remove(folder_ / product); }
 
-void Marks::set(const std::string& product, const std::string& digest) const { writeFile(folder_ / product, digest); }
+void StoredDigests::set(const std::string& product, const std::string& digest) const { writeFile(folder_ / product, digest); }
 
 void writeFile(const fs::path& file, std::string_view content) {
     if (file.has_parent_path()) fs::create_directories(file.parent_path());

@@ -16,7 +16,7 @@ constexpr const char* usage =
 
 void writeSheets(const std::filesystem::path& folder, const std::filesystem::path& first) {
     int number = 0;
-    for (const rt::Bitmap& sheet : assetc::contactSheets(folder)) {
+    for (const rt::Bitmap& sheet : assetc::drawContactSheets(folder)) {
         std::filesystem::path file = first;
         if (++number > 1) file.replace_extension(std::to_string(number) + first.extension().string());
         assetc::writeFile(file, sheet.png());
@@ -24,14 +24,14 @@ void writeSheets(const std::filesystem::path& folder, const std::filesystem::pat
     }
 }
 
-bool run(const std::vector<std::string>& words) {
+bool runCommand(const std::vector<std::string>& words) {
     const std::string command = words.empty() ? "" : words[0];
     if (command == "pack" && words.size() == 4) {
         assetc::packProject(words[1], words[2], words[3]);
     } else if (command == "sheet" && (words.size() == 2 || words.size() == 3)) {
         writeSheets(words[1], words.size() == 3 ? words[2] : "sheet.png");
     } else if (command == "map" && words.size() == 3) {
-        assetc::writeFile(words[2], assetc::mapSheet(words[1]).png());
+        assetc::writeFile(words[2], assetc::drawMapSheet(words[1]).png());
     } else if (command == "page" && words.size() == 3) {
         assetc::writeFile(words[2], assetc::openLayout(words[1])->svg(0));
     } else {
@@ -44,7 +44,7 @@ bool run(const std::vector<std::string>& words) {
 
 int main(int count, char** arguments) {
     try {
-        if (run({arguments + 1, arguments + count})) return 0;
+        if (runCommand({arguments + 1, arguments + count})) return 0;
     } catch (const std::exception& fault) {
         std::fprintf(stderr, "%s\n", fault.what());
         return 1;

@@ -14,7 +14,7 @@ namespace {
 
 using namespace hollyfen;
 
-constexpr const char* types[] = {"move", "time", "ingrid", "boss"};
+constexpr const char* levelTypes[] = {"move", "time", "ingrid", "boss"};
 
 std::set<int> codesOf(const std::optional<LevelData::TileMap>& map) {
     std::set<int> codes;
@@ -25,7 +25,7 @@ std::set<int> codesOf(const std::optional<LevelData::TileMap>& map) {
 class Census {
 public:
     void addLevel(int number, const LevelData& level) {
-        number_ = number;
+        levelNumber_ = number;
         std::set<int> onField = codesOf(level.crysMap), askedPieces, askedCells;
         for (const LevelData::Chance& chance : level.elementsChances) onField.insert(chance.code);
         for (const LevelData::Supply& supply : level.ingredients) onField.insert(supply.type);
@@ -33,38 +33,38 @@ public:
             askedPieces.insert(item.primeType);
             askedCells.insert(item.cellType);
         }
-        for (const std::string type : types) noteKind("type " + type, level.type == type);
-        noteKind("ground ", GroundCode::all(), codesOf(level.groundMap));
-        noteKind("overlay ", OverlayCode::all(), codesOf(level.cellMap));
-        noteKind("key ", KeyCellCode::all(), codesOf(level.keyMap));
+        for (const std::string type : levelTypes) addKind("type " + type, level.type == type);
+        addKind("ground ", GroundCode::all(), codesOf(level.groundMap));
+        addKind("overlay ", OverlayCode::all(), codesOf(level.cellMap));
+        addKind("key ", KeyCellCode::all(), codesOf(level.keyMap));
         for (const PieceCode& piece : PieceCode::all())
-            if (piece.is(PieceCode::PLACEABLE)) noteKind(fmt::format("piece {}", piece.name), onField.contains(piece.code));
-        noteKind("mechanic supply of ingredients", !level.ingredients.empty());
-        noteKind("mechanic new bugs", level.spawnConfig.has_value());
-        noteKind("mechanic new cherry bombs", level.cherryBombsMax > 0);
-        noteKind("mechanic snowballs", level.throwSnowPeriod > 0 && level.throwSnowBalls > 0);
-        noteKind("mechanic sand worm", level.hasSandWorm != 0);
-        noteKind("mechanic own button on the map", level.hasHardLevelIcon == 1);
+            if (piece.hasTrait(PieceCode::PLACEABLE)) addKind(fmt::format("piece {}", piece.name), onField.contains(piece.code));
+        addKind("mechanic supply of ingredients", !level.ingredients.empty());
+        addKind("mechanic new bugs", level.spawnConfig.has_value());
+        addKind("mechanic new cherry bombs", level.cherryBombsMax > 0);
+        addKind("mechanic snowballs", level.throwSnowPeriod > 0 && level.throwSnowBalls > 0);
+        addKind("mechanic sand worm", level.hasSandWorm != 0);
+        addKind("mechanic own button on the map", level.hasHardLevelIcon == 1);
         for (const PieceCode& piece : PieceCode::all())
-            if (piece.icon && piece.hasCounter())
-                noteKind(fmt::format("target {}", piece.name), askedPieces.contains(piece.code));
-        noteKind("target ", CellTarget::all(), askedCells);
+            if (piece.iconName && piece.isCountedAsTarget())
+                addKind(fmt::format("target {}", piece.name), askedPieces.contains(piece.code));
+        addKind("target ", CellTarget::all(), askedCells);
     }
 
     std::vector<Kind> kinds;
 
 private:
-    void noteKind(const std::string& name, bool isThere) {
+    void addKind(const std::string& name, bool isThere) {
         auto kind = std::ranges::find(kinds, name, &Kind::name);
         if (kind == kinds.end()) kind = kinds.insert(kind, {name, {}});
-        if (isThere && !std::ranges::count(kind->levels, number_)) kind->levels.push_back(number_);
+        if (isThere && !std::ranges::count(kind->levels, levelNumber_)) kind->levels.push_back(levelNumber_);
     }
-    void noteKind(const std::string& group, const auto& table, const std::set<int>& codes) {
+    void addKind(const std::string& group, const auto& table, const std::set<int>& codes) {
         for (const auto& row : table)
-            if (row.code != 0) noteKind(group + row.name, codes.contains(row.code)); // 0 means "nothing" in all tables
+            if (row.code != 0) addKind(group + row.name, codes.contains(row.code)); // 0 means "nothing" in all tables
     }
 
-    int number_ = 0;
+    int levelNumber_ = 0;
 };
 
 } // namespace

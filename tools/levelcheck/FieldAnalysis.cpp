@@ -11,11 +11,11 @@ using namespace hollyfen;
 
 namespace {
 
-bool isIn(int row, int column) { return row >= 0 && row < fieldSize && column >= 0 && column < fieldSize; }
+bool isInField(int row, int column) { return row >= 0 && row < fieldSize && column >= 0 && column < fieldSize; }
 bool isDropKey(int key) { return KeyCellType::isAnyDropKeyType(key); }
 
 template <class Test>
-int count(Test test) {
+int countCells(Test test) {
     int found = 0;
     for (int row = 0; row < fieldSize; ++row)
         for (int column = 0; column < fieldSize; ++column) found += test(row, column);
@@ -32,7 +32,7 @@ FieldAnalysis::FieldAnalysis(const LevelData& level) : level_(level) {
 }
 
 bool FieldAnalysis::isCell(int row, int column) const {
-    return isIn(row, column) && level_.groundMap[std::size_t(row)][std::size_t(column)] != 0;
+    return isInField(row, column) && level_.groundMap[std::size_t(row)][std::size_t(column)] != 0;
 }
 
 const OverlayCode& FieldAnalysis::overlay(int row, int column) const {
@@ -40,11 +40,11 @@ const OverlayCode& FieldAnalysis::overlay(int row, int column) const {
 }
 
 bool FieldAnalysis::staysBlocked(int row, int column) const {
-    return overlay(row, column).is(OverlayCode::FILLS_CELL) && !overlay(row, column).is(OverlayCode::WEARS_AWAY);
+    return overlay(row, column).hasTrait(OverlayCode::FILLS_CELL) && !overlay(row, column).hasTrait(OverlayCode::BREAKABLE);
 }
 
 bool FieldAnalysis::isPieceEntrance(int row, int column) const {
-    if (hasDropKeys_) return isDropKey(key(row, column));
+    if (hasDropKeys_) return isDropKey(keyCode(row, column));
     for (int above = 0; above < row; ++above)
         if (isCell(above, column)) return false;
     return true;
@@ -61,8 +61,8 @@ bool FieldAnalysis::canPiecesSlideInto(int row, int column) const {
 }
 
 bool FieldAnalysis::markFillable(int row, int column) {
-    if (!isCell(row, column) || staysBlocked(row, column) || fillable_[std::size_t(row)][std::size_t(column)]) return false;
-    return fillable_[std::size_t(row)][std::size_t(column)] = true;
+    if (!isCell(row, column) || staysBlocked(row, column) || fillableCells_[std::size_t(row)][std::size_t(column)]) return false;
+    return fillableCells_[std::size_t(row)][std::size_t(column)] = true;
 }
 
 void FieldAnalysis::findFillableCells() {
@@ -73,7 +73,7 @@ void FieldAnalysis::findFillableCells() {
         changed = false;
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column) {
-                if (!fillable_[std::size_t(row)][std::size_t(column)]) continue;
+                if (!fillableCells_[std::size_t(row)][std::size_t(column)]) continue;
                 int below = row + 1;
                 while (below < fieldSize && !isCell(below, column)) ++below; // pieces fall through missing cells
                 changed |= markFillable(below, column);
@@ -85,7 +85,8 @@ void FieldAnalysis::findFillableCells() {
 
 bool FieldAnalysis::canMatchAt(int row, int column) const {
     const auto holds = [this](int r, int c) {
-        return isIn(r, c) && fillable_[std::size_t(r)][std::size_t(c)] && !covered_[std::size_t(r)][std::size_t(c)];
+        return isInField(r, c) && fillableCells_[std::size_t(r)][std::size_t(c)] &&
+               !coveredCells_[std::size_t(r)][std::size_t(c)];
     };
     for (int start = -2; start <= 0; ++start) {
         if (holds(row, column + start) && holds(row, column + start + 1) && holds(row, column + start + 2)) return true;
@@ -98,13 +99,13 @@ bool FieldAnalysis::canMatchAt(int row, int column) const {
 void FieldAnalysis::findRemovableCovers() {
     for (int row = 0; row < fieldSize; ++row)
         for (int column = 0; column < fieldSize; ++column)
-            covered_[std::size_t(row)][std::size_t(column)] = overlay(row, column).is(OverlayCode::WEARS_AWAY);
+            coveredCells_[std::size_t(row)][std::size_t(column)] = overlay(row, column).hasTrait(OverlayCode::BREAKABLE);
     // Repeat the search, because each removed overlay can make more matches possible.
     for (bool changed = true; changed;) {
         changed = false;
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column) {
-                bool& covered = covered_[std::size_t(row)][std::size_t(column)];
+                bool& covered = coveredCells_[std::size_t(row)][std::size_t(column)];
                 if (!covered) continue;
                 if (canMatchAt(row - 1, column) || canMatchAt(row + 1, column) || canMatchAt(row, column - 1) ||
                     canMatchAt(row, column + 1)) {
@@ -115,22 +116,22 @@ void FieldAnalysis::findRemovableCovers() {
     }
 }
 
-int FieldAnalysis::key(int row, int column) const {
+int FieldAnalysis::keyCode(int row, int column) const {
     return level_.keyMap ? (*level_.keyMap)[std::size_t(row)][std::size_t(column)] : 0;
 }
 
 bool FieldAnalysis::hasKey(int code) const {
-    return count([&](int row, int column) { return isCell(row, column) && key(row, column) == code; }) > 0;
+    return countCells([&](int row, int column) { return isCell(row, column) && keyCode(row, column) == code; }) > 0;
 }
 
 bool FieldAnalysis::canIngredientEnter(int ingredient, int row, int column) const {
-    const auto isEntry = [this](int r, int c) { return KeyCellType::isAnyDropIngredientKeyType(key(r, c)); };
+    const auto isEntry = [this](int r, int c) { return KeyCellType::isAnyDropIngredientKeyType(keyCode(r, c)); };
     if (!isCell(row, column) || staysBlocked(row, column)) return false;
-    if (count(isEntry) == 0) return isPieceEntrance(row, column);
+    if (countCells(isEntry) == 0) return isPieceEntrance(row, column);
     const int own = ingredient == BallType::PEPPERBOX   ? KeyCellType::DROP_PEPPERBOXES
                     : BallType::isFlaskType(ingredient) ? KeyCellType::DROP_FLASKS
                                                         : KeyCellType::DROP_BOXES;
-    return key(row, column) == own || key(row, column) == KeyCellType::DROP_INGREDIENTS;
+    return keyCode(row, column) == own || keyCode(row, column) == KeyCellType::DROP_INGREDIENTS;
 }
 
 bool FieldAnalysis::canReachExit(int row, int column) const {
@@ -144,23 +145,23 @@ bool FieldAnalysis::canReachExit(int row, int column, Cells& seen) const {
         return false;
     int below = row + 1;
     while (below < fieldSize && !isCell(below, column)) ++below;
-    if (hasKey(KeyCellType::COLLECT_INGREDIENTS) ? key(row, column) == KeyCellType::COLLECT_INGREDIENTS : below == fieldSize)
+    if (hasKey(KeyCellType::COLLECT_INGREDIENTS) ? keyCode(row, column) == KeyCellType::COLLECT_INGREDIENTS : below == fieldSize)
         return true;
     return canReachExit(below, column, seen) || canReachExit(row, column - 1, seen) || canReachExit(row, column + 1, seen);
 }
 
 int FieldAnalysis::removableObstacleCount(int target) const {
-    const bool spidersRest = std::ranges::all_of(level_.spiders, [](const auto& spider) { return spider.period == 0; });
+    const bool spidersRest = std::ranges::all_of(level_.spiders, [](const auto& spider) { return spider.periodInMoves == 0; });
     const auto spawns = [&](int row, int column) {
         return OverlayCode::find(overlay(row, column).spawnedCode)->targetCode == target &&
                !(target == CellTarget::WEB && spidersRest);
     };
-    if (count(spawns) > 0) return unlimited;
-    return count([&](int row, int column) {
+    if (countCells(spawns) > 0) return unlimited;
+    return countCells([&](int row, int column) {
         if (GroundCode::find(level_.groundMap[std::size_t(row)][std::size_t(column)])->targetCode == target)
             return canMatchAt(row, column);
         return isCell(row, column) && overlay(row, column).targetCode == target &&
-               !covered_[std::size_t(row)][std::size_t(column)];
+               !coveredCells_[std::size_t(row)][std::size_t(column)];
     });
 }
 

@@ -17,7 +17,7 @@ class FieldAnalysis {
 public:
     explicit FieldAnalysis(const hollyfen::LevelData& level);
 
-    const Cells& fillable() const { return fillable_; } // contains true for each cell that new pieces can reach
+    const Cells& fillableCells() const { return fillableCells_; } // contains true for each cell that new pieces can reach
     bool isCell(int row, int column) const;
     bool staysBlocked(int row, int column) const; // true if the cell has an obstacle that matches cannot remove
     bool hasKey(int code) const;                  // true if `keyMap` contains this code
@@ -30,7 +30,7 @@ public:
 
 private:
     const hollyfen::OverlayCode& overlay(int row, int column) const;
-    int key(int row, int column) const;
+    int keyCode(int row, int column) const;
     bool canReachExit(int row, int column, Cells& seen) const;
     void findFillableCells();
     void findRemovableCovers();
@@ -41,7 +41,7 @@ private:
 
     const hollyfen::LevelData& level_;
     bool hasDropKeys_ = false;
-    Cells fillable_{}, covered_{};
+    Cells fillableCells_{}, coveredCells_{};
 };
 
 } // namespace levelcheck

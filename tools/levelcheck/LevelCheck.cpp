@@ -41,8 +41,8 @@ constexpr std::string_view knownKeys[] = {"id",
                                           "tobrel",
                                           "helper_elementsGUI",
                                           "helper_cat"};
-constexpr std::string_view guideNames[] = {"panel_moves", "vegetable_bg", "vegetable_first", "vegetable_two",
-                                           "pick",        "locust",       "cat_chubby",      "plus1bonus"};
+constexpr std::string_view lessonElementNames[] = {"panel_moves", "vegetable_bg", "vegetable_first", "vegetable_two",
+                                                   "pick",        "locust",       "cat_chubby",      "plus1bonus"};
 
 constexpr std::string_view supplyKeys[] = {"period", "min", "cargo"};
 constexpr std::size_t maxTargets = 4; // the panel that shows the targets has no space for more
@@ -100,13 +100,14 @@ public:
     }
 
 private:
-    int preset(int row, int column) const { return level_.presetPiece({column, row}); }
+    int presetPiece(int row, int column) const { return level_.presetPiece({column, row}); }
 
     template <class Test>
-    int countPresets(Test test) const {
+    int countPresetPieces(Test test) const {
         int count = 0;
         for (int row = 0; row < fieldSize; ++row)
-            for (int column = 0; column < fieldSize; ++column) count += preset(row, column) != 0 && test(preset(row, column));
+            for (int column = 0; column < fieldSize; ++column)
+                count += presetPiece(row, column) != 0 && test(presetPiece(row, column));
         return count;
     }
     // In every level, new pieces fall into the field. Returns true if `test` accepts at least one kind of new piece that can
@@ -154,10 +155,10 @@ private:
     }
 
     bool isPresetMatch(int row, int column, int down, int right) const {
-        const int kind = vegetableOf(preset(row, column));
+        const int kind = vegetableOf(presetPiece(row, column));
         if (!kind || row + 2 * down >= fieldSize || column + 2 * right >= fieldSize) return false;
-        return kind == vegetableOf(preset(row + down, column + right)) &&
-               kind == vegetableOf(preset(row + 2 * down, column + 2 * right));
+        return kind == vegetableOf(presetPiece(row + down, column + right)) &&
+               kind == vegetableOf(presetPiece(row + 2 * down, column + 2 * right));
     }
 
     void checkFilling() const {
@@ -166,7 +167,7 @@ private:
             for (int column = 0; column < fieldSize; ++column) {
                 any |= analysis_.isCell(row, column);
                 if (analysis_.isCell(row, column) && !analysis_.staysBlocked(row, column) &&
-                    !analysis_.fillable()[std::size_t(row)][std::size_t(column)])
+                    !analysis_.fillableCells()[std::size_t(row)][std::size_t(column)])
                     report_("groundMap", fmt::format("row {}, column {}: no new piece can reach this cell", row, column));
             }
         if (!any) report_("groundMap", "the level has no cells");
@@ -179,13 +180,13 @@ private:
         for (const RequiredItemVO& item : level_.questRequirements) {
             const int supply = item.cellType ? analysis_.removableObstacleCount(item.cellType) : pieceSupply(item.primeType);
             const int there = std::min(supply, maxCollectablePieces());
-            if (!item.icon())
+            if (!item.iconName())
                 report_("questRequirements", fmt::format("\"{}\" has no icon", item.key));
             else if (!isTargetCounted(item))
                 report_("questRequirements", fmt::format("this level never counts the target \"{}\"", item.key));
-            else if (there < item.target)
-                report_("questRequirements",
-                        fmt::format("\"{}\": the target is {}, but only {} can be collected", item.key, item.target, there));
+            else if (there < item.requiredCount)
+                report_("questRequirements", fmt::format("\"{}\": the target is {}, but only {} can be collected", item.key,
+                                                         item.requiredCount, there));
         }
     }
 
@@ -197,7 +198,7 @@ private:
 
     bool isTargetCounted(const RequiredItemVO& item) const {
         if (item.cellType == CellTarget::FLOWER || item.cellType == CellTarget::FLOWER_RED) return level_.type != "boss";
-        return item.cellType || PieceCode::find(item.primeType)->hasCounter();
+        return item.cellType || PieceCode::find(item.primeType)->isCountedAsTarget();
     }
 
     void checkSupplies() const {
@@ -215,14 +216,14 @@ private:
             report_("ingredients", "pepperboxes appear only if they are a target");
         for (int code = BallType::FLASK_GREEN; code <= BallType::BOX_BAD; ++code) checkCargo(code);
         for (const RequiredItemVO& item : level_.questRequirements)
-            if (PieceCode::is(item.primeType, PieceCode::INGREDIENT)) checkWayToExit(item.primeType);
+            if (PieceCode::hasTrait(item.primeType, PieceCode::INGREDIENT)) checkWayToExit(item.primeType);
     }
 
     void checkCargo(int code) const {
-        if (!PieceCode::is(code, PieceCode::INGREDIENT)) return;
+        if (!PieceCode::hasTrait(code, PieceCode::INGREDIENT)) return;
         const auto isIt = [code](int piece) { return piece == code; };
         const auto supply = std::ranges::find(level_.ingredients, code, &LevelData::Supply::type);
-        if ((isSupplied(code) || hasNewPiece(isIt) || countPresets(isIt) > 0) &&
+        if ((isSupplied(code) || hasNewPiece(isIt) || countPresetPieces(isIt) > 0) &&
             (supply == level_.ingredients.end() || supply->changedCellCount == 0))
             report_("ingredients", fmt::format("\"{}\" does nothing without a cargo", code));
     }
@@ -231,7 +232,7 @@ private:
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column) {
                 const bool starts =
-                    preset(row, column) == code || (isSupplied(code) && analysis_.canIngredientEnter(code, row, column));
+                    presetPiece(row, column) == code || (isSupplied(code) && analysis_.canIngredientEnter(code, row, column));
                 if (starts && !analysis_.canReachExit(row, column))
                     report_("keyMap",
                             fmt::format("row {}, column {}: \"{}\" cannot leave the field from here", row, column, code));
@@ -246,7 +247,7 @@ private:
             report_("cherryBombsMax", "cherry bombs in elementsChances never fall while this value is 0");
     }
 
-    static bool isSupplyActive(const LevelData::Supply& supply) { return supply.minCount > 0 || supply.period > 0; }
+    static bool isSupplyActive(const LevelData::Supply& supply) { return supply.minCount > 0 || supply.periodInMoves > 0; }
 
     bool isSupplied(int code) const {
         const auto supply = std::ranges::find(level_.ingredients, code, &LevelData::Supply::type);
@@ -261,14 +262,15 @@ private:
     // pieces never stop falling.
     int pieceSupply(int code) const {
         const auto is = [](int wanted) { return [wanted](int piece) { return piece == wanted; }; };
-        const auto supplyOf = [this](auto test) { return hasNewPiece(test) ? unlimited : countPresets(test); };
-        if (BallPrimeType::isFromSuperGroup(code)) return hasNewPiece(is(vegetableOf(code))) ? unlimited : countPresets(is(code));
+        const auto supplyOf = [this](auto test) { return hasNewPiece(test) ? unlimited : countPresetPieces(test); };
+        if (BallPrimeType::isFromSuperGroup(code))
+            return hasNewPiece(is(vegetableOf(code))) ? unlimited : countPresetPieces(is(code));
         switch (code) {
         case BallType::WORM: { // three matched worms turn into a chrysalis, and three matched chrysalises into a butterfly
             constexpr int worm = BallSubtype::WORM_TRANFORM_1, chrysalis = BallSubtype::WORM_TRANFORM_2;
-            const int butterflies = countPresets([](int piece) { return targetOf(piece) == BallType::WORM; });
+            const int butterflies = countPresetPieces([](int piece) { return targetOf(piece) == BallType::WORM; });
             return hasNewPiece(is(worm)) ? unlimited
-                                         : butterflies + (countPresets(is(chrysalis)) + countPresets(is(worm)) / 3) / 3;
+                                         : butterflies + (countPresetPieces(is(chrysalis)) + countPresetPieces(is(worm)) / 3) / 3;
         }
         case BallType::SHIVERS_GREEN: return pieceSupply(BallType::FLASK_GREEN);
         case BallType::SHIVERS_RED: return pieceSupply(BallType::FLASK_RED);
@@ -276,7 +278,7 @@ private:
         }
         const bool neverEnds = isSupplied(code) ||
                                (code == BallType::BUG_PEPPER && level_.spawnConfig && isSupplyActive(*level_.spawnConfig)) ||
-                               (code == BallType::GOO && countPresets(is(BallType::SNAIL)) > 0);
+                               (code == BallType::GOO && countPresetPieces(is(BallType::SNAIL)) > 0);
         return neverEnds ? unlimited : supplyOf([code](int piece) { return targetOf(piece) == code; });
     }
 
@@ -286,7 +288,7 @@ private:
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column) {
                 const BubblePosition at{column, row};
-                if (PieceCode::is(level_.presetPiece(at), PieceCode::STORAGE)) checkStorage(at);
+                if (PieceCode::hasTrait(level_.presetPiece(at), PieceCode::STORAGE)) checkStorage(at);
                 if (level_.presetPiece(at) == BallType::SNAIL && !std::ranges::count(level_.snails, at, &LevelData::Snail::cell))
                     report_("snails", fmt::format("the entry \"{}{}\" is missing", row, column));
                 if (level_.cellMap[row][column] == CellType::SPIDER &&
@@ -315,7 +317,7 @@ private:
         }
         for (const auto& names : level_.helper_elementsGUI)
             for (const std::string& name : names)
-                if (std::ranges::find(guideNames, name) == std::end(guideNames))
+                if (std::ranges::find(lessonElementNames, name) == std::end(lessonElementNames))
                     report_("helper_elementsGUI", fmt::format("unknown name \"{}\"", name));
     }
 

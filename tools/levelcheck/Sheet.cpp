@@ -22,7 +22,7 @@ using namespace hollyfen;
 
 namespace {
 
-constexpr int margin = 16, heading = 92, iconSize = 44;
+constexpr int margin = 16, headingHeight = 92, iconSize = 44;
 constexpr std::size_t maxLargeCards = 30; // if there are at most this many levels, each level is drawn larger
 constexpr rt::Color backgroundColor = 0x3d5230, textColor = 0xfffbe6;
 
@@ -35,7 +35,7 @@ void startGame() {
 }
 
 void addText(rt::Sprite& card, const std::string& text, double x, double y) {
-    card.add(rt::make<rt::Text>(cardWidth, heading / 2, text, rt::TextFormat{"FontLat", 34, textColor}))->setPosition(x, y);
+    card.add(rt::make<rt::Text>(cardWidth, headingHeight / 2, text, rt::TextFormat{"FontLat", 34, textColor}))->setPosition(x, y);
 }
 
 void addHeading(rt::Sprite& card, const Game& level) {
@@ -48,13 +48,13 @@ void addHeading(rt::Sprite& card, const Game& level) {
             margin, 0);
     double x = margin;
     for (const RequiredItemVO& item : level.questRequirements) {
-        const auto icon = card.add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, item.icon())));
+        const auto icon = card.add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, item.iconName())));
         icon->setScale(iconSize / std::max(icon->width(), icon->height()));
-        icon->setPosition(x, heading / 2);
+        icon->setPosition(x, headingHeight / 2);
         // Add a letter to the icon of a bomb or super vegetable, because the plain vegetable has the same icon.
         const int form = BallPrimeType::isFromSuperGroup(item.primeType) ? item.ballPrimeType->subtype : BallSubtype::DEFAULT;
         const char* const letter = form == BallSubtype::L_BOMB ? "L" : form == BallSubtype::T_BOMB ? "T" : form ? "S" : "";
-        addText(card, fmt::format("{}{}", item.target, letter), x + iconSize + 6, heading / 2);
+        addText(card, fmt::format("{}{}", item.requiredCount, letter), x + iconSize + 6, headingHeight / 2);
         x += (cardWidth - margin) / 4;
     }
 }
@@ -64,9 +64,9 @@ rt::Bitmap drawCard(const rt::Value& record) {
     const auto card = rt::stage().overlay().add(rt::make<rt::Sprite>());
     card->add(rt::make<rt::Quad>(cardWidth, cardHeight, backgroundColor));
     const auto level = card->add(rt::make<BubbleMain>(rt::Value::record({{"level", record}})));
-    level->setPosition(margin - BubbleMain::FIELD_X, heading + 4 - BubbleMain::FIELD_Y);
+    level->setPosition(margin - BubbleMain::FIELD_X, headingHeight + 4 - BubbleMain::FIELD_Y);
     level->init();
-    addHeading(*card, *level->gdata);
+    addHeading(*card, *level->gameState);
     rt::app().runFor(1);
     rt::Bitmap picture = rt::stage().snapshot(card.get());
     card->dispose();

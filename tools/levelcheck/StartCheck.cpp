@@ -56,7 +56,7 @@ void waitForTurn(const BubbleMain& level) {
 }
 
 // Returns true if the player must swap two pieces in this step of a lesson. Other steps only need a tap or a booster.
-bool asksForMove(const LevelData& level, std::size_t step) {
+bool requiresSwap(const LevelData& level, std::size_t step) {
     if (!level.helperCellMaps[step]) return false;
     int movable = 0;
     for (int row = 0; row < BubbleField::FIELD_SIZE; ++row)
@@ -76,13 +76,13 @@ std::size_t firstImpossibleStep(BubbleMain& level) {
     level.init();
     field.assurePossibleMoves();
     for (std::size_t step = 0; step < LevelData::TUTORIAL_STEPS; ++step) {
-        if (!asksForMove(*level.gdata, step)) continue;
+        if (!requiresSwap(*level.gameState, step)) continue;
         waitForTurn(level);
         if (levelTargets().checkTargets()) break;
         if (!field.weCanMove()) return step + 1;
-        const std::vector<Swap> swaps = swapsOfStep(field, *level.gdata->helperCellMaps[step]);
+        const std::vector<Swap> swaps = swapsOfStep(field, *level.gameState->helperCellMaps[step]);
         if (swaps.empty()) return step + 1;
-        const Swap swap = swaps[std::size_t(rt::visualRandom().below(int(swaps.size())))];
+        const Swap swap = swaps[std::size_t(rt::visualRandom().integerBelow(int(swaps.size())))];
         BaseBall& piece = *field.getCellByPosition(swap.from).ball();
         field.click(piece);
         field.click(piece, true, !swap.down, swap.down);

@@ -24,7 +24,7 @@ constexpr const char* usage = "levelcheck [FILE|FOLDER] [LEVELS...] [--location 
                               "data/levels/README.md explains the format of the levels.\n";
 
 struct Task {
-    std::string source = "data/levels", sheetFile;
+    std::string levelsPath = "data/levels", sheetFile;
     Selection selection;
     bool printsTable = false;
 };
@@ -41,7 +41,7 @@ Task readTask(const std::vector<std::string>& words) {
         else if (words[i].starts_with("-"))
             throw std::invalid_argument(words[i]);
         else
-            task.source = words[i];
+            task.levelsPath = words[i];
     }
     return task;
 }
@@ -79,7 +79,7 @@ std::vector<Problem> checkOrDrawStarts(const rt::Value& levels, const std::strin
 
 int main(int count, char** arguments) try {
     const Task task = readTask({arguments + 1, arguments + count});
-    const rt::Value levels = task.selection.selectedLevels(assetc::readLevels(task.source));
+    const rt::Value levels = task.selection.selectedLevels(assetc::readLevels(task.levelsPath));
     auto problems = checkLevels(levels);
     if (task.printsTable)
         printTable(levels);

@@ -23,7 +23,7 @@ namespace {
 std::uint64_t soundHash(const Sound& sound) {
     // If you change how this program converts texts to sounds, change this number. The next build then creates all sounds again.
     std::uint64_t mark = 1;
-    for (const char letter : sound.text) mark = (mark ^ std::uint8_t(letter)) * 0x100000001b3;
+    for (const char letter : sound.notationText) mark = (mark ^ std::uint8_t(letter)) * 0x100000001b3;
     return mark;
 }
 

@@ -13,8 +13,8 @@ namespace {
 constexpr double silentLoudness = -45; // LUFS
 // Longest allowed silence at the beginning of a sound, in seconds. After a longer silence, buttons would seem to react slowly.
 constexpr double maxLeadingSilence = 0.03;
-constexpr double maxTrailingSilence = 0.5;  // seconds
-constexpr double maxFolderSize = 12 * 1024; // kilobytes
+constexpr double maxTrailingSilence = 0.5;       // seconds
+constexpr double maxFolderKilobytes = 12 * 1024; // kilobytes
 
 double decibels(double value) { return 20 * std::log10(value + 1e-6); }
 
@@ -76,8 +76,8 @@ bool checkSounds(const fs::path& folder, const std::vector<std::string>& wanted)
         good = false;
     }
     std::printf("%zu sounds, %.1f MB\n", files.size(), kilobytes / 1024);
-    if (kilobytes > maxFolderSize) {
-        std::printf("TOO LARGE: all sounds together may have at most %.0f MB\n", maxFolderSize / 1024);
+    if (kilobytes > maxFolderKilobytes) {
+        std::printf("TOO LARGE: all sounds together may have at most %.0f MB\n", maxFolderKilobytes / 1024);
         good = false;
     }
     return good;

@@ -12,7 +12,7 @@ constexpr double maxPeak = 0.75;
 struct Filter {
     double b0, b1, b2, a1, a2;
 
-    void run(std::vector<float>& samples) const {
+    void applyTo(std::vector<float>& samples) const {
         double x1 = 0, x2 = 0, y1 = 0, y2 = 0;
         for (float& sample : samples) {
             const double x = sample, y = b0 * x + b1 * x1 + b2 * x2 - a1 * y1 - a2 * y2;
@@ -20,9 +20,9 @@ struct Filter {
             sample = float(y);
         }
     }
-    void run(Audio& audio) const {
-        run(audio.left);
-        run(audio.right);
+    void applyTo(Audio& audio) const {
+        applyTo(audio.left);
+        applyTo(audio.right);
     }
 };
 
@@ -42,13 +42,13 @@ Filter highShelf(double hertz, double q, double decibels) {
 // Imitates human hearing, which is less sensitive to low frequencies and more sensitive to high frequencies. The two filters are
 // defined by the standard ITU-R BS.1770.
 Audio applyHearingCurve(Audio audio) {
-    highShelf(1681.97, 0.7072, 4).run(audio);
-    highpass(38.14, 0.5003).run(audio);
+    highShelf(1681.97, 0.7072, 4).applyTo(audio);
+    highpass(38.14, 0.5003).applyTo(audio);
     return audio;
 }
 
 // Limits the peaks. The volume changes gradually before and after a peak, so that the change cannot be heard.
-void limit(Audio& audio) {
+void limitPeaks(Audio& audio) {
     constexpr float down = 1 / (0.003F * Audio::sampleRate), up = 1 / (0.12F * Audio::sampleRate);
     std::vector<float> gain(audio.size());
     for (std::size_t i = 0; i < audio.size(); ++i)
@@ -66,7 +66,7 @@ void amplify(Audio& audio, double factor) {
     for (float& sample : audio.right) sample *= float(factor);
 }
 
-Audio part(const Audio& audio, std::size_t begin, std::size_t end) {
+Audio copyPart(const Audio& audio, std::size_t begin, std::size_t end) {
     Audio result;
     result.left.assign(audio.left.begin() + long(begin), audio.left.begin() + long(end));
     result.right.assign(audio.right.begin() + long(begin), audio.right.begin() + long(end));
@@ -76,7 +76,7 @@ Audio part(const Audio& audio, std::size_t begin, std::size_t end) {
 // Cuts the sound to `length` samples. Adds the rest, which is the echo of the last notes, to the beginning, so that a loop has no
 // gap.
 Audio foldEcho(const Audio& audio, std::size_t length) {
-    Audio result = part(audio, 0, length);
+    Audio result = copyPart(audio, 0, length);
     for (std::size_t i = length; i < audio.size(); ++i) {
         result.left[i % length] += audio.left[i];
         result.right[i % length] += audio.right[i];
@@ -91,9 +91,9 @@ Audio repeatOnce(const Audio& audio) {
     return result;
 }
 
-std::size_t sampleCount(double milliseconds) { return std::size_t(milliseconds * Audio::sampleRate / 1000); }
+std::size_t millisecondsToSamples(double milliseconds) { return std::size_t(milliseconds * Audio::sampleRate / 1000); }
 
-Audio trim(const Audio& audio, double cut) {
+Audio trimAndFade(const Audio& audio, double cut) {
     const double loudest = peak(audio);
     const auto louder = [&](std::size_t i, double part) {
         return std::max(std::abs(audio.left[i]), std::abs(audio.right[i])) > loudest * part;
@@ -101,29 +101,29 @@ Audio trim(const Audio& audio, double cut) {
     std::size_t begin = 0, end = audio.size();
     while (begin < end && !louder(begin, 0.01)) ++begin;
     while (end > begin && !louder(end - 1, 0.005)) --end;
-    begin -= std::min(begin, sampleCount(1));
-    std::size_t fade = sampleCount(80);
-    if (cut > 0 && end - begin > sampleCount(cut)) {
-        end = begin + sampleCount(cut);
-        fade = sampleCount(cut * 0.5);
+    begin -= std::min(begin, millisecondsToSamples(1));
+    std::size_t fade = millisecondsToSamples(80);
+    if (cut > 0 && end - begin > millisecondsToSamples(cut)) {
+        end = begin + millisecondsToSamples(cut);
+        fade = millisecondsToSamples(cut * 0.5);
     }
-    Audio result = part(audio, begin, end);
+    Audio result = copyPart(audio, begin, end);
     fade = std::min(fade, result.size());
     for (std::size_t i = 0; i < fade; ++i) {
         const float gain = float(0.5 - 0.5 * std::cos(std::numbers::pi * double(i) / double(fade)));
         result.left[result.size() - 1 - i] *= gain;
         result.right[result.size() - 1 - i] *= gain;
     }
-    for (std::size_t i = 0; i < std::min(sampleCount(1), result.size()); ++i) {
-        result.left[i] *= float(i) / float(sampleCount(1));
-        result.right[i] *= float(i) / float(sampleCount(1));
+    for (std::size_t i = 0; i < std::min(millisecondsToSamples(1), result.size()); ++i) {
+        result.left[i] *= float(i) / float(millisecondsToSamples(1));
+        result.right[i] *= float(i) / float(millisecondsToSamples(1));
     }
     return result;
 }
 
 void applyFilters(const Sound& sound, Audio& audio) {
-    highpass(45, 0.707).run(audio);
-    if (sound.treble != 0) highShelf(3000, 0.707, sound.treble).run(audio);
+    highpass(45, 0.707).applyTo(audio);
+    if (sound.treble != 0) highShelf(3000, 0.707, sound.treble).applyTo(audio);
 }
 
 } // namespace
@@ -137,7 +137,7 @@ double peak(const Audio& audio) {
 
 double loudness(const Audio& original) {
     const Audio audio = applyHearingCurve(original);
-    const std::size_t block = sampleCount(400), step = sampleCount(100);
+    const std::size_t block = millisecondsToSamples(400), step = millisecondsToSamples(100);
     std::vector<double> powers;
     for (std::size_t begin = 0; begin == 0 || begin + block <= audio.size(); begin += step) {
         double sum = 0;
@@ -163,18 +163,18 @@ double loudness(const Audio& original) {
 
 Audio master(const Sound& sound, Audio audio) {
     if (peak(audio) == 0) return audio;
-    if (sound.loop) {
+    if (sound.isLoop) {
         // The filters and the limiter depend on earlier samples. So process the loop twice in a row and keep the second half.
         const std::size_t length = std::size_t(std::llround(sound.length * Audio::sampleRate));
         audio = repeatOnce(foldEcho(audio, length));
         applyFilters(sound, audio);
         amplify(audio, std::pow(10, (sound.loudness - loudness(audio)) / 20));
-        limit(audio);
-        return part(audio, length, 2 * length);
+        limitPeaks(audio);
+        return copyPart(audio, length, 2 * length);
     }
     applyFilters(sound, audio);
-    audio = trim(audio, sound.maxMilliseconds);
+    audio = trimAndFade(audio, sound.maxMilliseconds);
     amplify(audio, std::pow(10, (sound.loudness - loudness(audio)) / 20));
-    limit(audio);
+    limitPeaks(audio);
     return audio;
 }

@@ -12,16 +12,16 @@
 namespace {
 
 // The ID3v1 tag at the end of an MP3 file.
-struct Tag {
+struct Id3Tag {
     char id[3], title[30], artist[30], album[30], year[4], comment[30];
     unsigned char genre;
 };
-static_assert(sizeof(Tag) == 128);
+static_assert(sizeof(Id3Tag) == 128);
 
 constexpr char album[] = "Hollyfen";
 
-Tag createTag(const std::string& title, std::uint64_t mark) {
-    Tag tag{};
+Id3Tag createTag(const std::string& title, std::uint64_t mark) {
+    Id3Tag tag{};
     std::memcpy(tag.id, "TAG", 3);
     std::strncpy(tag.title, title.c_str(), sizeof tag.title - 1);
     std::memcpy(tag.album, album, sizeof album);
@@ -52,7 +52,7 @@ void writeMp3(const std::filesystem::path& file, const Audio& audio, std::uint64
 
     const std::filesystem::path fresh = file.string() + ".new";
     std::ofstream out(fresh, std::ios::binary);
-    const Tag tag = createTag(file.stem().string(), mark);
+    const Id3Tag tag = createTag(file.stem().string(), mark);
     out.write(reinterpret_cast<const char*>(bytes.data()), size);
     out.write(reinterpret_cast<const char*>(&tag), sizeof tag);
     out.close();
@@ -62,7 +62,7 @@ void writeMp3(const std::filesystem::path& file, const Audio& audio, std::uint64
 
 std::optional<std::uint64_t> storedSoundHash(const std::filesystem::path& file) {
     std::ifstream in(file, std::ios::binary);
-    Tag tag{};
+    Id3Tag tag{};
     in.seekg(-long(sizeof tag), std::ios::end);
     if (!in.read(reinterpret_cast<char*>(&tag), sizeof tag) || std::memcmp(tag.id, "TAG", 3) != 0 ||
         std::memcmp(tag.album, album, sizeof album) != 0)

@@ -21,21 +21,21 @@ struct Fault : std::runtime_error {
 
 // A line of a text file in the folder art/sound, together with the lines that continue it.
 struct Line {
-    std::string place;     // name of the file and number of the line, as in "map.txt:3"
-    Words head;            // the words before the colon
-    std::string notes;     // the text after the colon
-    bool hasNotes = false; // true if the line contains a colon
+    std::string fileAndLine; // name of the file and number of the line, as in "map.txt:3"
+    Words wordsBeforeColon;  // the words before the colon
+    std::string notes;       // the text after the colon
+    bool hasNotes = false;   // true if the line contains a colon
 };
 
-struct Number {
+struct NumberSetting {
     const char* name;
     double Instrument::*member;
 };
-constexpr Number instrumentNumbers[] = {
-    {"bank", &Instrument::bank},         {"gm", &Instrument::program},       {"drum", &Instrument::drum},
+constexpr NumberSetting numberSettings[] = {
+    {"bank", &Instrument::bank},         {"gm", &Instrument::program},       {"drum", &Instrument::drumKey},
     {"volume", &Instrument::volume},     {"pan", &Instrument::pan},          {"reverb", &Instrument::reverb},
     {"chorus", &Instrument::chorus},     {"touch", &Instrument::velocity},   {"ring", &Instrument::minLength},
-    {"hold", &Instrument::lengthFactor}, {"strum", &Instrument::strum},      {"loose", &Instrument::maxTimingError},
+    {"hold", &Instrument::lengthFactor}, {"strum", &Instrument::strumDelay}, {"loose", &Instrument::maxTimingError},
     {"vibrato", &Instrument::vibrato},   {"up", &Instrument::transposition}, {"at", &Instrument::delay},
     {"attack", &Instrument::attack},     {"decay", &Instrument::decay},      {"focus", &Instrument::focus},
 };
@@ -134,9 +134,9 @@ private:
     std::map<std::string, std::string> values_;
 };
 
-void read(Settings& settings, Instrument& instrument) {
-    for (const Number& setting : instrumentNumbers) settings.take(setting.name, instrument.*setting.member);
-    settings.take("wave", instrument.wave);
+void readInstrumentSettings(Settings& settings, Instrument& instrument) {
+    for (const NumberSetting& setting : numberSettings) settings.take(setting.name, instrument.*setting.member);
+    settings.take("wave", instrument.waveform);
     int octave = 3;
     if (std::string low; settings.take("from", low)) instrument.lowestChordKey = readMidiKey(low, octave);
 }
@@ -145,11 +145,11 @@ void read(Settings& settings, Instrument& instrument) {
 struct TimedWord {
     double start, length; // seconds
     std::string word;
-    bool firstOfBar;
+    bool isFirstOfBar;
 };
 
 // Joins the notes between two brackets, such as "[c5 d5]", into one item, because together they last as long as a single note.
-Words grouped(const Words& words) {
+Words joinBracketGroups(const Words& words) {
     Words items;
     int depth = 0;
     for (const std::string& word : words) {
@@ -166,7 +166,7 @@ Words grouped(const Words& words) {
 // Divides the time `length` evenly among the notes, chords and rests in `words`, and adds them with their times to `slots`. A
 // group in brackets, such as "[c5 d5]", gets as much time as a single note.
 void divideTime(const Words& words, double start, double length, std::vector<TimedWord>& slots) {
-    const Words items = grouped(words);
+    const Words items = joinBracketGroups(words);
     const double each = length / double(std::max<std::size_t>(1, items.size()));
     for (std::size_t i = 0; i < items.size(); ++i) {
         const std::string& item = items[i];
@@ -179,7 +179,7 @@ void divideTime(const Words& words, double start, double length, std::vector<Tim
 }
 
 // Splits the notes of a line into bars. Replaces "%" with a copy of the previous bar.
-std::vector<Words> bars(const std::string& notes) {
+std::vector<Words> splitIntoBars(const std::string& notes) {
     std::vector<Words> result;
     for (const std::string& part : splitAt(notes, '|')) {
         const Words words = split(part);
@@ -198,7 +198,7 @@ struct Section {
     std::string chords;
 };
 
-class Reader {
+class SongbookReader {
 public:
     Songbook read(const std::filesystem::path& folder) {
         std::vector<std::filesystem::path> files;
@@ -221,7 +221,7 @@ private:
         try {
             work();
         } catch (const Fault& fault) {
-            book_.faults.push_back(line.place + ": " + fault.what());
+            book_.faults.push_back(line.fileAndLine + ": " + fault.what());
             hasFault_ = true;
         }
     }
@@ -244,101 +244,101 @@ private:
             }
             Line line{name + ":" + std::to_string(count), {}, {}, false};
             const std::size_t colon = text.find(':');
-            line.head = split(text.substr(0, colon));
+            line.wordsBeforeColon = split(text.substr(0, colon));
             line.hasNotes = colon != std::string::npos;
             if (line.hasNotes) line.notes = text.substr(colon + 1);
-            if (line.head.empty())
-                book_.faults.push_back(line.place + ": a name is missing before the colon");
+            if (line.wordsBeforeColon.empty())
+                book_.faults.push_back(line.fileAndLine + ": a name is missing before the colon");
             else
                 lines.push_back(line);
         }
     }
 
     void readDefinition(const Line& line) {
-        if (line.head.size() < 2) return;
-        const std::string& name = line.head[1];
-        if (line.head[0] == "phrase") {
+        if (line.wordsBeforeColon.size() < 2) return;
+        const std::string& name = line.wordsBeforeColon[1];
+        if (line.wordsBeforeColon[0] == "phrase") {
             if (!phrases_.emplace(name, line.notes).second) throw Fault("there are two phrases " + name);
-        } else if (line.head[0] == "instrument") {
+        } else if (line.wordsBeforeColon[0] == "instrument") {
             Instrument instrument;
-            Settings settings(Words(line.head.begin() + 2, line.head.end()));
-            ::read(settings, instrument);
+            Settings settings(Words(line.wordsBeforeColon.begin() + 2, line.wordsBeforeColon.end()));
+            ::readInstrumentSettings(settings, instrument);
             settings.checkNoneLeft();
-            if (instrument.program < 0 && instrument.drum < 0 && instrument.wave.empty())
+            if (instrument.program < 0 && instrument.drumKey < 0 && instrument.waveform.empty())
                 throw Fault("an instrument needs one of the settings gm, drum and wave");
-            if (!instrument.wave.empty() && instrument.wave != "sine" && instrument.wave != "triangle" &&
-                instrument.wave != "noise")
+            if (!instrument.waveform.empty() && instrument.waveform != "sine" && instrument.waveform != "triangle" &&
+                instrument.waveform != "noise")
                 throw Fault("the setting wave must be sine, triangle or noise");
             if (!instruments_.emplace(name, instrument).second) throw Fault("there are two instruments " + name);
             std::string text;
-            for (const std::string& word : line.head) text += word + " ";
+            for (const std::string& word : line.wordsBeforeColon) text += word + " ";
             instrumentTexts_[name] = text;
         }
     }
 
     void readSoundLine(const Line& line) {
-        const std::string& word = line.head.front();
+        const std::string& word = line.wordsBeforeColon.front();
         if (word == "phrase" || word == "instrument") return;
         if (word == "sound") return beginSound(line);
         if (sound_.name.empty()) throw Fault("there must be a line \"sound NAME\" above this line");
         if (word == "section") return beginSection(line);
         if (!line.hasNotes) throw Fault("a colon is missing");
         if (word == "play")
-            order_ = split(line.notes);
+            sectionOrder_ = split(line.notes);
         else if (word == "chords")
-            readChords(sections_[section_].chords = insertPhrases(line.notes), 1);
+            readChords(sections_[currentSection_].chords = insertPhrases(line.notes), 1);
         else
             addVoice(line);
     }
 
     void beginSound(const Line& line) {
         endSound();
-        if (line.head.size() < 2) throw Fault("the sound needs a name");
+        if (line.wordsBeforeColon.size() < 2) throw Fault("the sound needs a name");
         sound_ = {};
-        sound_.name = line.head[1];
+        sound_.name = line.wordsBeforeColon[1];
         soundLine_ = line;
         sections_.clear();
-        order_.clear();
-        section_.clear();
+        sectionOrder_.clear();
+        currentSection_.clear();
         hasFault_ = false;
-        step_ = 100, tempo_ = 120, meter_ = 4, swing_ = 0.5;
-        if (!names_.insert(sound_.name).second) throw Fault("there are two sounds " + sound_.name);
-        Settings settings(Words(line.head.begin() + 2, line.head.end()));
-        if (std::string none; settings.take("loop", none)) sound_.loop = true;
+        stepMilliseconds_ = 100, tempo_ = 120, meter_ = 4, swing_ = 0.5;
+        if (!soundNames_.insert(sound_.name).second) throw Fault("there are two sounds " + sound_.name);
+        Settings settings(Words(line.wordsBeforeColon.begin() + 2, line.wordsBeforeColon.end()));
+        if (std::string none; settings.take("loop", none)) sound_.isLoop = true;
         settings.take("loudness", sound_.loudness);
         settings.take("treble", sound_.treble);
         settings.take("cut", sound_.maxMilliseconds);
-        settings.take("step", step_);
+        settings.take("step", stepMilliseconds_);
         settings.take("tempo", tempo_);
         settings.take("meter", meter_);
         settings.take("swing", swing_);
         settings.checkNoneLeft();
-        if (tempo_ <= 0 || meter_ <= 0 || step_ <= 0) throw Fault("tempo, meter and step must be above 0");
-        for (const std::string& text : line.head) sound_.text += text + " ";
+        if (tempo_ <= 0 || meter_ <= 0 || stepMilliseconds_ <= 0) throw Fault("tempo, meter and step must be above 0");
+        for (const std::string& text : line.wordsBeforeColon) sound_.notationText += text + " ";
     }
 
     void beginSection(const Line& line) {
-        if (line.head.size() != 2 && !(line.head.size() == 4 && line.head[2] == "like"))
+        if (line.wordsBeforeColon.size() != 2 && !(line.wordsBeforeColon.size() == 4 && line.wordsBeforeColon[2] == "like"))
             throw Fault("expected: section NAME [like OTHER]");
-        section_ = line.head[1];
-        if (line.head.size() == 2) return;
-        const auto other = sections_.find(line.head[3]);
-        if (other == sections_.end()) throw Fault("there is no section " + line.head[3]);
-        sections_[section_] = Section(other->second);
+        currentSection_ = line.wordsBeforeColon[1];
+        if (line.wordsBeforeColon.size() == 2) return;
+        const auto other = sections_.find(line.wordsBeforeColon[3]);
+        if (other == sections_.end()) throw Fault("there is no section " + line.wordsBeforeColon[3]);
+        sections_[currentSection_] = Section(other->second);
     }
 
     void addVoice(const Line& line) {
         if (!instruments_.contains(instrumentName(line))) throw Fault("there is no instrument " + instrumentName(line));
-        std::vector<Line>& voices = sections_[section_].voices;
-        const auto same =
-            std::find_if(voices.begin(), voices.end(), [&](const Line& voice) { return voice.head[0] == line.head[0]; });
+        std::vector<Line>& voices = sections_[currentSection_].voices;
+        const auto same = std::find_if(voices.begin(), voices.end(),
+                                       [&](const Line& voice) { return voice.wordsBeforeColon[0] == line.wordsBeforeColon[0]; });
         Line& voice = same != voices.end() ? *same : voices.emplace_back();
         voice = line;
         voice.notes = insertPhrases(line.notes);
     }
 
     // Returns the part of the voice's name before the dot. For example, the voice "flute.high" uses the instrument "flute".
-    static std::string instrumentName(const Line& line) { return splitAt(line.head[0], '.').front(); }
+    static std::string instrumentName(const Line& line) { return splitAt(line.wordsBeforeColon[0], '.').front(); }
 
     std::string insertPhrases(const std::string& notes, int depth = 0) {
         if (depth > 8) throw Fault("a phrase contains itself");
@@ -357,9 +357,9 @@ private:
 
     void endSound() {
         if (sound_.name.empty() || hasFault_) return;
-        if (order_.empty()) order_.push_back("");
+        if (sectionOrder_.empty()) sectionOrder_.push_back("");
         double start = 0;
-        for (const std::string& name : order_) {
+        for (const std::string& name : sectionOrder_) {
             runAndReportFault(soundLine_, [&] {
                 const auto section = sections_.find(name);
                 if (section == sections_.end())
@@ -375,35 +375,35 @@ private:
     // Adds the notes of a section, which begins after `start` seconds, to the sound. Returns the section's length in seconds.
     double addSectionNotes(const Section& section, double start) {
         const double barLength = meter_ * 60 / tempo_;
-        std::size_t count = bars(section.chords).size();
+        std::size_t count = splitIntoBars(section.chords).size();
         for (const Line& line : section.voices)
-            if (line.notes.find('|') != std::string::npos) count = std::max(count, bars(line.notes).size());
+            if (line.notes.find('|') != std::string::npos) count = std::max(count, splitIntoBars(line.notes).size());
         readChords(section.chords, barLength);
 
         double length = double(count) * barLength;
         for (const Line& line : section.voices) {
             runAndReportFault(line, [&] {
-                for (const std::string& word : line.head) sound_.text += word + " ";
-                sound_.text += instrumentTexts_[instrumentName(line)] + section.chords + line.notes + "\n";
+                for (const std::string& word : line.wordsBeforeColon) sound_.notationText += word + " ";
+                sound_.notationText += instrumentTexts_[instrumentName(line)] + section.chords + line.notes + "\n";
 
                 Instrument instrument = instruments_.at(instrumentName(line));
-                Settings settings(Words(line.head.begin() + 1, line.head.end()));
-                ::read(settings, instrument);
+                Settings settings(Words(line.wordsBeforeColon.begin() + 1, line.wordsBeforeColon.end()));
+                ::readInstrumentSettings(settings, instrument);
                 settings.checkNoneLeft();
 
                 std::vector<TimedWord> slots;
                 if (count > 0) {
                     // If the line has fewer bars than its section, repeat the line until the section ends.
-                    const std::vector<Words> written = bars(line.notes);
-                    for (const Words& bar : written) checkCount(bar);
+                    const std::vector<Words> written = splitIntoBars(line.notes);
+                    for (const Words& bar : written) checkNoteCount(bar);
                     for (std::size_t bar = 0; bar < count && !written.empty(); ++bar) {
                         const std::size_t first = slots.size();
                         divideTime(written[bar % written.size()], double(bar) * barLength, barLength, slots);
-                        if (slots.size() > first) slots[first].firstOfBar = true;
+                        if (slots.size() > first) slots[first].isFirstOfBar = true;
                     }
                 } else {
                     const Words words = split(line.notes);
-                    const double all = double(grouped(words).size()) * step_ / 1000;
+                    const double all = double(joinBracketGroups(words).size()) * stepMilliseconds_ / 1000;
                     divideTime(words, 0, all, slots);
                     length = std::max(length, all);
                 }
@@ -415,8 +415,8 @@ private:
 
     // Throws a Fault if the number of notes in the bar does not fit the meter. All notes of a bar have the same length, which
     // must be a whole number of sixteenths. Notes in brackets count as a single note.
-    void checkCount(const Words& bar) const {
-        const int count = int(grouped(bar).size());
+    void checkNoteCount(const Words& bar) const {
+        const int count = int(joinBracketGroups(bar).size());
         if (int(meter_ * 4) % count == 0) return;
         std::string text;
         for (const std::string& word : bar) text += " " + word;
@@ -426,7 +426,7 @@ private:
     void readChords(const std::string& text, double barLength) {
         chords_.clear();
         std::vector<TimedWord> slots;
-        const std::vector<Words> written = bars(text);
+        const std::vector<Words> written = splitIntoBars(text);
         for (std::size_t bar = 0; bar < written.size(); ++bar)
             divideTime(written[bar], double(bar) * barLength, barLength, slots);
         for (const TimedWord& slot : slots) {
@@ -505,13 +505,13 @@ private:
             if (slot.word == ".") continue;
 
             std::string word = slot.word;
-            double touch = instrument.velocity + (slot.firstOfBar ? 5 : 0);
+            double touch = instrument.velocity + (slot.isFirstOfBar ? 5 : 0);
             for (; word.size() > 1 && (word.back() == '!' || word.back() == '?'); word.pop_back())
                 touch += word.back() == '!' ? 16 : -20;
             std::vector<std::vector<double>> paths;
-            if (instrument.drum >= 0) {
+            if (instrument.drumKey >= 0) {
                 if (word != "x") throw Fault("the only note of a drum is x");
-                paths = {{instrument.drum}};
+                paths = {{instrument.drumKey}};
             } else if (const auto chord = chordKeys(word, instrument, slot.start)) {
                 for (const double each : *chord) paths.push_back({each + instrument.transposition});
             } else {
@@ -522,13 +522,13 @@ private:
                 }
             }
             const double late = instrument.maxTimingError * stray(chance) / 1000;
-            if (instrument.maxTimingError > 0 && instrument.drum < 0) {
+            if (instrument.maxTimingError > 0 && instrument.drumKey < 0) {
                 const double top = paths.back().front();
                 middle = middle == 0 ? top : middle + (top - middle) * 0.1;
                 touch += top - middle;
             }
             for (std::size_t i = 0; i < paths.size(); ++i) {
-                const double at = start + begin + instrument.delay / 1000 + late + double(i) * instrument.strum / 1000;
+                const double at = start + begin + instrument.delay / 1000 + late + double(i) * instrument.strumDelay / 1000;
                 const double felt = std::clamp(touch + (instrument.maxTimingError > 0 ? 5 * stray(chance) : 0), 1.0, 127.0);
                 voice->notes.push_back({std::max(0.0, at), end - begin, paths[i], felt});
             }
@@ -547,19 +547,19 @@ private:
     Songbook book_;
     std::map<std::string, std::string> phrases_, instrumentTexts_;
     std::map<std::string, Instrument> instruments_;
-    std::set<std::string> names_;
+    std::set<std::string> soundNames_;
 
     // These members belong to the sound that is being read.
     Sound sound_;
     Line soundLine_;
     std::map<std::string, Section> sections_;
-    std::string section_; // name of the current section; empty before the first line "section"
-    Words order_;
+    std::string currentSection_; // name of the current section; empty before the first line "section"
+    Words sectionOrder_;
     std::vector<Chord> chords_;
-    double step_ = 0, tempo_ = 0, meter_ = 0, swing_ = 0;
+    double stepMilliseconds_ = 0, tempo_ = 0, meter_ = 0, swing_ = 0;
     bool hasFault_ = false;
 };
 
 } // namespace
 
-Songbook readSongbook(const std::filesystem::path& folder) { return Reader().read(folder); }
+Songbook readSongbook(const std::filesystem::path& folder) { return SongbookReader().read(folder); }

@@ -13,14 +13,14 @@ namespace {
 
 constexpr const char* soundfontFile = SOUNDFONT; // path of a file with recorded instruments
 
-constexpr double echoSeconds = 4; // length of the echo after the last note
-constexpr int bendRange = 24;     // how far the pitch of a note can be changed up and down, in semitones
+constexpr double echoSeconds = 4;      // length of the echo after the last note
+constexpr int bendRangeSemitones = 24; // how far the pitch of a note can be changed up and down, in semitones
 // When a note glides, its pitch changes in steps. This is the time between two steps, short enough to sound continuous.
-constexpr double bendSeconds = 0.004;
+constexpr double bendStepSeconds = 0.004;
 
-struct Event {
-    enum Kind { Off, Bend, On };
-    int time;
+struct MidiEvent {
+    enum Kind { NoteOff, PitchBend, NoteOn };
+    int sampleIndex;
     Kind kind;
     int channel, key, value;
 };
@@ -32,8 +32,8 @@ std::mutex synthMutex;
 // Keep the order of the first two members, because FluidSynth requires that the synthesizer is destroyed before its settings.
 struct Synth {
     std::unique_ptr<fluid_settings_t, void (*)(fluid_settings_t*)> settings{nullptr, delete_fluid_settings};
-    std::unique_ptr<fluid_synth_t, void (*)(fluid_synth_t*)> synth{nullptr, delete_fluid_synth};
-    int soundfont = -1;
+    std::unique_ptr<fluid_synth_t, void (*)(fluid_synth_t*)> fluidSynth{nullptr, delete_fluid_synth};
+    int soundfontId = -1;
 
     explicit Synth(int channels) {
         const char* noDriver = nullptr; // do not load audio drivers, because the sound is written to a file
@@ -48,20 +48,20 @@ struct Synth {
         fluid_settings_setnum(settings.get(), "synth.reverb.damp", 0.35);
         fluid_settings_setnum(settings.get(), "synth.reverb.width", 0.8);
         fluid_settings_setnum(settings.get(), "synth.reverb.level", 0.7);
-        synth.reset(new_fluid_synth(settings.get()));
-        soundfont = fluid_synth_sfload(synth.get(), soundfontFile, 1);
-        if (soundfont < 0) throw std::runtime_error(std::string("cannot read ") + soundfontFile);
-        fluid_synth_set_interp_method(synth.get(), -1, FLUID_INTERP_7THORDER);
+        fluidSynth.reset(new_fluid_synth(settings.get()));
+        soundfontId = fluid_synth_sfload(fluidSynth.get(), soundfontFile, 1);
+        if (soundfontId < 0) throw std::runtime_error(std::string("cannot read ") + soundfontFile);
+        fluid_synth_set_interp_method(fluidSynth.get(), -1, FLUID_INTERP_7THORDER);
     }
 
-    void choose(int channel, const Instrument& instrument) {
-        const bool drum = instrument.drum >= 0;
-        if (fluid_synth_program_select(synth.get(), channel, soundfont, drum ? 128 : int(instrument.bank),
+    void selectInstrument(int channel, const Instrument& instrument) {
+        const bool drum = instrument.drumKey >= 0;
+        if (fluid_synth_program_select(fluidSynth.get(), channel, soundfontId, drum ? 128 : int(instrument.bank),
                                        int(std::max(0.0, instrument.program))) != FLUID_OK)
             throw std::runtime_error("the soundfont has no instrument " + std::to_string(int(instrument.program)));
-        fluid_synth_pitch_wheel_sens(synth.get(), channel, bendRange);
+        fluid_synth_pitch_wheel_sens(fluidSynth.get(), channel, bendRangeSemitones);
         const auto control = [&](int controller, double value) {
-            fluid_synth_cc(synth.get(), channel, controller, std::clamp(int(std::lround(value)), 0, 127));
+            fluid_synth_cc(fluidSynth.get(), channel, controller, std::clamp(int(std::lround(value)), 0, 127));
         };
         // Divide the decibels by 40 and not by 20, because the synthesizer squares the value.
         control(7, 100 * std::pow(10, instrument.volume / 40));
@@ -70,18 +70,18 @@ struct Synth {
         control(93, instrument.chorus);
     }
 
-    void apply(const Event& event) {
+    void apply(const MidiEvent& event) {
         switch (event.kind) {
-        case Event::Off: fluid_synth_noteoff(synth.get(), event.channel, event.key); break;
-        case Event::Bend: fluid_synth_pitch_bend(synth.get(), event.channel, event.value); break;
-        case Event::On: fluid_synth_noteon(synth.get(), event.channel, event.key, event.value); break;
+        case MidiEvent::NoteOff: fluid_synth_noteoff(fluidSynth.get(), event.channel, event.key); break;
+        case MidiEvent::PitchBend: fluid_synth_pitch_bend(fluidSynth.get(), event.channel, event.value); break;
+        case MidiEvent::NoteOn: fluid_synth_noteon(fluidSynth.get(), event.channel, event.key, event.value); break;
         }
     }
 };
 
-int sampleCount(double seconds) { return int(std::lround(seconds * Audio::sampleRate)); }
+int secondsToSamples(double seconds) { return int(std::lround(seconds * Audio::sampleRate)); }
 
-void addEvents(const Voice& voice, int channel, std::vector<Event>& events) {
+void addEvents(const Voice& voice, int channel, std::vector<MidiEvent>& events) {
     const Instrument& instrument = voice.instrument;
     std::vector<Note> notes = voice.notes;
     std::stable_sort(notes.begin(), notes.end(), [](const Note& a, const Note& b) { return a.start < b.start; });
@@ -93,15 +93,15 @@ void addEvents(const Voice& voice, int channel, std::vector<Event>& events) {
         // End a note when the next note with the same key starts. Otherwise the end of the first note would stop the second note.
         if (const auto next = nextStart.find(key); next != nextStart.end()) length = std::min(length, next->second - note.start);
         nextStart[key] = note.start;
-        events.push_back({sampleCount(note.start), Event::On, channel, key, std::clamp(int(note.velocity), 1, 127)});
-        events.push_back({sampleCount(note.start + length), Event::Off, channel, key, 0});
+        events.push_back({secondsToSamples(note.start), MidiEvent::NoteOn, channel, key, std::clamp(int(note.velocity), 1, 127)});
+        events.push_back({secondsToSamples(note.start + length), MidiEvent::NoteOff, channel, key, 0});
         const bool moves = note.keys.size() > 1 || instrument.vibrato != 0;
         // A note with a constant pitch also needs one Bend event, because the previous note may have changed the pitch.
-        const double step = moves ? bendSeconds : length;
+        const double step = moves ? bendStepSeconds : length;
         for (double time = 0; time < length; time += step) {
-            const double bend = 8192 + 8192 * (midiKeyAt(note, instrument, time) - key) / bendRange;
-            events.push_back(
-                {sampleCount(note.start + time), Event::Bend, channel, key, std::clamp(int(std::lround(bend)), 0, 16383)});
+            const double bend = 8192 + 8192 * (midiKeyAt(note, instrument, time) - key) / bendRangeSemitones;
+            events.push_back({secondsToSamples(note.start + time), MidiEvent::PitchBend, channel, key,
+                              std::clamp(int(std::lround(bend)), 0, 16383)});
         }
     }
 }
@@ -109,40 +109,42 @@ void addEvents(const Voice& voice, int channel, std::vector<Event>& events) {
 } // namespace
 
 Audio renderSound(const Sound& sound) {
-    std::vector<Event> events;
+    std::vector<MidiEvent> events;
     double end = sound.length;
     int channels = 0;
     for (const Voice& voice : sound.voices) {
         for (const Note& note : voice.notes) end = std::max(end, note.start + std::max(note.length, voice.instrument.minLength));
-        if (voice.instrument.wave.empty()) addEvents(voice, channels++, events);
+        if (voice.instrument.waveform.empty()) addEvents(voice, channels++, events);
     }
-    Audio audio(std::size_t(sampleCount(end + echoSeconds)));
+    Audio audio(std::size_t(secondsToSamples(end + echoSeconds)));
 
     if (channels > 0) {
         std::unique_lock alone(synthMutex);
         Synth synth(channels);
         channels = 0;
         for (const Voice& voice : sound.voices)
-            if (voice.instrument.wave.empty()) synth.choose(channels++, voice.instrument);
+            if (voice.instrument.waveform.empty()) synth.selectInstrument(channels++, voice.instrument);
         alone.unlock();
 
-        std::stable_sort(events.begin(), events.end(),
-                         [](const Event& a, const Event& b) { return a.time != b.time ? a.time < b.time : a.kind < b.kind; });
+        std::stable_sort(events.begin(), events.end(), [](const MidiEvent& a, const MidiEvent& b) {
+            return a.sampleIndex != b.sampleIndex ? a.sampleIndex < b.sampleIndex : a.kind < b.kind;
+        });
         int now = 0;
         const auto render = [&](int until) {
             until = std::min(until, int(audio.size()));
             if (until > now)
-                fluid_synth_write_float(synth.synth.get(), until - now, audio.left.data(), now, 1, audio.right.data(), now, 1);
+                fluid_synth_write_float(synth.fluidSynth.get(), until - now, audio.left.data(), now, 1, audio.right.data(), now,
+                                        1);
             now = std::max(now, until);
         };
-        for (const Event& event : events) {
-            render(event.time);
+        for (const MidiEvent& event : events) {
+            render(event.sampleIndex);
             synth.apply(event);
         }
         render(int(audio.size()));
         alone.lock(); // lock the mutex again, because the synthesizer is destroyed at the end of this block
     }
     for (const Voice& voice : sound.voices)
-        if (!voice.instrument.wave.empty()) addWaves(voice, audio);
+        if (!voice.instrument.waveform.empty()) addWaves(voice, audio);
     return audio;
 }

@@ -65,9 +65,9 @@ void addWaves(const Voice& voice, Audio& audio) {
             phase += hertz / Audio::sampleRate;
             phase -= std::floor(phase);
             double value = 0;
-            if (instrument.wave == "sine")
+            if (instrument.waveform == "sine")
                 value = std::sin(twoPi * phase);
-            else if (instrument.wave == "triangle")
+            else if (instrument.waveform == "triangle")
                 value = 1 - 4 * std::abs(phase - 0.5);
             else
                 value = 3 * narrower(band(white(chance), hertz, instrument.focus), hertz, instrument.focus);

@@ -44,10 +44,10 @@ void sendToGame(const char* what, int number = 0, const char* text = "") {
 
 class Page {
 public:
-    void execute(const std::string& line);
+    void executeCommand(const std::string& line);
 
 private:
-    void open(Window parent);
+    void openWindow(Window parent);
     void connectSignals();
     void placeWindow(std::istream& words);
     void takeKeyboardFocus();
@@ -61,17 +61,17 @@ private:
     };
     GtkWidget* window_ = nullptr;
     WebKitWebView* view_ = nullptr;
-    bool embedded_ = false;
+    bool isEmbedded_ = false;
     std::map<int, Question> questions_;
     int lastQuestion_ = 0;
     std::string sentAddress_; // the address that was last sent to the game
 };
 
-void Page::open(Window parent) {
+void Page::openWindow(Window parent) {
     // Use X11, even if the desktop uses Wayland, because only X11 can show a window inside the window of another program.
     if (parent != 0) gdk_set_allowed_backends("x11");
     if (!gtk_init_check(nullptr, nullptr)) std::exit(1);
-    embedded_ = parent != 0;
+    isEmbedded_ = parent != 0;
 
     WebKitWebContext* const context = webkit_web_context_new_ephemeral();
     webkit_web_context_set_sandbox_enabled(context, true);
@@ -79,11 +79,11 @@ void Page::open(Window parent) {
     webkit_settings_set_hardware_acceleration_policy(webkit_web_view_get_settings(view_),
                                                      WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
 
-    window_ = gtk_window_new(embedded_ ? GTK_WINDOW_POPUP : GTK_WINDOW_TOPLEVEL);
+    window_ = gtk_window_new(isEmbedded_ ? GTK_WINDOW_POPUP : GTK_WINDOW_TOPLEVEL);
     gtk_window_set_title(GTK_WINDOW(window_), "Hollyfen");
     gtk_container_add(GTK_CONTAINER(window_), GTK_WIDGET(view_));
     gtk_widget_realize(window_);
-    if (embedded_) {
+    if (isEmbedded_) {
         GdkWindow* const own = gtk_widget_get_window(window_);
         XReparentWindow(GDK_WINDOW_XDISPLAY(own), GDK_WINDOW_XID(own), parent, 0, 0);
     }
@@ -139,7 +139,7 @@ void Page::connectSignals() {
 // Gives the keyboard focus to the page. If the page is inside the game window, the window manager does not do this.
 void Page::takeKeyboardFocus() {
     gtk_widget_grab_focus(GTK_WIDGET(view_));
-    if (!embedded_) return;
+    if (!isEmbedded_) return;
     GdkWindow* const own = gtk_widget_get_window(window_);
     gdk_x11_display_error_trap_push(gdk_window_get_display(own)); // XSetInputFocus fails if the game window is minimised
     XSetInputFocus(GDK_WINDOW_XDISPLAY(own), GDK_WINDOW_XID(own), RevertToParent, CurrentTime);
@@ -150,9 +150,9 @@ void Page::placeWindow(std::istream& words) {
     Window parent = 0;
     int x = 0, y = 0, width = 0, height = 0;
     words >> parent >> x >> y >> width >> height;
-    if (!window_) open(parent);
+    if (!window_) openWindow(parent);
     const int scale = gtk_widget_get_scale_factor(window_);
-    if (embedded_) gtk_window_move(GTK_WINDOW(window_), x / scale, y / scale);
+    if (isEmbedded_) gtk_window_move(GTK_WINDOW(window_), x / scale, y / scale);
     gtk_window_resize(GTK_WINDOW(window_), std::max(1, width / scale), std::max(1, height / scale));
     gtk_widget_show_all(window_);
 }
@@ -193,7 +193,7 @@ void Page::sendAddress() {
     sendToGame("at", webkit_web_view_can_go_back(view_), url);
 }
 
-void Page::execute(const std::string& line) {
+void Page::executeCommand(const std::string& line) {
     std::istringstream words(line);
     std::string what, rest;
     words >> what >> std::ws;
@@ -213,7 +213,7 @@ gboolean readCommands(int, GIOCondition, void* page) {
     if (got <= 0) std::_Exit(0); // the game has ended or has closed the page
     heard.append(bytes, std::size_t(got));
     for (std::size_t end; (end = heard.find('\n')) != heard.npos; heard.erase(0, end + 1))
-        static_cast<Page*>(page)->execute(heard.substr(0, end));
+        static_cast<Page*>(page)->executeCommand(heard.substr(0, end));
     return G_SOURCE_CONTINUE;
 }
 

@@ -17,9 +17,9 @@ namespace hollyfen {
 namespace {
 
 using rt::Value;
-using rt::devices::Push;
+using rt::devices::PushNotifications;
 
-std::function<void()> pendingCallback;
+std::function<void()> onSubscribed;
 
 struct PushListener : rt::Owner {
     void onToken(rt::Event& event) {
@@ -45,12 +45,12 @@ Value playerInfo() {
     player.set("l", Main::player.level());
     player.set("device", "android");
     if (const auto& services = MobileNetworkingManager::gameService; services && services->authenticated)
-        player.set("name", services->name);
+        player.set("name", services->playerName);
     // If the player's profile on the social network has loaded, add data from the profile.
     if (const auto& profile = Main::player.socData; !guest && profile && !profile->first_name.empty()) {
         player.set("name", profile->first_name);
         player.set("sex", profile->sex);
-        player.set("birthday", profile->bdate);
+        player.set("birthday", profile->birthDate);
     }
     return player;
 }
@@ -58,19 +58,19 @@ Value playerInfo() {
 } // namespace
 
 void APN::subscribe(std::function<void()> onDone) {
-    pendingCallback = std::move(onDone);
-    Push& push = *rt::device().pushNotifications;
+    onSubscribed = std::move(onDone);
+    PushNotifications& push = *rt::device().pushNotifications;
     if (!token.empty() || !push.supported()) return;
     static PushListener listener;
-    push.on(Push::TOKEN, &listener, &PushListener::onToken);
-    push.on(Push::REFUSED, &listener, &PushListener::onRefused);
-    push.on(Push::OPENED, &listener, &PushListener::onNotificationOpened);
+    push.on(PushNotifications::TOKEN, &listener, &PushListener::onToken);
+    push.on(PushNotifications::REFUSED, &listener, &PushListener::onRefused);
+    push.on(PushNotifications::OPENED, &listener, &PushListener::onNotificationOpened);
     push.requestToken(collectors::analyticsSettings()["push_sender"].text());
 }
 
 void APN::sendPushToken() {
     if (Connection::PUSH_TOKEN_URL.empty()) return;
-    if (const auto done = std::exchange(pendingCallback, {})) done();
+    if (const auto done = std::exchange(onSubscribed, {})) done();
     Value fields = playerInfo();
     if (!token.empty()) fields.set("token", token);
     rt::http().send(collectors::createRequest(Connection::PUSH_TOKEN_URL, fields), rt::permanentOwner(),

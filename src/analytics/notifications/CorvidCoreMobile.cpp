@@ -1,6 +1,6 @@
 #include "analytics/notifications/CorvidCoreMobile.h"
 
-#include "analytics/notifications/DayPlan.h"
+#include "analytics/notifications/ReminderPlan.h"
 #include "app/Display.h"
 #include "app/Main.h"
 #include "base/SharedManager.h"
@@ -29,26 +29,27 @@ using Planner = CorvidCoreMobile;
 constexpr int shortReminderDelay = 3 * Timestamp::HOUR;
 constexpr int minGoldForReminder = 100, daysBeforePurchaseReminder = 7;
 
-struct Kind {
+struct NotificationKind {
     int id;
     const char* textKey;
     std::int64_t repeatSeconds = 0;
 };
-constexpr Kind notificationKinds[] = {{Planner::LOCALPUSH_LIFES, "localpush_lifes"_text},
-                                      {Planner::LOCALPUSH_3DAYS, "localpush_3days"_text},
-                                      {Planner::LOCALPUSH_7DAYS, "localpush_7days"_text},
-                                      {Planner::LOCALPUSH_LAST_WHEEL_TURN_TIME, "post_push_mob_1"_text, Timestamp::DAY},
-                                      {Planner::LOCALPUSH_QUEST_NEW, "post_push_mob_2"_text},
-                                      {Planner::LOCALPUSH_QUEST_DONE, "post_push_mob_3"_text},
-                                      {Planner::LOCALPUSH_ACTION_FIRST_PURCHASE, "post_push_mob_2"_text},
-                                      {Planner::LOCALPUSH_VIP_EXPIRE, "post_push_mob_3"_text},
-                                      {Planner::LOCALPUSH_COINS_100, "post_push_mob_4"_text}};
+constexpr NotificationKind notificationKinds[] = {
+    {Planner::LOCALPUSH_LIFES, "localpush_lifes"_text},
+    {Planner::LOCALPUSH_3DAYS, "localpush_3days"_text},
+    {Planner::LOCALPUSH_7DAYS, "localpush_7days"_text},
+    {Planner::LOCALPUSH_LAST_WHEEL_TURN_TIME, "post_push_mob_1"_text, Timestamp::DAY},
+    {Planner::LOCALPUSH_QUEST_NEW, "post_push_mob_2"_text},
+    {Planner::LOCALPUSH_QUEST_DONE, "post_push_mob_3"_text},
+    {Planner::LOCALPUSH_ACTION_FIRST_PURCHASE, "post_push_mob_2"_text},
+    {Planner::LOCALPUSH_VIP_EXPIRE, "post_push_mob_3"_text},
+    {Planner::LOCALPUSH_COINS_100, "post_push_mob_4"_text}};
 
 // The kinds of notifications that the player allows.
-struct Switches {
-    bool lives, wheel, quests, purchases, all;
+struct AllowedNotifications {
+    bool lives, wheel, quests, purchases, any;
 
-    static Switches fromSettings() {
+    static AllowedNotifications fromSettings() {
         // Each setting is stored under the number of its row in PushSettingDialogMobile.
         int row = 0;
         const auto next = [&row] {
@@ -96,7 +97,7 @@ void CorvidCoreMobile::loadConfig() {
 
 // If the notification about full lives has brought the player back, the next reminder appears at least an hour after they leave.
 void CorvidCoreMobile::onNotificationOpened(rt::Event& event) {
-    if (event.data["message"].text() == LangManager::get("localpush_lifes")) delay_ = Timestamp::HOUR;
+    if (event.data["message"].text() == LangManager::get("localpush_lifes")) minReminderDelay_ = Timestamp::HOUR;
 }
 
 void CorvidCoreMobile::cancelAFKLocalPushes() {
@@ -104,23 +105,23 @@ void CorvidCoreMobile::cancelAFKLocalPushes() {
 }
 
 void CorvidCoreMobile::initAFKLocalPushes() {
-    const Switches wants = Switches::fromSettings();
-    if (!enabled_ || !wants.all) return;
+    const AllowedNotifications wants = AllowedNotifications::fromSettings();
+    if (!enabled_ || !wants.any) return;
     const User& player = Main::player;
-    // The notification about full lives does not use the DayPlan, so it may also appear at night.
+    // The notification about full lives does not use the ReminderPlan, so it may also appear at night.
     if (const int missing = player.max_life - player.life; wants.lives && missing > 0)
         localPush(LOCALPUSH_LIFES, (missing - 1) * User::DEFAULT_LIFE_REFILL_TIME + player.timeLeftForNewLife());
 
-    DayPlan plan;
+    ReminderPlan plan;
     addDaytimeReminder(plan, LOCALPUSH_3DAYS, 3 * Timestamp::DAY);
     addDaytimeReminder(plan, LOCALPUSH_7DAYS, 7 * Timestamp::DAY);
     if (wants.wheel) planWheelReminder(plan);
     if (wants.quests) planQuestReminders(plan);
     if (wants.purchases) planPurchaseReminders(plan);
-    for (const auto& [id, seconds] : plan.entries()) localPush(id, seconds);
+    for (const auto& [id, seconds] : plan.reminders()) localPush(id, seconds);
 }
 
-void CorvidCoreMobile::planWheelReminder(DayPlan& plan) const {
+void CorvidCoreMobile::planWheelReminder(ReminderPlan& plan) const {
     if (!WheelOfFortuneManager::canShow()) return;
     const auto elapsed = std::int64_t(rt::wallClock() - WheelOfFortuneManager::getLastTurnTime() / 1000);
     if (elapsed > 0)
@@ -131,7 +132,7 @@ void CorvidCoreMobile::planWheelReminder(DayPlan& plan) const {
         plan.add(LOCALPUSH_LAST_WHEEL_TURN_TIME, Timestamp::DAY);
 }
 
-void CorvidCoreMobile::planQuestReminders(DayPlan& plan) const {
+void CorvidCoreMobile::planQuestReminders(ReminderPlan& plan) const {
     // In the main menu, use the state of the quests that was stored when the player left the map.
     bool isNew = QuestManager::isQuestNew, isDone = QuestManager::isQuestDone;
     if (QuestManager::hasInstance() && !Display::isMenu()) {
@@ -143,7 +144,7 @@ void CorvidCoreMobile::planQuestReminders(DayPlan& plan) const {
     if (isDone) addDaytimeReminder(plan, LOCALPUSH_QUEST_DONE, shortReminderDelay);
 }
 
-void CorvidCoreMobile::planPurchaseReminders(DayPlan& plan) const {
+void CorvidCoreMobile::planPurchaseReminders(ReminderPlan& plan) const {
     if (SeedPacksList::needActionFirstPurchase() && Main::player.dayAfterRegister() > daysBeforePurchaseReminder)
         addDaytimeReminder(plan, LOCALPUSH_ACTION_FIRST_PURCHASE, shortReminderDelay);
     const std::string vip = std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW);
@@ -152,13 +153,13 @@ void CorvidCoreMobile::planPurchaseReminders(DayPlan& plan) const {
     if (Main::player.coins() > minGoldForReminder) addDaytimeReminder(plan, LOCALPUSH_COINS_100, 7 * Timestamp::DAY);
 }
 
-void CorvidCoreMobile::addDaytimeReminder(DayPlan& plan, int id, std::int64_t seconds) const {
-    plan.add(id, plan.timeTrim(std::max(seconds, delay_)));
+void CorvidCoreMobile::addDaytimeReminder(ReminderPlan& plan, int id, std::int64_t seconds) const {
+    plan.add(id, plan.timeTrim(std::max(seconds, minReminderDelay_)));
 }
 
 void CorvidCoreMobile::localPush(int id, std::int64_t seconds) const {
     if (!isOn(id)) return;
-    const Kind& kind = *std::ranges::find(notificationKinds, id, &Kind::id);
+    const NotificationKind& kind = *std::ranges::find(notificationKinds, id, &NotificationKind::id);
     rt::device().notifications->schedule(id, rt::wallClock() + double(seconds), LangManager::get("game_name"),
                                          LangManager::get(kind.textKey), double(kind.repeatSeconds));
 }

@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-class DayPlan;
+class ReminderPlan;
 
 // When the player leaves the game, schedules reminders to come back. Cancels the reminders when the player returns.
 class CorvidCoreMobile : public rt::Owner {
@@ -24,17 +24,17 @@ public:
 
 private:
     void onNotificationOpened(rt::Event& event);
-    void planWheelReminder(DayPlan& plan) const;
-    void planQuestReminders(DayPlan& plan) const;
-    void planPurchaseReminders(DayPlan& plan) const;
+    void planWheelReminder(ReminderPlan& plan) const;
+    void planQuestReminders(ReminderPlan& plan) const;
+    void planPurchaseReminders(ReminderPlan& plan) const;
     // Plans a notification for `seconds` after the player leaves the game. If this
     // time is at night, plans it for the next morning.
-    void addDaytimeReminder(DayPlan& plan, int id, std::int64_t seconds) const;
+    void addDaytimeReminder(ReminderPlan& plan, int id, std::int64_t seconds) const;
     void localPush(int id, std::int64_t seconds) const;
     bool isOn(int id) const;
 
     bool inited_ = false, enabled_ = false;
-    std::int64_t delay_ = 0; // minimum number of seconds between leaving the game and the first reminder
+    std::int64_t minReminderDelay_ = 0; // minimum number of seconds between leaving the game and the first reminder
     rt::Value serverConfig_;
 };
 

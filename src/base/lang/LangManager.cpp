@@ -25,7 +25,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::string_view male = "2";
+constexpr std::string_view maleSexCode = "2";
 
 struct TransparentHash : std::hash<std::string_view> {
     using is_transparent = void;
@@ -120,7 +120,7 @@ std::string LangManager::getSexText(std::string_view key, std::string_view sex) 
         const std::string forms = (*it)[1];
         const std::size_t bar = forms.find('|');
         chosen.append(from, (*it)[0].first);
-        if (sex == male || bar == std::string::npos)
+        if (sex == maleSexCode || bar == std::string::npos)
             chosen += forms.substr(0, bar);
         else
             chosen += forms.substr(bar + 1, forms.find('|', bar + 1) - bar - 1);
@@ -130,7 +130,7 @@ std::string LangManager::getSexText(std::string_view key, std::string_view sex) 
 }
 
 std::string LangManager::getRandomTagFrom(const std::vector<std::string>& keys) {
-    return keys.empty() ? std::string() : keys[std::size_t(rt::visualRandom().below(int(keys.size())))];
+    return keys.empty() ? std::string() : keys[std::size_t(rt::visualRandom().integerBelow(int(keys.size())))];
 }
 
 std::string LangManager::getRandomTextFrom(const std::vector<std::string>& keys, std::string_view sex, int number) {
@@ -185,7 +185,7 @@ std::string LangManager::getLanguageOfPriority() {
     if (own == "ja" || own == "jp") return "jp";
     if (std::find(known.begin(), known.end(), own) != known.end()) return own;
     // The device's language is English or not supported by the servers. Prefer the player's language in the social network.
-    const std::string network = Shell::get().networkLanguage();
+    const std::string network = Shell::get().socialNetworkLanguage();
     return !network.empty() && network != EN ? network : language;
 }
 

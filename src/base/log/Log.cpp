@@ -55,7 +55,7 @@ void Log::writeBufferToFile() { logger().writeBufferToFile(); }
 
 rt::Value Log::getLoggerData() { return logger().getData(); }
 
-rt::Value Log::replacer(std::string_view key, const rt::Value& value) {
+rt::Value Log::replaceLevels(std::string_view key, const rt::Value& value) {
     return key == "levels" ? rt::Value("[LEVELS_INFO]") : value;
 }
 
@@ -69,13 +69,13 @@ rt::Value withoutLevels(const rt::Value& value) {
     }
     if (!value.isRecord()) return value;
     rt::Value record = rt::Value::record();
-    for (const auto& [key, member] : value.members()) record.set(key, withoutLevels(Log::replacer(key, member)));
+    for (const auto& [key, member] : value.members()) record.set(key, withoutLevels(Log::replaceLevels(key, member)));
     return record;
 }
 
 } // namespace
 
-std::string Log::optimize(const rt::Value& value) {
+std::string Log::shortenedJson(const rt::Value& value) {
     rt::Value shown = value;
     if (value.isText()) {
         std::string error;

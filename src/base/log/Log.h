@@ -39,10 +39,10 @@ public:
     static void writeBufferToFile();
     static void processCrashLog() {}
     static rt::Value getLoggerData(); // returns the content of both log files as `log` and `oldLog`; a missing file is null
-    static rt::Value replacer(std::string_view key, const rt::Value& value);
+    static rt::Value replaceLevels(std::string_view key, const rt::Value& value);
     // Returns the first 3000 characters of `value` as JSON, followed by " ...". If `value` is a text, the text itself must be
     // valid JSON. Otherwise, this function throws an exception.
-    static std::string optimize(const rt::Value& value);
+    static std::string shortenedJson(const rt::Value& value);
 
 private:
     static void write(const char* tag, const std::vector<std::string>& parts);

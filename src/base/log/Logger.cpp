@@ -53,11 +53,11 @@ void Logger::writeBufferToFile() {
     if (std::exchange(lastWriteFailed_, true))
         buffer_.resize(bytes); // if writing fails repeatedly, keep only the first error message
     characterCount_ = rt::utf8::length(buffer_);
-    if (characterCount_ > MAX_CHARACTERS) dropOldest();
+    if (characterCount_ > MAX_CHARACTERS) dropOldestLines();
 }
 
 // Drops the older half of the buffer. Otherwise, every new line would cause another attempt to write the full buffer.
-void Logger::dropOldest() {
+void Logger::dropOldestLines() {
     const std::size_t line = buffer_.find('\n', buffer_.size() / 2);
     buffer_.erase(0, line == std::string::npos ? line : line + 1);
     characterCount_ = rt::utf8::length(buffer_);

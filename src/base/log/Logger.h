@@ -22,7 +22,7 @@ public:
 private:
     static rt::Value readDataFromFile(const char* file);
     void append(const std::string& line);
-    void dropOldest();
+    void dropOldestLines();
 
     std::string buffer_;
     std::size_t characterCount_ = 0;

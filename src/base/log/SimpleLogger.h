@@ -10,7 +10,7 @@ namespace hollyfen {
 // function that receives its messages.
 class SimpleLogger {
 public:
-    using Outlet = std::function<void(const std::vector<std::string>& parts)>;
+    using LogFunction = std::function<void(const std::vector<std::string>& parts)>;
 
     template <class... Parts>
     static void a(const Parts&... parts) {
@@ -34,7 +34,7 @@ public:
     }
 
     // `name`: the first letter of the method, for example "e" for `e`. Returns false if there is no such method.
-    static bool overrideLogMethod(const std::string& name, Outlet outlet);
+    static bool overrideLogMethod(const std::string& name, LogFunction outlet);
 
 private:
     static void write(char outlet, const std::vector<std::string>& parts);

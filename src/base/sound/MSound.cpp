@@ -104,6 +104,8 @@ const std::unordered_map<std::string, std::string>& MSound::filesDictionary() {
     return files;
 }
 
-std::string MSound::getGamePlayTrackName() { return rt::visualRandom().below(2) == 0 ? MUSIC_GAMEPLAY : MUSIC_GAMEPLAY_ALT; }
+std::string MSound::getGamePlayTrackName() {
+    return rt::visualRandom().integerBelow(2) == 0 ? MUSIC_GAMEPLAY : MUSIC_GAMEPLAY_ALT;
+}
 
 } // namespace hollyfen

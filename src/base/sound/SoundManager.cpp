@@ -19,9 +19,9 @@ bool soundEnabled = false, musicEnabled = false;
 // Id of the last requested piece of music. If music is switched off, this piece starts as soon as the player switches music on.
 std::string lastTrack_;
 std::set<std::string> delayedSounds;
-std::map<std::string, rt::Sound::Channel> ambientChannels;
+std::map<std::string, rt::Sound::SoundId> ambientChannels;
 
-bool readSetting(const char* key) { return SharedManager::getSetting(SharedManager::KEY_COOKIES, key).text() != "no"; }
+bool isSettingOn(const char* key) { return SharedManager::getSetting(SharedManager::KEY_COOKIES, key).text() != "no"; }
 // Writes the setting to disk immediately, because the operating system may kill the game at any time.
 void storeSetting(const char* key, bool on) {
     SharedManager::setSetting(SharedManager::KEY_COOKIES, key, on ? "yes" : "no");
@@ -50,8 +50,8 @@ void restartMusic() {
 } // namespace
 
 void SoundManager::loadPreferences() {
-    soundEnabled = readSetting(soundKey);
-    musicEnabled = readSetting(musicKey);
+    soundEnabled = isSettingOn(soundKey);
+    musicEnabled = isSettingOn(musicKey);
 }
 
 bool SoundManager::isSoundEnabled() { return soundEnabled; }
@@ -99,7 +99,7 @@ void SoundManager::stopSound(const std::string& id) {
     if (id == lastTrack_) rt::sound().stopMusic();
 }
 
-void SoundManager::pause(bool stop) {
+void SoundManager::setPaused(bool stop) {
     if (stop) {
         rt::sound().stopMusic();
         rt::sound().pause();

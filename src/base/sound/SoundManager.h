@@ -26,7 +26,7 @@ public:
     // since then.
     static void playMusic(const std::string& id, bool loop = true);
     static void stopSound(const std::string& id); // does nothing if `id` is not the current music
-    static void pause(bool stop);                 // true: stops all sounds; false: restarts the music and the ambient sounds
+    static void setPaused(bool stop);             // true: stops all sounds; false: restarts the music and the ambient sounds
     static void doSilenceMusic();
     static void doLoudMusic();
 

@@ -7,18 +7,18 @@ namespace hollyfen {
 void BaseItemAnimation::start(int) { addItemTweens(); }
 
 void BaseItemAnimation::animationsComplete() {
-    complete();
-    dispose();
+    sendComplete();
+    stopTweensAndRelease();
 }
 
 void BaseItemAnimation::removeItemTweens() {
     if (item_) rt::clock().removeTweens(item_.get());
 }
 
-void BaseItemAnimation::dispose() {
+void BaseItemAnimation::stopTweensAndRelease() {
     removeItemTweens();
     item_ = nullptr;
-    endPart();
+    stopAndRelease();
 }
 
 } // namespace hollyfen

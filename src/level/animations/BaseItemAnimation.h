@@ -15,7 +15,7 @@ protected:
     virtual void addItemTweens() {}
     void animationsComplete();
     void removeItemTweens();
-    void dispose();
+    void stopTweensAndRelease();
 
     std::shared_ptr<rt::DisplayObject> item_;
 };

@@ -24,14 +24,14 @@ rt::TexturePtr BoxExplosionAnimation::getProjectileTexture() const {
 
 void BoxExplosionAnimation::throwProjectile(const rt::TexturePtr& picture, rt::Point to) {
     const rt::Point from = epicentre_.getCenterPoint();
-    rt::DisplayObject* const cloud = fieldContainer_.add(centredPicture(picture, from, cloudScale)).get();
+    rt::DisplayObject* const cloud = fieldContainer_.add(makeCentredPicture(picture, from, cloudScale)).get();
     if (helpsPlayer_) cloud->setBlend(rt::Blend::Screen);
     lastCloudPositions_[cloud] = from;
     animationClock().tween(cloud, FLY_TIME, rt::Ease::OutQuad).moveYTo(to.y);
     animationClock()
         .tween(cloud, FLY_TIME)
         .moveXTo(to.x)
-        .onUpdate(unlessEnded([this, cloud] { onProjectileMoveUpdateHandler(*cloud); }))
+        .onUpdate(callUnlessEnded([this, cloud] { onProjectileMoveUpdateHandler(*cloud); }))
         .onComplete(this, [this, cloud] { onProjectileFallCompleteHandler(*cloud); });
 }
 

@@ -9,8 +9,8 @@ namespace hollyfen {
 
 void CherryBoomAnimation::explode() {
     TBombAnimation::explode();
-    boom_->setBlend(rt::Blend::Screen);
-    animationClock().tween(boom_.get(), 1, rt::Ease::OutQuad).scaleTo(4).alphaTo(0);
+    explosionClip_->setBlend(rt::Blend::Screen);
+    animationClock().tween(explosionClip_.get(), 1, rt::Ease::OutQuad).scaleTo(4).alphaTo(0);
     const BallPtr& bomb = epicentre_.ball();
     if (!bomb) return;
     PivotPoint::setToPoint(*bomb, {BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0});

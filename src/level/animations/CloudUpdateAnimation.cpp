@@ -19,10 +19,10 @@ constexpr rt::Point pictureOffset{-20, -15}; // top left corner of the picture, 
 
 void CloudUpdateAnimation::StartCloudUpdateAnimation(int stage, double x, double y) {
     const rt::TexturePtr& texture = pictures.texture("Cloud_0" + std::to_string(stage - CellType::CLOUD_1 + 1));
-    if (!texture) return item->dispose();
-    const auto cloud = item->add(
-        centredPicture(texture, {x + pictureOffset.x + texture->width() / 2, y + pictureOffset.y + texture->height() / 2}));
-    rt::clock().tween(cloud.get(), fadeSeconds).alphaTo(fadedAlpha).scaleTo(grownScale).onComplete([item = item.get()] {
+    if (!texture) return fadingCloud->dispose();
+    const auto cloud = fadingCloud->add(
+        makeCentredPicture(texture, {x + pictureOffset.x + texture->width() / 2, y + pictureOffset.y + texture->height() / 2}));
+    rt::clock().tween(cloud.get(), fadeSeconds).alphaTo(fadedAlpha).scaleTo(grownScale).onComplete([item = fadingCloud.get()] {
         item->dispose();
     });
 }

@@ -20,7 +20,7 @@ CollectItemAnimation::CollectItemAnimation(std::shared_ptr<rt::DisplayObject> it
 
 void CollectItemAnimation::start(int delay, double speed) {
     if (delay > 0)
-        rt::timers().after(delay, this, [this, speed] { fly(speed); });
+        rt::timers().afterMilliseconds(delay, this, [this, speed] { fly(speed); });
     else
         fly(speed);
 }
@@ -48,13 +48,13 @@ void CollectItemAnimation::fly(double speed) {
             [item, seconds, scale] { rt::clock().tween(item, seconds / 2, rt::Ease::InQuad).scaleTo(scale * arrivedScale); });
     // Do not call arrive() from a tween. If the item is disposed during the flight, its tweens end, and the level would wait
     // forever.
-    rt::clock().after(leadIn + seconds, this, [this] { arrive(); });
+    rt::clock().afterSeconds(leadIn + seconds, this, [this] { arrive(); });
 }
 
 void CollectItemAnimation::arrive() {
-    complete();
+    sendComplete();
     std::exchange(item_, nullptr)->dispose();
-    endPart();
+    stopAndRelease();
 }
 
 } // namespace hollyfen

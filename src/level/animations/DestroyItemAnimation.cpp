@@ -14,7 +14,7 @@ constexpr double halfCell = FieldMeasures::CELL_SIZE / 2.0;
 
 void DestroyItemAnimation::start(int delay) {
     if (delay > 0)
-        rt::timers().after(delay, this, [this] { BaseItemAnimation::start(); });
+        rt::timers().afterMilliseconds(delay, this, [this] { BaseItemAnimation::start(); });
     else
         BaseItemAnimation::start();
 }

@@ -15,18 +15,18 @@ public:
     static constexpr const char* COMPLETE = "complete";
 
 protected:
-    void complete() { // a second call does nothing
+    void sendComplete() { // a second call does nothing
         if (!std::exchange(completed_, true)) dispatch(COMPLETE);
     }
     bool isComplete() const { return completed_; }
-    void completeAndEnd() {
-        complete();
-        endPart();
+    void sendCompleteAndRelease() {
+        sendComplete();
+        stopAndRelease();
     }
     // Returns a callback that runs `call`, but does nothing after this effect has ended. Use it for functions to which you cannot
     // pass an owner, such as Tween::onUpdate().
     template <class Call>
-    auto unlessEnded(Call call) const {
+    auto callUnlessEnded(Call call) const {
         return [life = ref(), call = std::move(call)] {
             if (life) call();
         };

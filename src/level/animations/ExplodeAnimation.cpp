@@ -15,13 +15,13 @@ constexpr double cellSize = BaseBall::SIZE;
 constexpr double farBlastDistance = 5 * cellSize, nearBlastDistance = 2 * cellSize;
 constexpr double farBlastFactor = 0.3;
 // When a super watermelon explodes, a piece flies farther if it is closer to the centre. The direct neighbours would fly too far.
-// So throwFactor() calculates as if they were 81 pixels away from the centre, not 71.
+// So blastDistanceFactor() calculates as if they were 81 pixels away from the centre, not 71.
 constexpr double neighbourDistance = 81;
 
 constexpr double popTimeShare = 0.1, popScale = 1.2;
 
 // Returns the factor by which the blast increases the distance between a piece and the centre.
-double throwFactor(double distance, bool isFar) {
+double blastDistanceFactor(double distance, bool isFar) {
     if (!isFar) return nearBlastDistance / distance;
     if (distance == cellSize) distance = neighbourDistance;
     return farBlastFactor * farBlastDistance * farBlastDistance / (distance * distance);
@@ -30,7 +30,7 @@ double throwFactor(double distance, bool isFar) {
 } // namespace
 
 void ExplodeAnimation::defineVulnerableItems() {
-    claimPiecesWhere([](const BaseBall& piece) { return piece.isPrimitive() || piece.isBug(); });
+    reservePiecesWhere([](const BaseBall& piece) { return piece.isPrimitive() || piece.isBug(); });
 }
 
 void ExplodeAnimation::blastNeighboursFromEpicentre(rt::Point centre, double seconds, std::string_view coefficient) {
@@ -40,11 +40,11 @@ void ExplodeAnimation::blastNeighboursFromEpicentre(rt::Point centre, double sec
         const BallPtr& piece = reached.ball();
         if (reached.isFrozen() || !piece) continue;
         if (piece->parent()) piece->parent()->setIndexOf(*piece, piece->parent()->childCount() - 1);
-        if (!hasClaimed(piece)) continue;
+        if (!hasReserved(piece)) continue;
         PivotPoint::setToPoint(*piece, {cellSize / 2, cellSize / 2});
         const rt::Point way = piece->position() - centre;
         if (way.length() > 0) { // a piece exactly at the centre is not thrown, because it has no direction
-            const rt::Point target = centre + way * throwFactor(way.length(), coefficient != "default");
+            const rt::Point target = centre + way * blastDistanceFactor(way.length(), coefficient != "default");
             clock.tween(piece.get(), seconds, rt::Ease::OutQuad).moveTo(target.x, target.y);
         }
         const double scale = piece->scaleX();

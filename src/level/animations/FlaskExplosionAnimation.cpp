@@ -27,7 +27,7 @@ void FlaskExplosionAnimation::start() {
             .onComplete(
                 [&clock, flask = flask.get(), scale] { clock.tween(flask, liftSeconds, rt::Ease::InQuad).scaleTo(scale); });
     }
-    animationClock().after(2 * liftSeconds, this, [this] { breakFlask(); });
+    animationClock().afterSeconds(2 * liftSeconds, this, [this] { breakFlask(); });
 }
 
 void FlaskExplosionAnimation::breakFlask() {

@@ -23,7 +23,7 @@ std::shared_ptr<rt::FrameClip> playClip(rt::Sprite& layer, const std::vector<rt:
     return clip;
 }
 
-rt::PicturePtr centredPicture(rt::TexturePtr texture, rt::Point at, double scale) {
+rt::PicturePtr makeCentredPicture(rt::TexturePtr texture, rt::Point at, double scale) {
     auto picture = rt::make<rt::Picture>(std::move(texture));
     centrePictureAt(*picture, at);
     picture->setScale(scale);

@@ -13,6 +13,6 @@ std::shared_ptr<rt::FrameClip> playClip(rt::Sprite& layer, const std::vector<rt:
                                         rt::Point centre, rt::Clock& clock = rt::clock());
 
 // Creates a picture that is centred on a point. The picture also rotates and scales around this point.
-rt::PicturePtr centredPicture(rt::TexturePtr texture, rt::Point centre, double scale = 1);
+rt::PicturePtr makeCentredPicture(rt::TexturePtr texture, rt::Point centre, double scale = 1);
 
 } // namespace hollyfen

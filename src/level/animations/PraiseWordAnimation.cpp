@@ -18,8 +18,8 @@ constexpr double glowAlpha = 0.9, glowRiseSeconds = 0.3, glowFadeSeconds = 0.5;
 void PraiseWordAnimation::onCreated() {
     setTouchable(false);
     const std::string folder = LangManager::language == LangManager::RU ? "" : "praise_en/";
-    word_ = add(centredPicture(textureOf(Root3dAsset::ATLAS_ICONS, folder + name()), {}));
-    glow_ = add(centredPicture(textureOf(Root3dAsset::ATLAS_PARTICLES, "mist/mistGreenOrange"), {}));
+    word_ = add(makeCentredPicture(textureOf(Root3dAsset::ATLAS_ICONS, folder + name()), {}));
+    glow_ = add(makeCentredPicture(textureOf(Root3dAsset::ATLAS_PARTICLES, "mist/mistGreenOrange"), {}));
     stars_ = add(rt::make<rt::Sprite>());
 }
 
@@ -30,12 +30,12 @@ void PraiseWordAnimation::start() {
             dispose();
         });
     });
-    glow();
-    rt::clock().every(
+    showGlow();
+    rt::clock().everySeconds(
         STARS_SHOW_TIME / 1000.0 / STARS_SPLASHES, this, [this] { splashStars(); }, STARS_SPLASHES);
 }
 
-void PraiseWordAnimation::glow() {
+void PraiseWordAnimation::showGlow() {
     glow_->setBlend(rt::Blend::Screen);
     glow_->setAlpha(0);
     if (glow_->localBounds().empty()) return;

@@ -17,7 +17,7 @@ protected:
     void onCreated() override;
 
 private:
-    void glow();
+    void showGlow();
     void splashStars();
 
     rt::PicturePtr word_, glow_;

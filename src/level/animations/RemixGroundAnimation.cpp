@@ -20,10 +20,10 @@ namespace {
 
 constexpr double halfCell = BaseBall::SIZE / 2.0;
 constexpr double sinkSeconds = 0.5, hiddenSeconds = 0.3, minRiseSeconds = 0.7;
-constexpr double sunkScale = 0.25, sproutScale = 0.1; // scale of a piece when it has sunk, and when it begins to rise
-// While a piece sinks, it trembles: every `tremblePeriod` seconds, it is shown at a slightly different position, at most
-// `trembleDistance` pixels away in each direction.
-constexpr double trembleDistance = 4, tremblePeriod = 0.03;
+constexpr double sunkScale = 0.25, riseStartScale = 0.1; // scale of a piece when it has sunk, and when it begins to rise
+// While a piece sinks, it trembles: every `secondsBetweenShakes` seconds, it is shown at a slightly different position, at most
+// `shakeDistance` pixels away in each direction.
+constexpr double shakeDistance = 4, secondsBetweenShakes = 0.03;
 // In the picture, the hole lies this many pixels below the middle. So the picture is shown this many pixels higher.
 constexpr double holeOffset = 14;
 
@@ -37,32 +37,32 @@ void RemixGroundAnimation::start() {
     holes_ = rt::make<rt::Sprite>();
     field.addAt(sand_, 0);
     field.addAt(holes_, 0); // behind everything else on the field
-    for (const BallPtr& piece : pieces_) sink(piece);
-    rt::clock().every(
-        tremblePeriod, this, [this] { tremble(); }, int(sinkSeconds / tremblePeriod));
-    rt::clock().after(pieces_.empty() ? 0 : sinkSeconds, this, [this] { hide(); });
+    for (const BallPtr& piece : pieces_) sinkPiece(piece);
+    rt::clock().everySeconds(
+        secondsBetweenShakes, this, [this] { shakePieces(); }, int(sinkSeconds / secondsBetweenShakes));
+    rt::clock().afterSeconds(pieces_.empty() ? 0 : sinkSeconds, this, [this] { hidePieces(); });
 }
 
-void RemixGroundAnimation::sink(const BallPtr& piece) {
+void RemixGroundAnimation::sinkPiece(const BallPtr& piece) {
     PivotPoint::setToPoint(*piece, {halfCell, halfCell});
     if (const rt::TexturePtr hole = textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "sandwormHole"))
-        holes_->add(centredPicture(hole, {piece->x(), piece->y() - holeOffset}, 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN));
+        holes_->add(makeCentredPicture(hole, {piece->x(), piece->y() - holeOffset}, 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN));
     ParticleManager::createParticles(*sand_, "SandWormCreepingDust", piece->x(), piece->y());
     holePositions_.push_back(piece->position());
     rt::clock().tween(piece.get(), sinkSeconds, rt::Ease::InOutQuad).scaleTo(sunkScale);
 }
 
-void RemixGroundAnimation::tremble() {
-    const auto shift = [] { return rt::visualRandom().between(-trembleDistance, trembleDistance); };
+void RemixGroundAnimation::shakePieces() {
+    const auto shift = [] { return rt::visualRandom().between(-shakeDistance, shakeDistance); };
     for (std::size_t i = 0; i < pieces_.size(); ++i)
         pieces_[i]->setPosition(holePositions_[i].x + shift(), holePositions_[i].y + shift());
 }
 
-void RemixGroundAnimation::hide() {
+void RemixGroundAnimation::hidePieces() {
     holes_->dispose();
     if (pieces_.empty()) return finish();
     for (const BallPtr& piece : pieces_) piece->setVisible(false);
-    rt::clock().after(hiddenSeconds, this, [this] { raisePieces(); });
+    rt::clock().afterSeconds(hiddenSeconds, this, [this] { raisePieces(); });
 }
 
 void RemixGroundAnimation::raisePieces() {
@@ -73,11 +73,11 @@ void RemixGroundAnimation::raisePieces() {
         const double seconds = minRiseSeconds + rt::gameplayRandom().fraction();
         longest = std::max(longest, seconds);
         piece->setPosition(BaseBall::SIZE * piece->pos()->x + halfCell, BaseBall::SIZE * piece->pos()->y + halfCell);
-        piece->setScale(sproutScale);
+        piece->setScale(riseStartScale);
         piece->setVisible(true);
         rt::clock().tween(piece.get(), seconds, rt::Ease::OutElastic).scaleTo(1);
     }
-    rt::clock().after(longest, this, [this] { finish(); });
+    rt::clock().afterSeconds(longest, this, [this] { finish(); });
 }
 
 void RemixGroundAnimation::finish() {
@@ -85,12 +85,12 @@ void RemixGroundAnimation::finish() {
         rt::clock().removeTweens(piece.get());
         piece->correctPosition();
     }
-    destroy();
+    removeSandAndHoles();
     Log::w("RemixGroundAnimation complete");
-    completeAndEnd();
+    sendCompleteAndRelease();
 }
 
-void RemixGroundAnimation::destroy() {
+void RemixGroundAnimation::removeSandAndHoles() {
     sand_->dispose();
     holes_->dispose();
     pieces_.clear();

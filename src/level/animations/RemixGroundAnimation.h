@@ -14,12 +14,12 @@ class RemixGroundAnimation : public Effect {
 public:
     explicit RemixGroundAnimation(std::vector<BallPtr> pieces) : pieces_(std::move(pieces)) {}
     void start();
-    void destroy();
+    void removeSandAndHoles();
 
 private:
-    void sink(const BallPtr& piece);
-    void tremble();
-    void hide();
+    void sinkPiece(const BallPtr& piece);
+    void shakePieces();
+    void hidePieces();
     void raisePieces();
     void finish();
 

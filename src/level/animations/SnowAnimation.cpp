@@ -12,8 +12,9 @@
 namespace hollyfen {
 
 namespace {
-constexpr int crowdedLayerCount = 7; // if the screen has more layers than this, the snow is shown one layer closer to the front
-constexpr double startAboveScreen = 20, smallestScale = 0.15, largestScale = 0.3;
+constexpr int maxLayersBeforeRaisingSnow =
+    7; // if the screen has more layers than this, the snow is shown one layer closer to the front
+constexpr double startHeightAboveScreen = 20, smallestScale = 0.15, largestScale = 0.3;
 constexpr double maxFallDelay = 10, maxDrift = 1500, fallRotation = 10;
 } // namespace
 
@@ -23,11 +24,11 @@ SnowAnimation::SnowAnimation(int flakesPerWave)
     layer_->setTouchable(false);
     rt::Sprite& screen = Root3d::instance->gameContainer();
     screen.addAt(layer_, std::min(1, screen.childCount()));
-    if (screen.childCount() > crowdedLayerCount) upLayer();
+    if (screen.childCount() > maxLayersBeforeRaisingSnow) upLayer();
     startWave();
     // Use rt::clock(), not rt::timers(). While the game is in the background, the flakes do not fall, but a timer would still
     // create new flakes.
-    rt::clock().every(TIME_TO_CREATE, this, [this] { startWave(); });
+    rt::clock().everySeconds(TIME_TO_CREATE, this, [this] { startWave(); });
 }
 
 void SnowAnimation::upLayer() {
@@ -37,7 +38,7 @@ void SnowAnimation::upLayer() {
 
 void SnowAnimation::startWave() {
     for (int i = 0; i < flakesPerWave_; ++i) {
-        if (fallenFlakes_.empty()) fallenFlakes_.push_back(layer_->add(centredPicture(flakeTexture_, {})).get());
+        if (fallenFlakes_.empty()) fallenFlakes_.push_back(layer_->add(makeCentredPicture(flakeTexture_, {})).get());
         dropFlake(*layer_->add(fallenFlakes_.back()->sharedPointer<rt::Picture>()));
         fallenFlakes_.pop_back();
     }
@@ -48,7 +49,7 @@ void SnowAnimation::dropFlake(rt::Picture& flake) {
     flake.setVisible(true);
     flake.setRotation(0);
     flake.setScale(chance.between(smallestScale, largestScale));
-    flake.setPosition(chance.between(0, Dim::W_S) + flake.width() / 2, flake.height() / 2 - startAboveScreen);
+    flake.setPosition(chance.between(0, Dim::W_S) + flake.width() / 2, flake.height() / 2 - startHeightAboveScreen);
     rt::clock()
         .tween(&flake, TIME_TO_HIDE)
         .delay(chance.between(0, maxFallDelay))

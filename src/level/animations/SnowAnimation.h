@@ -8,20 +8,20 @@
 
 namespace hollyfen {
 
-// Lets snow fall over the whole screen until endPart() is called. Create a SnowAnimation with makeLevelPart(). At present, no
-// level uses this class.
+// Lets snow fall over the whole screen until stopAndRelease() is called. Create a SnowAnimation with makeLevelPart(). At present,
+// no level uses this class.
 class SnowAnimation : public LevelPart {
 public:
     // TIME_TO_CREATE: seconds between two waves of flakes. TIME_TO_HIDE: seconds that a flake needs to fall.
     static constexpr int TIME_TO_CREATE = 10, TIME_TO_HIDE = 21;
 
     explicit SnowAnimation(int flakesPerWave = 50);
-    void destruct() { endPart(); }
+    void destruct() { stopAndRelease(); }
     void upLayer(); // moves the snow one layer closer to the front of the screen
     const rt::Sprite& layer() const { return *layer_; }
 
 protected:
-    void onPartEnd() override { layer_->dispose(); }
+    void beforeRelease() override { layer_->dispose(); }
 
 private:
     void startWave();

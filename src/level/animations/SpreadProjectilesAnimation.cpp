@@ -12,17 +12,17 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int throwDelay = 200; // milliseconds
+constexpr int throwDelayMilliseconds = 200; // milliseconds
 constexpr double startScale = 0.1, landingScale = 0.2;
 constexpr double maxRotation = std::numbers::pi / 4;
 
 // Returns the scale of a projectile at the top of its arc. The scale is larger for near targets, so that the arc looks higher.
-double scaleAtTop(double distance) { return 0.5 + 0.5 * FieldMeasures::CELL_SIZE / distance; }
+double scaleAtTopOfArc(double distance) { return 0.5 + 0.5 * FieldMeasures::CELL_SIZE / distance; }
 
 } // namespace
 
 void SpreadProjectilesAnimation::throwProjectilesLater() {
-    rt::timers().after(throwDelay, this, [this] { throwAllProjectiles(); });
+    rt::timers().afterMilliseconds(throwDelayMilliseconds, this, [this] { throwAllProjectiles(); });
 }
 
 void SpreadProjectilesAnimation::throwAllProjectiles() {
@@ -31,8 +31,8 @@ void SpreadProjectilesAnimation::throwAllProjectiles() {
         throwProjectile(picture, fieldContainer_.getCellByPosition(target).getCenterPoint());
     emitParticles(fieldContainer_, getEpicentreBoomPresetID(), epicentre_.getCenterPoint());
     flyingProjectileCount_ = int(affectedCells_->size());
-    rt::timers().after(FLY_TIME * 1000, this, [this] {
-        complete();
+    rt::timers().afterMilliseconds(FLY_TIME * 1000, this, [this] {
+        sendComplete();
         endIfDone();
     });
 }
@@ -40,19 +40,19 @@ void SpreadProjectilesAnimation::throwAllProjectiles() {
 // A projectile can land after the timer for the flight time has ended, because only the timer continues while the game is in the
 // background.
 void SpreadProjectilesAnimation::endIfDone() {
-    if (isComplete() && flyingProjectileCount_ == 0) endPart();
+    if (isComplete() && flyingProjectileCount_ == 0) stopAndRelease();
 }
 
 void SpreadProjectilesAnimation::throwProjectile(const rt::TexturePtr& picture, rt::Point to) {
     const rt::Point from = epicentre_.getCenterPoint();
-    rt::DisplayObject* const projectile = fieldContainer_.add(centredPicture(picture, from, startScale)).get();
+    rt::DisplayObject* const projectile = fieldContainer_.add(makeCentredPicture(picture, from, startScale)).get();
     rt::Clock& clock = animationClock();
     clock.tween(projectile, FLY_TIME, rt::Ease::OutQuad)
         .moveTo(to.x, to.y)
         .rotateTo(rt::visualRandom().between(-maxRotation, maxRotation))
-        .onUpdate(unlessEnded([this, projectile] { onProjectileMoveUpdateHandler(*projectile); }));
+        .onUpdate(callUnlessEnded([this, projectile] { onProjectileMoveUpdateHandler(*projectile); }));
     clock.tween(projectile, FLY_TIME / 2, rt::Ease::OutQuad)
-        .scaleTo(scaleAtTop((to - from).length()))
+        .scaleTo(scaleAtTopOfArc((to - from).length()))
         .onComplete(this, [this, &clock, projectile] {
             clock.tween(projectile, FLY_TIME / 2, rt::Ease::InQuad).scaleTo(landingScale).onComplete(this, [this, projectile] {
                 onProjectileFallCompleteHandler(*projectile);

@@ -14,7 +14,7 @@ namespace {
 constexpr double cellSize = BubbleCell::CELL_SIZE;
 constexpr double flightSeconds = 0.5, riseTimeShare = 0.3, burstSeconds = 0.1;
 constexpr double startDistance = 600, startY = BubbleField::FIELD_SIZE * cellSize / 2, arcHeight = 2 * cellSize;
-constexpr double nearScale = 1.5, startAlpha = 0.5;
+constexpr double enlargedScale = 1.5, startAlpha = 0.5;
 
 } // namespace
 
@@ -25,7 +25,7 @@ void ThrowSnowballAnimation::start() {
     const rt::Point end = target_.getCenterPoint();
     const bool fromRight = target_.x >= BubbleField::FIELD_SIZE / 2;
     setPivot(width() / 2, height() / 2);
-    setScale(nearScale);
+    setScale(enlargedScale);
     setAlpha(startAlpha);
     setTouchable(false);
     setPosition(end.x + (fromRight ? startDistance : -startDistance), startY);
@@ -45,7 +45,7 @@ void ThrowSnowballAnimation::start() {
 void ThrowSnowballAnimation::land() {
     target_.applySnowball();
     ParticleManager::createParticles(*parent(), ParticlesPreset::SNOWBALL_SPARKS, x(), y());
-    rt::clock().tween(this, burstSeconds, rt::Ease::OutQuad).scaleTo(nearScale).alphaTo(0).onComplete([this] {
+    rt::clock().tween(this, burstSeconds, rt::Ease::OutQuad).scaleTo(enlargedScale).alphaTo(0).onComplete([this] {
         const rt::DisplayPtr self = sharedPointer(); // keeps this object alive: a listener of COMPLETE may release it
         dispatch(COMPLETE);
         dispose();

@@ -26,11 +26,11 @@ BallPtr makeBall() {
     return rt::make<T>();
 }
 
-struct Kind {
+struct BallFactory {
     int type;
     BallPtr (*make)();
 };
-constexpr Kind kinds[] = {
+constexpr BallFactory ballFactories[] = {
     {BallType::PEPPERBOX, makeBall<PepperboxBall>},
     {BallType::FLASK_RED, makeBall<RedFlaskBall>},
     {BallType::FLASK_GREEN, makeBall<GreenFlaskBall>},
@@ -51,14 +51,14 @@ BallPtr makeBallOfKind(const BallPrimeType& code) {
     if (code.subtype == BallSubtype::CHERRY_BOMB) return rt::make<CherryBombBall>();
     if (code.subtype == BallSubtype::BUG_BALL) return rt::make<BugBall>(code.type);
     if (BallType::isBoxType(code.type)) return rt::make<BoxBall>(code.type);
-    for (const Kind& kind : kinds)
+    for (const BallFactory& kind : ballFactories)
         if (kind.type == code.type) return kind.make();
     return rt::make<BaseBall>();
 }
 
 // Returns true if a piece of this subtype is created as a plain vegetable. The vegetable becomes a special piece when it is first
 // shown, see BaseBall::doLateTransform().
-bool needsLateTransform(int subtype) {
+bool needsTransformWhenFirstShown(int subtype) {
     return subtype == BallSubtype::L_BOMB || subtype == BallSubtype::T_BOMB || subtype == BallSubtype::SUPERBOMB;
 }
 
@@ -68,7 +68,7 @@ BallPtr BallCreator::createBall(int prime) {
     const BallPrimeType code = BallPrimeType::fromPrime(prime);
     BallPtr ball = makeBallOfKind(code);
     ball->type = code.type;
-    if (needsLateTransform(code.subtype))
+    if (needsTransformWhenFirstShown(code.subtype))
         ball->doLateTransform(code.subtype);
     else
         ball->setSubType(code.subtype);

@@ -17,7 +17,7 @@ namespace {
 
 constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), bugPictures(Root3dAsset::ATLAS_BUG);
 
-constexpr double sandWormScale = 1.7 * 0.83333; // the sand worm's frames have a lower resolution than the other textures
+constexpr double sandWormTextureScale = 1.7 * 0.83333; // the sand worm's frames have a lower resolution than the other textures
 constexpr double bugFrameRate = 18;
 
 // The name of a piece's texture, if this name differs from `PieceCode::name`.
@@ -35,15 +35,15 @@ constexpr PieceTextureName pieceTextureNames[] = {
     {BallType::SAND_WORM_HOLE, BallTextureName::SAND_WORM_RETREAT},
 };
 
-// The idle animation of one type of piece. Pieces without a ClipRule have a still picture, except bugs: makeIdleImage() creates
-// their animation without a ClipRule.
-struct ClipRule {
+// The idle animation of one type of piece. Pieces without a PieceClip have a still picture, except bugs: makeIdleImage() creates
+// their animation without a PieceClip.
+struct PieceClip {
     int type;
     const char* nameSuffix; // the names of the frames begin with the piece's texture name plus this text
     double frameRate;
     bool loop;
 };
-constexpr ClipRule clipRules[] = {
+constexpr PieceClip pieceClips[] = {
     {BallType::PEPPERBOX, "", 15, true},
     {BallType::FLASK_GREEN, "", 15, true},
     {BallType::FLASK_RED, "", 15, true},
@@ -56,7 +56,7 @@ constexpr ClipRule clipRules[] = {
 bool isSandWorm(int type) { return type == BallType::SAND_WORM_ATTACK || type == BallType::SAND_WORM_HOLE; }
 
 // Returns true if a piece of this subtype looks like a plain piece of its type, apart from an aura.
-bool looksPlain(int subtype) {
+bool hasPlainImage(int subtype) {
     return subtype == BallSubtype::DEFAULT || subtype == BallSubtype::SUPERBOMB || subtype == BallSubtype::L_BOMB ||
            subtype == BallSubtype::T_BOMB ||
            (subtype >= BallSubtype::SUPERBOMB_PUMPKIN && subtype <= BallSubtype::SUPERBOMB_AUBERGINE);
@@ -81,7 +81,7 @@ std::string BallImage::getClassName(int type) {
 }
 
 BallImage::BallImage(int type, int subtype, std::string animation, bool start, BaseBall* owner)
-    : animationType(std::move(animation)), subType(subtype), type_(type), startsAnimation_(start), owner_(owner) {}
+    : animationType(std::move(animation)), subType(subtype), type_(type), startsAnimation_(start), piece_(owner) {}
 
 void BallImage::onCreated() {
     mcCurrent_ = idleImage_ = makeIdleImage();
@@ -93,7 +93,7 @@ void BallImage::onCreated() {
         add(idleImage_);
     } else {
         Log::e(fmt::format("Element not found: {},{},{},{},{} class {}", type_, subType, animationType, startsAnimation_,
-                           owner_ ? owner_->toString() : "null", getClassName(type_)));
+                           piece_ ? piece_->toString() : "null", getClassName(type_)));
     }
     if (startsAnimation_) startAnimation();
     if (animationType == ANIMATION_DIE) animateCollect();
@@ -101,16 +101,16 @@ void BallImage::onCreated() {
 
 std::shared_ptr<rt::DisplayObject> BallImage::makeIdleImage() {
     const auto still = [](const std::string& name) { return rt::make<rt::Picture>(pictures.texture(name)); };
-    if (BallType::isBoxType(type_)) return still(BallTextureName::BOX + std::to_string(owner_ ? owner_->currentState : 1));
+    if (BallType::isBoxType(type_)) return still(BallTextureName::BOX + std::to_string(piece_ ? piece_->currentState : 1));
     if (subType == BallSubtype::CHERRY_BOMB) return still(BallTextureName::CHERRY_BOMB + std::to_string(type_));
     const std::string name = getClassName(type_);
-    const auto rule = std::ranges::find(clipRules, type_, &ClipRule::type);
+    const auto rule = std::ranges::find(pieceClips, type_, &PieceClip::type);
     std::shared_ptr<rt::FrameClip> clip;
-    if (rule != std::end(clipRules))
+    if (rule != std::end(pieceClips))
         clip = makeClip(pictures.frames(name + rule->nameSuffix), rule->frameRate, rule->loop);
     else if (subType == BallSubtype::BUG_BALL)
         clip = makeClip(bugPictures.frames(bugFramePrefix(type_, "idle")), bugFrameRate, true);
-    else if (!name.empty() && (looksPlain(subType) || type_ == BallSubtype::WORM_TRANFORM_1))
+    else if (!name.empty() && (hasPlainImage(subType) || type_ == BallSubtype::WORM_TRANFORM_1))
         return still(name);
     if (clip) rt::clock().add(*clip);
     return clip;
@@ -119,7 +119,7 @@ std::shared_ptr<rt::DisplayObject> BallImage::makeIdleImage() {
 void BallImage::centreInCell(rt::DisplayObject& element) const {
     const rt::Point centre = element.localBounds().centre();
     element.setPivot(centre.x, centre.y);
-    element.setScale(1 / (isSandWorm(type_) ? sandWormScale : TEXTURE_SCALE_ATLAS_MAIN));
+    element.setScale(1 / (isSandWorm(type_) ? sandWormTextureScale : TEXTURE_SCALE_ATLAS_MAIN));
     element.setPosition(BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0);
 }
 
@@ -147,7 +147,7 @@ void BallImage::stopMcCurrent() {
 void BallImage::stopAnimation() {
     stopMcCurrent();
     const auto clip = std::dynamic_pointer_cast<rt::FrameClip>(idleImage_);
-    if (!clip || !owner_ || !owner_->isBug()) return;
+    if (!clip || !piece_ || !piece_->isBug()) return;
     rt::clock().add(*clip);
     clip->play();
 }

@@ -45,7 +45,7 @@ private:
 
     int type_;
     bool startsAnimation_;
-    rt::Weak<BaseBall> owner_;
+    rt::Weak<BaseBall> piece_;
     std::shared_ptr<rt::DisplayObject> idleImage_;
     // Only for bugs, which unfold and fold their wings.
     std::shared_ptr<rt::FrameClip> flyClip_, unfoldClip_, foldClip_;

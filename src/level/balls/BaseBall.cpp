@@ -28,7 +28,7 @@ constexpr int jumpHeight = BaseBall::SIZE / 20;
 constexpr double shrinkSeconds = 0.25;
 constexpr int transformReportDelay = 50; // milliseconds from the start of a transformation until doTransform() reports its end
 // Shortest length of a swipe: 1/3 of the piece's size while the finger is moving, and 1/4 when the finger is lifted.
-constexpr double moveSwipeDivisor = 3, endSwipeDivisor = 4;
+constexpr double swipeDivisorWhileMoving = 3, swipeDivisorAtRelease = 4;
 
 // Returns the subtype of the super vegetable that this vegetable becomes.
 int superSubtypeOf(int type) {
@@ -48,7 +48,7 @@ int superSubtypeOf(int type) {
 BaseBall::BaseBall() {
     if (BubbleField* field = BubbleField::getInstance()) field_ = field->ref();
 }
-BaseBall::~BaseBall() { reportLostMove(); }
+BaseBall::~BaseBall() { reportInterruptedMove(); }
 
 void BaseBall::onCreated() {
     addShadow();
@@ -56,13 +56,13 @@ void BaseBall::onCreated() {
 }
 
 void BaseBall::dispose() {
-    if (disposed()) return;
-    if (!std::exchange(destructed_, true)) destruct();
+    if (isDisposed()) return;
+    if (!std::exchange(isDisposing_, true)) onDispose();
     Sprite::dispose();
-    reportLostMove();
+    reportInterruptedMove();
 }
 
-void BaseBall::destruct() {} // nothing to do: images, tweens, timers and listeners end together with the piece
+void BaseBall::onDispose() {} // nothing to do: images, tweens, timers and listeners end together with the piece
 
 bool BaseBall::canBeActivated() const { return isSuper() || subtype_ == TIMER_BOMB_WATERMELON || isFlask() || isBox(); }
 
@@ -70,14 +70,14 @@ bool BaseBall::isMovable() const {
     return subtype_ != TIMER_BOMB_WATERMELON && type != BallType::SAND_WORM_ATTACK && type != BallType::SAND_WORM_HOLE;
 }
 
-bool BaseBall::isStorage() const { return type == BallType::STORAGE_PART || PieceCode::is(type, PieceCode::STORAGE); }
+bool BaseBall::isStorage() const { return type == BallType::STORAGE_PART || PieceCode::hasTrait(type, PieceCode::STORAGE); }
 
 bool BaseBall::isSuper() const {
     return (subtype_ >= SUPERBOMB_PUMPKIN && subtype_ <= SUPERBOMB_AUBERGINE) || subtype_ == L_BOMB || subtype_ == T_BOMB;
 }
 
-bool BaseBall::isMatchable() const { return PieceCode::is(type, PieceCode::MATCHES); }
-bool BaseBall::wearsAway() const { return PieceCode::is(type, PieceCode::WEARS_AWAY); }
+bool BaseBall::isMatchable() const { return PieceCode::hasTrait(type, PieceCode::MATCHES); }
+bool BaseBall::hasHitPoints() const { return PieceCode::hasTrait(type, PieceCode::HAS_HIT_POINTS); }
 
 std::string BaseBall::toString() const {
     return (pos_ ? pos_->toString() : "null") + ":" + std::to_string(type) + "_" + (subtype_ ? std::to_string(subtype_) : "00");
@@ -136,29 +136,30 @@ void BaseBall::onActionTweenComplete(BubbleAction action) {
 void BaseBall::finalizeBubbleAction(BubbleAction action) {
     if (runningMove_ == action) runningMove_.reset();
     BubbleAnimator::dispatcher().dispatch(
-        BubbleActionComplete(field_, *pos_, sharedPointer<BaseBall>(), action, "finalizeBubbleAction : " + toString()));
+        BubbleActionCompleteEvent(field_, *pos_, sharedPointer<BaseBall>(), action, "finalizeBubbleAction : " + toString()));
 }
 
 // If the piece was disposed while it was moving, reports the end of the move, because the turn waits for this report.
-void BaseBall::reportLostMove() {
+void BaseBall::reportInterruptedMove() {
     const auto action = std::exchange(runningMove_, std::nullopt);
     BubbleField* field = BubbleField::getInstance();
     if (!action || !field || field->ref() != field_) return;
-    // Wait until the field has finished changing its cells, because BubbleActionComplete can start the next actions.
-    rt::timers().after(0, field, [field = field_, at = *pos_, action = *action] {
-        BubbleAnimator::dispatcher().dispatch(BubbleActionComplete(field, at, nullptr, action, "freed on the way"));
+    // Wait until the field has finished changing its cells, because BubbleActionCompleteEvent can start the next actions.
+    rt::timers().afterMilliseconds(0, field, [field = field_, at = *pos_, action = *action] {
+        BubbleAnimator::dispatcher().dispatch(BubbleActionCompleteEvent(field, at, nullptr, action, "freed on the way"));
     });
 }
 
-void BaseBall::upgrade(int delay) {
-    if (delay > 0) rt::timers().after(delay, this, [this] { upgrade(0); });
+void BaseBall::weaken(int delay) {
+    if (delay > 0) rt::timers().afterMilliseconds(delay, this, [this] { weaken(0); });
 }
 
 void BaseBall::doTransform(int, int subtype, bool report) {
     affectedBySuperPower = false;
     if (report)
-        rt::timers().after(transformReportDelay, BubbleField::getInstance(),
-                           [self = sharedPointer<BaseBall>()] { self->onActionTweenComplete(BubbleAction::TRANSFORM); });
+        rt::timers().afterMilliseconds(transformReportDelay, BubbleField::getInstance(), [self = sharedPointer<BaseBall>()] {
+            self->onActionTweenComplete(BubbleAction::TRANSFORM);
+        });
     if (subtype == BallType::INHERIT || subtype == subtype_) return;
     if (pos_ && subtype == TIMER_BOMB_WATERMELON) // the animation of the super watermelon has enlarged the piece
         rt::clock().tween(this, shrinkSeconds, rt::Ease::OutQuad).scaleTo(1).onComplete([this] { correctPosition(); });
@@ -210,7 +211,8 @@ void BaseBall::applySubtype(int old) {
 void BaseBall::onFirstDisplay() {
     off(ADDED_TO_STAGE, this, &BaseBall::onFirstDisplay);
     draw(BallImage::ANIMATION_IDLE);
-    if (lateSubtype_ && lateSubtype_ != subtype_) doTransform(BallType::INHERIT, lateSubtype_, false);
+    if (subtypeWhenFirstShown_ && subtypeWhenFirstShown_ != subtype_)
+        doTransform(BallType::INHERIT, subtypeWhenFirstShown_, false);
 }
 
 std::shared_ptr<BallImage> BaseBall::draw(const std::string& animation, int subtype) {
@@ -238,9 +240,9 @@ void BaseBall::onTouch(rt::TouchEvent& event) {
     if (MegaHarvest::isActive() || !parent()) return;
     if (positionWhenPressed_ && event.moved()) {
         dragOffset_ = dragOffset_ + event.touch.movementIn(*parent());
-        if (isSwipe(moveSwipeDivisor)) swipe();
+        if (isSwipe(swipeDivisorWhileMoving)) reportSwipe();
     } else if (positionWhenPressed_ && event.ended()) {
-        if (!event.touch.cancelled && isSwipe(endSwipeDivisor)) swipe();
+        if (!event.touch.cancelled && isSwipe(swipeDivisorAtRelease)) reportSwipe();
         positionWhenPressed_.reset();
     } else if (event.began() && mouseDownCallback_) {
         mouseDownCallback_(*this, false, 0, 0);
@@ -253,7 +255,7 @@ bool BaseBall::isSwipe(double part) const {
     return std::abs(dragOffset_.x) > width() / part || std::abs(dragOffset_.y) > height() / part;
 }
 
-void BaseBall::swipe() {
+void BaseBall::reportSwipe() {
     const rt::Point fallen = position() - *std::exchange(positionWhenPressed_, std::nullopt);
     if (fallen.length() > SIZE / 2.0) return; // the piece has fallen away from under the finger
     const bool across = std::abs(dragOffset_.x) > std::abs(dragOffset_.y);

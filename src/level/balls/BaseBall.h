@@ -21,7 +21,7 @@ class ShakyItemAnimation;
 // Base class of all pieces, for example vegetables, worms, snails and baskets. The field may dispose a piece at any time.
 //
 // The turn waits for the end of each action that BubbleAnimator starts on a piece. So the piece sends exactly one
-// BubbleActionComplete per action, even if the piece is disposed first.
+// BubbleActionCompleteEvent per action, even if the piece is disposed first.
 class BaseBall : public rt::Sprite, public BallSubtype {
 public:
     static constexpr int SIZE = 71;
@@ -31,7 +31,7 @@ public:
 
     BaseBall();
     ~BaseBall() override;
-    void dispose() override; // runs destruct() first
+    void dispose() override; // runs onDispose() first
 
     // -- Kind
     int type = 0; // a BallType
@@ -60,32 +60,34 @@ public:
     bool isGoo() const { return type == BallType::GOO; }
     bool isSuper() const; // true for super vegetables, L bombs and T bombs
     bool isMatchable() const;
-    bool wearsAway() const;                     // true for snails and goo: matches in neighbouring cells damage them
-    virtual int hitPoints() const { return 1; } // number of hits until the piece is removed; used only if wearsAway() is true
+    bool hasHitPoints() const;                  // true for snails and goo: matches in neighbouring cells damage them
+    virtual int hitPoints() const { return 1; } // number of hits until the piece is removed; used only if hasHitPoints() is true
     bool isAvailableToGlassUpdate() const { return !isBox() && !isFlask() && !isShivers() && !isGoo(); }
     std::string toString() const;
 
     // -- Position
     const std::optional<BubblePosition>& pos() const { return pos_; }
     void setPos(int x, int y);
-    void updateView();                          // moves the piece to its cell immediately
-    void tweenToPosition(double seconds = 0.3); // moves the piece to its cell with an animation; sends no BubbleActionComplete
+    void updateView(); // moves the piece to its cell immediately
+    void
+    tweenToPosition(double seconds = 0.3); // moves the piece to its cell with an animation; sends no BubbleActionCompleteEvent
     bool isPositionCorrect() const;
     void correctPosition();
 
     // -- Actions
-    // Each call of moveTo(), jump(), collect() or doTransform() sends one BubbleActionComplete as soon as the turn can continue.
+    // Each call of moveTo(), jump(), collect() or doTransform() sends one BubbleActionCompleteEvent as soon as the turn can
+    // continue.
     void moveTo(int x, int y, double speedFactor = 1, BubbleAction action = BubbleAction::MOVE);
     void jump(double speedFactor = 1);
     virtual void collect(int delay = 0); // `delay`: milliseconds
-    // Changes the subtype of the piece. `type` is ignored. If `report` is false, sends no BubbleActionComplete.
+    // Changes the subtype of the piece. `type` is ignored. If `report` is false, sends no BubbleActionCompleteEvent.
     virtual void doTransform(int type, int subtype, bool report = true);
-    void doLateTransform(int subtype) { lateSubtype_ = subtype; } // transforms the piece when it is first shown
+    void doLateTransform(int subtype) { subtypeWhenFirstShown_ = subtype; } // transforms the piece when it is first shown
 
     // Takes one hit point from a snail, or lets the hole of a sand worm shrink and finally close. Has no effect on other pieces.
-    virtual void upgrade(int delay = 0);
-    // Called instead of upgrade() when the power of a special piece hits this piece. A snail then loses several hit points.
-    virtual void upgradeFast() { upgrade(); }
+    virtual void weaken(int delay = 0);
+    // Called instead of weaken() when the power of a special piece hits this piece. A snail then loses several hit points.
+    virtual void upgradeFast() { weaken(); }
     void playEliminate();         // shrinks and removes the piece without counting it as collected
     virtual void playDestroy();   // shrinks the piece, counts it as collected and removes it
     void hideIngridentOnBottom(); // hides nothing: only reports the end of a COLLECT action
@@ -121,7 +123,7 @@ public:
 protected:
     void onCreated() override;
     // Called once, when the piece is disposed. An override must call the function of its base class at the end.
-    virtual void destruct();
+    virtual void onDispose();
     void onActionTweenComplete(BubbleAction action);
     void finalizeBubbleAction(BubbleAction action); // reports the end of the action
     void onCollectCompleteHandler();                // counts the piece as collected, then removes it
@@ -131,7 +133,7 @@ protected:
     void stopShaking();
 
     rt::PicturePtr shadow_; // drawn behind the image; null for a StorageBallPart
-    rt::OwnerRef field_;    // the field in which the piece was created; sent with every BubbleActionComplete
+    rt::OwnerRef field_;    // the field in which the piece was created; sent with every BubbleActionCompleteEvent
 
 private:
     struct Aura;
@@ -139,9 +141,9 @@ private:
     void onFirstDisplay();
     void onTouch(rt::TouchEvent& event);
     bool isSwipe(double part) const;
-    void swipe();
+    void reportSwipe();
     void applySubtype(int old);
-    void reportLostMove();
+    void reportInterruptedMove();
     // BaseBall_effects.cpp
     void addShadow();
     void addSuperAura();
@@ -158,19 +160,19 @@ private:
     void trackGPQuests();
 
     int subtype_ = DEFAULT;
-    int lateSubtype_ = 0;
+    int subtypeWhenFirstShown_ = 0;
     std::optional<BubblePosition> pos_;
     int extraValue_ = 0, extraValuePermanent_ = 0;
     std::optional<BubbleAction> runningMove_; // the MOVE, ADD or JUMP that is still running; none: the piece is not moving
 
     TouchCallback mouseDownCallback_;
-    bool destructed_ = false;
+    bool isDisposing_ = false;
     // The piece's position when the player pressed it; none: not pressed.
     std::optional<rt::Point> positionWhenPressed_;
     rt::Point dragOffset_; // how far the finger has moved since the press
 
-    std::shared_ptr<rt::FrameClip> backAura_, frontAura_, contusion_;
-    std::shared_ptr<ExtraValueCounter> badge_;
+    std::shared_ptr<rt::FrameClip> backAura_, frontAura_, contusionClip_;
+    std::shared_ptr<ExtraValueCounter> extraValueBadge_;
     bool isHintShown_ = false;
     std::shared_ptr<rt::DelayedCall> hintRepeatTimer_;
     rt::TimerId shakeDelayTimer_ = 0;

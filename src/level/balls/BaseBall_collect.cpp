@@ -17,7 +17,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int collectReportDelay = 200, eliminationReportDelay = 100; // milliseconds
-constexpr int extraTimeDelay = 300;
+constexpr int badgeFlightDelay = 300;
 constexpr double badgeGrowSeconds = 0.3, badgeScale = 1.5;
 
 // Shrinks the piece, then calls `atEnd`. If the piece is disposed first, `atEnd` is not called.
@@ -31,14 +31,15 @@ void shrink(BaseBall& piece, std::function<void()> atEnd) {
 
 void BaseBall::collect(int delay) {
     if (delay > 0) {
-        rt::timers().after(delay, BubbleField::getInstance(), [self = sharedPointer<BaseBall>()] { self->collect(); });
+        rt::timers().afterMilliseconds(delay, BubbleField::getInstance(),
+                                       [self = sharedPointer<BaseBall>()] { self->collect(); });
         return;
     }
     finalizeBaseBallCollect();
 }
 
 void BaseBall::finalizeBaseBallCollect() {
-    const int kind = LevelTargets::countedTypeOf(*this), amount = extraValueTotal() + 1;
+    const int kind = LevelTargets::targetCodeOf(*this), amount = extraValueTotal() + 1;
     const std::string key = LevelTargets::getQuestBallKey(kind);
     if (levelTargets().checkKeyRequiredForQuest(key) && parent()) {
         cleanAura();
@@ -53,8 +54,8 @@ void BaseBall::finalizeBaseBallCollect() {
         LevelTargets::trackCollectedPiece(*this, kind, amount);
     }
     trackGPQuests();
-    rt::timers().after(collectReportDelay, BubbleField::getInstance(),
-                       [self = sharedPointer<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
+    rt::timers().afterMilliseconds(collectReportDelay, BubbleField::getInstance(),
+                                   [self = sharedPointer<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
 }
 
 void BaseBall::playEliminate() {
@@ -65,14 +66,14 @@ void BaseBall::playDestroy() {
 }
 
 void BaseBall::hideIngridentOnBottom() {
-    rt::timers().after(eliminationReportDelay, BubbleField::getInstance(),
-                       [self = sharedPointer<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
+    rt::timers().afterMilliseconds(eliminationReportDelay, BubbleField::getInstance(),
+                                   [self = sharedPointer<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
 }
 
 void BaseBall::onCollectCompleteHandler() {
     LevelTargets& targets = levelTargets();
     if (targets.isBossMode() &&
-        targets.checkKeyRequiredForQuest(LevelTargets::getQuestBallKey(LevelTargets::countedTypeOf(*this))))
+        targets.checkKeyRequiredForQuest(LevelTargets::getQuestBallKey(LevelTargets::targetCodeOf(*this))))
         SoundManager::playSound(MSound::ZHELTOK_HIT);
     targets.addCollectedItem(*this);
     remove();
@@ -91,15 +92,15 @@ void BaseBall::collectExtraTime() {
     updateExtraValueView(); // creates the piece's badge if it does not exist yet
     const auto badge = rt::make<ExtraValueCounter>();
     badge->setValue(extraValueTotal());
-    const rt::Point place = convertPoint(badge_->position(), *parent());
+    const rt::Point place = convertPoint(extraValueBadge_->position(), *parent());
     badge->setPosition(place.x, place.y);
     parent()->add(badge);
     const rt::Point clock = GamePanel::instance ? GamePanel::instance->getClockPosition() : rt::Point();
     const auto flight = makeLevelPart<CollectItemAnimation>(badge, clock);
     flight->on(CollectItemAnimation::COMPLETE, BubbleField::getInstance(),
                [badge] { BubbleMain::getInstance()->addExtraTime(badge->value()); });
-    BubbleField::getInstance()->waitFor(*flight); // the level must not end before the player gets the extra seconds
-    flight->start(int(collectDelay) + extraTimeDelay);
+    BubbleField::getInstance()->addPendingWork(*flight); // the level must not end before the player gets the extra seconds
+    flight->start(int(collectDelay) + badgeFlightDelay);
     badge->setBlend(rt::Blend::Screen);
     rt::clock().tween(badge.get(), badgeGrowSeconds, rt::Ease::OutQuad).scaleTo(badgeScale);
 }

@@ -34,7 +34,7 @@ constexpr int longestShakeDelay = 300;
 constexpr double growSeconds = 0.3, grownScale = 1.2;
 constexpr rt::Point badgePosition{15, 15};
 
-constexpr double flashStartScale = 0.2, flashScale = 1.3, flashAlpha = 0.8, flashEndAlpha = 0.1;
+constexpr double flashStartScale = 0.2, flashPeakScale = 1.3, flashPeakAlpha = 0.8, flashEndAlpha = 0.1;
 constexpr double flashGrowSeconds = 0.2, flashFadeSeconds = 0.4;
 
 std::shared_ptr<rt::FrameClip> makeLoopingClip(const std::vector<rt::TexturePtr>& frames, double rate, double scale,
@@ -92,9 +92,9 @@ void BaseBall::cleanAura() {
 }
 
 void BaseBall::addContusion() {
-    if (contusion_) return;
-    contusion_ = makeLoopingClip(effectPictures.frames("contusion_"), contusionFrameRate, 1, {halfCell, halfCell / 2});
-    if (contusion_) add(contusion_);
+    if (contusionClip_) return;
+    contusionClip_ = makeLoopingClip(effectPictures.frames("contusion_"), contusionFrameRate, 1, {halfCell, halfCell / 2});
+    if (contusionClip_) add(contusionClip_);
 }
 
 // -- Hint
@@ -105,9 +105,10 @@ void BaseBall::showHint() {
         if (currentImage->animationType == busy) return;
     isHintShown_ = true;
     shake();
-    hintRepeatTimer_ = rt::clock().every(secondsBetweenShakes, this, [this] {
+    hintRepeatTimer_ = rt::clock().everySeconds(secondsBetweenShakes, this, [this] {
         rt::timers().cancel(shakeDelayTimer_);
-        shakeDelayTimer_ = rt::timers().after(rt::visualRandom().below(longestShakeDelay), this, [this] { shake(); });
+        shakeDelayTimer_ =
+            rt::timers().afterMilliseconds(rt::visualRandom().integerBelow(longestShakeDelay), this, [this] { shake(); });
     });
 }
 
@@ -152,20 +153,20 @@ void BaseBall::changeExtraValue(int& kept, int value) {
 
 void BaseBall::updateExtraValueView() {
     if (extraValueTotal() == 0) {
-        if (badge_) badge_->removeFromParent();
+        if (extraValueBadge_) extraValueBadge_->removeFromParent();
         return;
     }
-    if (!badge_) {
-        badge_ = rt::make<ExtraValueCounter>();
-        badge_->setPosition(badgePosition.x, badgePosition.y);
+    if (!extraValueBadge_) {
+        extraValueBadge_ = rt::make<ExtraValueCounter>();
+        extraValueBadge_->setPosition(badgePosition.x, badgePosition.y);
     }
-    badge_->setValue(extraValueTotal());
-    add(badge_);
+    extraValueBadge_->setValue(extraValueTotal());
+    add(extraValueBadge_);
 }
 
 // Lets the piece's image grow and shrink again. When the image is largest, the badge shows the new extra value.
 void BaseBall::animateExtraValueGrow() {
-    rt::timers().after(growSeconds * 1000, this, [this] { updateExtraValueView(); });
+    rt::timers().afterMilliseconds(growSeconds * 1000, this, [this] { updateExtraValueView(); });
     if (currentImage)
         rt::clock().tween(currentImage.get(), growSeconds).scaleTo(grownScale).onComplete([image = currentImage.get()] {
             rt::clock().tween(image, growSeconds).scaleTo(1);
@@ -189,8 +190,8 @@ void BaseBall::addEffectPreciousCollect() {
     parent()->add(flash);
     BubbleMain::levelClock()
         .tween(flash.get(), flashGrowSeconds, rt::Ease::OutQuad)
-        .scaleTo(flashScale)
-        .alphaTo(flashAlpha)
+        .scaleTo(flashPeakScale)
+        .alphaTo(flashPeakAlpha)
         .onComplete([flash = flash.get()] {
             const double turned = flash->rotation() + std::numbers::pi;
             BubbleMain::levelClock().tween(flash, flashFadeSeconds).alphaTo(flashEndAlpha).rotateTo(turned).onComplete([flash] {

@@ -23,7 +23,7 @@ void BoosterCat::applyToCell(BubbleCell* target) {
     ManualBooster::applyToCell(target);
     affectedCells_ = BubbleField::getInstance()->getCellsWithBallsOfType(target->ball()->type);
     jump();
-    TimeoutUtil::timeout(
+    TimeoutUtil::callAfterFrames(
         this, framesUntilLanding, [this] { dropPieces(); }, TimeoutUtil::OnClear::Keep);
 }
 
@@ -52,7 +52,7 @@ void BoosterCat::dropPieces() {
         const BallPtr& piece = affected->ball();
         if (!piece || affected->isFrozen()) continue;
         piece->affectedBySuperPower = piece->affectedByCatBooster = true;
-        if (piece->isPrimitive() || piece->isCherryBomb() || piece->wearsAway() || piece->isBug()) dropPiece(*piece);
+        if (piece->isPrimitive() || piece->isCherryBomb() || piece->hasHitPoints() || piece->isBug()) dropPiece(*piece);
     }
     if (fallingPieceCount_ == 0) onPiecesLanded();
 }
@@ -62,13 +62,13 @@ void BoosterCat::dropPiece(BaseBall& piece) {
     if (piece.parent()) piece.parent()->add(piece.sharedPointer());
     const double seconds = minFallSeconds + (bottomRow - int(piece.pos()->y)) * secondsPerRow;
     rt::clock().tween(&piece, seconds, rt::Ease::OutBounce).moveYTo(bottomRow * BaseBall::SIZE);
-    rt::timers().after(1000 * seconds / 3, &piece, [&piece, left = 2 * seconds / 3] {
+    rt::timers().afterMilliseconds(1000 * seconds / 3, &piece, [&piece, left = 2 * seconds / 3] {
         piece.addContusion();
         // The duration of the turn depends on where the pieces land. It must be the same for the same random seed, so use
         // rt::gameplayRandom().
         rt::clock().tween(&piece, left).moveXTo(piece.x() + driftSpeedRange * left * (rt::gameplayRandom().fraction() - 0.5));
     });
-    rt::clock().after(seconds, this, [this, fallen = piece.sharedPointer()] {
+    rt::clock().afterSeconds(seconds, this, [this, fallen = piece.sharedPointer()] {
         rt::clock().removeTweens(fallen.get());
         if (--fallingPieceCount_ == 0) onPiecesLanded();
     });
@@ -76,7 +76,7 @@ void BoosterCat::dropPiece(BaseBall& piece) {
 
 void BoosterCat::onPiecesLanded() {
     endPlay();
-    completeAndEnd();
+    sendCompleteAndRelease();
 }
 
 } // namespace hollyfen

@@ -17,18 +17,18 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double cellSize = BubbleCell::CELL_SIZE, fieldSize = BubbleField::FIELD_SIZE * cellSize;
+constexpr double cellSize = BubbleCell::CELL_SIZE, fieldWidth = BubbleField::FIELD_SIZE * cellSize;
 constexpr double pictureScale = 0.75, locustScale = 0.7;
 constexpr double zoomStartScale = 4, zoomSeconds = 0.5;
 constexpr double glideSeconds = 0.4, glidingLocustAlpha = 0.5;
-constexpr double trailPeriod = 0.1, trailLife = 2; // seconds
+constexpr double secondsBetweenTrailParticles = 0.1, trailLifeSeconds = 2; // seconds
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
 } // namespace
 
 BoosterCursor::BoosterCursor(const Booster& booster, double framesPerSecond)
-    : boosterNumber_(booster.number()), atlas_(booster.atlasName), framesPerSecond_(framesPerSecond) {}
+    : boosterNumber_(booster.numericId()), atlas_(booster.atlasName), framesPerSecond_(framesPerSecond) {}
 
 void BoosterCursor::onCreated() {
     setTouchable(false);
@@ -68,8 +68,10 @@ void BoosterCursor::leaveTrail() {
     LevelState::current().on(LevelState::END, trail.get(), &rt::Sprite::dispose);
     const char* const preset =
         boosterNumber_ == ShopListItems::BOOST_CAT ? ParticlesPreset::BOOSTER_CURSOR_FISH : ParticlesPreset::BOOSTER_CURSOR_DUST;
-    rt::clock().every(trailPeriod, this, [this, trail, preset] { ParticleManager::createParticles(*trail, preset, x(), y()); });
-    on(REMOVED, trail.get(), [trail = trail.get()] { rt::clock().after(trailLife, trail, [trail] { trail->dispose(); }); });
+    rt::clock().everySeconds(secondsBetweenTrailParticles, this,
+                             [this, trail, preset] { ParticleManager::createParticles(*trail, preset, x(), y()); });
+    on(REMOVED, trail.get(),
+       [trail = trail.get()] { rt::clock().afterSeconds(trailLifeSeconds, trail, [trail] { trail->dispose(); }); });
 }
 
 void BoosterCursor::show() {
@@ -80,7 +82,7 @@ void BoosterCursor::show() {
 
 void BoosterCursor::onShown() {
     if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return; // the player has already chosen a target
-    rt::Point start{fieldSize / 2 - 20, fieldSize / 2};
+    rt::Point start{fieldWidth / 2 - 20, fieldWidth / 2};
     if (const BoosterLesson* const lesson = HelperHF::onScreen ? BoosterLesson::ofLevel(field().gameData.level) : nullptr)
         start = lesson->cursorStart;
     pointAt(field().getNeihgborCellNotEmptyByCoords(field().toGlobal(start)));
@@ -88,7 +90,7 @@ void BoosterCursor::onShown() {
 
 // Returns the cell at which a new cursor starts, near the middle of the top row; null: the accept button covers this place.
 BubbleCell* BoosterCursor::firstCell() const {
-    const rt::Point point = field().toGlobal({fieldSize / 2 + 1, cellSize / 2});
+    const rt::Point point = field().toGlobal({fieldWidth / 2 + 1, cellSize / 2});
     if (GamePanel::instance && GamePanel::instance->pointOverButtons(point)) return nullptr;
     return boosterNumber_ == ShopListItems::BOOST_LOCUST ? field().getCellByCoordsForLocust(point)
                                                          : field().getNeihgborCellNotEmptyByCoords(point);
@@ -105,10 +107,10 @@ void BoosterCursor::pointAt(BubbleCell* cell) {
 
 void BoosterCursor::notifyTutorial() {
     const BoosterLesson* const lesson = BoosterLesson::ofLevel(field().gameData.level);
-    if (!lesson || lesson->booster != boosterNumber_ || !lesson->isReachedAt(*cell_)) return;
+    if (!lesson || lesson->booster != boosterNumber_ || !lesson->isWantedCell(*cell_)) return;
     const bool isFirst = !lesson->wasShown;
     if (isFirst) {
-        lesson->isInRightPosition = true;
+        lesson->isCursorInRightPosition = true;
         HelperHF::addHintToAcceptBoosterBtn();
         lesson->wasShown = true;
         HelperHF::savePropertyToSO(lesson->wasShownKey, true);
@@ -120,11 +122,11 @@ void BoosterCursor::notifyTutorial() {
 void BoosterCursor::glideToCell() {
     const bool isLocust = boosterNumber_ == ShopListItems::BOOST_LOCUST;
     const rt::Point to = isLocust ? BoosterLocust::startOfRow(*cell_) : pointInBoosterLayer(*cell_);
-    rt::clock().remove(glide_);
-    glide_ = rt::clock().tween(this, glideSeconds, rt::Ease::OutQuad).moveTo(int(to.x), int(to.y)).shared_from_this();
+    rt::clock().remove(glideTween_);
+    glideTween_ = rt::clock().tween(this, glideSeconds, rt::Ease::OutQuad).moveTo(int(to.x), int(to.y)).shared_from_this();
     if (!isLocust) return;
     setAlpha(glidingLocustAlpha);
-    glide_->onComplete([this] { setAlpha(1); });
+    glideTween_->onComplete([this] { setAlpha(1); });
 }
 
 void BoosterCursor::onResize() {

@@ -35,7 +35,7 @@ private:
     const double framesPerSecond_;
     BubbleCell* cell_ = nullptr;
     const BubbleCell* lastTargetCell_ = nullptr;
-    std::shared_ptr<rt::Tween> glide_;
+    std::shared_ptr<rt::Tween> glideTween_;
 };
 
 } // namespace hollyfen

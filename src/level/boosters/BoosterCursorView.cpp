@@ -14,7 +14,7 @@ constexpr double glideSeconds = 0.2;
 rt::Weak<SkelObject> cursorFigure;
 } // namespace
 
-BoosterCursorView::BoosterCursorView(const Booster& booster) : boosterNumber_(booster.number()) {}
+BoosterCursorView::BoosterCursorView(const Booster& booster) : boosterNumber_(booster.numericId()) {}
 
 rt::SpritePtr BoosterCursorView::makeFigure(int booster, double ahead) {
     std::shared_ptr<SkelObject> figure;
@@ -33,7 +33,7 @@ rt::SpritePtr BoosterCursorView::makeFigure(int booster, double ahead) {
     return holder;
 }
 
-void BoosterCursorView::startFromCursor(SkelObject& actor) {
+void BoosterCursorView::animateFromCursor(SkelObject& actor) {
     if (!cursorFigure || !cursorFigure->isOnStage()) return;
     const rt::Point place = actor.position();
     const double scale = actor.scaleX();
@@ -43,8 +43,8 @@ void BoosterCursorView::startFromCursor(SkelObject& actor) {
 
 void BoosterCursorView::onCreated() {
     setTouchable(false);
-    if (const rt::SpritePtr figure = makeFigure(boosterNumber_, LOCUST_OFFSET_X * Dim::scale()))
-        add(figure)->setScale(Dim::scale() * (boosterNumber_ == ShopListItems::BOOST_LOCUST ? locustScale : 1));
+    if (const rt::SpritePtr figure = makeFigure(boosterNumber_, LOCUST_OFFSET_X * Dim::shortToLongSideRatio()))
+        add(figure)->setScale(Dim::shortToLongSideRatio() * (boosterNumber_ == ShopListItems::BOOST_LOCUST ? locustScale : 1));
 }
 
 } // namespace hollyfen

@@ -20,7 +20,7 @@ public:
     // the right by `locustAhead` pixels.
     static rt::SpritePtr makeFigure(int booster, double locustAhead);
     // Lets `actor` start with the position and size of the cursor's figure. So the cursor seems to turn into `actor`.
-    static void startFromCursor(SkelObject& actor);
+    static void animateFromCursor(SkelObject& actor);
 
 protected:
     void onCreated() override;

@@ -31,8 +31,8 @@ struct ReadyHand : LevelPart {
 
 rt::Clock& levelClock() { return BubbleMain::levelClock(); }
 
-BallPtr copyOf(const BaseBall& piece) {
-    const BallPtr copy = BallCreator::createBall(BallPrimeType::fromComplex(piece.type, piece.getSubType()).prime);
+BallPtr copyPiece(const BaseBall& piece) {
+    const BallPtr copy = BallCreator::createBall(BallPrimeType::fromComplex(piece.type, piece.getSubType()).primeCode);
     if (const auto bomb = std::dynamic_pointer_cast<CherryBombBall>(copy))
         bomb->setCountdownTime(static_cast<const CherryBombBall&>(piece).countdownTime());
     copy->currentState = piece.currentState;
@@ -46,7 +46,7 @@ BallPtr copyOf(const BaseBall& piece) {
 
 rt::Weak<BoosterHand>& BoosterHand::readyBooster() { return levelPart<ReadyHand>().hand; }
 
-void BoosterHand::step(BubbleCell& cell, BoosterCursor* cursor) {
+void BoosterHand::chooseNextCell(BubbleCell& cell, BoosterCursor* cursor) {
     Log::add("BoosterHand.step", stateName());
     if (!firstCell_) {
         firstCell_ = &cell;
@@ -86,7 +86,7 @@ void BoosterHand::grab() {
 // Lets the hand lift a copy of the piece. The piece itself becomes half transparent and stays in its cell.
 void BoosterHand::liftPiece(const BallPtr& piece) {
     if (!piece || !piece->parent()) return;
-    pieceCopy_ = copyOf(*piece);
+    pieceCopy_ = copyPiece(*piece);
     holder_->addAt(pieceCopy_, 0);
     if (const auto box = std::dynamic_pointer_cast<BoxBall>(pieceCopy_)) box->redraw();
     pieceCopy_->setPivot(BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0);
@@ -111,7 +111,7 @@ void BoosterHand::liftPiece(const BallPtr& piece) {
 void BoosterHand::holdPiece() {
     isBusy_ = false;
     levelClock().remove(*hand_);
-    hand_->goTo(holdingFrame);
+    hand_->goToFrame(holdingFrame);
 }
 
 void BoosterHand::followFinger(rt::TouchEvent& event) {
@@ -121,13 +121,14 @@ void BoosterHand::followFinger(rt::TouchEvent& event) {
     if (cell && cell->isClosed()) cell = nullptr;
     if (std::exchange(cellUnderFinger_, cell) == cell && cell) return;
     const rt::Point to = cell ? pointInBoosterLayer(*cell) : event.touch.positionIn(boosterLayer());
-    levelClock().remove(glide_);
-    glide_ = levelClock().tween(holder_.get(), glideSeconds, rt::Ease::OutQuad).moveTo(int(to.x), int(to.y)).shared_from_this();
+    levelClock().remove(glideTween_);
+    glideTween_ =
+        levelClock().tween(holder_.get(), glideSeconds, rt::Ease::OutQuad).moveTo(int(to.x), int(to.y)).shared_from_this();
 }
 
 void BoosterHand::applyToCell(BubbleCell*) {
     ManualBooster::applyToCell(nullptr);
-    levelClock().remove(glide_);
+    levelClock().remove(glideTween_);
     holder_->setPosition(pointInBoosterLayer(*secondCell_).x, pointInBoosterLayer(*secondCell_).y);
     upCursor();
     levelClock().tween(hand_.get(), TIME_HIDE, rt::Ease::InQuad).alphaTo(0).scaleTo(SCALE_BOOSTER / 2).onComplete(this, [this] {
@@ -140,9 +141,9 @@ void BoosterHand::upCursor() {
     if (holder_) boosterLayer().add(holder_);
 }
 
-void BoosterHand::onPartEnd() {
+void BoosterHand::beforeRelease() {
     Log::add("BoosterHand.clean ");
-    SeveralStepBooster::onPartEnd();
+    SeveralStepBooster::beforeRelease();
     if (holder_) holder_->dispose();
     if (!BubbleField::getInstance()) return; // the level has ended, so the cells no longer exist
     for (const BubbleCell* const cell : {firstCell_, secondCell_})

@@ -18,13 +18,13 @@ public:
     BubbleCell* firstCell() const { return firstCell_; }
     BubbleCell* secondCell() const { return secondCell_; }
 
-    void step(BubbleCell& cell, BoosterCursor* cursor) override;
+    void chooseNextCell(BubbleCell& cell, BoosterCursor* cursor) override;
     void applyToCell(BubbleCell* target) override; // ignores `target` and uses secondCell()
     void upCursor() override;
-    void clean() override { endPart(); }
+    void cancel() override { stopAndRelease(); }
 
 protected:
-    void onPartEnd() override;
+    void beforeRelease() override;
 
 private:
     void grab();
@@ -36,7 +36,7 @@ private:
     const BubbleCell* cellUnderFinger_ = nullptr;
     rt::SpritePtr holder_; // contains the hand and the copy of the piece
     std::shared_ptr<rt::FrameClip> hand_;
-    std::shared_ptr<rt::Tween> glide_;
+    std::shared_ptr<rt::Tween> glideTween_;
     BallPtr pieceCopy_;
 };
 

@@ -13,16 +13,16 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int taughtIndex = 3; // column and row of the cell at which the player has to aim
-constexpr double taughtCellCentre = (taughtIndex + 0.5) * BubbleCell::CELL_SIZE;
+constexpr int lessonCellIndex = 3; // column and row of the cell at which the player has to aim
+constexpr double lessonCellCentre = (lessonCellIndex + 0.5) * BubbleCell::CELL_SIZE;
 
-bool isTaughtCell(const BubbleCell& cell) { return cell.x == taughtIndex && cell.y == taughtIndex; }
-bool isTaughtRow(const BubbleCell& cell) { return cell.y == taughtIndex; }
+bool isLessonCell(const BubbleCell& cell) { return cell.x == lessonCellIndex && cell.y == lessonCellIndex; }
+bool isInLessonRow(const BubbleCell& cell) { return cell.y == lessonCellIndex; }
 bool isHighlighted(const BubbleCell& cell) { return cell.ball() && HelperHF::inHotItems(cell.ball()->currentImage.get()); }
 
 // Returns true if the piece in this cell is a target of the level. While the tutorial is visible, the piece must also be
 // highlighted.
-bool holdsTarget(const BubbleCell& cell) {
+bool containsLevelTarget(const BubbleCell& cell) {
     return cell.ball() && levelTargets().checkTypeRequiredForQuest(cell.ball()->type) &&
            (!HelperHF::onScreen || isHighlighted(cell));
 }
@@ -30,24 +30,24 @@ bool holdsTarget(const BubbleCell& cell) {
 const BoosterLesson lessons[] = {
     {3,
      ShopListItems::BOOST_PICK,
-     {taughtCellCentre, taughtCellCentre},
-     isTaughtCell,
-     isTaughtCell,
+     {lessonCellCentre, lessonCellCentre},
+     isLessonCell,
+     isLessonCell,
      "pickInGameHintWasShown",
      HelperHF::pickInGameHintWasShown,
      HelperHF::pickIsInRightPosition},
     {5,
      ShopListItems::BOOST_LOCUST,
-     {1, taughtCellCentre},
-     isTaughtRow,
-     isTaughtRow,
+     {1, lessonCellCentre},
+     isInLessonRow,
+     isInLessonRow,
      "locustInGameHintWasShown",
      HelperHF::locustInGameHintWasShown,
      HelperHF::locustIsInRightPosition},
     {9,
      ShopListItems::BOOST_CAT,
-     {1, taughtCellCentre},
-     holdsTarget,
+     {1, lessonCellCentre},
+     containsLevelTarget,
      isHighlighted,
      "catInGameHintWasShown",
      HelperHF::catInGameHintWasShown,

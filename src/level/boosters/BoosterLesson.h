@@ -9,11 +9,11 @@ class BubbleCell;
 // Describes how the tutorial teaches one booster: in which level, and at which cell the player must aim the booster.
 struct BoosterLesson {
     int level, booster;
-    rt::Point cursorStart;                       // in field pixels
-    bool (*isReachedAt)(const BubbleCell& cell); // true if the tutorial wants the player to aim at this cell
-    bool (*allows)(const BubbleCell& cell);      // true if the tutorial allows the player to aim at this cell
-    const char* wasShownKey;                     // the key under which `wasShown` is saved
-    bool &wasShown, &isInRightPosition;          // refer to variables of the tutorial class HelperHF
+    rt::Point cursorStart;                         // in field pixels
+    bool (*isWantedCell)(const BubbleCell& cell);  // true if the tutorial wants the player to aim at this cell
+    bool (*isAllowedCell)(const BubbleCell& cell); // true if the tutorial allows the player to aim at this cell
+    const char* wasShownKey;                       // the key under which `wasShown` is saved
+    bool &wasShown, &isCursorInRightPosition;      // refer to variables of the tutorial class HelperHF
 
     static const BoosterLesson* ofLevel(int level); // null if the tutorial teaches no booster in this level
 };

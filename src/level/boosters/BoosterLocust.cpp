@@ -23,7 +23,7 @@ void BoosterLocust::applyToCell(BubbleCell* target) {
     locust->setPosition(start.x + startOffset, start.y);
     locust->setScale(locust->scaleX() * locustScale);
     playOnce(*locust, SkelObject::ACTION);
-    TimeoutUtil::timeout(
+    TimeoutUtil::callAfterFrames(
         this, framesUntilEating, [this] { finish(); }, TimeoutUtil::OnClear::Keep);
 }
 

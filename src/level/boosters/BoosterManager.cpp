@@ -29,14 +29,14 @@ namespace hollyfen {
 namespace {
 
 // Delay in milliseconds before the field can be tapped, so that the tap that selects a booster does not also choose a cell.
-constexpr int listenDelay = 50;
+constexpr int listenDelayMilliseconds = 50;
 constexpr int noBooster = -1;
 
 // Code of the booster whose use was last reported to the server, such as BOOST_PICK. The code is kept when the level ends.
 int lastUsedBooster = noBooster;
-std::shared_ptr<rt::DelayedCall> waitTimer;
+std::shared_ptr<rt::DelayedCall> reportRetryTimer;
 
-OwnedCall<bool> whenReported() {
+OwnedCallback<bool> updateDoneCallback() {
     return [](bool) { BoosterManager::onUpdateDone(); };
 }
 
@@ -48,7 +48,7 @@ public:
     void deselectBooster(); // works even while the tutorial is visible
 
     rt::Weak<BoosterCursor> cursor;
-    rt::Weak<SeveralStepBooster> actor;
+    rt::Weak<SeveralStepBooster> severalStepBooster;
     int useCount = 0;
 
 private:
@@ -63,12 +63,12 @@ private:
     void useBoosterComplete();
 
     ShopListItems::Item selectedBooster_;
-    bool mustBuy_ = false, buying_ = false;
+    bool mustBuy_ = false, isBuying_ = false;
     rt::TimerId listenTimer_ = 0;
 };
 
 void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
-    if (buying_ || !BoosterUse::canUse(*booster) || (selectedBooster_ && HelperHF::onScreen)) return;
+    if (isBuying_ || !BoosterUse::canUse(*booster) || (selectedBooster_ && HelperHF::onScreen)) return;
     const bool wasArmed = selectedBooster_ == booster;
     BoosterManager::deactivateManualBooster();
     if (wasArmed || selectedBooster_) return;
@@ -77,7 +77,7 @@ void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
         return BoosterManager::refreshLastUseBooster();
     }
     field().resetSelectBeforeUseBooster();
-    mustBuy_ = UserBoosters::getCountById(booster->number()) < 1;
+    mustBuy_ = UserBoosters::getCountById(booster->numericId()) < 1;
     if (mustBuy_) SoundManager::playSound(MSound::SELECT_BOOSTER);
     if (mustBuy_ && !Main::player.canBuy(booster->getLevelPrice())) return;
     selectedBooster_ = booster;
@@ -85,18 +85,18 @@ void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
 }
 
 bool BoosterSelection::tryUseInstantBooster() {
-    if (selectedBooster_->number() == ShopListItems::FIVE_MOVES && !mustBuy_) {
+    if (selectedBooster_->numericId() == ShopListItems::FIVE_MOVES && !mustBuy_) {
         BoosterUse::giveFiveMoves();
-        Connection::updateBooster(std::exchange(selectedBooster_, nullptr)->number(), whenReported());
+        Connection::updateBooster(std::exchange(selectedBooster_, nullptr)->numericId(), updateDoneCallback());
         return true;
     }
-    if (selectedBooster_->number() != ShopListItems::BOOST_PLUS_1) return false;
+    if (selectedBooster_->numericId() != ShopListItems::BOOST_PLUS_1) return false;
     if (!BoosterUse::checkPiecesForPlusOne()) {
         selectedBooster_ = nullptr;
         return true;
     }
     buyIfNeededAndUse([this] {
-        BoosterUse::playPlusOne();
+        BoosterUse::applyPlusOneBooster();
         useBoosterComplete();
     });
     return true;
@@ -110,9 +110,9 @@ void BoosterSelection::selectBooster() {
     cursor = boosterLayer().add(rt::make<BoosterCursor>(*selectedBooster_)).get();
     cursor->show();
     if (GamePanel::instance) GamePanel::instance->setBoosterButtonSelected(selectedBooster_->name(), true);
-    FloatingWordsLayer::superwords("booster_name_" + selectedBooster_->id);
+    FloatingWordsLayer::showBigText("booster_name_" + selectedBooster_->id);
     BubbleMain::getInstance()->fieldBackground->doLightAnim2();
-    listenTimer_ = rt::timers().after(listenDelay, this, [this] { listenToTouches(); });
+    listenTimer_ = rt::timers().afterMilliseconds(listenDelayMilliseconds, this, [this] { listenToTouches(); });
     BoosterUse::hideTutorialGuide();
 }
 
@@ -122,30 +122,30 @@ void BoosterSelection::listenToTouches() {
 }
 
 void BoosterSelection::highlightCells() {
-    BubbleCell* const cell = cursor && cursor->visible() ? cursor->cell() : nullptr;
+    BubbleCell* const cell = cursor && cursor->isVisible() ? cursor->cell() : nullptr;
     if (cell == SelectionCells::currentCell()) return;
     SelectionCells::updateSingleSelection(cell);
-    if (cell && selectedBooster_->number() == ShopListItems::BOOST_LOCUST) SelectionCells::selectRow(cell->y);
+    if (cell && selectedBooster_->numericId() == ShopListItems::BOOST_LOCUST) SelectionCells::selectRow(cell->y);
 }
 
 void BoosterSelection::onTouch(rt::TouchEvent& event) {
-    if (buying_ || !BoosterUse::isFieldReady() || LevelLoadingPanel::shownWithoutCook) return;
+    if (isBuying_ || !BoosterUse::isFieldReady() || LevelLoadingPanel::shownWithoutCook) return;
     rt::Point point = event.touch.globalPosition;
     BubbleCell* const cell = field().getCellByCoords(point);
     if (!cell || cell->isClosed()) return;
     if (cursor) cursor->pointAt(cell);
     if (!event.began()) return;
     field().resetSelectBeforeUseBooster();
-    if (Booster::severalStepBoosters(selectedBooster_->number()) && !chooseCell(*cell)) return;
+    if (Booster::severalStepBoosters(selectedBooster_->numericId()) && !chooseCell(*cell)) return;
     if (field().checkUseBooster(*cell)) buyIfNeededAndUse([this, cell] { useOnCell(*cell); });
 }
 
 // Handles a tap for a booster that needs several cells. Returns true when the player has chosen all these cells.
 bool BoosterSelection::chooseCell(BubbleCell& cell) {
-    if (!actor) actor = makeLevelPart<BoosterHand>().get();
-    auto& hand = static_cast<BoosterHand&>(*actor.get());
-    if (hand.busy()) return false;
-    if (field().checkUseBooster(cell) && (hand.firstCell() || !cell.isEmpty())) hand.step(cell, cursor.get());
+    if (!severalStepBooster) severalStepBooster = makeLevelPart<BoosterHand>().get();
+    auto& hand = static_cast<BoosterHand&>(*severalStepBooster.get());
+    if (hand.isBusy()) return false;
+    if (field().checkUseBooster(cell) && (hand.firstCell() || !cell.isEmpty())) hand.chooseNextCell(cell, cursor.get());
     Log::add("BoosterManager.onBoosterUpSeveralStep", hand.stateName());
     if (hand.currentState() == SeveralStepBooster::STATE_NEED_DEACTIVATE) BoosterManager::deactivateManualBooster();
     return hand.currentState() == SeveralStepBooster::STATE_READY_TO_USE;
@@ -155,7 +155,7 @@ bool BoosterSelection::chooseCell(BubbleCell& cell) {
 void BoosterSelection::buyIfNeededAndUse(std::function<void()> use) {
     if (!mustBuy_) return use();
     const auto bought = [this, use] {
-        buying_ = mustBuy_ = false;
+        isBuying_ = mustBuy_ = false;
         if (selectedBooster_ && BoosterUse::isFieldReady())
             use();
         else
@@ -163,32 +163,32 @@ void BoosterSelection::buyIfNeededAndUse(std::function<void()> use) {
         Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER));
     };
     const auto failed = [this] {
-        buying_ = false;
+        isBuying_ = false;
         deselectBooster();
     };
-    buying_ = true;
+    isBuying_ = true;
     if (!Connection::buyLevelBooster(selectedBooster_, {this, bought}, {this, failed})) failed();
 }
 
 void BoosterSelection::useOnCell(BubbleCell& cell) {
     if (!field().tryUseBooster(cell)) return;
-    actor = nullptr; // from now on, the field controls the booster's animation
+    severalStepBooster = nullptr; // from now on, the field controls the booster's animation
     useBoosterComplete();
 }
 
 void BoosterSelection::useBoosterComplete() {
     ++useCount;
-    lastUsedBooster = selectedBooster_->number();
+    lastUsedBooster = selectedBooster_->numericId();
     deselectBooster();
     // This variable must be set before the request is sent, because the response may come immediately.
     BoosterManager::purchaiseBoosterOnServer = true;
     BoosterManager::startTimerWait();
-    Connection::updateBooster(lastUsedBooster, whenReported());
+    Connection::updateBooster(lastUsedBooster, updateDoneCallback());
 }
 
 void BoosterSelection::deselectBooster() {
     if (!selectedBooster_) return;
-    if (actor) actor->clean();
+    if (severalStepBooster) severalStepBooster->cancel();
     if (cursor) cursor->hide();
     if (GamePanel::instance) GamePanel::instance->setBoosterButtonSelected(selectedBooster_->name(), false);
     selectedBooster_ = nullptr;
@@ -203,23 +203,23 @@ void BoosterSelection::deselectBooster() {
 
 void BoosterManager::refreshLastUseBooster() {
     Log::add("BoosterManager.refreshLastUseBooster");
-    if (waitTimer) return;
+    if (reportRetryTimer) return;
     if (lastUsedBooster == noBooster)
         onUpdateDone();
     else
-        Connection::reportBoosterUse(lastUsedBooster, whenReported());
+        Connection::reportBoosterUse(lastUsedBooster, updateDoneCallback());
     Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0);
 }
 
 void BoosterManager::startTimerWait() {
     Log::add("BoosterManager.startTimerWait");
-    rt::clock().remove(waitTimer);
-    waitTimer = rt::clock().after(TIMER_WAIT_DELAY / 1000.0, rt::permanentOwner(), &completeTimerWait);
+    rt::clock().remove(reportRetryTimer);
+    reportRetryTimer = rt::clock().afterSeconds(TIMER_WAIT_DELAY / 1000.0, rt::permanentOwner(), &completeTimerWait);
 }
 
 void BoosterManager::completeTimerWait() {
     Log::add("BoosterManager.completeTimerWait");
-    rt::clock().remove(std::exchange(waitTimer, nullptr));
+    rt::clock().remove(std::exchange(reportRetryTimer, nullptr));
 }
 
 void BoosterManager::onUpdateDone() {
@@ -239,13 +239,13 @@ void BoosterManager::deactivateManualBooster() {
 void BoosterManager::upCursor() {
     const BoosterSelection& flow = levelPart<BoosterSelection>();
     if (flow.cursor) boosterLayer().add(flow.cursor->sharedPointer());
-    if (flow.actor) flow.actor->upCursor();
+    if (flow.severalStepBooster) flow.severalStepBooster->upCursor();
 }
 
 BoosterCursor* BoosterManager::getCursor() { return levelPart<BoosterSelection>().cursor.get(); }
 int BoosterManager::useCount() { return levelPart<BoosterSelection>().useCount; }
 
-void BoosterManager::destructor() {
+void BoosterManager::reset() {
     levelPart<BoosterSelection>().deselectBooster();
     purchaiseBoosterOnServer = false;
     completeTimerWait();

@@ -28,7 +28,7 @@ public:
     static void upCursor();
     static BoosterCursor* getCursor();
     static int useCount();
-    static void destructor();
+    static void reset();
 };
 
 } // namespace hollyfen

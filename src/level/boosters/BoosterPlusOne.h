@@ -1,6 +1,6 @@
 #pragma once
 
-#include "level/boosters/BoosterActor.h"
+#include "level/boosters/BoosterEffect.h"
 #include "level/field/BubbleActionVO.h"
 
 #include <deque>
@@ -11,21 +11,21 @@ class SkelBuben;
 
 // The "plus one" booster: a tambourine calls rain, which raises the value of all pieces that are level targets. The field is
 // locked while the tambourine is visible.
-class BoosterPlusOne : public BoosterActor {
+class BoosterPlusOne : public BoosterEffect {
 public:
     static constexpr int TIME_SHOW = 2000; // milliseconds
 
     void applyBooster(const std::vector<BallPtr>& pieces); // adds one to the value of each piece, one piece after another
 
 private:
-    void showVeil();
+    void darkenField();
     void beatTambourine();
     void raiseValueOfNextPiece();
-    void destroy();
+    void finish();
 
     std::deque<BallPtr> waitingPieces_;
-    rt::SpritePtr drops_;
-    rt::DisplayPtr veil_;
+    rt::SpritePtr raindrops_;
+    rt::DisplayPtr darkOverlay_;
     std::shared_ptr<SkelBuben> tambourine_;
 };
 

@@ -18,10 +18,10 @@ constexpr int fiveMoves = 5;
 
 bool BoosterUse::isFieldReady() {
     const BubbleField* const field = BubbleField::getInstance();
-    return field && field->isEnableMove() && !BubbleMain::getInstance()->paused();
+    return field && field->isEnableMove() && !BubbleMain::getInstance()->isPaused();
 }
 
-bool BoosterUse::canUse(const Booster& item) { return isFieldReady() && Main::player.level() >= item.need(); }
+bool BoosterUse::canUse(const Booster& item) { return isFieldReady() && Main::player.level() >= item.unlockLevel(); }
 
 bool BoosterUse::checkPiecesForPlusOne() {
     if (!BubbleField::getInstance()->getBallsThoseWhoNeedExtraValue().empty()) return true;
@@ -29,7 +29,7 @@ bool BoosterUse::checkPiecesForPlusOne() {
     return false;
 }
 
-void BoosterUse::playPlusOne() {
+void BoosterUse::applyPlusOneBooster() {
     SoundManager::playSound(MSound::BOOSTER_EXTRA);
     makeLevelPart<BoosterPlusOne>()->applyBooster(BubbleField::getInstance()->getBallsThoseWhoNeedExtraValue());
     if (HelperHF::onScreen) HelperHF::animateHide();

@@ -11,8 +11,9 @@ struct BoosterUse {
     // Returns true if there is at least one piece whose value the "plus one" booster can raise. If not, shows a message to the
     // player.
     static bool checkPiecesForPlusOne();
-    // playPlusOne() and giveFiveMoves() apply the effect of a booster, but do not use up the booster. The caller must do that.
-    static void playPlusOne();
+    // applyPlusOneBooster() and giveFiveMoves() apply the effect of a booster, but do not use up the booster. The caller must do
+    // that.
+    static void applyPlusOneBooster();
     static void giveFiveMoves();
     static void hideTutorialGuide(); // hides the arrow and the cook of the tutorial while the player aims a booster
 };

@@ -7,7 +7,7 @@
 namespace hollyfen {
 
 namespace {
-constexpr int strikeDelay = 2000; // milliseconds
+constexpr int strikeDelayMilliseconds = 2000; // milliseconds
 constexpr double shakeScale = 1.01;
 } // namespace
 
@@ -18,7 +18,7 @@ void BoosterWand::applyToCell(BubbleCell* target) {
     const rt::Point place = pointInBoosterLayer(*target);
     wand->setPosition(place.x, place.y);
     playOnce(*wand, SkelObject::ACTION);
-    rt::timers().after(strikeDelay, this, [this] {
+    rt::timers().afterMilliseconds(strikeDelayMilliseconds, this, [this] {
         shakeGround(BubbleField::getInstance()->toGlobal(cell()->getCenterPoint()), shakeScale);
         finish();
     });

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "level/boosters/BoosterActor.h"
+#include "level/boosters/BoosterEffect.h"
 
 namespace hollyfen {
 
 // Base class for the animations of boosters for which the player chooses a cell. The booster takes effect on the field when the
 // animation sends COMPLETE.
-class ManualBooster : public BoosterActor {
+class ManualBooster : public BoosterEffect {
 public:
     BubbleCell* cell() const { return cell_; }
     virtual void applyToCell(BubbleCell* target) {
@@ -16,9 +16,9 @@ public:
 
 protected:
     void finish() {
-        complete();
+        sendComplete();
         endPlay();
-        endPart();
+        stopAndRelease();
     }
 
 private:

@@ -16,10 +16,10 @@ public:
         constexpr const char* names[] = {"not_ready", "ready_to_use", "need_deactivate"};
         return names[state_];
     }
-    bool busy() const { return isBusy_; } // true while the booster ignores taps
-    virtual void upCursor() = 0;          // moves the cursor in front of everything else
-    virtual void step(BubbleCell& cell, BoosterCursor* cursor) = 0;
-    virtual void clean() = 0; // cancels the booster; do not use the object after this call
+    bool isBusy() const { return isBusy_; } // true while the booster ignores taps
+    virtual void upCursor() = 0;            // moves the cursor in front of everything else
+    virtual void chooseNextCell(BubbleCell& cell, BoosterCursor* cursor) = 0;
+    virtual void cancel() = 0; // cancels the booster; do not use the object after this call
 
 protected:
     State state_ = STATE_NOT_READY;

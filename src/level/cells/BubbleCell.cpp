@@ -67,13 +67,13 @@ constexpr CollectedImage collectedImages[] = {
 constexpr int pieceRemovingOverlays[] = {CellType::MUSHROOM_1,   CellType::FLOWER_1, CellType::FLOWER_3, CellType::FLOWER_RED_1,
                                          CellType::FLOWER_RED_4, CellType::CLOUD_1,  CellType::CLOUD_3};
 
-bool isTarget(int code) { return levelTargets().checkKeyRequiredForQuest(LevelTargets::getQuestCellKey(code)); }
+bool isLevelTarget(int code) { return levelTargets().checkKeyRequiredForQuest(LevelTargets::getQuestCellKey(code)); }
 
 // If the overlay is a target of the level, takes its image out of the view and lets the image fly to the target's counter.
 template <class Overlay>
 void collectOverlay(BubbleCellBackground& view, int target) {
     const auto overlay = std::dynamic_pointer_cast<Overlay>(view.cellForeground);
-    if (!overlay || !isTarget(target)) return;
+    if (!overlay || !isLevelTarget(target)) return;
     view.cellForeground = nullptr;
     overlay->collect();
 }
@@ -87,19 +87,19 @@ void BubbleCell::setBall(BallPtr ball) {
     if (ball_ && isSwamp() && ball_->isOfBaseType()) ball_->setVisible(false); // the swamp's reeds hide the piece
 }
 
-void BubbleCell::setSnow(int level) {
-    if (level == snow_) return;
-    if (snow_ == 0)
+void BubbleCell::setSnowLevel(int level) {
+    if (level == snowLevel_) return;
+    if (snowLevel_ == 0)
         if (CherryBombBall* bomb = cherryBombIn(ball_)) bomb->extinguish();
-    snow_ = level;
-    if (snow_ == 0) {
-        giveSnowBonus();
+    snowLevel_ = level;
+    if (snowLevel_ == 0) {
+        giveThawBonus();
         if (CherryBombBall* bomb = cherryBombIn(ball_)) bomb->ignite();
     }
     updateView();
 }
 
-void BubbleCell::giveSnowBonus() {
+void BubbleCell::giveThawBonus() {
     if (!ball_ || isImmuneToExtraBonus()) return;
     if (levelTargets().checkElementForExtraValue(*ball_)) ball_->setExtraValuePermanent(ball_->extraValuePermanent() + thawBonus);
 }
@@ -109,7 +109,7 @@ BubbleCellBackground* BubbleCell::cellView() const {
     return field ? field->getCellBackground(*this) : nullptr;
 }
 
-bool BubbleCell::isGlass() const { return GroundCode::find(ground_)->glass != 0; }
+bool BubbleCell::isGlass() const { return GroundCode::find(ground_)->glassStage != 0; }
 
 bool BubbleCell::isEnabledForMove() const { return ball_ && ball_->isMovable() && !isAntiMove() && !isBlocked() && !isCloud(); }
 
@@ -178,8 +178,8 @@ void BubbleCell::changeGroundType(int code) {
 
 void BubbleCell::updateGroundType() {
     const GroundCode& ground = *GroundCode::find(ground_);
-    if (!ground.glass) return;
-    if (isGlassFull() && isTarget(ground.targetCode)) collectItem(ground.targetCode);
+    if (!ground.glassStage) return;
+    if (isGlassFull() && isLevelTarget(ground.targetCode)) collectItem(ground.targetCode);
     changeGroundType(ground.nextCode);
 }
 
@@ -205,7 +205,7 @@ void BubbleCell::upgradeCellType() {
     switch (overlay_) {
     case CellType::FLOWER_3:
     case CellType::FLOWER_RED_4:
-        if (isTarget(overlay.targetCode) && !BossHitManager::isBossMode()) collectItem(overlay.targetCode);
+        if (isLevelTarget(overlay.targetCode) && !BossHitManager::isBossMode()) collectItem(overlay.targetCode);
         return changeCellType(CellType::BLANK);
     case CellType::LEAVES_3:
         SoundManager::addPostSound(MSound::UPGRADE_LEAVES);
@@ -255,7 +255,7 @@ void BubbleCell::raiseDust() {
 }
 
 void BubbleCell::collectCloud(int stage) {
-    if (isTarget(CellTarget::CLOUD)) collectItem(CellTarget::CLOUD);
+    if (isLevelTarget(CellTarget::CLOUD)) collectItem(CellTarget::CLOUD);
     playCloudChange(stage);
     changeCellType(CellType::BLANK);
 }
@@ -264,7 +264,7 @@ void BubbleCell::playCloudChange(int stage) {
     BubbleCellBackground* view = cellView();
     if (!view || !view->parent()) return;
     CloudUpdateAnimation animation;
-    view->parent()->add(animation.item);
+    view->parent()->add(animation.fadingCloud);
     animation.StartCloudUpdateAnimation(stage, getZeroPoint().x, getZeroPoint().y);
 }
 
@@ -288,14 +288,14 @@ bool BubbleCell::collectElement(int delay) {
         return false;
     }
     if (delay > 0) {
-        rt::timers().after(delay, this, [this] {
+        rt::timers().afterMilliseconds(delay, this, [this] {
             if (!ball_ && !isMushroom())
                 reportCollected(); // the piece was removed during the delay, but the turn still waits for this report
             collectElement();
         });
         return false;
     }
-    if (isSnowCovered()) setSnow(0);
+    if (isSnowCovered()) setSnowLevel(0);
     if (isSpiderWeb()) destroySpiderWeb();
     if (!ball_) return false;
     const BallPtr piece = std::exchange(ball_, nullptr);
@@ -304,27 +304,27 @@ bool BubbleCell::collectElement(int delay) {
 }
 
 void BubbleCell::reportCollected() {
-    BubbleAnimator::dispatcher().dispatch(BubbleActionComplete(BubbleField::getInstance()->ref(), pos(), ball_,
-                                                               BubbleAction::COLLECT, "collectElement : " + toString()));
+    BubbleAnimator::dispatcher().dispatch(BubbleActionCompleteEvent(BubbleField::getInstance()->ref(), pos(), ball_,
+                                                                    BubbleAction::COLLECT, "collectElement : " + toString()));
 }
 
 void BubbleCell::upgradeElement(int delay) {
     if (!ball_) return;
-    const bool isLast = ball_->wearsAway() && ball_->hitPoints() <= 1;
-    ball_->upgrade(delay);
+    const bool isLast = ball_->hasHitPoints() && ball_->hitPoints() <= 1;
+    ball_->weaken(delay);
     if (isLast) collectElement();
 }
 
 void BubbleCell::applySnowball(int level) {
-    setSnow(level);
+    setSnowLevel(level);
     if (level <= 0 || !ball_ || ball_->extraValue() == 0) return;
     ball_->setExtraValuePermanent(ball_->extraValuePermanent() + ball_->extraValue());
     ball_->setExtraValue(0);
 }
 
 void BubbleCell::meltSnow() {
-    setSnow(std::max(0, snow_ - 1));
-    rt::timers().after(thawReportDelay, this, [this] {
+    setSnowLevel(std::max(0, snowLevel_ - 1));
+    rt::timers().afterMilliseconds(thawReportDelay, this, [this] {
         if (const auto callback = std::exchange(onMeltSnowCompleteCallback, nullptr)) callback();
     });
 }
@@ -339,7 +339,7 @@ BubbleCell BubbleCell::copy() const {
     BubbleCell cell(ground_, overlay_);
     cell.x = x, cell.y = y;
     cell.ball_ = ball_;
-    cell.snow_ = snow_;
+    cell.snowLevel_ = snowLevel_;
     cell.keyType = keyType;
     cell.isReserved = isReserved;
     return cell;

@@ -22,21 +22,21 @@ namespace hollyfen {
 
 namespace {
 
-constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), effects(Root3dAsset::ATLAS_SUPER_EFFECTS);
+constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN), effectPictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
 constexpr double cellSize = FieldMeasures::CELL_SIZE;
 constexpr double bounceSeconds = 0.2, bounceScale = 1.2;
 constexpr double fadeSeconds = 0.5, fadeScale = 1.5;
 constexpr double changeFrameRate = 15, splashFrameRate = 24;
-constexpr const char* splashFrames = "L-Bomb/leaves";
+constexpr const char* splashFramePrefix = "L-Bomb/leaves";
 
 // The pictures of an overlay.
-struct Look {
+struct OverlayPictures {
     int overlay;
-    const char* frames;      // first part of the pictures' names
+    const char* framePrefix; // first part of the pictures' names
     bool isAnimated = false; // true: the pictures are played once, to open a flower; false: only the first picture is shown
 };
-constexpr Look looks[] = {
+constexpr OverlayPictures overlayPictures[] = {
     {CellType::FLOWER_1, "flower_1_idle"},
     {CellType::FLOWER_2, "transform_1/flower_", true},
     {CellType::FLOWER_3, "transform_2/flower_", true},
@@ -69,8 +69,9 @@ void BubbleCellBackground::onCreated() {
 
 std::shared_ptr<rt::DisplayObject> BubbleCellBackground::makeForeground() const {
     std::shared_ptr<rt::DisplayObject> view;
-    if (const auto look = std::ranges::find(looks, cellType, &Look::overlay); look != std::end(looks)) {
-        const auto clip = rt::make<rt::FrameClip>(pictures.frames(look->frames), changeFrameRate);
+    if (const auto look = std::ranges::find(overlayPictures, cellType, &OverlayPictures::overlay);
+        look != std::end(overlayPictures)) {
+        const auto clip = rt::make<rt::FrameClip>(pictures.frames(look->framePrefix), changeFrameRate);
         clip->setLoop(false);
         if (look->isAnimated) rt::clock().add(*clip);
         view = clip;
@@ -118,14 +119,14 @@ void BubbleCellBackground::growAndFade() {
 
 void BubbleCellBackground::animateUpgradeLeaves() {
     if (const auto leaves = std::exchange(cellForeground, nullptr)) leaves->dispose();
-    const std::vector<rt::TexturePtr>& frames = effects.frames(splashFrames);
+    const std::vector<rt::TexturePtr>& frames = effectPictures.frames(splashFramePrefix);
     if (frames.empty()) {
-        Log::e(std::string("can not find Texture ") + splashFrames);
+        Log::e(std::string("can not find Texture ") + splashFramePrefix);
         return dispose();
     }
     const auto clip = playClip(*this, frames, splashFrameRate, {cellSize / 2, cellSize / 4});
     clip->setRotation(-std::numbers::pi / 2);
-    rt::clock().after(clip->totalSeconds(), this, [this] { dispose(); });
+    rt::clock().afterSeconds(clip->totalSeconds(), this, [this] { dispose(); });
 }
 
 } // namespace hollyfen

@@ -24,7 +24,7 @@ void CellGround::changeType(int ground) {
 }
 
 void CellGround::draw() {
-    if (const int phase = GroundCode::find(type_)->glass) {
+    if (const int phase = GroundCode::find(type_)->glassStage) {
         add(rt::make<GlassGround>(phase));
     } else if (type_ == CellGroundType::RICH) {
         const auto grass = add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "BackGrass")));

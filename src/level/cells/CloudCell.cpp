@@ -25,12 +25,12 @@ constexpr int delayStep = 300, delayStepCount = 20;
 constexpr double flashFrameRate = 15, flashPause = 2000;
 constexpr double fadeSeconds = 1;
 constexpr double haloOffset = -14, haloSeconds = 7;
-constexpr double dropChance = 0.015;
-constexpr rt::Rect dropArea{39.5, 71, 50, 10};
+constexpr double raindropChance = 0.015;
+constexpr rt::Rect raindropArea{39.5, 71, 50, 10};
 
 rt::PicturePtr makeAtlasPicture(const char* name) { return rt::make<rt::Picture>(pictures.texture(name)); }
 
-void pulse(rt::Picture& picture) { rt::clock().tween(&picture, fadeSeconds).alphaTo(0).repeat(0).alternateDirection(); }
+void fadeOutAndIn(rt::Picture& picture) { rt::clock().tween(&picture, fadeSeconds).alphaTo(0).repeat(0).alternateDirection(); }
 
 } // namespace
 
@@ -39,7 +39,7 @@ void CloudCell::onCreated() {
     cloud_->setTouchable(false);
     cloud_->setScale(cloudScale);
     cloud_->setX(cloudX);
-    const double startDelay = delayStep * rt::visualRandom().below(delayStepCount);
+    const double startDelay = delayStep * rt::visualRandom().integerBelow(delayStepCount);
     switch (phase_) {
     case 1: return buildLightningCloud(startDelay);
     case 2: return buildRainCloud(startDelay);
@@ -60,23 +60,23 @@ void CloudCell::buildLightningCloud(double startDelay) {
     };
     clip->on(rt::FrameClip::COMPLETE, clip, [clip, flash] {
         rt::clock().remove(*clip);
-        rt::timers().after(flashPause, clip, flash);
+        rt::timers().afterMilliseconds(flashPause, clip, flash);
     });
-    rt::timers().after(startDelay, clip, flash);
+    rt::timers().afterMilliseconds(startDelay, clip, flash);
 }
 
 void CloudCell::buildRainCloud(double startDelay) {
     cloud_->setX(rainCloudX);
     cloud_->add(makeAtlasPicture("tucha_01_cloud_2"));
     rt::Picture* const top = cloud_->add(makeAtlasPicture("tucha_00_cloud_2")).get();
-    rt::timers().after(startDelay, top, [top] { pulse(*top); });
-    cloud_->on(FRAME, this, &CloudCell::drip);
+    rt::timers().afterMilliseconds(startDelay, top, [top] { fadeOutAndIn(*top); });
+    cloud_->on(FRAME, this, &CloudCell::emitRaindrops);
 }
 
-void CloudCell::drip() {
-    if (!rt::visualRandom().chance(dropChance)) return;
-    const double x = dropArea.x + dropArea.width * rt::visualRandom().fraction(),
-                 y = dropArea.y + dropArea.height * rt::visualRandom().fraction();
+void CloudCell::emitRaindrops() {
+    if (!rt::visualRandom().chance(raindropChance)) return;
+    const double x = raindropArea.x + raindropArea.width * rt::visualRandom().fraction(),
+                 y = raindropArea.y + raindropArea.height * rt::visualRandom().fraction();
     ParticleManager::createParticles(*cloud_, ParticlesPreset::CLOUD_DROP_WATER, x, y);
 }
 
@@ -88,7 +88,7 @@ void CloudCell::buildSunnyCloud(double startDelay) {
     cloud_->add(makeAtlasPicture("tucha_00_cloud_3"));
     rt::Picture* const top = cloud_->add(makeAtlasPicture("tucha_01_cloud_3")).get();
     top->setBlend(rt::Blend::Screen); // the texture is a glow; with normal blending it would look like a stain on the cloud
-    rt::timers().after(startDelay, top, [top] { pulse(*top); });
+    rt::timers().afterMilliseconds(startDelay, top, [top] { fadeOutAndIn(*top); });
 }
 
 } // namespace hollyfen

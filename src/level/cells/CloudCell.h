@@ -18,7 +18,7 @@ private:
     void buildLightningCloud(double startDelay);
     void buildRainCloud(double startDelay);
     void buildSunnyCloud(double startDelay);
-    void drip();
+    void emitRaindrops();
 
     int phase_;
     rt::SpritePtr cloud_;

@@ -12,7 +12,7 @@ namespace {
 constexpr LevelPictures pictures(Root3dAsset::ATLAS_CRYSTALS_MAIN);
 
 struct Look {
-    const char *middle, *top; // pictures that are drawn over the glass plate; null: none
+    const char *middlePicture, *topPicture; // pictures that are drawn over the glass plate; null: none
     double y, scale;
 };
 constexpr Look looks[] = {
@@ -32,8 +32,8 @@ void GlassGround::onCreated() {
     setPosition(glassX, look.y);
     setScale(look.scale);
     add(rt::make<rt::Picture>(pictures.texture("glass_1/glass_10")));
-    if (look.middle) add(rt::make<rt::Picture>(pictures.texture(look.middle)));
-    if (look.top) shimmer(*add(rt::make<rt::Picture>(pictures.texture(look.top))));
+    if (look.middlePicture) add(rt::make<rt::Picture>(pictures.texture(look.middlePicture)));
+    if (look.topPicture) shimmer(*add(rt::make<rt::Picture>(pictures.texture(look.topPicture))));
 }
 
 void GlassGround::shimmer(rt::DisplayObject& top) {

@@ -18,14 +18,14 @@ constexpr double cellSize = FieldMeasures::CELL_SIZE, atlasScale = 1 / BallImage
 constexpr double nestScale = 1.1, walkFrameRate = 30;
 constexpr double degreesPerSecond = 180;
 
-// The animation of a thrown web lasts `flightSeconds`. During the first 80 % of this time (`travelShare`), the web flies to its
+// The animation of a thrown web lasts `throwSeconds`. During the first 80 % of this time (`flightShare`), the web flies to its
 // target. After that, it fades.
-constexpr double flightSeconds = 0.7, travelShare = 0.8;
+constexpr double throwSeconds = 0.7, flightShare = 0.8;
 constexpr double startScale = 0.1 * atlasScale;
 constexpr double scalePerPixel =
     2 * atlasScale / (7 * cellSize); // after a flight over seven cells, a web is twice as large as usual
 
-double radians(int degrees) { return degrees * std::numbers::pi / 180; }
+double toRadians(int degrees) { return degrees * std::numbers::pi / 180; }
 
 // Returns the angle of the shortest turn between two directions, in degrees. The angle is positive for a clockwise turn and for a
 // half turn.
@@ -42,51 +42,52 @@ void SpiderCell::onCreated() {
     const auto group = add(rt::make<rt::Sprite>());
     group->setScale(atlasScale);
     group->setPosition(cellSize / 2, cellSize / 2);
-    group->add(centredPicture(webTexture(), {}, nestScale));
+    group->add(makeCentredPicture(webTexture(), {}, nestScale));
     spider_ = group->add(rt::make<rt::Sprite>());
-    legs_ = spider_->add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "spider/move/"), walkFrameRate));
-    legs_->setPivot(legs_->width() / 2, legs_->height() / 2);
-    legs_->setRotation(std::numbers::pi); // the frames show the spider with its head down
-    legs_->stop();
-    rt::clock().add(*legs_);
+    walkClip_ = spider_->add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "spider/move/"), walkFrameRate));
+    walkClip_->setPivot(walkClip_->width() / 2, walkClip_->height() / 2);
+    walkClip_->setRotation(std::numbers::pi); // the frames show the spider with its head down
+    walkClip_->stop();
+    rt::clock().add(*walkClip_);
     PivotPoint::setToPoint(*this, group->position());
 }
 
 void SpiderCell::setDirection(int degrees) {
-    if (std::exchange(direction_, degrees) != degrees) spider_->setRotation(radians(degrees));
+    if (std::exchange(direction_, degrees) != degrees) spider_->setRotation(toRadians(degrees));
 }
 
 void SpiderCell::throwWebInDirection(int degrees, std::vector<BubbleCell*> targets, ThrowCallback complete) {
     const int turn = shortestTurn(std::exchange(direction_, degrees), degrees);
     const double seconds = std::abs(turn) / degreesPerSecond;
-    legs_->goTo(0);
-    legs_->setLoop(true);
-    legs_->play();
-    rt::clock().tween(spider_.get(), seconds).rotateTo(spider_->rotation() + radians(turn));
+    walkClip_->goToFrame(0);
+    walkClip_->setLoop(true);
+    walkClip_->play();
+    rt::clock().tween(spider_.get(), seconds).rotateTo(spider_->rotation() + toRadians(turn));
     BubbleField* const field = BubbleField::getInstance();
-    rt::clock().after(seconds, field,
-                      [field, self = sharedPointer<SpiderCell>(), targets = std::move(targets), complete = std::move(complete)] {
-                          if (!self->disposed()) {
-                              self->legs_->setLoop(false);
-                              for (BubbleCell* target : targets) self->throwWeb(*target);
-                          }
-                          // All webs have landed after `flightSeconds`.
-                          rt::clock().after(flightSeconds, field, [self, complete] { complete(*self); });
-                      });
+    rt::clock().afterSeconds(
+        seconds, field,
+        [field, self = sharedPointer<SpiderCell>(), targets = std::move(targets), complete = std::move(complete)] {
+            if (!self->isDisposed()) {
+                self->walkClip_->setLoop(false);
+                for (BubbleCell* target : targets) self->throwWeb(*target);
+            }
+            // All webs have landed after `throwSeconds`.
+            rt::clock().afterSeconds(throwSeconds, field, [self, complete] { complete(*self); });
+        });
 }
 
 void SpiderCell::throwWeb(BubbleCell& target) {
     rt::Sprite& layer = BubbleField::getInstance()->layerBalls();
     const rt::Point head = spider_->convertPoint({0, spider_->localBounds().y}, layer), end = target.getCenterPoint();
-    rt::Picture* const web = layer.add(centredPicture(webTexture(), head, startScale)).get();
-    rt::clock().tween(web, flightSeconds).rotateTo(std::numbers::pi);
+    rt::Picture* const web = layer.add(makeCentredPicture(webTexture(), head, startScale)).get();
+    rt::clock().tween(web, throwSeconds).rotateTo(std::numbers::pi);
     rt::clock()
-        .tween(web, flightSeconds * travelShare, rt::Ease::OutQuad)
+        .tween(web, throwSeconds * flightShare, rt::Ease::OutQuad)
         .moveTo(end.x, end.y)
         .scaleTo((end - head).length() * scalePerPixel)
         .onComplete([web, &target] {
             target.changeCellType(CellType::SPIDER_WEB);
-            rt::clock().tween(web, flightSeconds * (1 - travelShare)).scaleTo(atlasScale).alphaTo(0).onComplete([web] {
+            rt::clock().tween(web, throwSeconds * (1 - flightShare)).scaleTo(atlasScale).alphaTo(0).onComplete([web] {
                 web->dispose();
             });
         });

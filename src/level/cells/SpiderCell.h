@@ -33,7 +33,7 @@ private:
 
     int direction_ = 0;
     rt::SpritePtr spider_;
-    std::shared_ptr<rt::FrameClip> legs_;
+    std::shared_ptr<rt::FrameClip> walkClip_;
 };
 
 } // namespace hollyfen

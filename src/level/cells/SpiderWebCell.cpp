@@ -20,17 +20,17 @@ constexpr double changeSeconds = 0.2, grownScale = 1.5, iconScale = 0.5;
 } // namespace
 
 void SpiderWebCell::onCreated() {
-    web_ = add(centredPicture(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, PICTURE), cellCentre,
-                              1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN));
+    web_ = add(makeCentredPicture(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, PICTURE), cellCentre,
+                                  1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN));
     PivotPoint::setToPoint(*this, cellCentre);
 }
 
 void SpiderWebCell::collect(int delay) {
     if (delay > 0) {
-        rt::timers().after(delay, this, [this] { collect(); });
+        rt::timers().afterMilliseconds(delay, this, [this] { collect(); });
         return;
     }
-    const auto icon = add(centredPicture(textureOf(Root3dAsset::ATLAS_ICONS, "icon_web"), cellCentre, iconScale));
+    const auto icon = add(makeCentredPicture(textureOf(Root3dAsset::ATLAS_ICONS, "icon_web"), cellCentre, iconScale));
     icon->setAlpha(0);
     rt::clock().tween(icon.get(), changeSeconds).alphaTo(1);
     rt::clock().tween(web_.get(), changeSeconds).alphaTo(0).scaleTo(grownScale * web_->scaleX());

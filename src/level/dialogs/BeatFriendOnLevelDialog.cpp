@@ -54,13 +54,13 @@ int BeatFriendOnLevelDialog::playersBestScore() const {
 void BeatFriendOnLevelDialog::beforeShow() { SocialButtons::offerConnectButton(*this, "share_button"); }
 
 void BeatFriendOnLevelDialog::onShowCompleteHandler() {
-    TopPanelDialog::onShowCompleteHandler();
+    TopFriendsDialog::onShowCompleteHandler();
     PellSocApi::fbAction(FBAction::BEAT_A_FRIENDS_RECORD,
                          rt::Value::record({{"level", level_}, {"friend_name", topFriend_.firstName}}));
 }
 
 void BeatFriendOnLevelDialog::onShare() {
-    if (closed() || !SocialButtons::checkFriendsReachable(*this, "share_button")) return;
+    if (isClosingOrClosed() || !SocialButtons::checkFriendsReachable(*this, "share_button")) return;
     const std::string message = LangManager::getText(byGender("posting_i_beat_man", "posting_i_beat_woman"),
                                                      topFriend_.firstName + " " + topFriend_.secondName);
     SocialButtons::post(*this, {message, &WallPostImageType::STEEPER_FRIEND, "beatOnLevel", level_});

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "level/dialogs/TopPanelDialog.h"
+#include "level/dialogs/TopFriendsDialog.h"
 #include "social/FriendData.h"
 #include "toolkit/windows/SingleDialog.h"
 
@@ -9,7 +9,7 @@ namespace hollyfen {
 class Game;
 
 // Tells the player that their new score on a level is higher than the best score of their friends.
-class BeatFriendOnLevelDialog : public SingleDialog<BeatFriendOnLevelDialog, TopPanelDialog> {
+class BeatFriendOnLevelDialog : public SingleDialog<BeatFriendOnLevelDialog, TopFriendsDialog> {
 public:
     // Does nothing on levels 1 to 10, or if no friend has met at least 10 % of this level's targets.
     static void showBeat(const std::shared_ptr<Game>& record);
@@ -19,7 +19,7 @@ protected:
     void fillLayout() override;
     void beforeShow() override;
     void onShowCompleteHandler() override;
-    TopPanelData topPanelData() const override { return {level_, score_}; }
+    TopFriendsData topFriendsData() const override { return {level_, score_}; }
 
 private:
     int playersBestScore() const;

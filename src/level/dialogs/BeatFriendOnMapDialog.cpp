@@ -45,7 +45,7 @@ void BeatFriendOnMapDialog::onShowCompleteHandler() {
 }
 
 void BeatFriendOnMapDialog::onShare() {
-    if (closed() || !SocialButtons::checkFriendsReachable(*this, "btnShare")) return;
+    if (isClosingOrClosed() || !SocialButtons::checkFriendsReachable(*this, "btnShare")) return;
     const std::string message = LangManager::get(byGender("posting_i_beat_on_map_man", "posting_i_beat_on_map_woman")) + " " +
                                 LangManager::getText("posting_i_beat_on_map_end", passedLevel());
     SocialButtons::post(*this, {message, &WallPostImageType::FRIEND_PASSED, "beatOnMap"});

@@ -87,7 +87,7 @@ void BoosterUnlockedDialog::fillWithBooster() {
     rt::DisplayObject& holder = getChild("booster_image");
     const auto rays = rt::make<SkelRays>();
     addAt(rays, indexOf(holder));
-    rays->fit(holder);
+    rays->fitAround(holder);
     rays->setTouchable(false);
     rt::Picture* const icon = showItemPicture(*this, booster_->iconTexture());
     if (!icon) return;
@@ -115,14 +115,14 @@ void BoosterUnlockedDialog::onShowCompleteHandler() {
 // -- buttons
 
 void BoosterUnlockedDialog::onShare() {
-    if (closed() || !SocialButtons::checkFriendsReachable(*this, "ok_button")) return;
+    if (isClosingOrClosed() || !SocialButtons::checkFriendsReachable(*this, "ok_button")) return;
     const std::string message = LangManager::get(byGender("posting_i_open_man", "posting_i_open_woman")) + " " +
                                 LangManager::get(isAmulet() ? "posting_amulet_explore" : "posting_common_explore");
     SocialButtons::post(*this, {message, postPictureOf(*booster_), "boosterUnlock"});
 }
 
 void BoosterUnlockedDialog::onCloseTriggeredHandler() {
-    if (!closed() && Map::getInstance().isInited) Map::getInstance().updateMap();
+    if (!isClosingOrClosed() && Map::getInstance().isInited) Map::getInstance().updateMap();
     Dialog::onCloseTriggeredHandler();
 }
 

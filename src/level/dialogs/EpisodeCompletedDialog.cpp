@@ -64,7 +64,7 @@ void EpisodeCompletedDialog::onShowCompleteHandler() {
 }
 
 void EpisodeCompletedDialog::onShare() {
-    if (closed() || !SocialButtons::checkFriendsReachable(*this, "play_button")) return;
+    if (isClosingOrClosed() || !SocialButtons::checkFriendsReachable(*this, "play_button")) return;
     PellSocApi::api->setUserStatus(statusText(), {});
     location_ = completedLocation();
     const WallPostImageType* const picture = WallPostImageType::ofCompletedLocation(location_);
@@ -79,7 +79,7 @@ void EpisodeCompletedDialog::onHideCompleteHandler() {
     Dialog::onHideCompleteHandler();
     const int level = Main::player.level();
     if (Map::IS_LEVEL_INFO_SHOWN || Map::playerAvaIsMoving || Map::getInstance().isCurrentLevelEnabled()) return;
-    if (level != LocationList::maxlevel) Map::showLevelInfo(std::to_string(level));
+    if (level != LocationList::maxLevel) Map::showLevelInfo(std::to_string(level));
 }
 
 } // namespace hollyfen

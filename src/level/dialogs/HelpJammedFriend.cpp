@@ -21,9 +21,9 @@ constexpr double flightSeconds = 0.5;
 void HelpJammedFriend::showHelp(const std::string& levelType, const std::string& friendId) {
     if (currentState() != CREATED) return createAnother().showHelp(levelType, friendId);
     if (const BubbleMain* const level = BubbleMain::getInstance(); level && level->field()) {
-        game_ = level->gdata;
+        game_ = level->gameState;
         // Without this call, a running turn could end the level before the player has received the help.
-        level->field()->waitFor(*this);
+        level->field()->addPendingWork(*this);
     }
     isTimed_ = levelType == Game::ON_TIME;
     friendId_ = friendId;
@@ -42,13 +42,13 @@ void HelpJammedFriend::fillLayout() {
     Container& frame = getChild<Container>("friends_holder");
     rt::Sprite& avatar = frame.getChild<rt::Sprite>("avatar_holder");
     frame.setIndexOf(avatar, 0);
-    ImageLoaderA::loadAva(helper->second->photo200(), avatar);
+    ImageLoaderA::loadAva(helper->second->largePhoto(), avatar);
 }
 
 void HelpJammedFriend::acceptHelp() {
-    if (closed() || std::exchange(isHelpAccepted_, true)) return;
+    if (isClosingOrClosed() || std::exchange(isHelpAccepted_, true)) return;
     onHideComplete = nullptr;
-    rt::DisplayObject& gift = getChild(icon());
+    rt::DisplayObject& gift = getChild(iconName());
     const rt::Point goal = GamePanel::instance ? toLocal(GamePanel::instance->returnGlobalPointMoves()) : gift.position();
     rt::clock().tween(&gift, flightSeconds).moveTo(goal.x, goal.y).scaleTo(0.9).alphaTo(0.3).onComplete(this, [this] {
         addMovesOrTime();
@@ -60,13 +60,13 @@ void HelpJammedFriend::acceptHelp() {
 
 void HelpJammedFriend::addMovesOrTime() {
     BubbleMain* const level = BubbleMain::getInstance();
-    if (const auto record = game_.lock(); record && level && level->gdata == record) {
+    if (const auto record = game_.lock(); record && level && level->gameState == record) {
         isTimed_ ? record->setAdditionalTime(extraSeconds) : record->setAdditionalMoves(extraMoves);
         // In the phase LastPotion, the player cannot swap pieces, because no moves are left. Now there are moves again, so let
         // checkEndGame() unlock all pieces.
         if (level->field()->phase() == BubbleField::Phase::LastPotion) level->checkEndGame();
     }
-    getChild(icon()).setVisible(false);
+    getChild(iconName()).setVisible(false);
     hide();
 }
 

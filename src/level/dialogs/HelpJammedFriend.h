@@ -19,7 +19,7 @@ protected:
     void onHideCompleteHandler() override;
 
 private:
-    const char* icon() const { return isTimed_ ? "time_icon" : "moves_icon"; }
+    const char* iconName() const { return isTimed_ ? "time_icon" : "moves_icon"; }
     void acceptHelp();
     void addMovesOrTime();
 

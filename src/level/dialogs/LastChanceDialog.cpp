@@ -33,33 +33,33 @@ bool LastChanceDialog::showUseOrBuyButton(const std::string& buyLabel) {
     onPress("use_button", LangManager::get("button_continue"), [this] { useItem(); }).setVisible(owned);
     onPress("buy_button", buyLabel, [this] { buyItem(); }).setVisible(item_ && !owned);
     keepPriceUpdated(*this, "buy_button", item_);
-    onBusyChanged(busy_);
+    onTakingItemChanged(isTakingItem_);
     return owned;
 }
 
-void LastChanceDialog::setBusy(bool on) {
-    busy_ = on;
-    onBusyChanged(on);
+void LastChanceDialog::setTakingItem(bool on) {
+    isTakingItem_ = on;
+    onTakingItemChanged(on);
 }
 
 void LastChanceDialog::useItem() {
-    if (busy_ || closed()) return;
-    setBusy(true);
+    if (isTakingItem_ || isClosingOrClosed()) return;
+    setTakingItem(true);
     LevelLoadingPanel::getInstance().holdSpinner();
     const auto taken = [window = rt::Weak<LastChanceDialog>(this)](bool) {
-        LevelLoadingPanel::getInstance().release(); // must always be called, even if this dialog no longer exists
+        LevelLoadingPanel::getInstance().releaseSpinner(); // must always be called, even if this dialog no longer exists
         if (window) window->onItemTaken();
     };
     Connection::updateBooster(rt::Value(item_->id).integer(), {rt::permanentOwner(), taken});
 }
 
 void LastChanceDialog::buyItem() {
-    if (busy_ || closed() || !item_) return;
-    setBusy(true);
+    if (isTakingItem_ || isClosingOrClosed() || !item_) return;
+    setTakingItem(true);
     const auto ending = [this](void (LastChanceDialog::*end)()) {
-        return OwnedCall<>(this, [this, end] {
-            if (closed()) return;
-            setBusy(false);
+        return OwnedCallback<>(this, [this, end] {
+            if (isClosingOrClosed()) return;
+            setTakingItem(false);
             (this->*end)();
         });
     };
@@ -72,17 +72,17 @@ void LastChanceDialog::onItemTaken() { resumeLevel(item_->getCount()); }
 
 void LastChanceDialog::resumeLevel(const rt::Value& amount) {
     BubbleMain* const level = BubbleMain::getInstance();
-    if (closed()) return;
-    if (level && level->gdata == game_) {
+    if (isClosingOrClosed()) return;
+    if (level && level->gameState == game_) {
         onHideComplete = nullptr;
         level->dispatcher.dispatch(BubbleEvent(isTimed() ? BubbleEvent::ADD_TIME : BubbleEvent::ADD_MOVES, amount));
-        SoundManager::pause(false);
+        SoundManager::setPaused(false);
     }
     hide();
 }
 
 void LastChanceDialog::onCloseTriggeredHandler() {
-    if (busy_ || closed()) return;
+    if (isTakingItem_ || isClosingOrClosed()) return;
     OrvoStatWrapper::trackMissionFailed(game_->level, game_->getLvlCompletePercentForStat());
     Dialog::onCloseTriggeredHandler();
 }

@@ -18,20 +18,20 @@
 namespace hollyfen {
 namespace {
 
-void giveUp() {
-    if (BubbleMain* const level = BubbleMain::getInstance()) level->surrender();
+void reportGivenUpLevel() {
+    if (BubbleMain* const level = BubbleMain::getInstance()) level->reportSurrender();
 }
 
 void openLevelLostDialog(const std::shared_ptr<Game>& record) {
     if (record->type == Game::ON_BOSS) {
         BossLooseDialog& window = BossLooseDialog::getInstance();
         window.game = record;
-        window.onClose = &giveUp;
+        window.onClose = &reportGivenUpLevel;
         window.show();
     } else {
         RetryLevelDialog& window = RetryLevelDialog::getInstance();
         window.level = record->level;
-        window.onClose = &giveUp;
+        window.onClose = &reportGivenUpLevel;
         window.show();
     }
 }
@@ -69,8 +69,8 @@ void LeaveLevelDialog::disableButtons() {
 void LeaveLevelDialog::continueLevel() {
     disableButtons();
     BubbleMain* const level = BubbleMain::getInstance();
-    if (level && level->gdata->type == Game::ON_TIME) {
-        level->pause(false);
+    if (level && level->gameState->type == Game::ON_TIME) {
+        level->setPaused(false);
         level->startCountdown();
     }
     hide();
@@ -83,7 +83,7 @@ void LeaveLevelDialog::leaveLevel() {
         reportLeaving();
         // Stop the field. Otherwise, the countdown or a running turn could end the level a second time.
         if (level->field()) level->field()->stopGame();
-        openLevelLostDialog(level->gdata);
+        openLevelLostDialog(level->gameState);
     }
     disableButtons();
     hide();
@@ -91,11 +91,11 @@ void LeaveLevelDialog::leaveLevel() {
 
 void LeaveLevelDialog::reportLeaving() {
     QuestManager::instance().SendQueue();
-    KontagentApiWrapperMobile::instance().trackEvent("levelexit/" + std::to_string(BubbleMain::getInstance()->gdata->level));
+    KontagentApiWrapperMobile::instance().trackEvent("levelexit/" + std::to_string(BubbleMain::getInstance()->gameState->level));
 }
 
 void LeaveLevelDialog::onHideCompleteHandler() {
-    if (BubbleMain* const level = BubbleMain::getInstance()) level->pause(false);
+    if (BubbleMain* const level = BubbleMain::getInstance()) level->setPaused(false);
     Dialog::onHideCompleteHandler();
 }
 

@@ -12,10 +12,10 @@ public:
     void show() override;      // does nothing during the bonus round (MegaHarvest)
 
 protected:
-    struct Names { // names of the title and of both buttons in the dialog's layout
+    struct ChildNames { // names of the title and of both buttons in the dialog's layout
         const char *title, *continueButton, *leaveButton;
     };
-    virtual Names childNames() const = 0;
+    virtual ChildNames childNames() const = 0;
     virtual void reportLeaving();
     static bool isLevelWon();
 

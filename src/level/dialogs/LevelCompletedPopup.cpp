@@ -8,7 +8,7 @@
 namespace hollyfen {
 
 namespace {
-constexpr double shownMilliseconds = 1000;
+constexpr double millisecondsOnScreen = 1000;
 }
 
 void LevelCompletedPopup::showNormal() {
@@ -34,7 +34,7 @@ void LevelCompletedPopup::fillLayout() {
 
 void LevelCompletedPopup::onShowCompleteHandler() {
     Dialog::onShowCompleteHandler();
-    rt::timers().after(shownMilliseconds, this, [this] { hide(); });
+    rt::timers().afterMilliseconds(millisecondsOnScreen, this, [this] { hide(); });
 }
 
 } // namespace hollyfen

@@ -28,7 +28,7 @@ constexpr int maxStars = 3;
 constexpr double starSeconds = 0.3, starStartScale = 0.8, starStartAlpha = 0.5;
 // After the last star has appeared, the dialog waits at least this many milliseconds before it calls `onComplete`, which reports
 // the win to the class Connection.
-constexpr double reportDelay = 200;
+constexpr double reportDelayMilliseconds = 200;
 constexpr int millisecondsPerFrame = 30; // approximate; TimeoutUtil counts delays in frames
 constexpr int firstLevelWithShareButton = 10;
 
@@ -71,20 +71,21 @@ void LevelCompletedResultsDialog::onShowCompleteHandler() {
     // This timer must not end with the dialog, because every win must be reported. So the owner of the timer is
     // rt::permanentOwner().
     if (const auto report = std::exchange(onComplete, nullptr)) {
-        rt::timers().after(reportDelay + SHOW_STAR_INTERVAL * (starCount_ + 1), rt::permanentOwner(),
-                           [report, level = game_->level] {
-                               report();
-                               // The map tutorial needs the next level, which report() has just unlocked. If the player closed
-                               // the dialog before this report, the tutorial could not start at that time, so start it now.
-                               if (!hasAnyDialog()) EndGameDialogManager::showMapTutorialAfterFirstWin(level);
-                           });
+        rt::timers().afterMilliseconds(reportDelayMilliseconds + SHOW_STAR_INTERVAL * (starCount_ + 1), rt::permanentOwner(),
+                                       [report, level = game_->level] {
+                                           report();
+                                           // The map tutorial needs the next level, which report() has just unlocked. If the
+                                           // player closed the dialog before this report, the tutorial could not start at that
+                                           // time, so start it now.
+                                           if (!hasAnyDialog()) EndGameDialogManager::showMapTutorialAfterFirstWin(level);
+                                       });
     }
-    TopPanelDialog::onShowCompleteHandler();
+    TopFriendsDialog::onShowCompleteHandler();
 }
 
 void LevelCompletedResultsDialog::startRevealingStars() {
     for (int i = 1; i < maxStars; ++i)
-        TimeoutUtil::timeout(this, i * SHOW_STAR_INTERVAL / millisecondsPerFrame, [this] { revealNextStar(); });
+        TimeoutUtil::callAfterFrames(this, i * SHOW_STAR_INTERVAL / millisecondsPerFrame, [this] { revealNextStar(); });
     nextStar_ = 1;
     revealStar();
 }
@@ -127,11 +128,11 @@ void LevelCompletedResultsDialog::showEarnedStars() {
 }
 
 void LevelCompletedResultsDialog::onResize() {
-    TopPanelDialog::onResize();
+    TopFriendsDialog::onResize();
     if (currentState() == SHOWED) showEarnedStars();
 }
 
-TopPanelDialog::TopPanelData LevelCompletedResultsDialog::topPanelData() const { return {game_->level, score_}; }
+TopFriendsDialog::TopFriendsData LevelCompletedResultsDialog::topFriendsData() const { return {game_->level, score_}; }
 
 // -- Sharing
 
@@ -145,9 +146,9 @@ void LevelCompletedResultsDialog::onShare() {
 // -- Closing
 
 void LevelCompletedResultsDialog::hide() {
-    if (closed()) return;
-    TopPanelDialog::hide();
-    if (closed() && game_) Main::player.setCurrentLevel(game_->level);
+    if (isClosingOrClosed()) return;
+    TopFriendsDialog::hide();
+    if (isClosingOrClosed() && game_) Main::player.setCurrentLevel(game_->level);
 }
 
 void LevelCompletedResultsDialog::onHideCompleteHandler() {

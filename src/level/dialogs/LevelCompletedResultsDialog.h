@@ -1,6 +1,6 @@
 #pragma once
 
-#include "level/dialogs/TopPanelDialog.h"
+#include "level/dialogs/TopFriendsDialog.h"
 #include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
@@ -9,7 +9,7 @@ class Game;
 
 // Shows the results of a won level: the score and the earned stars. The dialog opens on the map, and the stars appear one after
 // the other.
-class LevelCompletedResultsDialog : public SingleDialog<LevelCompletedResultsDialog, TopPanelDialog> {
+class LevelCompletedResultsDialog : public SingleDialog<LevelCompletedResultsDialog, TopFriendsDialog> {
 public:
     static constexpr int SHOW_STAR_INTERVAL = 250; // milliseconds between two stars
 
@@ -26,11 +26,11 @@ protected:
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;
     void onResize() override;
-    TopPanelData topPanelData() const override;
+    TopFriendsData topFriendsData() const override;
 
 private:
     void onShare();
-    rt::DisplayObject* star(int number) const { return child("star" + std::to_string(number)); }
+    rt::DisplayObject* star(int number) const { return findChild("star" + std::to_string(number)); }
     void startRevealingStars();
     void revealNextStar();
     void revealStar();

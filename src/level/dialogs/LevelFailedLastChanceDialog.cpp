@@ -29,12 +29,12 @@ constexpr int dailyGifts[] = {ShopListItems::BOOST_CAT, ShopListItems::BOOST_PIC
 constexpr int requestTextCount = 13;
 // The "ask" button ignores further taps for this many milliseconds. It cannot wait for a response, because the social network
 // "OK" does not report failures.
-constexpr double askPause = 2000;
+constexpr double askPauseMilliseconds = 2000;
 
 using Permissions = FacebookPermissionManager;
 bool isGranted(const char* permission) { return Permissions::getInstance().checkPermission(permission); }
 
-void setUsable(rt::DisplayObject& button, bool on) {
+void setButtonEnabled(rt::DisplayObject& button, bool on) {
     button.setTouchable(on);
     button.setAlpha(on ? 1 : 0.5);
 }
@@ -69,7 +69,7 @@ void LevelFailedLastChanceDialog::fillLayout() {
     showSidePanel(PellSocApi::isFb() && !(isGranted(Permissions::USER_FRIENDS) && isGranted(Permissions::PUBLISH_ACTIONS)));
 }
 
-void LevelFailedLastChanceDialog::onBusyChanged(bool on) { setUsable(getChild("buy_button"), !on); }
+void LevelFailedLastChanceDialog::onTakingItemChanged(bool on) { setButtonEnabled(getChild("buy_button"), !on); }
 
 // -- side panel
 
@@ -87,12 +87,12 @@ void LevelFailedLastChanceDialog::fillFriendPanel() {
 
 // Shows the side panel that asks for Facebook permissions, or the side panel with a friend whom the player can ask for help.
 void LevelFailedLastChanceDialog::showSidePanel(bool asksPermission) {
-    friend_ = chooseFriend();
+    friendToAsk_ = chooseFriend();
     Container& panel = getChild<Container>("rightPanel");
-    panel.setVisible(friend_ && !asksPermission);
+    panel.setVisible(friendToAsk_ && !asksPermission);
     getChild("permissionPanel").setVisible(asksPermission);
-    if (friend_) Portrait{friend_->photo, friend_->vip}.showIn(panel, "avatar", "vip_sticker");
-    enableAskButton(friend_ != nullptr);
+    if (friendToAsk_) Portrait{friendToAsk_->photo, friendToAsk_->vip}.showIn(panel, "avatar", "vip_sticker");
+    enableAskButton(friendToAsk_ != nullptr);
     if (currentState() != SHOWED) return;
     const rt::Point place = centredPosition(dialogBounds());
     setPosition(place.x, place.y);
@@ -100,7 +100,7 @@ void LevelFailedLastChanceDialog::showSidePanel(bool asksPermission) {
 
 rt::Rect LevelFailedLastChanceDialog::dialogBounds() const {
     for (const char* const name : {"rightPanel", "permissionPanel"})
-        if (const rt::DisplayObject* const panel = child(name); panel && panel->visible())
+        if (const rt::DisplayObject* const panel = findChild(name); panel && panel->isVisible())
             return dialogBounds_.united(panel->bounds());
     return dialogBounds_;
 }
@@ -118,7 +118,7 @@ SocApiUserPtr LevelFailedLastChanceDialog::chooseFriend() const {
 
 void LevelFailedLastChanceDialog::enableAskButton(bool on) {
     Button& ask = getChild<Container>("rightPanel").getChild<Button>("ask_button");
-    setUsable(ask, on);
+    setButtonEnabled(ask, on);
     const bool hasFriends = !FriendsManager::instance().allFriends().empty();
     ask.hint = LangManager::get(on           ? "ask_button_hint_open"
                                 : hasFriends ? "ask_button_hint_closed"
@@ -128,23 +128,24 @@ void LevelFailedLastChanceDialog::enableAskButton(bool on) {
 // -- asking a friend
 
 void LevelFailedLastChanceDialog::onAsk() {
-    if (!friend_ || closed() || rt::gameMilliseconds() < nextAskTime_ || !NetworkChecker::getInstance().networkAvailable())
+    if (!friendToAsk_ || isClosingOrClosed() || rt::gameMilliseconds() < nextAskTime_ ||
+        !NetworkChecker::getInstance().networkAvailable())
         return;
-    nextAskTime_ = rt::gameMilliseconds() + askPause;
+    nextAskTime_ = rt::gameMilliseconds() + askPauseMilliseconds;
     using Ids = SocApiNetwork::Ids;
     const std::string text = LangManager::get("post_invite_" + std::to_string(GameUtils::getRandom(requestTextCount - 1, 1)));
-    const auto sent = [this, id = friend_->network_id](const Ids&) { onRequestSent(id); };
+    const auto sent = [this, id = friendToAsk_->network_id](const Ids&) { onRequestSent(id); };
     const auto failed = [this](const Ids&) {
         ++nextFriendIndex_;
-        if (!busy_) hide();
+        if (!isTakingItem_) hide();
     };
     const auto cancelled = [this](const Ids&) {
         ++nextFriendIndex_;
         nextAskTime_ = 0;
         showSidePanel(false);
     };
-    PellSocApi::api->sendRequest(text, {friend_->invitable ? friend_->token : friend_->network_id}, {this, sent}, {this, failed},
-                                 {this, cancelled});
+    PellSocApi::api->sendRequest(text, {friendToAsk_->needsInviteToken ? friendToAsk_->inviteToken : friendToAsk_->network_id},
+                                 {this, sent}, {this, failed}, {this, cancelled});
 }
 
 void LevelFailedLastChanceDialog::onRequestSent(const std::string& friendId) {
@@ -152,9 +153,9 @@ void LevelFailedLastChanceDialog::onRequestSent(const std::string& friendId) {
     PellStatistics::trackCustom("friends_help", 0, std::to_string(level));
     PellStatistics::trackRequest(Main::player.user_id, friendId);
     Connection::friendRequestDailyBonus(friendId, Connection::FRIEND_REQUEST_DAILY,
-                                        dailyGifts[rt::visualRandom().below(int(std::size(dailyGifts)))]);
+                                        dailyGifts[rt::visualRandom().integerBelow(int(std::size(dailyGifts)))]);
     Connection::useViralHelp(level, {this, [this](bool) { onHelpGranted(); }});
-    Connection::ask3Moves(friendId);
+    Connection::askFriendFor3Moves(friendId);
     enableAskButton(false);
     AskFriendsManager::askedFriendOnLevel(level);
 }
@@ -163,7 +164,7 @@ void LevelFailedLastChanceDialog::onRequestSent(const std::string& friendId) {
 // onPurchaseFailed() gives the reward when the purchase ends.
 void LevelFailedLastChanceDialog::onHelpGranted() {
     helpAmount_ = isTimed() ? TIME_ON_ASK : MOVES_ON_ASK;
-    if (!busy_) resumeLevel(helpAmount_);
+    if (!isTakingItem_) resumeLevel(helpAmount_);
 }
 
 void LevelFailedLastChanceDialog::onItemTaken() { resumeLevel(item_->getCount() + helpAmount_); }
@@ -187,7 +188,7 @@ void LevelFailedLastChanceDialog::onPublishGranted() {
 }
 
 void LevelFailedLastChanceDialog::onPermissionsChanged() {
-    if (!closed() && isGranted(Permissions::PUBLISH_ACTIONS)) showSidePanel(false);
+    if (!isClosingOrClosed() && isGranted(Permissions::PUBLISH_ACTIONS)) showSidePanel(false);
 }
 
 } // namespace hollyfen

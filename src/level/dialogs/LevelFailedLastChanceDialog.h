@@ -19,7 +19,7 @@ protected:
         return byOrientation("NoMoreMoviesDialogMobilePort", "NoMoreMoviesDialogMobile");
     }
     void fillLayout() override;
-    void onBusyChanged(bool on) override;
+    void onTakingItemChanged(bool on) override;
     void onItemTaken() override;
     void onPurchaseFailed() override;
 
@@ -35,7 +35,7 @@ private:
     void onPublishGranted();
     void onPermissionsChanged();
 
-    SocApiUserPtr friend_;            // the friend whom the player can ask for help; null: none
+    SocApiUserPtr friendToAsk_;       // the friend whom the player can ask for help; null: none
     std::size_t nextFriendIndex_ = 0; // chooseFriend() starts its search at this index in the list of friends
     double nextAskTime_ = 0;          // time from which the player can ask again, in milliseconds
     int helpAmount_ = 0;              // extra moves or seconds that the player gets after asking a friend for help

@@ -23,7 +23,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr double showDelay = 30;          // milliseconds between the creation of the dialog and the call of show()
+constexpr double showDelayMilliseconds = 30; // milliseconds between the creation of the dialog and the call of show()
 constexpr double connectButtonShift = 40; // horizontal distance by which the connect button is moved away from the "Start" button
 
 // The level that restartLevel() starts. The initial value is level 1, because a new player plays this level without seeing this
@@ -41,7 +41,7 @@ void LevelInfoDialog::setLevelData(const rt::Value& level) { storedLevel = level
 void LevelInfoDialog::createAndShow() {
     if (hasInstance()) return getInstance().showLevelInfo();
     LevelInfoDialog& window = getInstance();
-    rt::timers().after(showDelay, &window, [&window] { window.showLevelInfo(); });
+    rt::timers().afterMilliseconds(showDelayMilliseconds, &window, [&window] { window.showLevelInfo(); });
 }
 
 void LevelInfoDialog::onCreated() {
@@ -50,12 +50,12 @@ void LevelInfoDialog::onCreated() {
 }
 
 void LevelInfoDialog::showLevelInfo(const rt::Value& level) {
-    if (closed()) return;
+    if (isClosingOrClosed()) return;
     if (level.exists()) storedLevel = level;
-    level_ = storedLevel;
+    shownLevel_ = storedLevel;
     if (currentState() == CREATED) return show();
     hideLoadingScreen();
-    recreate();
+    rebuildWindow();
     if (currentState() == SHOWED) refreshTopPanel();
 }
 
@@ -96,7 +96,7 @@ void LevelInfoDialog::fillStars() {
 // -- buttons
 
 void LevelInfoDialog::onPlay() {
-    if (closed()) return;
+    if (isClosingOrClosed()) return;
     wasStartPressed_ = true;
     hide();
     if (HelperHF::onScreen) HelperHF::animateHide();
@@ -113,31 +113,31 @@ void LevelInfoDialog::onInvite() {
 // -- closing
 
 void LevelInfoDialog::hide() {
-    if (closed()) return;
+    if (isClosingOrClosed()) return;
     if (wasStartPressed_) Display::getInstance().startLoadingLevel();
-    TopPanelDialog::hide();
+    TopFriendsDialog::hide();
     Map::IS_LEVEL_INFO_SHOWN = false;
 }
 
 void LevelInfoDialog::onHideCompleteHandler() {
     if (wasStartPressed_) startLevel();
-    LevelNavigation::passFriendScoresToPanel(level_);
+    LevelNavigation::passFriendScoresToPanel(shownLevel_);
     Dialog::onHideCompleteHandler();
     StuckManager::instance().updateStuckList();
 }
 
 // Enables the buttons on the map again. This is also necessary if the dialog was destroyed before it appeared.
 void LevelInfoDialog::destruct() {
-    if (!disposed() && existingInstance() == this) {
-        if (!closed()) Map::IS_LEVEL_INFO_SHOWN = false;
+    if (!isDisposed() && existingInstance() == this) {
+        if (!isClosingOrClosed()) Map::IS_LEVEL_INFO_SHOWN = false;
         if (MainPanel::instance) MainPanel::instance->activateButtons();
     }
     SingleDialog::destruct();
 }
 
 void LevelInfoDialog::startLevel() {
-    storedLevel = level_;
-    LevelNavigation::openLevel(level_);
+    storedLevel = shownLevel_;
+    LevelNavigation::openLevel(shownLevel_);
     // A timed level begins with the dialog StartLevelOnTime. Create this dialog in advance.
     if (Game::getLevelById(levelNumber())["type"].text() == Game::ON_TIME) StartLevelOnTime::getInstance();
     LevelNavigation::spendLifeForLevel();

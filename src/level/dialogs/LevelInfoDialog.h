@@ -1,12 +1,12 @@
 #pragma once
 
-#include "level/dialogs/TopPanelDialog.h"
+#include "level/dialogs/TopFriendsDialog.h"
 #include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
 // Shows the targets of a level before it starts. Also stores the level, so that the player can try it again after a loss.
-class LevelInfoDialog : public SingleDialog<LevelInfoDialog, TopPanelDialog> {
+class LevelInfoDialog : public SingleDialog<LevelInfoDialog, TopFriendsDialog> {
 public:
     // Stores a level for createAndShow() and restartLevel(). `level` is a record {id, top}: the number of the level, and the
     // friends' scores on this level.
@@ -24,18 +24,18 @@ protected:
     void onCreated() override;
     void fillLayout() override;
     void onHideCompleteHandler() override;
-    TopPanelData topPanelData() const override { return {levelNumber()}; }
+    TopFriendsData topFriendsData() const override { return {levelNumber()}; }
     void onConnected() override { hide(); }
 
 private:
-    int levelNumber() const { return level_["id"].integer(); }
+    int levelNumber() const { return shownLevel_["id"].integer(); }
     void fillGoals(const std::string& type);
     void fillStars();
     void onPlay();
     void onInvite();
     void startLevel();
 
-    rt::Value level_; // the level that this dialog shows
+    rt::Value shownLevel_; // the level that this dialog shows
     bool wasStartPressed_ = false;
 };
 

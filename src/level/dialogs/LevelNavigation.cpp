@@ -11,7 +11,7 @@
 namespace hollyfen {
 
 namespace {
-constexpr int levelOpenDelay = 60, mapOpenDelay = 30; // in frames of 1/30 s
+constexpr int levelOpenDelayFrames = 60, mapOpenDelayFrames = 30; // in frames of 1/30 s
 }
 
 bool LevelNavigation::hasLife() {
@@ -19,7 +19,7 @@ bool LevelNavigation::hasLife() {
     return Main::player.life > 0;
 }
 
-void LevelNavigation::spendLifeForLevel(OwnedCall<> then) {
+void LevelNavigation::spendLifeForLevel(OwnedCallback<> then) {
     // If the end of the previous level was not reported, this flag is still true, and startLevel() would do nothing.
     Connection::startLevelBeenCalled = false;
     Connection::startLevel(rt::Value::record(), std::move(then));
@@ -29,21 +29,22 @@ void LevelNavigation::openLevel(const rt::Value& level) {
     const int number = level["id"].integer();
     rt::Value record = Game::getLevelById(number);
     record.set("id", number);
-    Display::switchScreen(Display::GAME_SCREEN, {.delay = levelOpenDelay, .level = record, .amulets = rt::Value::record()});
+    Display::switchScreen(Display::GAME_SCREEN,
+                          {.delayFrames = levelOpenDelayFrames, .level = record, .amulets = rt::Value::record()});
     passFriendScoresToPanel(level);
 }
 
 void LevelNavigation::passFriendScoresToPanel(const rt::Value& level) {
-    GamePanel::top = level["top"].isList() ? level["top"] : rt::Value();
+    GamePanel::friendScores = level["top"].isList() ? level["top"] : rt::Value();
 }
 
 void LevelNavigation::openMap(std::function<void()> then) {
     LevelLoadingPanel::getInstance().show(
         [then = std::move(then)] {
-            Display::switchScreen(Display::MAP_SCREEN, {.delay = mapOpenDelay});
+            Display::switchScreen(Display::MAP_SCREEN, {.delayFrames = mapOpenDelayFrames});
             if (then) then();
         },
-        mapOpenDelay);
+        mapOpenDelayFrames);
 }
 
 } // namespace hollyfen

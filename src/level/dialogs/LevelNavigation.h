@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/OwnedCall.h"
+#include "base/OwnedCallback.h"
 #include "runtime/data/Value.h"
 
 #include <functional>
@@ -12,7 +12,7 @@ class LevelNavigation {
 public:
     static bool hasLife(); // also counts lives that have regenerated during a level
     // Tells the server that a level starts, and takes a life. Then calls `then`.
-    static void spendLifeForLevel(OwnedCall<> then = {});
+    static void spendLifeForLevel(OwnedCallback<> then = {});
     // Opens a level. `level` is a record {id, top}: the number of the level, and the friends' scores on this level.
     static void openLevel(const rt::Value& level);
     static void passFriendScoresToPanel(const rt::Value& level); // for the next GamePanel

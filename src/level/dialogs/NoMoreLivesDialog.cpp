@@ -41,7 +41,7 @@ bool hasFewerThanMaxLives() { return Main::player.life < Main::player.max_life; 
 void NoMoreLivesDialog::onCreated() {
     SingleDialog::onCreated();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_USER, this, &NoMoreLivesDialog::showLives);
-    rt::clock().every(1, this, [this] {
+    rt::clock().everySeconds(1, this, [this] {
         if (Display::isGame()) Map::updateLivesFromSave(); // on the map, the life counter calls updateLivesFromSave()
         showLives();
     });
@@ -95,15 +95,15 @@ void NoMoreLivesDialog::updateOfferVisibility() {
 }
 
 rt::Rect NoMoreLivesDialog::dialogBounds() const {
-    const rt::DisplayObject* const offer = child("bestOffer");
-    return offer && offer->visible() ? dialogBounds_.united(offer->bounds()) : dialogBounds_;
+    const rt::DisplayObject* const offer = findChild("bestOffer");
+    return offer && offer->isVisible() ? dialogBounds_.united(offer->bounds()) : dialogBounds_;
 }
 
 // -- opening
 
 void NoMoreLivesDialog::showAndStart(const std::string& level, int origin) {
     level_ = level;
-    origin_ = origin;
+    openedFrom_ = origin;
     show();
 }
 
@@ -111,7 +111,7 @@ void NoMoreLivesDialog::beforeShow() {
     rt::DisplayObject &buy = getChild("buy_button"), &ask = getChild("ask_button");
     // A guest cannot ask friends for lives. So offerConnectButton() replaces the "ask friends" button with a connect button.
     const bool connects = SocialButtons::offerConnectButton(*this, "ask_button");
-    if (!connects && !ask.visible()) buy.setY((buy.y() + ask.y()) / 2);
+    if (!connects && !ask.isVisible()) buy.setY((buy.y() + ask.y()) / 2);
     updateOfferVisibility();
 }
 
@@ -123,17 +123,17 @@ void NoMoreLivesDialog::onBuy() {
 
 void NoMoreLivesDialog::onBuyAmulet() {
     if (!hasAmuletOfLife())
-        PurchaseProofPopUp::getInstance().proof(*shopItem(ShopListItems::AMULET_OF_LIFE), {this, [this] { onPurchased(); }});
+        PurchaseProofPopUp::getInstance().askToBuy(*shopItem(ShopListItems::AMULET_OF_LIFE), {this, [this] { onPurchased(); }});
 }
 
 void NoMoreLivesDialog::onAsk() {
-    if (closed() || !NetworkChecker::getInstance().networkAvailable() || !hasFewerThanMaxLives()) return;
+    if (isClosingOrClosed() || !NetworkChecker::getInstance().networkAvailable() || !hasFewerThanMaxLives()) return;
     wasAskPressed_ = true;
     hide();
 }
 
 void NoMoreLivesDialog::onPurchased() {
-    purchased_ = true;
+    hasPurchased_ = true;
     if (MainPanel::instance) MainPanel::instance->updatePanels();
     updateOfferVisibility();
     const std::string level = level_;
@@ -148,9 +148,10 @@ void NoMoreLivesDialog::onPurchased() {
 
 void NoMoreLivesDialog::onHideCompleteHandler() {
     // The level behind this dialog has ended. Open the map, unless the player has bought something and can start the level again.
-    if (origin_ == GAME && !purchased_ && !Display::isMap()) Display::switchScreen(Display::MAP_SCREEN);
+    if (openedFrom_ == GAME && !hasPurchased_ && !Display::isMap()) Display::switchScreen(Display::MAP_SCREEN);
     if (wasAskPressed_) SendAskLifeRequestDialog::getInstance().show();
-    if (origin_ == MAP_LEVEL && Main::player.life < 1 && MinerManager::enabled()) Connection::getTopMinerGame(&MinerDialog::open);
+    if (openedFrom_ == MAP_LEVEL && Main::player.life < 1 && MinerManager::isEnabled())
+        Connection::getTopMinerGame(&MinerDialog::open);
     Dialog::onHideCompleteHandler();
 }
 

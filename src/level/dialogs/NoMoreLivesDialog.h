@@ -38,8 +38,8 @@ private:
     void onPurchased();
 
     std::string level_; // the level that the player wants to play; empty: none
-    int origin_ = LIFE_PANEL;
-    bool wasFilledBefore_ = false, purchased_ = false;
+    int openedFrom_ = LIFE_PANEL;
+    bool wasFilledBefore_ = false, hasPurchased_ = false;
     bool livesAreFull_ = false;  // true if the buttons are disabled because the player has all lives
     bool wasAskPressed_ = false; // if true, the next dialog lists the friends
 };

@@ -11,8 +11,8 @@
 namespace hollyfen {
 namespace {
 
-Booster::PackData contentsOf(const ShopListItems::Item& pack) {
-    return pack && pack->pack_data() ? *pack->pack_data() : Booster::PackData();
+Booster::PackContents contentsOf(const ShopListItems::Item& pack) {
+    return pack && pack->pack_data() ? *pack->pack_data() : Booster::PackContents();
 }
 
 std::string bonusText(int amount, const char* unitKey) { return "+" + std::to_string(amount) + " " + LangManager::get(unitKey); }
@@ -25,7 +25,7 @@ void PackLevelFailedLastChanceDialog::showResults(int endCode, const std::shared
 }
 
 void PackLevelFailedLastChanceDialog::fillLayout() {
-    const Booster::PackData pack = contentsOf(item_);
+    const Booster::PackContents pack = contentsOf(item_);
     setTextOf("header", LangManager::get("pack_header"));
     setTextOf("desc_text", LangManager::get("pack_desc"));
     setTextOf("desc_text_2", LangManager::get(isTimed() ? "pack_desc_time" : "pack_desc_moves"));
@@ -43,13 +43,13 @@ void PackLevelFailedLastChanceDialog::onItemTaken() {
     if (!PackManager::isBuyPack40) PackManager::saveUserActions("pack_40");
     if (discount_ == 50 && !PackManager::isBuyPack50) PackManager::saveUserActions("pack_50");
     PackManager::instance().update_pack_status("FailsCount", game_->level, 0);
-    const Booster::PackData pack = contentsOf(item_);
+    const Booster::PackContents pack = contentsOf(item_);
     resumeLevel(rt::Value::record({{isTimed() ? "Time" : "Moves", isTimed() ? pack.extraSeconds : pack.extraMoves},
                                    {"CherryBombs", pack.extraCherryBombMoves}}));
 }
 
 void PackLevelFailedLastChanceDialog::onCloseTriggeredHandler() {
-    if (!busy_ && !closed()) PackManager::instance().update_pack_status("FailsCount", game_->level, 1);
+    if (!isTakingItem_ && !isClosingOrClosed()) PackManager::instance().update_pack_status("FailsCount", game_->level, 1);
     LastChanceDialog::onCloseTriggeredHandler();
 }
 

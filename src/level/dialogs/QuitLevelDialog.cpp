@@ -13,7 +13,7 @@ void QuitLevelDialog::fillLayout() {
 }
 
 void QuitLevelDialog::reportLeaving() {
-    const Game& left = *BubbleMain::getInstance()->gdata;
+    const Game& left = *BubbleMain::getInstance()->gameState;
     PellStatistics::trackMission(PellStatistics::MISSION_TYPE_ABORTED, left.level);
     LeaveLevelDialog::reportLeaving();
     OrvoStatWrapper::trackMissionFailed(left.level, left.getLvlCompletePercentForStat());

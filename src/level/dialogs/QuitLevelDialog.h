@@ -10,7 +10,7 @@ class QuitLevelDialog : public SingleDialog<QuitLevelDialog, LeaveLevelDialog> {
 protected:
     std::string parseUIClass() const override { return "QuitLevelDialogMobile"; }
     void fillLayout() override;
-    Names childNames() const override { return {"header_text", "btnContinue", "btnCancel"}; }
+    ChildNames childNames() const override { return {"header_text", "btnContinue", "btnCancel"}; }
     void reportLeaving() override;
 };
 

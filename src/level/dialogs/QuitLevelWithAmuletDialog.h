@@ -9,7 +9,7 @@ namespace hollyfen {
 class QuitLevelWithAmuletDialog : public SingleDialog<QuitLevelWithAmuletDialog, LeaveLevelDialog> {
 protected:
     std::string parseUIClass() const override { return "RetryDialogMobile"; }
-    Names childNames() const override { return {"title_text", "retry_button", "exit_button"}; }
+    ChildNames childNames() const override { return {"title_text", "retry_button", "exit_button"}; }
 };
 
 } // namespace hollyfen

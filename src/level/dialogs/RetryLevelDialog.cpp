@@ -19,7 +19,7 @@ namespace hollyfen {
 namespace {
 
 void offerMiniGame() {
-    if (!LevelNavigation::hasLife() && MinerManager::enabled()) Connection::getTopMinerGame(&MinerDialog::open, false);
+    if (!LevelNavigation::hasLife() && MinerManager::isEnabled()) Connection::getTopMinerGame(&MinerDialog::open, false);
 }
 
 } // namespace
@@ -39,13 +39,13 @@ void RetryLevelDialog::fillLayout() {
 // -- buttons
 
 void RetryLevelDialog::okHandler() {
-    if (closed()) return;
+    if (isClosingOrClosed()) return;
     wasRetryPressed_ = true;
     hide();
 }
 
 void RetryLevelDialog::onInvite() {
-    if (closed() || !SocialButtons::checkFriendsReachable(*this, "btnInvite")) return;
+    if (isClosingOrClosed() || !SocialButtons::checkFriendsReachable(*this, "btnInvite")) return;
     wasInvitePressed_ = true;
     hide();
 }

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "level/dialogs/TopPanelDialog.h"
+#include "level/dialogs/TopFriendsDialog.h"
 #include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
 // Opens when the player has lost or left a level. The player can try the level again or return to the map.
-class RetryLevelDialog : public SingleDialog<RetryLevelDialog, TopPanelDialog> {
+class RetryLevelDialog : public SingleDialog<RetryLevelDialog, TopFriendsDialog> {
 public:
     int level = 0;
     std::function<void()> onClose; // called when the dialog has closed, before the level starts again or the map opens
@@ -20,8 +20,8 @@ protected:
     std::string parseUIClass() const override { return "RetryLevelDialogMobileINT"; }
     void fillLayout() override;
     void onHideCompleteHandler() override;
-    TopPanelData topPanelData() const override { return {level}; }
-    int framesUntilTopPanel() const override { return 5; }
+    TopFriendsData topFriendsData() const override { return {level}; }
+    int framesUntilTopFriendsPanel() const override { return 5; }
 
 private:
     void onInvite();

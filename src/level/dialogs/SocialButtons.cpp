@@ -42,7 +42,7 @@ void SocialButtons::post(Dialog& window, const Post& post) {
     PostingManager::preparePost(record, post.tag);
     window.hide();
     if (FacebookPermissionManager::getInstance().checkPermission(FacebookPermissionManager::PUBLISH_ACTIONS))
-        PostingManager::posting();
+        PostingManager::sendPendingPost();
     else
         FacebookPublishActionsPermissionDialog::getInstance().show();
 }

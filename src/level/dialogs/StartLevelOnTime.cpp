@@ -9,16 +9,16 @@ namespace hollyfen {
 
 void StartLevelOnTime::showDialog() {
     BubbleMain* const level = BubbleMain::getInstance();
-    if (!level || !level->gdata) return destruct();
+    if (!level || !level->gameState) return destruct();
     onScreenLvOnTime = true;
     level->stopCountdown();
-    seconds_ = level->gdata->timeLimit;
+    timeLimitSeconds_ = level->gameState->timeLimit;
     show();
 }
 
 void StartLevelOnTime::fillLayout() {
     setTextOf("header", LangManager::get("level_on_time"));
-    setTextOf("time", std::to_string(seconds_) + " " + LangManager::get("seconds"));
+    setTextOf("time", std::to_string(timeLimitSeconds_) + " " + LangManager::get("seconds"));
     onPress("btnStart", LangManager::get("button_start"), [this] { hide(); });
     if (const auto clock = ShopListItems::getInstance().getBoosterById(ShopListItems::ADD_TIME))
         showItemPicture(*this, clock->iconTexture());
@@ -26,12 +26,12 @@ void StartLevelOnTime::fillLayout() {
 
 void StartLevelOnTime::hide() {
     Dialog::hide();
-    if (closed()) onScreenLvOnTime = false;
+    if (isClosingOrClosed()) onScreenLvOnTime = false;
 }
 
 void StartLevelOnTime::onHideCompleteHandler() {
     Dialog::onHideCompleteHandler();
-    if (BubbleMain* const level = BubbleMain::getInstance(); level && level->gdata) level->startCountdown();
+    if (BubbleMain* const level = BubbleMain::getInstance(); level && level->gameState) level->startCountdown();
 }
 
 void StartLevelOnTime::destruct() {

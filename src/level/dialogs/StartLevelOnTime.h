@@ -20,7 +20,7 @@ protected:
     void onHideCompleteHandler() override;
 
 private:
-    int seconds_ = 0;
+    int timeLimitSeconds_ = 0;
 };
 
 } // namespace hollyfen

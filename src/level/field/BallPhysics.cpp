@@ -16,9 +16,9 @@ constexpr int noRow = -1;
 
 // Simulates how the pieces fall until all of them have come to rest. The simulation changes copies of the cells. The copies refer
 // to the real pieces.
-class Fall {
+class FallSimulation {
 public:
-    explicit Fall(const CellGrid& grid) : field_(*BubbleField::getInstance()) {
+    explicit FallSimulation(const CellGrid& grid) : field_(*BubbleField::getInstance()) {
         cells_.reserve(fieldSize * fieldSize);
         for (const auto& row : grid)
             for (const BubbleCell* cell : row) cells_.push_back(cell->copy());
@@ -28,15 +28,15 @@ public:
     BubbleActionsPack nextStepActions() {
         stepActions_.clear();
         hasMoved_.fill(false);
-        letIngredientsOut();
+        removeIngredientsAtExits();
         for (std::size_t before = stepActions_.size() + 1; before != stepActions_.size();) {
             before = stepActions_.size();
-            fallStraight();
+            movePiecesDown();
             if (field_.hasAnyDropKey())
                 addPiecesAtKeyCells();
             else
                 addPiecesAtTop();
-            fallSideways();
+            movePiecesSideways();
         }
         addBounces();
         return std::move(stepActions_);
@@ -71,7 +71,7 @@ private:
         return true;
     }
 
-    void letIngredientsOut() {
+    void removeIngredientsAtExits() {
         for (int row = 0; row < fieldSize; ++row) {
             for (int column = 0; column < fieldSize; ++column) {
                 BubbleCell& cell = cellAt(column, row);
@@ -79,7 +79,7 @@ private:
                 auto action = std::make_shared<BubbleActionCollectVO>();
                 action->from = cell.pos();
                 action->reason = BubbleActionReason::FALLDOWN;
-                action->falldown = true;
+                action->leavesField = true;
                 stepActions_.push_back(std::move(action));
                 std::erase(fallingPositions_, cell.pos());
                 cell.setBall(nullptr);
@@ -87,7 +87,7 @@ private:
         }
     }
 
-    void fallStraight() {
+    void movePiecesDown() {
         for (int row = fieldSize - 2; row >= 0; --row) {
             for (int column = 0; column < fieldSize; ++column) {
                 if (!canFall(column, row)) continue;
@@ -132,7 +132,7 @@ private:
         return field_.hasAnyDropKey() && row == topRow(column) && !KeyCellType::isAnyDropKeyType(cell.keyType);
     }
 
-    void fallSideways() {
+    void movePiecesSideways() {
         for (int row = fieldSize - 2; row >= 0; --row)
             for (int column = 0; column < fieldSize; ++column)
                 if (isObstacle(column, row)) fillBelowObstacle(column, row + 1);
@@ -197,7 +197,7 @@ private:
 
 std::deque<BubbleActionsPack> BallPhysics::fallDown(const CellGrid& cells) {
     std::deque<BubbleActionsPack> frames;
-    Fall fall(cells);
+    FallSimulation fall(cells);
     for (BubbleActionsPack frame = fall.nextStepActions(); !frame.empty(); frame = fall.nextStepActions())
         frames.push_back(std::move(frame));
     return frames;

@@ -34,11 +34,11 @@ struct BubbleActionVO {
     std::string toString() const; // for the log
 
     const BubbleAction actionType;
-    int timeout = 0;    // only for COLLECT: milliseconds until the piece is collected
+    int delay = 0;      // only for COLLECT: milliseconds until the piece is collected
     BallPtr manualBall; // the piece that the action changes; null: the piece in `from`
     std::optional<BubblePosition> from, to;
-    bool falldown = false;  // true if the piece is an ingredient that leaves the field
-    double speedFactor = 1; // speed of a MOVE or ADD: 2 is twice as fast as normal
+    bool leavesField = false; // true if the piece is an ingredient that leaves the field
+    double speedFactor = 1;   // speed of a MOVE or ADD: 2 is twice as fast as normal
     BubbleActionReason reason = BubbleActionReason::NONE;
     bool breakCell = false; // only for a TRANSFORM caused by a match: true if the neighbouring cells also take a hit
     int comboType = -1;     // shape of the match that causes the action, see BubbleCombinationPattern; -1: no match
@@ -68,7 +68,7 @@ struct BubbleActionCheckVO : BubbleActionVO {
 struct BubbleActionTransformVO : BubbleActionVO {
     BubbleActionTransformVO() : BubbleActionVO(BubbleAction::TRANSFORM) {}
     int type = BallType::INHERIT, subtype = BallType::INHERIT;
-    int celltype = CellType::INHERIT;
+    int overlay = CellType::INHERIT;
     std::vector<BallPtr> transformParts; // the other pieces of the match, which fly into the new special piece
 };
 

@@ -17,48 +17,49 @@ using Transform = BubbleActionTransformVO;
 bool isFlask(int kind) { return BallType::isFlaskType(kind); }
 bool isBox(int kind) { return BallType::isBoxType(kind); }
 
-std::shared_ptr<Transform> subtypeChange(int subtype) {
+std::shared_ptr<Transform> makeSubtypeChange(int subtype) {
     auto action = std::make_shared<Transform>();
     action->subtype = subtype;
     return action;
 }
-std::shared_ptr<Transform> typeChange(int type) {
+std::shared_ptr<Transform> makeTypeChange(int type) {
     auto action = std::make_shared<Transform>();
     action->type = type;
     return action;
 }
-std::shared_ptr<Transform> overlayChange(int overlay) {
+std::shared_ptr<Transform> makeOverlayChange(int overlay) {
     auto action = std::make_shared<Transform>();
-    action->celltype = overlay;
+    action->overlay = overlay;
     return action;
 }
 
 // Returns the random effect of a bad box on this cell: a cherry bomb, a web, leaves or, if the cell has no glass, swamp.
-BubbleActionPtr randomHarmfulAction(const BubbleCell& cell) {
-    switch (rt::gameplayRandom().below(cell.isGlass() ? 3 : 4)) {
-    case 0: return subtypeChange(BaseBall::CHERRY_BOMB);
-    case 1: return overlayChange(CellType::SPIDER_WEB);
-    case 2: return overlayChange(CellType::LEAVES_1);
-    default: return overlayChange(CellType::SWAMP);
+BubbleActionPtr makeRandomHarmfulAction(const BubbleCell& cell) {
+    switch (rt::gameplayRandom().integerBelow(cell.isGlass() ? 3 : 4)) {
+    case 0: return makeSubtypeChange(BaseBall::CHERRY_BOMB);
+    case 1: return makeOverlayChange(CellType::SPIDER_WEB);
+    case 2: return makeOverlayChange(CellType::LEAVES_1);
+    default: return makeOverlayChange(CellType::SWAMP);
     }
 }
 
 // Returns what happens when a special piece, flask or box hits the piece in `cell`. `kind`: the subtype of the special piece, or
 // the type of the flask or box.
-BubbleActionPtr effectOf(int kind, const BubbleCell& cell) {
+BubbleActionPtr makeEffectAction(int kind, const BubbleCell& cell) {
     switch (kind) {
     case BaseBall::SUPERBOMB_PUMPKIN: return nullptr; // SuperPumpkinAnimation applies the effect
-    case BaseBall::SUPERBOMB_PEPPER: return subtypeChange(rt::gameplayRandom().chance(0.5) ? BaseBall::L_BOMB : BaseBall::T_BOMB);
+    case BaseBall::SUPERBOMB_PEPPER:
+        return makeSubtypeChange(rt::gameplayRandom().chance(0.5) ? BaseBall::L_BOMB : BaseBall::T_BOMB);
     case BallType::FLASK_RED:
-        return rt::gameplayRandom().chance(0.5) && !cell.isGlass() ? overlayChange(CellType::SWAMP)
-                                                                   : subtypeChange(BaseBall::CHERRY_BOMB);
+        return rt::gameplayRandom().chance(0.5) && !cell.isGlass() ? makeOverlayChange(CellType::SWAMP)
+                                                                   : makeSubtypeChange(BaseBall::CHERRY_BOMB);
     case BallType::FLASK_GREEN:
-    case BallType::BOX_GOOD: return typeChange(levelTargets().getRandomTransformColorForGreenFlask());
-    case BallType::BOX_SUPER: return subtypeChange(BaseBall::SUPERBOMB);
-    case BallType::BOX_BAD: return randomHarmfulAction(cell);
+    case BallType::BOX_GOOD: return makeTypeChange(levelTargets().getRandomTransformColorForGreenFlask());
+    case BallType::BOX_SUPER: return makeSubtypeChange(BaseBall::SUPERBOMB);
+    case BallType::BOX_BAD: return makeRandomHarmfulAction(cell);
     default: break;
     }
-    if (isBox(kind)) return typeChange(BallType::getPrimitiveTypeBox(kind));
+    if (isBox(kind)) return makeTypeChange(BallType::getPrimitiveTypeBox(kind));
     return std::make_shared<BubbleActionCollectVO>();
 }
 
@@ -71,18 +72,18 @@ std::string textOf(const std::vector<BubblePosition>& area) {
 void initSuperPowerAction(BubbleActionVO& action, const BubbleCell& cell, int chainLevel) {
     action.from = cell.pos();
     action.reason = BubbleActionReason::AFFECTED_BY_SUPERPOWER;
-    action.timeout = chainLevel;
+    action.delay = chainLevel;
 }
 
 // Applies the effect of one special piece, flask or box to the affected cells.
-class Power {
+class PowerActivation {
 public:
-    Power(const CellGrid& cells, ActionMatrix& matrix, int kind, int chainLevel)
-        : cells_(cells), matrix_(matrix), kind_(kind), chainLevel_(chainLevel) {}
+    PowerActivation(const CellGrid& cells, ActionMatrix& matrix, int kind, int chainLevel)
+        : cells_(cells), cellActions_(matrix), kind_(kind), chainLevel_(chainLevel) {}
 
     void applyToCell(const BubblePosition& position) {
         BubbleCell& cell = *cells_[position.y][position.x];
-        BubbleActionPtr& claim = matrix_[position.y][position.x];
+        BubbleActionPtr& claim = cellActions_[position.y][position.x];
         if (claim && !isFlask(kind_) && !isBox(kind_)) return;
         if (!isPumpkin()) claim = claimedCellMark();
         if (cell.isImmuneToSuperEffects()) return;
@@ -94,11 +95,11 @@ public:
         }
         const BallPtr piece = cell.ball();
         if (piece &&
-            (piece->isOfBaseType() || piece->isFlask() || piece->isBox() || (piece->wearsAway() && piece->hitPoints() == 1))) {
+            (piece->isOfBaseType() || piece->isFlask() || piece->isBox() || (piece->hasHitPoints() && piece->hitPoints() == 1))) {
             hitPiece(cell, *piece);
         } else if (piece && piece->isMiniBasket() && canHitPieceIn(cell)) {
             static_cast<MiniBasketBall&>(*piece).overturn();
-        } else if (piece && piece->wearsAway() && canHitPieceIn(cell)) {
+        } else if (piece && piece->hasHitPoints() && canHitPieceIn(cell)) {
             piece->upgradeFast();
             if (piece->hitPoints() == 0) addAction<BubbleActionCollectVO>(cell);
         } else if (cell.isBlocked() && !cell.isClosed()) {
@@ -121,22 +122,22 @@ private:
     void hitPiece(BubbleCell& cell, const BaseBall& piece) {
         if (cell.isSnowCovered()) {
             if (kind_ == BaseBall::SUPERBOMB_AUBERGINE) return;
-            if (piece.isFlask() || piece.isBox()) return cell.setSnow(0);
+            if (piece.isFlask() || piece.isBox()) return cell.setSnowLevel(0);
         }
-        BubbleActionPtr action = effectOf(kind_, cell);
+        BubbleActionPtr action = makeEffectAction(kind_, cell);
         if (!action) return;
         initSuperPowerAction(*action, cell, chainLevel_);
         action->breakCell = true;
         action = checkCreateTimerBomb(action, cell);
         actions.push_back(action);
         if (!piece.canBeActivated()) return;
-        ++action->timeout;
-        const BubbleActionsPack more = activateSpecialItem(cells_, cell.pos(), matrix_, chainLevel_ + 1);
+        ++action->delay;
+        const BubbleActionsPack more = activateSpecialItem(cells_, cell.pos(), cellActions_, chainLevel_ + 1);
         actions.insert(actions.end(), more.begin(), more.end());
     }
 
     const CellGrid& cells_;
-    ActionMatrix& matrix_;
+    ActionMatrix& cellActions_;
     const int kind_, chainLevel_;
 };
 
@@ -150,11 +151,11 @@ const BubbleActionPtr& claimedCellMark() {
 BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const BubbleCell& cell) {
     if (!cell.ball() || cell.ball()->getSubType() != BaseBall::SUPERBOMB_WATERMELON || action->actionType == BubbleAction::CHECK)
         return action;
-    auto bomb = subtypeChange(BaseBall::TIMER_BOMB_WATERMELON);
+    auto bomb = makeSubtypeChange(BaseBall::TIMER_BOMB_WATERMELON);
     bomb->from = action->from;
     bomb->reason = action->reason;
     bomb->breakCell = action->breakCell;
-    bomb->timeout = action->timeout;
+    bomb->delay = action->delay;
     return bomb;
 }
 
@@ -168,8 +169,8 @@ BubbleActionsPack activateSpecialItem(const CellGrid& cells, BubblePosition posi
     }
     const int kind = activator->getSuperPowerType();
     const std::vector<BubblePosition> area = BubbleMatch::getCellsAffectedBySuperPower(cells, kind, position);
-    if (BubbleLog::watcher) BubbleLog::write("fire {} area{}", cell.toString(), textOf(area));
-    Power power(cells, matrix, kind, chainLevel);
+    if (BubbleLog::lineListener) BubbleLog::write("fire {} area{}", cell.toString(), textOf(area));
+    PowerActivation power(cells, matrix, kind, chainLevel);
     for (const BubblePosition& reached : area) power.applyToCell(reached);
     if (!area.empty()) BubbleMatch::startSuperPowerAnimation(cell, kind, area);
     levelTargets().addCollectedSuperItem(*activator);

@@ -33,32 +33,32 @@ struct ActionKey {
     std::string toString() const { return textOf(kind) + BubblePosition{column, row}.toString(); }
 };
 
-struct State : LevelPart {
+struct AnimatorState : LevelPart {
     bool started = false;
     bool active = false; // false while the animator is stopped or paused
     rt::OwnerRef field;
-    std::deque<BubbleActionsPack> queue;
+    std::deque<BubbleActionsPack> queuedPacks;
     std::map<ActionKey, BubbleActionPtr> runningActions;
     // The next three variables describe only the current pack, which is the group of actions that is playing now.
     // `cellsToDamage`: cells (row * 8 + column) that can be damaged because a piece beside them was matched. Each cell is damaged
     // at most once, even if several pieces beside it were matched.
     std::set<int> cellsToDamage;
-    bool anyCollected = false, anyMoved = false;
+    bool anyPieceCollected = false, anyPieceMoved = false;
     int registeredActionCount = 0; // also counts the actions that have already ended
 
-    void onComplete(BubbleActionComplete& report);
+    void onComplete(BubbleActionCompleteEvent& report);
 };
-State& state() { return levelPart<State>(); }
+AnimatorState& animator() { return levelPart<AnimatorState>(); }
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
 void registerAction(const BubbleActionPtr& action, BubblePosition at) {
     const ActionKey key{action->actionType, at.y, at.x};
-    const auto [entry, added] = state().runningActions.try_emplace(key, action);
+    const auto [entry, added] = animator().runningActions.try_emplace(key, action);
     if (!added)
         return Log::w("Attempt to override registered action: " + key.toString(), ":", entry->second->toString(), ">",
                       action->toString());
-    ++state().registeredActionCount;
+    ++animator().registeredActionCount;
 }
 
 void startNextPack();
@@ -71,9 +71,9 @@ void addCellsToDamageAround(const BubbleCell& cell) {
         const BubblePosition at{cell.x + step[0], cell.y + step[1]};
         if (!at.isValid()) continue;
         const BubbleCell& neighbour = field().getCellByPosition(at);
-        const bool wearsAway = neighbour.ball() && neighbour.ball()->wearsAway();
+        const bool wearsAway = neighbour.ball() && neighbour.ball()->hasHitPoints();
         if (neighbour.isBlocked() || neighbour.isFrozen() || neighbour.isCloud() || wearsAway)
-            state().cellsToDamage.insert(at.y * FieldMeasures::FIELD_SIZE + at.x);
+            animator().cellsToDamage.insert(at.y * FieldMeasures::FIELD_SIZE + at.x);
     }
 }
 
@@ -92,18 +92,18 @@ void hitOverlay(BubbleCell& cell) {
 }
 
 void damageCells() {
-    const std::set<int> hit = std::exchange(state().cellsToDamage, {});
+    const std::set<int> hit = std::exchange(animator().cellsToDamage, {});
     for (const int index : hit) {
         BubbleCell& cell = field().cellAt(index % FieldMeasures::FIELD_SIZE, index / FieldMeasures::FIELD_SIZE);
         if (cell.isSnowCovered() || cell.isSwampGenerator()) continue;
         if (cell.isBlocked() || cell.isFrozen() || cell.isCloud())
             hitOverlay(cell);
-        else if (cell.ball() && cell.ball()->wearsAway())
+        else if (cell.ball() && cell.ball()->hasHitPoints())
             cell.upgradeElement();
     }
 }
 
-void updateGlass(BubbleCell& cell, const BaseBall& piece) {
+void damageGlass(BubbleCell& cell, const BaseBall& piece) {
     if (cell.isGlass() && piece.isAvailableToGlassUpdate()) cell.updateGroundType();
 }
 
@@ -111,7 +111,7 @@ void updateGlass(BubbleCell& cell, const BaseBall& piece) {
 
 void startAdd(const BubbleActionPtr& action, const BallPtr& piece) {
     registerAction(action, *action->to);
-    state().anyMoved = true;
+    animator().anyPieceMoved = true;
     field().setBallToField(piece, action->to->x, action->to->y);
     piece->moveTo(action->to->x, action->to->y, action->speedFactor, BubbleAction::ADD);
 }
@@ -124,7 +124,7 @@ void startMove(const BubbleActionPtr& action, const BallPtr& piece) {
 
 void startJump(const BubbleActionPtr& action, const BallPtr& piece) {
     registerAction(action, *piece->pos());
-    state().anyMoved = true;
+    animator().anyPieceMoved = true;
     if (piece->isBox()) SoundManager::addPostSound(MSound::BOX_FALL);
     piece->jump();
 }
@@ -132,7 +132,7 @@ void startJump(const BubbleActionPtr& action, const BallPtr& piece) {
 void startCollect(const BubbleActionPtr& action, const BallPtr& piece) {
     if (piece->getSubType() == BaseBall::SUPERBOMB_WATERMELON) return; // a super watermelon becomes a timer bomb instead
     if (const auto ingredient = std::dynamic_pointer_cast<IngredientBall>(piece);
-        ingredient && action->falldown && !ingredient->isFallen) {
+        ingredient && action->leavesField && !ingredient->isFallen) {
         ingredient->isFallen = true;
         BubbleLog::write("event {} {}", BubbleEvent::INGRIDIENT_FALL_COMPLETE, piece->toString());
         BubbleAnimator::dispatcher().dispatch(BubbleEvent(BubbleEvent::INGRIDIENT_FALL_COMPLETE, piece));
@@ -143,10 +143,10 @@ void startCollect(const BubbleActionPtr& action, const BallPtr& piece) {
         addCellsToDamageAround(cell);
     else
         field().affectElementsAdjacentToCell(cell);
-    cell.collectElement(action->timeout);
+    cell.collectElement(action->delay);
     if (action->comboType == BubbleCombinationPattern::SHAPE_4LINE) piece->addEffectPreciousCollect();
-    state().anyCollected = true;
-    updateGlass(cell, *piece);
+    animator().anyPieceCollected = true;
+    damageGlass(cell, *piece);
 }
 
 bool staysAsTimerBomb(const BallPtr& part) {
@@ -159,7 +159,7 @@ void absorbAndTransform(const BubbleActionTransformVO& action, BubbleCell& cell,
     const bool five = action.comboType == BubbleCombinationPattern::SHAPE_5LINE;
     if (five && !piece->isWorm()) {
         SuperTransformAnimation::transformToSuper(*piece, action.transformParts);
-        updateGlass(cell, *piece);
+        damageGlass(cell, *piece);
     }
     if (cell.isSpiderWeb()) cell.destroySpiderWeb();
     std::vector<BallPtr> souls = action.transformParts;
@@ -187,7 +187,7 @@ void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
     const auto& action = static_cast<const BubbleActionTransformVO&>(*record);
     BubbleCell& cell = field().getCellByPosition(*action.from);
     registerAction(record, *piece->pos());
-    if (piece->isWorm() && !piece->isWormChrysalis()) updateGlass(cell, *piece);
+    if (piece->isWorm() && !piece->isWormChrysalis()) damageGlass(cell, *piece);
     if (action.breakCell && action.reason == BubbleActionReason::MATCH) {
         Log::i("Add to stack blocked around :", action.toString());
         addCellsToDamageAround(cell);
@@ -197,12 +197,12 @@ void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
         absorbAndTransform(action, cell, piece);
     else if (changesPiece)
         changePiece(action, cell, piece);
-    if (action.celltype == CellType::INHERIT) return;
-    cell.changeCellType(action.celltype);
+    if (action.overlay == CellType::INHERIT) return;
+    cell.changeCellType(action.overlay);
     if (cell.ball()) cell.ball()->affectedBySuperPower = false;
     if (!changesPiece)
-        BubbleAnimator::dispatcher().dispatch(BubbleActionComplete(field().ref(), cell.pos(), piece, BubbleAction::TRANSFORM,
-                                                                   "finalizeBubbleAction : " + action.toString()));
+        BubbleAnimator::dispatcher().dispatch(BubbleActionCompleteEvent(field().ref(), cell.pos(), piece, BubbleAction::TRANSFORM,
+                                                                        "finalizeBubbleAction : " + action.toString()));
 }
 
 void startAction(const BubbleActionPtr& action) {
@@ -231,26 +231,26 @@ std::string descriptionOf(const BubbleActionVO& action) {
     if (action.actionType == BubbleAction::TRANSFORM) {
         const auto& change = static_cast<const BubbleActionTransformVO&>(action);
         line += fmt::format(" to {}_{}", change.type, change.subtype);
-        if (change.celltype != CellType::INHERIT) line += fmt::format(" cell {}", change.celltype);
+        if (change.overlay != CellType::INHERIT) line += fmt::format(" cell {}", change.overlay);
     }
-    if (action.actionType == BubbleAction::COLLECT && action.timeout) line += fmt::format(" after {}", action.timeout);
+    if (action.actionType == BubbleAction::COLLECT && action.delay) line += fmt::format(" after {}", action.delay);
     if (action.speedFactor != 1) line += fmt::format(" x{:.1f}", action.speedFactor);
     return line;
 }
 
 void playCollectionSounds() {
-    if (!state().anyCollected) return;
+    if (!animator().anyPieceCollected) return;
     SoundManager::playSound(std::string(MSound::UPLINE) + "1");
     SoundManager::playSound(std::string(MSound::VEGETABLE_YAHOO) + (rt::visualRandom().chance(0.5) ? "_1" : "_2"));
 }
 
 void startNextPack() {
-    if (!state().runningActions.empty()) return;
-    state().cellsToDamage.clear();
-    state().anyCollected = state().anyMoved = false;
-    if (state().queue.empty()) return BubbleAnimator::checkAndProcessNextAction();
-    const BubbleActionsPack pack = std::move(state().queue.front());
-    state().queue.pop_front();
+    if (!animator().runningActions.empty()) return;
+    animator().cellsToDamage.clear();
+    animator().anyPieceCollected = animator().anyPieceMoved = false;
+    if (animator().queuedPacks.empty()) return BubbleAnimator::checkAndProcessNextAction();
+    const BubbleActionsPack pack = std::move(animator().queuedPacks.front());
+    animator().queuedPacks.pop_front();
     if (pack.empty()) return BubbleAnimator::checkAndProcessNextAction();
 
     BubbleLog::write("pack of {}", pack.size());
@@ -258,10 +258,10 @@ void startNextPack() {
     // flags in State.
     bool anyRegistered = false;
     for (const BubbleActionPtr& action : pack) {
-        if (BubbleLog::watcher) BubbleLog::write("{}", descriptionOf(*action));
-        const int before = state().registeredActionCount;
+        if (BubbleLog::lineListener) BubbleLog::write("{}", descriptionOf(*action));
+        const int before = animator().registeredActionCount;
         startAction(action);
-        anyRegistered |= state().registeredActionCount != before;
+        anyRegistered |= animator().registeredActionCount != before;
     }
     playCollectionSounds();
     field().collectCompleteStorages();
@@ -271,12 +271,12 @@ void startNextPack() {
     if (!anyRegistered) BubbleAnimator::checkAndProcessNextAction();
 }
 
-void State::onComplete(BubbleActionComplete& report) {
+void AnimatorState::onComplete(BubbleActionCompleteEvent& report) {
     if (report.field != field) return; // the report comes from a level that has ended
     const ActionKey key{report.actionType, report.pos.y, report.pos.x};
     if (!runningActions.erase(key)) Log::w("Attempt to delete unregistered action: " + key.toString());
     const bool changesCell = report.actionType != BubbleAction::COLLECT && report.actionType != BubbleAction::TRANSFORM;
-    if (changesCell && report.piece && !report.piece->disposed())
+    if (changesCell && report.piece && !report.piece->isDisposed())
         BubbleField::getInstance()->bindBallToCell(report.pos.x, report.pos.y, report.piece);
     BubbleAnimator::checkAndProcessNextAction();
 }
@@ -289,53 +289,53 @@ rt::Dispatcher& BubbleAnimator::dispatcher() {
 }
 
 void BubbleAnimator::start(rt::OwnerRef field) {
-    state().started = state().active = true;
-    state().field = std::move(field);
-    dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &state(), &State::onComplete);
+    animator().started = animator().active = true;
+    animator().field = std::move(field);
+    dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &animator(), &AnimatorState::onComplete);
 }
 
 void BubbleAnimator::stop() {
-    state().started = state().active = false;
-    state().endPart();
+    animator().started = animator().active = false;
+    animator().stopAndRelease();
 }
 
-void BubbleAnimator::pause(bool paused) {
-    if (!state().started || state().active == !paused) return;
-    state().active = !paused;
+void BubbleAnimator::setPaused(bool paused) {
+    if (!animator().started || animator().active == !paused) return;
+    animator().active = !paused;
     if (!paused) startNextPack();
 }
 
 void BubbleAnimator::addActionsPack(BubbleActionsPack pack) {
-    if (!state().started) return;
-    state().queue.push_back(std::move(pack));
-    if (state().active && state().queue.size() == 1) startNextPack();
+    if (!animator().started) return;
+    animator().queuedPacks.push_back(std::move(pack));
+    if (animator().active && animator().queuedPacks.size() == 1) startNextPack();
 }
 
 void BubbleAnimator::checkAndProcessNextAction() {
-    if (!state().started || !state().runningActions.empty()) return;
-    if (!state().queue.empty())
+    if (!animator().started || !animator().runningActions.empty()) return;
+    if (!animator().queuedPacks.empty())
         startNextPack();
     else
         dispatchBubbleEvent(BubbleEvent::NEXT_STEP);
 }
 
-bool BubbleAnimator::isIdle() { return state().active && state().queue.empty() && state().runningActions.empty(); }
-int BubbleAnimator::actionsInProcessTotal() { return int(state().runningActions.size()); }
+bool BubbleAnimator::isIdle() { return animator().active && animator().queuedPacks.empty() && animator().runningActions.empty(); }
+int BubbleAnimator::actionsInProcessTotal() { return int(animator().runningActions.size()); }
 
 std::string BubbleAnimator::getDump() {
     std::string queued, flying, blocked;
-    for (const BubbleActionsPack& pack : state().queue)
+    for (const BubbleActionsPack& pack : animator().queuedPacks)
         for (const BubbleActionPtr& action : pack) queued += (queued.empty() ? "" : ",") + action->toString();
-    for (const auto& [key, action] : state().runningActions)
+    for (const auto& [key, action] : animator().runningActions)
         flying += (flying.empty() ? "" : ",") + key.toString() + ":" + action->toString();
-    for (const int index : state().cellsToDamage)
+    for (const int index : animator().cellsToDamage)
         blocked += (blocked.empty() ? "" : ",") + BubblePosition{index % 8, index / 8}.toString();
     return "* BubbleAnimator: \n- _actionsQueue : " +
-           (state().started ? fmt::format("{} : {}", state().queue.size(), queued) : std::string()) +
+           (animator().started ? fmt::format("{} : {}", animator().queuedPacks.size(), queued) : std::string()) +
            fmt::format("\n- _active : {}\n- _blockedItemsStack : {}\n- _hasAnyBallMoved : {}\n- _hasAnyMatchCollected : {}\n"
                        "- _actionsInProcessTotal : {}\n- actionsInProcess : Actions in process : {} : {}",
-                       state().active, blocked, state().anyMoved, state().anyCollected, state().runningActions.size(),
-                       state().runningActions.size(), flying);
+                       animator().active, blocked, animator().anyPieceMoved, animator().anyPieceCollected,
+                       animator().runningActions.size(), animator().runningActions.size(), flying);
 }
 
 } // namespace hollyfen

@@ -42,13 +42,13 @@ void BubbleBallSelector::onCreated() {
 
 void BubbleBallSelector::select(BaseBall& piece) {
     setPosition(piece.x(), piece.y());
-    start();
+    startPulse();
 }
 
 void BubbleBallSelector::selectOnCell(const BubbleCell* cell) {
     if (!cell) return;
     setPosition(cell->getZeroPoint().x, cell->getZeroPoint().y);
-    start();
+    startPulse();
 }
 
 void BubbleBallSelector::selectOnMinesweeperCell(rt::Sprite* cellView) {
@@ -56,10 +56,10 @@ void BubbleBallSelector::selectOnMinesweeperCell(rt::Sprite* cellView) {
     // Add the ring to the parent of all cells. If the ring were a child of the cell, the neighbouring cells would cover it.
     cellView->parent()->add(sharedPointer());
     setPosition(cellView->x(), cellView->y());
-    start();
+    startPulse();
 }
 
-void BubbleBallSelector::start() {
+void BubbleBallSelector::startPulse() {
     if (parent()) parent()->setIndexOf(*this, parent()->childCount() - 1);
     setVisible(true);
     selectionIcon_->setAlpha(1);

@@ -25,7 +25,7 @@ protected:
     void onCreated() override;
 
 private:
-    void start();
+    void startPulse();
     void stopPulse();
     rt::PicturePtr selectionIcon_;
 };

@@ -9,7 +9,7 @@
 namespace hollyfen {
 
 std::string BubbleCombination::toString() const {
-    std::string text = fmt::format("priority={}, generate={}, id: {}, cells: ", priority, generate, ballType);
+    std::string text = fmt::format("priority={}, generate={}, id: {}, cells: ", priority, generatedSubtype, ballType);
     for (std::size_t i = 0; i < cellCoordinates.size(); ++i) text += (i ? "," : "") + cellCoordinates[i].toString();
     return text;
 }

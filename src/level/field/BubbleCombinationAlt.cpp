@@ -44,7 +44,7 @@ const std::array<Pattern, BubbleCombinationAlt::PATTERNS_TOTAL> BubbleCombinatio
 
 bool BubbleCombinationAlt::matches(const Pattern& pattern, const CellGrid& cells, int x, int y) {
     int type = BallType::UNDEFINED;
-    for (const auto& [dx, dy] : pattern.coordinates()) {
+    for (const auto& [dx, dy] : pattern.cellOffsets()) {
         const BubbleCell& cell = *cells[std::size_t(y + dy)][std::size_t(x + dx)];
         if (!cell.ball()) return false;
         if (type == BallType::UNDEFINED) type = cell.ball()->type;
@@ -58,15 +58,15 @@ std::optional<BubbleCombination> BubbleCombinationAlt::searchForCombination(cons
     if (!matches(pattern, cells, x, y)) return std::nullopt;
     const auto place = [x, y](Pattern::Offset offset) { return BubblePosition{x + offset.dx, y + offset.dy}; };
     BubbleCombination found;
-    for (const Pattern::Offset offset : pattern.coordinates()) found.cellCoordinates.push_back(place(offset));
+    for (const Pattern::Offset offset : pattern.cellOffsets()) found.cellCoordinates.push_back(place(offset));
     for (const BubblePosition& position : found.cellCoordinates) found.balls.push_back(cells[position.y][position.x]->ball());
     found.ballType = found.balls.front()->type;
-    found.type = pattern.shape;
+    found.shape = pattern.shape;
     found.pattern = &pattern;
     found.priority = int(&pattern - PATTERNS.data());
     found.x = x, found.y = y;
-    found.generate = getGeneratedItemType(pattern, found.ballType);
-    if (found.generate != -1) found.generatePosition = place(pattern.transformPoint);
+    found.generatedSubtype = getGeneratedItemType(pattern, found.ballType);
+    if (found.generatedSubtype != -1) found.generatePosition = place(pattern.transformPoint);
     return found;
 }
 

@@ -15,13 +15,13 @@ struct BubbleCombinationPattern {
     };
 
     int shape;
-    int count;
+    int cellCount;
     std::array<Offset, 5> cells;
     int width, height;
     // The cell where the special piece appears. If the player has moved a piece of the match, that piece becomes special instead.
     Offset transformPoint;
 
-    constexpr std::span<const Offset> coordinates() const { return {cells.data(), std::size_t(count)}; }
+    constexpr std::span<const Offset> cellOffsets() const { return {cells.data(), std::size_t(cellCount)}; }
 };
 
 } // namespace hollyfen

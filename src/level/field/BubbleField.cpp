@@ -27,7 +27,7 @@ void BubbleField::onCreated() {
     Log::i("######### Created BubbleField intance initialize method, game data level:", gameData.level);
     currentField = this;
     createLayers();
-    suggest = std::make_unique<BubbleSuggest>(*this);
+    moveHint_ = std::make_unique<BubbleSuggest>(*this);
     BubbleAnimator::start(ref());
     BubbleAnimator::dispatcher().on(BubbleEvent::NEXT_STEP, this, &BubbleField::execNextFunc);
     on(ADDED_TO_STAGE, this, &BubbleField::placeLayers);
@@ -46,7 +46,7 @@ void BubbleField::enter(Phase phase) {
 
 void BubbleField::stopGame() {
     enter(Phase::Finished);
-    if (suggest) suggest->stopTimer();
+    if (moveHint_) moveHint_->stopTimer();
 }
 
 // If the level had already ended, lets it continue. After this function, BubbleMain handles the same event (ADD_MOVES or
@@ -56,22 +56,22 @@ void BubbleField::onAddMovesOrTime() {
 }
 
 bool BubbleField::hasPendingWork() const {
-    return levelTargets().countFlyElementsNow() > 0 || std::ranges::any_of(pendingWork_, &rt::OwnerRef::alive);
+    return levelTargets().countFlyElementsNow() > 0 || std::ranges::any_of(pendingWork_, &rt::OwnerRef::isAlive);
 }
 
-void BubbleField::waitFor(const rt::Owner& work) {
-    std::erase_if(pendingWork_, [](const rt::OwnerRef& other) { return !other.alive(); });
+void BubbleField::addPendingWork(const rt::Owner& work) {
+    std::erase_if(pendingWork_, [](const rt::OwnerRef& other) { return !other.isAlive(); });
     pendingWork_.push_back(work.ref());
 }
 
-void BubbleField::stopWaitingFor(const rt::Owner& work) { std::erase(pendingWork_, work.ref()); }
+void BubbleField::removePendingWork(const rt::Owner& work) { std::erase(pendingWork_, work.ref()); }
 
-void BubbleField::destructor() {
+void BubbleField::cleanUp() {
     BubbleBallSelector::setInstance(nullptr);
     SoundManager::stopAllAmbientSounds();
     dispatcher.removeAllListeners();
     if (SandWorm* worm = gameData.getSandWorm()) worm->destroy();
-    suggest->destructor();
+    moveHint_->cleanUp();
     BubbleAnimator::stop();
     actionStack_.clear();
     animData_.clear();
@@ -82,8 +82,8 @@ void BubbleField::destructor() {
 }
 
 void BubbleField::dispose() {
-    if (disposed()) return;
-    destructor();
+    if (isDisposed()) return;
+    cleanUp();
     Sprite::dispose();
 }
 

@@ -60,12 +60,12 @@ public:
     Phase phase() const { return phase_; }
     void stopGame(); // must be called when the level has ended
     bool isGameFinished() const { return phase_ == Phase::Finished; }
-    // Returns true while an item flies to a counter, or while an object passed to waitFor() is at work. During this time, the
-    // level does not end.
+    // Returns true while an item flies to a counter, or while an object passed to addPendingWork() is at work. During this time,
+    // the level does not end.
     bool hasPendingWork() const;
-    // Keeps the level from ending until stopWaitingFor(work) is called or `work` is destroyed.
-    void waitFor(const rt::Owner& work);
-    void stopWaitingFor(const rt::Owner& work);
+    // Keeps the level from ending until removePendingWork(work) is called or `work` is destroyed.
+    void addPendingWork(const rt::Owner& work);
+    void removePendingWork(const rt::Owner& work);
 
     // -- BubbleField_fill.cpp: creating pieces, and raising the value of a piece, so that it counts as several pieces
     BallPtr createBall(int type, int subtype = -1);
@@ -94,7 +94,7 @@ public:
     rt::Sprite& layerGround() { return *layerGround_; }
     rt::Sprite& layerTop() { return *layerTop_; } // a layer in front of the pieces, at the same position as the field
     // Returns a layer behind the pieces; null until the cells have been drawn.
-    rt::Sprite* cells() { return layerCellsBack_.get(); }
+    rt::Sprite* layerBehindPieces() { return layerCellsBack_.get(); }
     rt::DisplayPtr addChildOnTop(rt::DisplayPtr object);
     // Moves the object to another layer without changing its position on the screen.
     void putChildToLayer(rt::DisplayObject& object, rt::Sprite& layer, int index = -1);
@@ -201,7 +201,7 @@ protected:
 
 private:
     // -- BubbleField.cpp
-    void destructor();
+    void cleanUp();
     void enter(Phase phase); // does nothing after the level has ended
     void onAddMovesOrTime();
 
@@ -236,7 +236,7 @@ private:
     void trySwap(BaseBall& target);
     void swap(BubblePosition from, BubblePosition to, bool valid = true);
     void resetSelect();
-    void open();
+    void letPlayerMove();
     std::vector<CauldronBall*> cauldronsWithLastPotion() const;
     void highlightLastPotions(bool on);
 
@@ -303,7 +303,7 @@ private:
     CellGrid fieldCells_{};
     Cells topCells_, spawnBugCells_;
     std::set<int> keyTypes_; // the KeyCellType codes that occur in this level
-    std::unique_ptr<BubbleSuggest> suggest;
+    std::unique_ptr<BubbleSuggest> moveHint_;
     Phase phase_ = Phase::Locked;
     std::vector<rt::OwnerRef> pendingWork_;
     bool swampExpansionAllowed_ = false;

@@ -37,7 +37,7 @@ int locationOf(int level) {
 }
 
 // Renders a layout into a texture. Returns null if the layout is missing.
-rt::TexturePtr textureOfLayout(const char* name, double scale, double pixelsPerUnit) {
+rt::TexturePtr renderLayoutToTexture(const char* name, double scale, double pixelsPerUnit) {
     const rt::LayoutPtr layout = rt::loadLayout(name);
     if (!layout) return nullptr;
     const rt::Rect area = layout->bounds(0);
@@ -57,7 +57,7 @@ double rootScale() { return Root3d::instance ? Root3d::instance->scaleX() : 1; }
 
 } // namespace
 
-BubbleFieldMask* BubbleFieldMask::instanse() { return currentMask.get(); }
+BubbleFieldMask* BubbleFieldMask::instance() { return currentMask.get(); }
 rt::SpritePtr BubbleFieldMask::returnFieldImage() { return currentMask ? currentMask->fieldBG : nullptr; }
 
 void BubbleFieldMask::onCreated() {
@@ -67,9 +67,9 @@ void BubbleFieldMask::onCreated() {
     fieldMH_img = add(rt::make<rt::Sprite>());
     fieldMH_img->setTouchable(false);
     fieldMH_img->setVisible(false);
-    on(REMOVED_FROM_STAGE, this, &BubbleFieldMask::destructor);
-    LevelState::current().on(LevelState::END, this, &BubbleFieldMask::destructor);
-    drawnForScreen_ = Dim::screen;
+    on(REMOVED_FROM_STAGE, this, &BubbleFieldMask::disposeAll);
+    LevelState::current().on(LevelState::END, this, &BubbleFieldMask::disposeAll);
+    screenWhenDrawn_ = Dim::screen;
 }
 
 std::string BubbleFieldMask::backdropNameOf(int level) { return "map_loc" + std::to_string(locationOf(level)) + "_blur"; }
@@ -78,7 +78,7 @@ std::string BubbleFieldMask::backdropNameOf(int level) { return "map_loc" + std:
 void BubbleFieldMask::drawLocation() {
     if (locationPicture_) locationPicture_->dispose();
     locationPicture_ = nullptr;
-    const std::string name = backdropNameOf(BubbleMain::getInstance()->gdata->level);
+    const std::string name = backdropNameOf(BubbleMain::getInstance()->gameState->level);
     const rt::TexturePtr texture = textureOf(name, name);
     if (!texture) return;
     const auto picture = rt::make<rt::Picture>(texture);
@@ -86,7 +86,7 @@ void BubbleFieldMask::drawLocation() {
     const double scale = std::max(Dim::screen.width / width, Dim::screen.height / height);
     picture->setBlend(rt::Blend::None);
     picture->setScale(scale);
-    if (Dim::H > Dim::W) picture->setPivot(std::abs((Dim::screen.width - width * scale) / 2) / scale, 0);
+    if (Dim::pixelHeight > Dim::pixelWidth) picture->setPivot(std::abs((Dim::screen.width - width * scale) / 2) / scale, 0);
     locationPicture_ = picture;
     addAt(picture, 0);
 }
@@ -105,7 +105,7 @@ void BubbleFieldMask::drawTiles() {
     extent->setPosition(-margin, -margin);
     extent->setVisible(false);
     rt::TexturePtr tile = textureOf(Root3dAsset::ATLAS_ICONS, "fieldCellLight");
-    if (!tile) tile = textureOfLayout("FieldCellLight", 2, 1);
+    if (!tile) tile = renderLayoutToTexture("FieldCellLight", 2, 1);
     if (!tile) return;
     fieldBG->add(makeWoodenFrame());
     for (int row = 0; row < fieldSize; ++row) {
@@ -118,15 +118,15 @@ void BubbleFieldMask::drawTiles() {
                                  margin + cellSize * row + (cellSize - tileSize) / 2);
         }
     }
-    fieldBG->freeze(); // draws all tiles into one texture, to save draw calls
+    fieldBG->cacheAsTexture(); // draws all tiles into one texture, to save draw calls
 }
 
 // Returns the wooden frame around all open cells. Under each open cell lies a picture that is larger than the cell. The visible
 // edges form the frame.
-std::shared_ptr<rt::Batch> BubbleFieldMask::makeWoodenFrame() const {
-    auto bed = rt::make<rt::Batch>();
+std::shared_ptr<rt::QuadBatch> BubbleFieldMask::makeWoodenFrame() const {
+    auto bed = rt::make<rt::QuadBatch>();
     for (const rt::TexturePtr& layer : framesOf(Root3dAsset::ATLAS_ICONS, "fieldBed/")) {
-        const rt::Rect& frame = layer->frame();
+        const rt::Rect& frame = layer->untrimmedFrame();
         const double overhang = (frame.width - cellSize / woodenFrameScale) / 2;
         // If the neighbouring cell is also open, cut off the edge between the two cells. Otherwise, two soft edges would overlap
         // and be visible as a line.
@@ -152,9 +152,9 @@ std::shared_ptr<rt::Batch> BubbleFieldMask::makeWoodenFrame() const {
 void BubbleFieldMask::createMegaHarvestField() {
     add(fieldMH_img);
     fieldMH_img->removeChildren(true);
-    const rt::TexturePtr piece = textureOfLayout("FieldCellHarvestMode", 0.5, std::max(1.0, rootScale()));
+    const rt::TexturePtr piece = renderLayoutToTexture("FieldCellHarvestMode", 0.5, std::max(1.0, rootScale()));
     if (!piece) return;
-    const auto frame = fieldMH_img->add(rt::make<rt::Batch>());
+    const auto frame = fieldMH_img->add(rt::make<rt::QuadBatch>());
     const double width = Dim::screen.width, height = Dim::screen.height, step = piece->width();
     for (double x = 0; x < width; x += step) {
         frame->items.push_back({piece, {1, 0, 0, 1, x, 0}});
@@ -167,13 +167,13 @@ void BubbleFieldMask::createMegaHarvestField() {
 }
 
 void BubbleFieldMask::redrawBubbleFieldMask() {
-    if (Dim::screen == drawnForScreen_) return;
-    drawnForScreen_ = Dim::screen;
+    if (Dim::screen == screenWhenDrawn_) return;
+    screenWhenDrawn_ = Dim::screen;
     drawLocation();
     createMegaHarvestField();
 }
 
-void BubbleFieldMask::destructor() {
+void BubbleFieldMask::disposeAll() {
     fieldBG->dispose();
     dispose();
 }

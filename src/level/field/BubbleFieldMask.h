@@ -9,7 +9,7 @@ namespace hollyfen {
 class BubbleFieldMask : public rt::Sprite {
 public:
     explicit BubbleFieldMask(const LevelData::TileMap& groundMap) : groundMap_(groundMap) {}
-    static BubbleFieldMask* instanse();      // null between levels
+    static BubbleFieldMask* instance();      // null between levels
     static rt::SpritePtr returnFieldImage(); // the tiles behind the cells of the current level; null between levels
     // Returns the name of the blurred picture of the level's location. The atlas that contains the picture has the same name.
     static std::string backdropNameOf(int level);
@@ -17,7 +17,7 @@ public:
     rt::SpritePtr fieldMH_img; // the frame for the bonus round (MegaHarvest); hidden until GamePanel shows it
     void createMegaHarvestField();
     void redrawBubbleFieldMask(); // must be called after the screen size has changed
-    void destructor();
+    void disposeAll();
 
 protected:
     void onCreated() override;
@@ -26,11 +26,11 @@ private:
     void drawLocation();
     void drawTiles();
     bool isOpen(int row, int column) const; // true if the field has a cell at this place
-    std::shared_ptr<rt::Batch> makeWoodenFrame() const;
+    std::shared_ptr<rt::QuadBatch> makeWoodenFrame() const;
 
     LevelData::TileMap groundMap_;
     rt::DisplayPtr locationPicture_;
-    rt::Rect drawnForScreen_; // the screen size for which the picture and the frame were created
+    rt::Rect screenWhenDrawn_; // the screen size for which the picture and the frame were created
 };
 
 } // namespace hollyfen

@@ -23,7 +23,7 @@ namespace {
 // match.
 constexpr int explosionDelay = 100;
 
-bool isBossTurn() { return BossHitManager::isBossMode() && !HelperHF::hasInstance(); }
+bool isBossActive() { return BossHitManager::isBossMode() && !HelperHF::hasInstance(); }
 
 // Lets a mechanic of the level act, for example the spiders or the snails. Calls `complete` at once if `mechanic` is null,
 // because the level then does not have this mechanic.
@@ -72,7 +72,7 @@ void BubbleField::endTurn(bool bossMayAct) {
     enter(Phase::Locked);
     // After the boss has acted and all pieces have come to rest, endTurn(false) is called. The boss then does not act again in
     // this turn.
-    if (bossMayAct && isBossTurn())
+    if (bossMayAct && isBossActive())
         BossHitManager::doBossActions();
     else
         BubbleMain::getInstance()->checkEndGame();
@@ -130,7 +130,7 @@ void BubbleField::startExtraHerbalPhase() {
 void BubbleField::startMegaHarvestPhase() {
     MegaHarvest& harvest = MegaHarvest::getInstance();
     if (MegaHarvest::isActive() && harvest.harvestMode == MegaHarvest::MODE_ADD_EXTRABONUSES)
-        harvest.act(); // MegaHarvest sends MEGA_HARVEST_COMPLETE when it has finished
+        harvest.startOrContinue(); // MegaHarvest sends MEGA_HARVEST_COMPLETE when it has finished
     else
         startNextAfterMoveStep(AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE);
 }
@@ -147,7 +147,7 @@ bool BubbleField::isRefillNeeded() const {
     const SandWorm* worm = gameData.getSandWorm();
     const SnowballMachine* machine = gameData.getSnowballMachine();
     return (worm && worm->anyHoleClosed()) || (machine && machine->anySnowdriftMeltdown()) ||
-           BugBallActionManager::inst().anyBugWasMoved();
+           BugBallActionManager::instance().anyBugWasMoved();
 }
 
 void BubbleField::finishAfterMove() {
@@ -157,14 +157,14 @@ void BubbleField::finishAfterMove() {
 }
 
 void BubbleField::assurePossibleMoves() {
-    if (!suggest->getSuggestedComboCells().empty())
+    if (!moveHint_->getSuggestedComboCells().empty())
         unlockField();
     else
         remix();
 }
 
 bool BubbleField::checkForPossibleMoves() {
-    if (!suggest->getSuggestedComboCells().empty()) return true;
+    if (!moveHint_->getSuggestedComboCells().empty()) return true;
     savedRemixedBalls_ = tryToRemix(false); // if the level continues, remix() puts the pieces into this new order
     return !savedRemixedBalls_.empty();
 }
@@ -178,7 +178,7 @@ bool BubbleField::explodeBombsOnField(int count) {
     // If the time has just run out, the field may still be unlocked. The player must not swap pieces before the explosions.
     lockField();
     BubbleLog::write("event explodeBombs {}", bombs.size());
-    rt::timers().after(explosionDelay, this, [this, bombs = std::move(bombs)] { useBoosterOnBalls(bombs); });
+    rt::timers().afterMilliseconds(explosionDelay, this, [this, bombs = std::move(bombs)] { useBoosterOnBalls(bombs); });
     return true;
 }
 

@@ -30,15 +30,15 @@ namespace {
 // The hand booster exchanges two pieces. The field is refilled this many milliseconds later, when both pieces are in their new
 // cells.
 constexpr int handRefillDelay = 350;
-constexpr int locustScanSteps = 63;
-constexpr double scanStep = BubbleCell::CELL_SIZE / 2.0;
+constexpr int maxLocustScanSteps = 63;
+constexpr double scanStepInPixels = BubbleCell::CELL_SIZE / 2.0;
 
 bool isStorage(const BallPtr& ball) { return ball && ball->isStorage(); }
 bool isCoveredByPlants(const BubbleCell& cell) { return cell.isLeaves() || cell.isSwamp(); }
 
 // Returns true if the cell contains the last frog or spider, and the level could not be won without this animal: the player must
 // still remove more swamp or webs than the field contains, so the animal must create more.
-bool isLastNeededSource(const BubbleCell& cell) {
+bool isLastNeededFrogOrSpider(const BubbleCell& cell) {
     const BubbleField& field = *BubbleField::getInstance();
     const int covers = OverlayCode::find(cell.getCellType())->spawnedCode;
     return covers != 0 && field.getCountByType(cell.getCellType()) == 1 &&
@@ -46,7 +46,7 @@ bool isLastNeededSource(const BubbleCell& cell) {
 }
 
 bool isPickForbidden(const BubbleCell& cell) {
-    if (isLastNeededSource(cell)) return true;
+    if (isLastNeededFrogOrSpider(cell)) return true;
     return (isStorage(cell.ball()) || (cell.ball() && cell.ball()->isPepperbox())) && !cell.isFrozen();
 }
 bool isLocustForbidden(const BubbleCell& cell) {
@@ -57,7 +57,7 @@ bool isLocustForbidden(const BubbleCell& cell) {
 }
 bool isCatForbidden(const BubbleCell& cell) {
     const BallPtr& ball = cell.ball();
-    return !ball || cell.isFrozen() || ball->isSnail() || (!ball->isOfBaseType() && !ball->wearsAway());
+    return !ball || cell.isFrozen() || ball->isSnail() || (!ball->isOfBaseType() && !ball->hasHitPoints());
 }
 bool isHandForbidden(const BubbleCell& cell) {
     const BallPtr& ball = cell.ball();
@@ -107,7 +107,7 @@ bool BubbleField::checkUseBooster(BubbleCell& cell) const {
 
 bool BubbleField::tryUseBooster(BubbleCell& cell) {
     if (!mayUseAnyBooster(cell)) return false;
-    suggest->finishAnimation();
+    moveHint_->finishAnimation();
     if (isBoosterForbidden(currentBoosterId, cell)) return false;
     switch (currentBoosterId) {
     case ShopListItems::BOOST_PICK: startBooster(makeLevelPart<BoosterWand>(), cell, &BubbleField::useBoosterPick); break;
@@ -137,7 +137,7 @@ void BubbleField::startBooster(const std::shared_ptr<ManualBooster>& actor, Bubb
 }
 
 void BubbleField::useBoosterPick(BubbleCell& cell) {
-    if (cell.isSnowCovered()) cell.setSnow(0);
+    if (cell.isSnowCovered()) cell.setSnowLevel(0);
     if (cell.isSwampGenerator()) {
         QuestManager::instance().trackProgress(QuestEvent::KILL_FROG, 1);
         SoundManager::playSound(MSound::FROG_DIE);
@@ -203,7 +203,7 @@ void BubbleField::useBoosterLocust(BubbleCell& chosen) {
             clearLeaves(*cell);
         else if (ball && ball->isSnail())
             cell->upgradeElement();
-        else if (ball && (ball->isOfBaseType() || ball->wearsAway()))
+        else if (ball && (ball->isOfBaseType() || ball->hasHitPoints()))
             balls.push_back(ball);
     }
     useBoosterOnBalls(balls);
@@ -234,7 +234,7 @@ void BubbleField::useBoosterHand(BubbleCell& first, BubbleCell& second) {
         moved->updateView();
         moved->setAlpha(1);
     }
-    rt::timers().after(handRefillDelay, this, [this] { useBoosterOnBalls({}); });
+    rt::timers().afterMilliseconds(handRefillDelay, this, [this] { useBoosterOnBalls({}); });
 }
 
 void BubbleField::useBoosterOnBalls(const Balls& balls) {
@@ -262,15 +262,15 @@ BubbleCell* BubbleField::getNeihgborCellNotEmptyByCoords(rt::Point stagePoint) c
 BubbleCell* BubbleField::getCellByCoordsForLocust(rt::Point stagePoint) const {
     if (stagePoint.x < 0 || stagePoint.y < 0) return nullptr;
     BubbleCell* found = nullptr;
-    for (int i = 0; i < locustScanSteps && stagePoint.y <= rt::stage().pixelHeight(); ++i) {
+    for (int i = 0; i < maxLocustScanSteps && stagePoint.y <= rt::stage().pixelHeight(); ++i) {
         if (stagePoint.x > rt::stage().pixelWidth()) {
-            stagePoint = {0, stagePoint.y + scanStep};
+            stagePoint = {0, stagePoint.y + scanStepInPixels};
             continue;
         }
         rt::Point place = stagePoint;
         found = getCellByCoords(place);
         if (found && !found->isClosed()) break;
-        stagePoint.x += scanStep;
+        stagePoint.x += scanStepInPixels;
     }
     return found;
 }

@@ -67,7 +67,7 @@ bool BubbleField::generateNewPermutation() {
     initKeyCells();
     randomFillEmptyCells();
     initCherryBombsOnField();
-    return !suggest->getSuggestedComboCells().empty();
+    return !moveHint_->getSuggestedComboCells().empty();
 }
 
 void BubbleField::createFieldCells() {
@@ -154,7 +154,7 @@ void BubbleField::randomFillEmptyCells() {
 bool BubbleField::hasAdjacentOfSameColor(int column, int row, int kind, int depth) const {
     // An ingredient never matches. If this function returned true, randomFillEmptyCells() would replace the ingredient with
     // another piece, and the level would start without the ingredient.
-    if (PieceCode::is(kind, PieceCode::INGREDIENT)) return false;
+    if (PieceCode::hasTrait(kind, PieceCode::INGREDIENT)) return false;
     const auto same = [&](int dx, int dy) {
         const BubblePosition at{column + dx, row + dy};
         return at.isValid() && matchesKind(getCellByPosition(at).ball(), kind);
@@ -194,7 +194,7 @@ int BubbleField::getRandomChanceFromElementsEnabled() {
 }
 
 BallPtr BubbleField::createBall(int type, int subtype) {
-    BallPtr ball = BallCreator::createBall(BallPrimeType::fromComplex(type, subtype).prime);
+    BallPtr ball = BallCreator::createBall(BallPrimeType::fromComplex(type, subtype).primeCode);
     if (const auto bomb = std::dynamic_pointer_cast<CherryBombBall>(ball)) {
         bomb->setCountdownTime(gameData.cherryBombTime);
         ++CherryBombBall::createdCount();
@@ -239,7 +239,7 @@ void BubbleField::displayBallsOnField() { // lower rows are drawn in front of up
 
 void BubbleField::finalizeStart() {
     displayBallsOnField();
-    suggest->startTimer();
+    moveHint_->startTimer();
     dispatcher.on(BubbleEvent::REDRAW_CELL, this,
                   [this](rt::Event& event) { onRedrawCellsHandler(static_cast<BubbleEvent*>(&event)); });
     dispatcher.on(BubbleEvent::REDRAW_GROUND, this, &BubbleField::onRedrawGround);
@@ -310,8 +310,8 @@ void BubbleField::upgradeRandomVegetableToSuper(const std::vector<int>& types) {
         }
     }
     if (candidates.empty()) return;
-    candidates[std::size_t(rt::gameplayRandom().below(int(candidates.size())))]->doTransform(BallType::INHERIT,
-                                                                                             BaseBall::SUPERBOMB);
+    candidates[std::size_t(rt::gameplayRandom().integerBelow(int(candidates.size())))]->doTransform(BallType::INHERIT,
+                                                                                                    BaseBall::SUPERBOMB);
 }
 
 } // namespace hollyfen

@@ -52,7 +52,7 @@ void BubbleField::startSwampExpansion() {
     if (!std::exchange(swampExpansionAllowed_, false) || isGameFinished())
         return startNextAfterMoveStep(AfterMoveMechanicEvent::SWAMP_COMPLETE);
     if (const BubbleCell* grown = expandSwampFromSwampGenerator())
-        rt::timers().after(secondSwampDelay, this, [this, grown] { expandSwampFromSwamp(grown); });
+        rt::timers().afterMilliseconds(secondSwampDelay, this, [this, grown] { expandSwampFromSwamp(grown); });
     else
         expandSwampFromSwamp(nullptr);
 }
@@ -72,7 +72,7 @@ BubbleCell* BubbleField::growSwampBeside(const Cells& sources) {
     Cells candidates = getAdjacentCells(sources);
     std::erase_if(candidates, [](const BubbleCell* cell) { return !BubbleCell::isVulnerableToSwamp(*cell); });
     if (candidates.empty()) return nullptr;
-    BubbleCell* grown = candidates[std::size_t(rt::gameplayRandom().below(int(candidates.size())))];
+    BubbleCell* grown = candidates[std::size_t(rt::gameplayRandom().integerBelow(int(candidates.size())))];
     // A worm that has just turned into a chrysalis may still be in the top layer, in front of the swamp. Move the piece back to
     // the field's own layer, so that the new swamp covers the piece.
     add(grown->ball());
@@ -122,17 +122,17 @@ void BubbleField::spawnBug() {
                      spawner->spawnBug(spawnBugCells_, getCellsWithBallsOfType(-1, BallSubtype::BUG_BALL));
     const auto complete = makeNextStepCallback(AfterMoveMechanicEvent::MOVE_BUG);
     if (any)
-        rt::timers().after(bugSpawnDelay, this, complete);
+        rt::timers().afterMilliseconds(bugSpawnDelay, this, complete);
     else
         complete();
 }
 
 void BubbleField::moveBug() {
-    BugBallActionManager& bugs = BugBallActionManager::inst();
+    BugBallActionManager& bugs = BugBallActionManager::instance();
     bugs.cleanMemoryAboutMove();
     for (const auto& [cell, bug] : hazardsOf<BugBall>(*this, BallSubtype::BUG_BALL)) {
         if (!cell->isFrozen() && !cell->isSpiderWeb())
-            bug->up(topCells_, [field = rt::Weak<BubbleField>(this)] {
+            bug->climbOrAttack(topCells_, [field = rt::Weak<BubbleField>(this)] {
                 if (field) field->bugAttack();
             });
         bug->levelUp();
@@ -149,7 +149,7 @@ void BubbleField::bugAttack() {
     Log::i("bug Attack complete, eat moves");
     BubbleLog::write("event bugAttack");
     if (gameData.type == Game::ON_TIME) return gameData.setTimeLeft(0);
-    gameData.moves = gameData.maxMoves;
+    gameData.movesUsed = gameData.maxMoves;
     Display::dispEvent(GuiEvent::UPDATE_MOVES, gameData.maxMoves);
 }
 

@@ -26,7 +26,7 @@ void BubbleField::makeRandomItemBoring() {
             if (ball->isPrimitive() || ball->type == BaseBall::WORM_TRANFORM_1) idle.push_back(ball);
         }
     }
-    if (!idle.empty()) idle[std::size_t(rt::visualRandom().below(int(idle.size())))]->makeBoring();
+    if (!idle.empty()) idle[std::size_t(rt::visualRandom().integerBelow(int(idle.size())))]->makeBoring();
 }
 
 } // namespace hollyfen

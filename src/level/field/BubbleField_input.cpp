@@ -29,7 +29,7 @@ bool areNeighbours(BubblePosition a, BubblePosition b) {
     return columns + rows == 1;
 }
 
-BubbleActionPtr moveAction(BubblePosition from, BubblePosition to) {
+BubbleActionPtr makeMoveAction(BubblePosition from, BubblePosition to) {
     auto action = std::make_shared<BubbleActionMoveVO>();
     action->from = from;
     action->to = to;
@@ -55,7 +55,7 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return;
     // On a timed level, any touch of a piece starts the countdown, but not during the tutorial.
     if (!HelperHF::onScreen) level.startCountdown();
-    if (level.paused() || !acceptsInput()) return;
+    if (level.isPaused() || !acceptsInput()) return;
     if (HelperHF::onScreen) {
         const int column = int(ball.pos()->x), row = int(ball.pos()->y);
         if ((swiped && !HelperHF::canMoveTo(column + dirX, row + dirY)) || !HelperHF::canMoveTo(column, row)) return;
@@ -93,8 +93,8 @@ void BubbleField::select(BaseBall& ball) {
 void BubbleField::trySwap(BaseBall& target) {
     const BubblePosition from = *selectedBall->pos(), to = *target.pos();
     if (BubbleMatch::canSwap(from, to, fieldCells_, triggerBalls_)) {
-        suggest->stopTimer();
-        suggest->finishAnimation();
+        moveHint_->stopTimer();
+        moveHint_->finishAnimation();
         BubbleLog::write("event do_move");
         dispatcher.dispatch(BubbleEvent(BubbleEvent::DO_MOVE)); // BubbleMain counts the move before the pieces change places
         swap(from, to);
@@ -108,12 +108,12 @@ void BubbleField::trySwap(BaseBall& target) {
 
 void BubbleField::swap(BubblePosition from, BubblePosition to, bool valid) {
     enter(valid ? Phase::Move : Phase::UndoingSwap);
-    BubbleAnimator::addActionsPack({moveAction(from, to), moveAction(to, from)});
+    BubbleAnimator::addActionsPack({makeMoveAction(from, to), makeMoveAction(to, from)});
     if (valid) {
         setSwampExpansionAllowed(true);
         queueStep("searchForMatches", &BubbleField::searchForMatches);
     } else {
-        BubbleAnimator::addActionsPack({moveAction(to, from), moveAction(from, to)});
+        BubbleAnimator::addActionsPack({makeMoveAction(to, from), makeMoveAction(from, to)});
         queueStep("resetSelect", &BubbleField::resetSelect);
     }
     SoundManager::playSound(MSound::SWAP);
@@ -122,7 +122,7 @@ void BubbleField::swap(BubblePosition from, BubblePosition to, bool valid) {
 void BubbleField::resetSelect() {
     triggerBalls_.clear();
     resetSelectBeforeUseBooster();
-    open();
+    letPlayerMove();
 }
 
 void BubbleField::resetSelectBeforeUseBooster() {
@@ -135,16 +135,16 @@ void BubbleField::bindBallToCell(int column, int row, BallPtr ball) { cellAt(col
 
 void BubbleField::lockField() {
     if (acceptsInput()) enter(Phase::Locked);
-    suggest->stopTimer();
+    moveHint_->stopTimer();
 }
 
 void BubbleField::unlockField() {
     for (const auto& row : fieldCells_)
         for (const BubbleCell* cell : row)
             if (cell->ball()) cell->ball()->affectedBySuperPower = false;
-    if (!isGameFinished()) suggest->startTimer();
+    if (!isGameFinished()) moveHint_->startTimer();
     EasementManager::onFieldUnlocked(gameData);
-    open();
+    letPlayerMove();
 }
 
 // Each cauldron brews a limited number of potions. Returns the cauldrons whose last potion is ready. When the player pours this
@@ -175,14 +175,14 @@ void BubbleField::highlightLastPotions(bool on) {
 }
 
 // Lets the player make a move, and shows a hint if BubbleSuggest::showSoon() has requested it.
-void BubbleField::open() {
+void BubbleField::letPlayerMove() {
     enter(Phase::Open);
     if (!weCanMove()) return;
     BubbleMatch::cascadeStep() = 1;
-    suggest->showIfDue();
+    moveHint_->showIfDue();
     if (gameData.type != Game::ON_TIME) return;
     BubbleMain& level = *BubbleMain::getInstance();
-    if (Main::DEACTIVATED) level.pause(true);
+    if (Main::DEACTIVATED) level.setPaused(true);
     if (gameData.timeLeft() <= 0) level.finishGameOnTime();
 }
 
@@ -190,9 +190,9 @@ void BubbleField::forceSuggest(const std::vector<std::pair<int, int>>& rowsAndCo
     if (!rowsAndColumns.empty()) {
         Cells cells;
         for (const auto& [row, column] : rowsAndColumns) cells.push_back(&cellAt(column, row));
-        suggest->setHintCells(std::move(cells));
+        moveHint_->setHintCells(std::move(cells));
     }
-    suggest->showSoon();
+    moveHint_->showSoon();
 }
 
 } // namespace hollyfen

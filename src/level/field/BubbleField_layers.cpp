@@ -16,11 +16,12 @@ namespace hollyfen {
 
 namespace {
 
-constexpr const char* foregroundName = "spCellsForeground";
+constexpr const char* foregroundLayerName = "spCellsForeground";
 constexpr double atlasScale = 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN;
 
-// When the glass on a cell gets more cracks, its new image fades in for `glassSeconds`, starting at the alpha `glassAlpha`.
-constexpr double glassSeconds = 0.5, glassAlpha = 0.4;
+// When the glass on a cell gets more cracks, its new image fades in for `glassFadeSeconds`, starting at the alpha
+// `glassStartAlpha`.
+constexpr double glassFadeSeconds = 0.5, glassStartAlpha = 0.4;
 constexpr double meltSeconds = 0.7;
 
 // A tray marks each cell where ingredients leave the field. Position of the tray, relative to the cell's top left corner:
@@ -41,8 +42,8 @@ void drawSnow(rt::Sprite& layer, const BubbleCell& cell, const char* side) {
     rt::DisplayObject* const old = layer.childNamed(name);
     if (old) melt(*old);
     if (!cell.isSnowCovered()) return;
-    const auto drift = layer.add(
-        rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, fmt::format("snowdrift/{}_{}", side, cell.snow()))));
+    const auto drift = layer.add(rt::make<rt::Picture>(
+        textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, fmt::format("snowdrift/{}_{}", side, cell.snowLevel()))));
     drift->setName(name);
     drift->setPivot(drift->localBounds().width / 2, 0);
     drift->setScale(atlasScale);
@@ -78,12 +79,12 @@ void BubbleField::putChildToLayer(rt::DisplayObject& object, rt::Sprite& layer, 
 }
 
 rt::Sprite& BubbleField::getForegroundCellsLayer(bool top) {
-    if (rt::DisplayObject* layer = childNamed(foregroundName)) {
+    if (rt::DisplayObject* layer = childNamed(foregroundLayerName)) {
         if (top) moveToTop(*layer);
         return static_cast<rt::Sprite&>(*layer);
     }
     const auto layer = add(rt::make<rt::Sprite>());
-    layer->setName(foregroundName);
+    layer->setName(foregroundLayerName);
     layer->setTouchable(false);
     return *layer;
 }
@@ -125,15 +126,16 @@ void BubbleField::drawCellGroundView(BubbleCell& cell, bool animate) {
 // Fades in the next stage of the glass. The turn waits until the fade has ended. If this is the last stage, the glass then
 // breaks.
 void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
-    BubbleAnimator::pause(true);
+    BubbleAnimator::setPaused(true);
     view.changeType(cell.getGroundType());
-    view.setAlpha(glassAlpha);
+    view.setAlpha(glassStartAlpha);
     moveToTop(view);
-    if (cell.isGlassFull()) waitFor(view); // the level must not end before the glass breaks, because the glass may be a target
-    rt::clock().tween(&view, glassSeconds).alphaTo(1).onComplete(this, [this, &view, &cell] {
+    if (cell.isGlassFull())
+        addPendingWork(view); // the level must not end before the glass breaks, because the glass may be a target
+    rt::clock().tween(&view, glassFadeSeconds).alphaTo(1).onComplete(this, [this, &view, &cell] {
         if (cell.isGlassFull()) cell.updateGroundType();
-        stopWaitingFor(view);
-        BubbleAnimator::pause(false);
+        removePendingWork(view);
+        BubbleAnimator::setPaused(false);
     });
 }
 

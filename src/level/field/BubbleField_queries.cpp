@@ -204,7 +204,7 @@ std::string BubbleField::getDump() const {
         {"- fieldData0 : ", textOf(gameData.groundMap)},
         {"- fieldData1 : ", textOf(gameData.cellMap)},
         {"- selectedBall : ", textOf(selectedBall)},
-        {"- suggest : ", suggest ? "[BubbleSuggest]" : "null"},
+        {"- suggest : ", moveHint_ ? "[BubbleSuggest]" : "null"},
     };
     std::string dump;
     for (const auto& [label, value] : lines) dump += (dump.empty() ? "" : "\n") + (label + value);

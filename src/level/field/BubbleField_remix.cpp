@@ -48,7 +48,7 @@ BubbleField::Balls BubbleField::tryToRemix(bool keep) {
         rt::gameplayRandom().shuffle(balls);
         placeBallsToCells(balls, cells);
         if (BubbleSuggest::hasCombinations(fieldCells_)) continue;
-        if (!suggest->getSuggestedComboCells().empty()) {
+        if (!moveHint_->getSuggestedComboCells().empty()) {
             if (!keep) placeBallsToCells(former, cells);
             return balls;
         }

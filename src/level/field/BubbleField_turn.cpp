@@ -20,7 +20,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double speedGain = 0.1; // increase of the pieces' speed factor in each step of a fall
+constexpr double speedGainPerStep = 0.1; // increase of the pieces' speed factor in each step of a fall
 
 struct Offset {
     int dx, dy;
@@ -34,7 +34,7 @@ void BubbleField::queueStep(std::string name, void (BubbleField::*step)()) {
     if (!BubbleAnimator::isIdle()) return;
     // The animator is already idle, so it has sent NEXT_STEP before this step was in the queue. Make the animator send NEXT_STEP
     // again.
-    rt::timers().after(0, this, [this] {
+    rt::timers().afterMilliseconds(0, this, [this] {
         if (BubbleAnimator::isIdle() && !actionStack_.empty()) BubbleAnimator::checkAndProcessNextAction();
     });
 }
@@ -46,7 +46,7 @@ void BubbleField::execNextFunc() {
         BubbleLog::write("step {}", step.functionName);
         step.functionBody();
     }
-    if (!actionStack_.empty() || disposed()) return;
+    if (!actionStack_.empty() || isDisposed()) return;
     BubbleLog::write("event FIN_DO_STEP");
     dispatcher.dispatch(BubbleEvent(BubbleEvent::FIN_DO_STEP));
 }
@@ -80,7 +80,7 @@ void BubbleField::fullDownStepAnimation() {
     BubbleActionsPack frame = std::move(animData_.front());
     animData_.pop_front();
     for (const BubbleActionPtr& action : frame) action->speedFactor += speedBonus_;
-    speedBonus_ += speedGain;
+    speedBonus_ += speedGainPerStep;
     BubbleAnimator::addActionsPack(std::move(frame));
     if (!animData_.empty())
         queueStep("fullDownStepAnimation", &BubbleField::fullDownStepAnimation);
@@ -102,7 +102,7 @@ void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& c
 
 // Lets a match affect the baskets, boxes and other pieces beside it. Returns true if any piece has gained extra value.
 bool BubbleField::applyMatchToNeighbours(const BubbleCombination& combination) {
-    const int bonus = combination.type == BubbleCombinationPattern::SHAPE_4LINE ? 2 : 1;
+    const int bonus = combination.shape == BubbleCombinationPattern::SHAPE_4LINE ? 2 : 1;
     std::set<std::string> fed;
     bool gained = false;
     for (const BubblePosition& position : combination.cellCoordinates) {
@@ -121,7 +121,7 @@ bool BubbleField::applyMatchToNeighbours(const BubbleCombination& combination) {
                 storage->collectItem(combination.ballType, position);
                 if (!storage->isPizza()) fed.insert(storage->storageID()); // only a pizza accepts several pieces of one match
             } else if (const auto box = std::dynamic_pointer_cast<BoxBall>(ball)) {
-                if (!combination.isStrongTriggered && !cell.isFrozen()) box->update();
+                if (!combination.isStrongTriggered && !cell.isFrozen()) box->addCrack();
             } else if (!cell.isImmuneToExtraBonus() && !checkInCombination(combination, at.x, at.y) &&
                        levelTargets().checkElementForExtraValue(*ball)) {
                 if (cell.isSnowCovered())

@@ -31,7 +31,7 @@ using Balls = BubbleMatch::Balls;
 
 BubbleCell& cellAt(const CellGrid& cells, BubblePosition position) { return *cells[position.y][position.x]; }
 
-BubbleActionPtr collectAction(BubblePosition from) {
+BubbleActionPtr makeCollectAction(BubblePosition from) {
     auto action = std::make_shared<BubbleActionCollectVO>();
     action->from = from;
     return action;
@@ -75,7 +75,7 @@ Combinations searchForTimerBombs(const CellGrid& cells) {
 
 // Calls `visit` for each cell where the pattern can start without leaving the field. Stops when `visit` returns true.
 template <class Visit>
-bool forEachPlace(const BubbleCombinationPattern& pattern, Visit visit) {
+bool visitPlacesUntilTrue(const BubbleCombinationPattern& pattern, Visit visit) {
     for (int y = 0; y <= fieldSize - pattern.height; ++y)
         for (int x = 0; x <= fieldSize - pattern.width; ++x)
             if (visit(x, y)) return true;
@@ -84,7 +84,7 @@ bool forEachPlace(const BubbleCombinationPattern& pattern, Visit visit) {
 
 bool hasAnyMatch(const CellGrid& cells) {
     return std::ranges::any_of(BubbleCombinationAlt::PATTERNS, [&](const BubbleCombinationPattern& pattern) {
-        return forEachPlace(pattern, [&](int x, int y) { return BubbleCombinationAlt::matches(pattern, cells, x, y); });
+        return visitPlacesUntilTrue(pattern, [&](int x, int y) { return BubbleCombinationAlt::matches(pattern, cells, x, y); });
     });
 }
 
@@ -94,7 +94,7 @@ Combinations searchForMatchCombinations(const CellGrid& cells) {
     Combinations found;
     std::array<std::array<bool, fieldSize>, fieldSize> matched{};
     for (auto pattern = BubbleCombinationAlt::PATTERNS.rbegin(); pattern != BubbleCombinationAlt::PATTERNS.rend(); ++pattern) {
-        forEachPlace(*pattern, [&](int x, int y) {
+        visitPlacesUntilTrue(*pattern, [&](int x, int y) {
             auto combination = BubbleCombinationAlt::searchForCombination(*pattern, cells, x, y);
             if (!combination) return false;
             const auto isMatched = [&](const BubblePosition& position) { return matched[position.y][position.x]; };
@@ -119,25 +119,25 @@ void applyMatch(const BubbleCombination& combination) {
 // Turns the combinations of one call of BubbleMatch::search() into actions for BubbleAnimator. A combination is a match, an
 // exploding timer bomb, or a list of pieces that are collected without a match. Also activates the special pieces in these
 // combinations.
-class Step {
+class ActionBuilder {
 public:
-    Step(CellGrid& cells, const Balls& triggerBalls) : cells_(cells), triggerBalls_(triggerBalls) {}
+    ActionBuilder(CellGrid& cells, const Balls& triggerBalls) : cells_(cells), triggerBalls_(triggerBalls) {}
 
     // Returns false if the combination was dropped because an earlier combination has claimed one of its cells.
     bool claimCells(const BubbleCombination& combination) {
-        const auto isClaimed = [this](const BubblePosition& position) { return bool(matrix_[position.y][position.x]); };
+        const auto isClaimed = [this](const BubblePosition& position) { return bool(cellActions_[position.y][position.x]); };
         const bool taken = combination.ignoreIntersect || std::ranges::none_of(combination.cellCoordinates, isClaimed);
         if (taken) {
             const std::optional<BubblePosition> transformCell = transformCellOf(combination);
             for (std::size_t i = 0; i < combination.cellCoordinates.size(); ++i) {
                 const BubblePosition position = combination.cellCoordinates[i];
                 if (isClaimed(position)) continue;
-                const BubbleActionPtr action = actionFor(combination, i, transformCell);
-                matrix_[position.y][position.x] = action;
+                const BubbleActionPtr action = makeActionForCell(combination, i, transformCell);
+                cellActions_[position.y][position.x] = action;
                 const BallPtr& ball = cellAt(cells_, position).ball();
                 if (!ball || !ball->canBeActivated()) continue;
                 cellsToActivate_.push_back(position);
-                action->timeout = activationDelay;
+                action->delay = activationDelay;
             }
         }
         findAndActivateBox();
@@ -147,10 +147,10 @@ public:
     void activateSpecialPieces() {
         for (const BubblePosition& position : cellsToActivate_) {
             BubbleCell& cell = cellAt(cells_, position);
-            const BubbleActionPtr action = checkCreateTimerBomb(matrix_[position.y][position.x], cell);
+            const BubbleActionPtr action = checkCreateTimerBomb(cellActions_[position.y][position.x], cell);
             if (action->actionType != BubbleAction::CHECK) actions_.push_back(action);
-            matrix_[position.y][position.x] = claimedCellMark();
-            BubbleActionsPack more = activateSpecialItem(cells_, position, matrix_, 1);
+            cellActions_[position.y][position.x] = claimedCellMark();
+            BubbleActionsPack more = activateSpecialItem(cells_, position, cellActions_, 1);
             actions_.insert(actions_.end(), more.begin(), more.end());
         }
     }
@@ -158,13 +158,13 @@ public:
     // Passes all actions to BubbleAnimator, the TRANSFORM actions first. Returns true if at least one action is not a TRANSFORM
     // action.
     bool queueActions() {
-        for (const auto& row : matrix_) {
+        for (const auto& row : cellActions_) {
             for (const BubbleActionPtr& action : row) {
                 if (!action || action->actionType == BubbleAction::CHECK) continue;
                 actions_.push_back(action);
                 if (action->actionType == BubbleAction::TRANSFORM &&
                     static_cast<const BubbleActionTransformVO&>(*action).subtype == BaseBall::WORM_TRANFORM_3)
-                    actions_.push_back(collectAction(*action->from)); // a new butterfly is collected immediately
+                    actions_.push_back(makeCollectAction(*action->from)); // a new butterfly is collected immediately
             }
         }
         const auto isTransform = [](const BubbleActionPtr& action) { return action->actionType == BubbleAction::TRANSFORM; };
@@ -184,30 +184,30 @@ private:
     // Returns the cell where the match creates a special piece; nullopt: it creates none. If possible, this is the cell of a
     // piece that the player has moved.
     std::optional<BubblePosition> transformCellOf(const BubbleCombination& combination) const {
-        if (combination.generate == -1) return std::nullopt;
+        if (combination.generatedSubtype == -1) return std::nullopt;
         for (const BubblePosition& position : combination.cellCoordinates)
             if (std::ranges::find(triggerBalls_, cellAt(cells_, position).ball()) != triggerBalls_.end()) return position;
         return combination.generatePosition;
     }
 
-    BubbleActionPtr actionFor(const BubbleCombination& combination, std::size_t index,
-                              const std::optional<BubblePosition>& transformCell) {
+    BubbleActionPtr makeActionForCell(const BubbleCombination& combination, std::size_t index,
+                                      const std::optional<BubblePosition>& transformCell) {
         const BubblePosition position = combination.cellCoordinates[index];
         BubbleActionPtr action;
         if (position == transformCell) {
             auto transform = std::make_shared<BubbleActionTransformVO>();
             transform->from = position;
-            transform->subtype = combination.generate;
+            transform->subtype = combination.generatedSubtype;
             transform->breakCell = true;
             for (const BubblePosition& other : combination.cellCoordinates)
                 if (other != position) transform->transformParts.push_back(cellAt(cells_, other).ball());
             action = std::move(transform);
         } else {
-            action = collectAction(position);
-            if (transformCell) action->timeout = int(index) * specialMatchDelay;
+            action = makeCollectAction(position);
+            if (transformCell) action->delay = int(index) * specialMatchDelay;
         }
         action->reason = combination.isStrongTriggered ? BubbleActionReason::AFFECTED_BY_SUPERPOWER : BubbleActionReason::MATCH;
-        action->comboType = combination.type;
+        action->comboType = combination.shape;
         if (const BallPtr& ball = cellAt(cells_, position).ball()) ball->affectedBySuperPower = true;
         return action;
     }
@@ -220,15 +220,15 @@ private:
                 if (!box || !box->needActivate()) continue;
                 // This line can add the same cell twice. The second entry has no effect, because a box opens only once.
                 cellsToActivate_.push_back(cell.pos());
-                matrix_[row][column] = collectAction(cell.pos());
-                matrix_[row][column]->reason = BubbleActionReason::AFFECTED_BY_SUPERPOWER;
+                cellActions_[row][column] = makeCollectAction(cell.pos());
+                cellActions_[row][column]->reason = BubbleActionReason::AFFECTED_BY_SUPERPOWER;
             }
         }
     }
 
     CellGrid& cells_;
     const Balls& triggerBalls_;
-    ActionMatrix matrix_{};
+    ActionMatrix cellActions_{};
     std::vector<BubblePosition> cellsToActivate_;
     BubbleActionsPack actions_;
 };
@@ -252,7 +252,7 @@ bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& trigger
     }
     std::ranges::move(found, std::back_inserter(combinations));
 
-    Step step(cells, triggerBalls);
+    ActionBuilder step(cells, triggerBalls);
     int steps = 1;
     for (std::size_t i = 0; i < combinations.size(); ++i) {
         BubbleLog::write("match {}", combinations[i].toString());
@@ -263,7 +263,7 @@ bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& trigger
     step.activateSpecialPieces();
     if (step.queueActions()) {
         PraiseManager::getInstance().praiseUpline(cascadeStep());
-        FloatingWordsLayer::combo(cascadeStep());
+        FloatingWordsLayer::playComboSounds(cascadeStep());
     }
     cascadeStep() += steps;
     if (!combinations.empty()) BubbleField::getInstance()->affectElementsAdjacentToCombination(combinations.back());

@@ -78,9 +78,9 @@ Area crossThrough(BubblePosition position) {
     return area;
 }
 
-Area positionsOfRandomKind(const CellGrid& cells, BubblePosition position) {
+Area positionsOfRandomVegetable(const CellGrid& cells, BubblePosition position) {
     for (int draw = 0; draw < maxAubergineTries; ++draw) {
-        const int type = 1 + rt::gameplayRandom().below(BallType::BASE_TYPES_TOTAL);
+        const int type = 1 + rt::gameplayRandom().integerBelow(BallType::BASE_TYPES_TOTAL);
         const Area area = positionsWhere(cells, [&](const BubbleCell& cell) {
             return cell.ball() && cell.ball()->type == type && !cell.ball()->affectedByCatBooster && cell.pos() != position;
         });
@@ -102,7 +102,7 @@ Area randomPositionsOf(BubbleField::Cells cells, BubblePosition position) {
 }
 
 // Returns the number of cells that this kind of flask or box affects. Returns 0 if the level does not supply this kind.
-int changedCellCountOf(int kind) {
+int affectedCellCountOf(int kind) {
     const IngredientsManager* supply = BubbleField::getInstance()->gameData.getIngredientsManager();
     return supply ? supply->getIngredientCargo(kind) : 0;
 }
@@ -112,9 +112,9 @@ std::shared_ptr<SuperPowerAnimation> playAnimation(BubbleCell& cell, Area area, 
     const auto animation = makeAnimation<Animation>(cell, std::move(area));
     RunningPowers& running = levelPart<RunningPowers>();
     ++running.count;
-    BubbleAnimator::pause(true);
+    BubbleAnimator::setPaused(true);
     animation->on(SuperPowerAnimation::COMPLETE, &running, [&running] {
-        if (--running.count == 0) BubbleAnimator::pause(false);
+        if (--running.count == 0) BubbleAnimator::setPaused(false);
     });
     animation->start(phase...);
     return animation;
@@ -158,15 +158,15 @@ std::vector<BubblePosition> BubbleMatch::getCellsAffectedBySuperPower(const Cell
     case BaseBall::SUPERBOMB_TOMATO:
         return occupiedPositionsWhere(cells, position, [](int dx, int dy) { return std::abs(dx) <= 1 || std::abs(dy) <= 1; });
     case BaseBall::SUPERBOMB:
-    case BaseBall::SUPERBOMB_AUBERGINE: return positionsOfRandomKind(cells, position);
+    case BaseBall::SUPERBOMB_AUBERGINE: return positionsOfRandomVegetable(cells, position);
     case BaseBall::SUPERBOMB_MELON:
     case BaseBall::SUPERBOMB_PUMPKIN: return occupiedPositionsWhere(cells, position, [](int, int) { return true; });
     case BaseBall::SUPERBOMB_PEPPER: return randomPositionsOf(field.getSuperPepperTargetCandidates(), position);
     case BubbleCell::MUSHROOM_INFECTION_PHASE: return randomPositionsOf(field.getMushroomCandidates(), position);
     default: break;
     }
-    if (BallType::isFlaskType(kind)) return positionsOf(field.getFlaskTargetCandidates(kind), changedCellCountOf(kind));
-    if (BallType::isBoxType(kind)) return positionsOf(field.getBoxTargetCandidates(kind), changedCellCountOf(kind));
+    if (BallType::isFlaskType(kind)) return positionsOf(field.getFlaskTargetCandidates(kind), affectedCellCountOf(kind));
+    if (BallType::isBoxType(kind)) return positionsOf(field.getBoxTargetCandidates(kind), affectedCellCountOf(kind));
     return {};
 }
 

@@ -16,15 +16,15 @@ namespace {
 constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
 constexpr int showSoonDelay = 10; // milliseconds
 
-struct Delta {
+struct Offset {
     int dx, dy;
 };
 // Describes a swap of two neighbouring cells, and all cells where a new line of three can start after this swap.
 struct SwapDirection {
-    Delta partner; // distance from the first swapped cell to the second
+    Offset secondCellOffset; // distance from the first swapped cell to the second
     // Possible first cells (leftmost or topmost) of a line of three that the swap can complete. Their positions are relative to
     // the second swapped cell.
-    Delta lineStarts[7];
+    Offset lineStarts[7];
 };
 constexpr SwapDirection swapDirections[] = {
     {{1, 0}, {{0, 0}, {-1, 0}, {-3, 0}, {0, -1}, {0, -2}, {-1, -1}, {-1, -2}}},
@@ -38,7 +38,7 @@ std::array<int, fieldSize> getShuffledInt() {
     return order;
 }
 
-bool mayChangePlaces(const BubbleCell& a, const BubbleCell& b) {
+bool areSwappable(const BubbleCell& a, const BubbleCell& b) {
     return a.isEnabledForMove() && b.isEnabledForMove() && a.ball()->type != b.ball()->type;
 }
 
@@ -50,7 +50,7 @@ BubbleSuggest::Cells searchComboFromPoint(const CellGrid& cells, int column, int
             if (x < 0 || y < 0 || x > fieldSize - pattern.width || y > fieldSize - pattern.height) continue;
             if (!BubbleCombinationAlt::matches(pattern, cells, x, y)) continue;
             BubbleSuggest::Cells line;
-            for (const auto offset : pattern.coordinates())
+            for (const auto offset : pattern.cellOffsets())
                 line.push_back(cells[std::size_t(y + offset.dy)][std::size_t(x + offset.dx)]);
             return line;
         }
@@ -67,7 +67,7 @@ bool isMoveAllowedByTutorial(const BubbleCell* cell) {
 
 } // namespace
 
-void BubbleSuggest::destructor() {
+void BubbleSuggest::cleanUp() {
     stopTimer();
     hintCells_.clear();
     stopCallbacks();
@@ -75,7 +75,7 @@ void BubbleSuggest::destructor() {
 
 void BubbleSuggest::startTimer(int delay) {
     stopTimer();
-    timer_ = rt::timers().after(delay ? delay : ANIMATION_TIMEOUT, this, [this] { startAnimation(); });
+    timer_ = rt::timers().afterMilliseconds(delay ? delay : ANIMATION_TIMEOUT, this, [this] { startAnimation(); });
     field_.startBoringMode();
 }
 
@@ -122,22 +122,22 @@ BubbleSuggest::Cells BubbleSuggest::getSuggestedComboCells() {
     std::string hash = getCurrentFieldHash();
     if (!hintCells_.empty() && hash == cachedHash_) return hintCells_;
     cachedHash_ = std::move(hash);
-    return hintCells_ = search();
+    return hintCells_ = findHintCells();
 }
 
 // Tries all swaps in random order until a swap would create a line of three. Returns the cells in which these three pieces are
 // before the swap.
-BubbleSuggest::Cells BubbleSuggest::search() const {
+BubbleSuggest::Cells BubbleSuggest::findHintCells() const {
     const auto rows = getShuffledInt(), columns = getShuffledInt();
     CellGrid cells = field_.cloneFieldCells(); // only pointers in this copy are swapped; no piece moves
     for (const int row : rows) {
         for (const int column : columns) {
             for (const SwapDirection& direction : swapDirections) {
-                const int otherColumn = column + direction.partner.dx, otherRow = row + direction.partner.dy;
+                const int otherColumn = column + direction.secondCellOffset.dx, otherRow = row + direction.secondCellOffset.dy;
                 if (otherColumn >= fieldSize || otherRow >= fieldSize) continue;
                 BubbleCell*& first = cells[std::size_t(row)][std::size_t(column)];
                 BubbleCell*& second = cells[std::size_t(otherRow)][std::size_t(otherColumn)];
-                if (!mayChangePlaces(*first, *second)) continue;
+                if (!areSwappable(*first, *second)) continue;
                 std::swap(first, second);
                 Cells line = searchComboFromPoint(cells, otherColumn, otherRow, direction);
                 std::swap(first, second);

@@ -18,7 +18,7 @@ public:
     using Cells = std::vector<BubbleCell*>;
 
     explicit BubbleSuggest(BubbleField& field) : field_(field) {}
-    void destructor();
+    void cleanUp();
     void startTimer(int delay = 0); // shows the hint after `delay` milliseconds; 0: after ANIMATION_TIMEOUT
     void showSoon();                // shows the hint as soon as the player can move
     void showIfDue();               // shows the hint if showSoon() has requested it; must be called when the player can move
@@ -31,7 +31,7 @@ public:
 
 private:
     void startAnimation();
-    Cells search() const;
+    Cells findHintCells() const;
     std::string getCurrentFieldHash() const;
 
     BubbleField& field_;

@@ -15,7 +15,7 @@ struct Highlight : LevelPart {
     // pieces.
     std::shared_ptr<rt::Sprite> layer;
     rt::DisplayPtr square;
-    std::vector<rt::DisplayPtr> groupSquares;
+    std::vector<rt::DisplayPtr> rowSquares;
     BubbleCell* cell = nullptr;
 };
 
@@ -40,7 +40,7 @@ void SelectionCells::init() {
     BubbleField* field = BubbleField::getInstance();
     highlight.layer = rt::make<rt::Sprite>();
     highlight.layer->setTouchable(false);
-    field->addAt(highlight.layer, field->cells() ? field->indexOf(*field->cells()) + 1 : 0);
+    field->addAt(highlight.layer, field->layerBehindPieces() ? field->indexOf(*field->layerBehindPieces()) + 1 : 0);
 }
 
 BubbleCell* SelectionCells::currentCell() { return levelPart<Highlight>().cell; }
@@ -57,11 +57,11 @@ void SelectionCells::selectRow(int row) {
     stopGroupSelection();
     for (const BubbleCell* const cell : BubbleField::getInstance()->getFieldCells()[std::size_t(row)])
         if (const rt::DisplayPtr square = cell == currentCell() ? nullptr : addPulsingSquare(cell))
-            levelPart<Highlight>().groupSquares.push_back(square);
+            levelPart<Highlight>().rowSquares.push_back(square);
 }
 
 void SelectionCells::stopGroupSelection() {
-    for (const rt::DisplayPtr& square : std::exchange(levelPart<Highlight>().groupSquares, {})) square->dispose();
+    for (const rt::DisplayPtr& square : std::exchange(levelPart<Highlight>().rowSquares, {})) square->dispose();
 }
 
 } // namespace hollyfen

@@ -15,7 +15,7 @@ constexpr int waveHeight = 5;
 } // namespace
 
 void BoilerLiquid::onCreated() {
-    mask_ = UIParser::parse(maskLayout);
+    mask_ = UIParser::acquireRecord(maskLayout);
     width_ = mask_->texture->width(), height_ = mask_->texture->height();
     setFilter(rt::Filter::masked(mask_->texture));
     // Hide the juice outside the bounds of the mask, because the edge pixels of the mask are repeated there.
@@ -25,7 +25,7 @@ void BoilerLiquid::onCreated() {
     rt::clock().add(*juice_);
 }
 
-BoilerLiquid::~BoilerLiquid() { UIParser::del(maskLayout); }
+BoilerLiquid::~BoilerLiquid() { UIParser::releaseRecord(maskLayout); }
 
 void BoilerLiquid::fillTo(double share) {
     rt::clock().removeTweens(juice_.get());

@@ -34,10 +34,10 @@ void BoosterButton::onCreated() {
 }
 
 void BoosterButton::update() {
-    const int count = UserBoosters::getCountById(booster_->number());
+    const int count = UserBoosters::getCountById(booster_->numericId());
     const BubbleField* const field = BubbleField::getInstance();
     const bool refused = field && field->phase() == BubbleField::Phase::LastPotion;
-    const bool locked = refused || Main::player.level()<booster_->need(), owned = count> 0 && !locked;
+    const bool locked = refused || Main::player.level()<booster_->unlockLevel(), owned = count> 0 && !locked;
     Container& badge = getChild<Container>("count");
     badge.setVisible(owned);
     if (owned) badge.setTextOf("txt", std::to_string(count));

@@ -35,18 +35,19 @@ constexpr double shotStartHeight = 0.35; // y at which a shot starts, as a fract
 
 } // namespace
 
-BossPanel::BossPanel(rt::Sprite& bossStand) : stand_(bossStand), bossPoint_{bossStand.width() / 2, footY} {
+BossPanel::BossPanel(rt::Sprite& bossStand) : stand_(bossStand), bossFeetPosition_{bossStand.width() / 2, footY} {
     shootClip_ = makeClip("shoot");
     shootClip_->setVisible(false);
     damageClip_ = makeClip("damage");
     damageClip_->setVisible(false);
     damageClip_->setLoop(false);
-    damageClip_->on(rt::FrameClip::COMPLETE, this,
-                    [this] { damagePause_ = rt::clock().after(damagePauseSeconds, this, [this] { finishDamage(); }); });
+    damageClip_->on(rt::FrameClip::COMPLETE, this, [this] {
+        damagePauseTimer_ = rt::clock().afterSeconds(damagePauseSeconds, this, [this] { finishDamage(); });
+    });
     setBossMood();
 }
 
-void BossPanel::derstructor() {
+void BossPanel::removeBoss() {
     stopCallbacks();
     for (const Clip& clip : {moodClip_, damageClip_, shootClip_}) clip->dispose();
     Root3dAsset::unloadAsset(Root3dAsset::ATLAS_BOSS);
@@ -59,13 +60,13 @@ BossPanel::Clip BossPanel::makeClip(const char* frames) {
     clip->setName(frames);
     clip->setPivot(size.centre().x, size.height);
     clip->setScale(clipScale);
-    clip->setPosition(bossPoint_.x, bossPoint_.y);
+    clip->setPosition(bossFeetPosition_.x, bossFeetPosition_.y);
     clip->setTouchable(false);
     return clip;
 }
 
 std::string BossPanel::shownClipName() const {
-    return (damageClip_->visible() ? damageClip_ : shootClip_->visible() ? shootClip_ : moodClip_)->name();
+    return (damageClip_->isVisible() ? damageClip_ : shootClip_->isVisible() ? shootClip_ : moodClip_)->name();
 }
 
 // -- Moods
@@ -77,17 +78,17 @@ void BossPanel::replaceMoodClip(const char* frames) {
     updateMoodClipVisibility();
 }
 
-void BossPanel::updateMoodClipVisibility() { moodClip_->setAlpha(shootClip_->visible() || damageClip_->visible() ? 0 : 1); }
+void BossPanel::updateMoodClipVisibility() { moodClip_->setAlpha(shootClip_->isVisible() || damageClip_->isVisible() ? 0 : 1); }
 
 void BossPanel::updateBossImage() {
-    const int health = BOSS_HP_100 - BubbleMain::getInstance()->gdata->score;
+    const int health = BOSS_HP_100 - BubbleMain::getInstance()->gameState->score;
     while (mood_ + 1 < std::size(moods) && health <= moods[mood_ + 1].health) ++mood_;
-    if (mood_ != shownMood_) transformationPending_ = true;
-    if (!damageClip_->visible() || damagePause_) playDamage();
+    if (mood_ != shownMood_) isMoodChangePending_ = true;
+    if (!damageClip_->isVisible() || damagePauseTimer_) playDamage();
 }
 
 void BossPanel::playDamage() {
-    rt::clock().remove(std::exchange(damagePause_, nullptr));
+    rt::clock().remove(std::exchange(damagePauseTimer_, nullptr));
     damageClip_->setVisible(true);
     damageClip_->play();
     rt::clock().add(*damageClip_);
@@ -95,12 +96,12 @@ void BossPanel::playDamage() {
 }
 
 void BossPanel::finishDamage() {
-    rt::clock().remove(std::exchange(damagePause_, nullptr));
+    rt::clock().remove(std::exchange(damagePauseTimer_, nullptr));
     damageClip_->stop();
     rt::clock().remove(*damageClip_);
     damageClip_->setVisible(false);
     updateMoodClipVisibility();
-    if (std::exchange(transformationPending_, false)) playTransition();
+    if (std::exchange(isMoodChangePending_, false)) playTransition();
 }
 
 void BossPanel::playTransition() {
@@ -118,7 +119,7 @@ void BossPanel::setBossMood() {
 
 void BossPanel::shoot() {
     shootFrame_ = 0;
-    shootClip_->goTo(0);
+    shootClip_->goToFrame(0);
     shootClip_->setVisible(true);
     finishDamage();
     rt::stage().on(rt::DisplayObject::FRAME, this, &BossPanel::showNextShootFrame);
@@ -133,7 +134,7 @@ void BossPanel::showNextShootFrame() {
         shootClip_->setVisible(false);
         return updateMoodClipVisibility();
     }
-    shootClip_->goTo(std::min({step, last, back - step}));
+    shootClip_->goToFrame(std::min({step, last, back - step}));
     if (step == last + 1) BossHitManager::startShootAnimate();
 }
 

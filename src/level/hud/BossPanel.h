@@ -11,7 +11,7 @@ public:
     static constexpr int BOSS_HP_100 = 100, BOSS_HP_75 = 75, BOSS_HP_50 = 50, BOSS_HP_25 = 25;
 
     explicit BossPanel(rt::Sprite& bossStand);
-    void derstructor();
+    void removeBoss();
 
     void updateBossImage(); // must be called each time a collected item hits the boss
     void shoot();           // lets the boss swing his arm; then BossHitManager launches the shot
@@ -35,14 +35,14 @@ private:
     void showNextShootFrame();
 
     rt::Sprite& stand_; // must outlive this object
-    rt::Point bossPoint_;
+    rt::Point bossFeetPosition_;
     // `shootClip_` shows the boss while he shoots, and `damageClip_` while he is hit. At other times, `moodClip_` shows his
     // present mood.
     Clip shootClip_, damageClip_, moodClip_;
     std::size_t mood_ = 0, shownMood_ = 0;
-    bool transformationPending_ = false;           // true if the change to a new mood must be shown after the "damage" animation
-    std::shared_ptr<rt::DelayedCall> damagePause_; // null: not running
-    int shootFrame_ = 0;                           // number of frames since the boss has begun to swing his arm
+    bool isMoodChangePending_ = false; // true if the change to a new mood must be shown after the "damage" animation
+    std::shared_ptr<rt::DelayedCall> damagePauseTimer_; // null: not running
+    int shootFrame_ = 0;                                // number of frames since the boss has begun to swing his arm
 };
 
 } // namespace hollyfen

@@ -25,21 +25,21 @@ CollectHitAnimation::CollectHitAnimation(rt::Sprite& icon)
 CollectHitAnimation::~CollectHitAnimation() { holder_->dispose(); }
 
 void CollectHitAnimation::start() {
-    if (playing_ || !icon_ || !icon_->parent()) return;
-    playing_ = true;
+    if (isPlaying_ || !icon_ || !icon_->parent()) return;
+    isPlaying_ = true;
     rt::Sprite& place = *icon_->parent();
     place.add(holder_);
     holder_->add(splash_);
     place.add(icon_->sharedPointer<rt::Sprite>()); // moves the icon in front of the splash
     splash_->setScale(1);
-    rt::clock().tween(splash_.get(), ANIMATION_TIME / 2).scaleTo(maxSplashScale).onComplete(this, [this] { burst(); });
+    rt::clock().tween(splash_.get(), ANIMATION_TIME / 2).scaleTo(maxSplashScale).onComplete(this, [this] { showSparkles(); });
 }
 
-void CollectHitAnimation::burst() {
+void CollectHitAnimation::showSparkles() {
     ParticleManager::createParticles(*holder_, ParticlesPreset::COLLECT_HIT_SPARKLES, splash_->x(), splash_->y());
     rt::clock().tween(splash_.get(), ANIMATION_TIME / 2).scaleTo(1).onComplete(this, [this] {
         splash_->removeFromParent(); // the sparkles are still visible, because they are separate children of `holder_`
-        playing_ = false;
+        isPlaying_ = false;
     });
 }
 

@@ -17,12 +17,12 @@ public:
     void start(); // does nothing while the previous splash is still visible
 
 private:
-    void burst();
+    void showSparkles();
 
     rt::Weak<rt::Sprite> icon_;
     rt::SpritePtr holder_;
     rt::PicturePtr splash_;
-    bool playing_ = false;
+    bool isPlaying_ = false;
 };
 
 } // namespace hollyfen

@@ -24,24 +24,26 @@ void moveLabelToFront(const CounterPanel::Counter& counter) {
     if (counter.label) counter.label->parent()->add(counter.label->sharedPointer());
 }
 
-std::string countTextOf(const RequiredItemVO& item) { return std::to_string(item.count) + "/" + std::to_string(item.target); }
+std::string countTextOf(const RequiredItemVO& item) {
+    return std::to_string(item.collectedCount) + "/" + std::to_string(item.requiredCount);
+}
 
 } // namespace
 
 CounterPanel::CounterPanel() = default;
-CounterPanel::~CounterPanel() { destructor(); }
+CounterPanel::~CounterPanel() { removeCounters(); }
 
 void CounterPanel::createCounterPanel(const std::vector<rt::Sprite*>& places, rt::Sprite* bossStand) {
     LevelTargets& targets = levelTargets();
-    places_ = places;
+    targetPlaces_ = places;
     if (targets.isBossMode() && bossStand) bossPanel = std::make_unique<BossPanel>(*bossStand);
-    if (!places_.empty() && places_.front()->parent()) {
-        checkmarksContainer = places_.front()->parent()->add(rt::make<rt::Sprite>());
+    if (!targetPlaces_.empty() && targetPlaces_.front()->parent()) {
+        checkmarksContainer = targetPlaces_.front()->parent()->add(rt::make<rt::Sprite>());
         checkmarksContainer->setTouchable(false);
     }
-    for (rt::Sprite* place : places_) place->setVisible(false);
-    for (std::size_t i = 0; i < std::min(targets.requiredItems().size(), places_.size()); ++i)
-        showTarget(targets.requiredItems()[i], *places_[i]);
+    for (rt::Sprite* place : targetPlaces_) place->setVisible(false);
+    for (std::size_t i = 0; i < std::min(targets.requiredItems().size(), targetPlaces_.size()); ++i)
+        showTarget(targets.requiredItems()[i], *targetPlaces_[i]);
     targets.setView(*this);
     instance = this;
 }
@@ -63,13 +65,13 @@ void CounterPanel::showTarget(const RequiredItemVO& item, rt::Sprite& place) {
     moveLabelToFront(counter);
 }
 
-void CounterPanel::destructor() {
+void CounterPanel::removeCounters() {
     counters_.clear(); // must come first, because the counters point to objects that the next lines destroy
-    if (bossPanel) bossPanel->derstructor();
+    if (bossPanel) bossPanel->removeBoss();
     bossPanel.reset();
     if (checkmarksContainer) checkmarksContainer->dispose();
     checkmarksContainer.reset();
-    for (rt::Sprite* place : std::exchange(places_, {})) place->removeChildren(true);
+    for (rt::Sprite* place : std::exchange(targetPlaces_, {})) place->removeChildren(true);
     if (instance == this) instance = nullptr;
 }
 
@@ -98,7 +100,7 @@ void CounterPanel::showCount(const RequiredItemVO& item) {
     if (!counter.splash) counter.splash = std::make_shared<CollectHitAnimation>(*counter.image);
     counter.splash->start();
     moveLabelToFront(counter);
-    if (item.isMet() && !counter.checkmark->visible()) showCheckmark(counter);
+    if (item.isMet() && !counter.checkmark->isVisible()) showCheckmark(counter);
 }
 
 void CounterPanel::showCheckmark(const Counter& counter) {

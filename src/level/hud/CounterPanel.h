@@ -37,7 +37,7 @@ public:
     ~CounterPanel() override;
     CounterPanel(const CounterPanel&) = delete;
     void createCounterPanel(const std::vector<rt::Sprite*>& places = {}, rt::Sprite* bossStand = nullptr);
-    void destructor();
+    void removeCounters();
 
     std::unique_ptr<BossPanel> bossPanel;
     rt::SpritePtr checkmarksContainer; // contains the check marks; lies in front of the targets
@@ -54,7 +54,7 @@ private:
     void placeCheckmark(const Counter& counter);
 
     // Each sprite can show one target of the level, such as ten tomatoes to collect. Unused sprites are hidden.
-    std::vector<rt::Sprite*> places_;
+    std::vector<rt::Sprite*> targetPlaces_;
     std::map<std::string, Counter> counters_; // maps the key of each target to its counter
 };
 

@@ -16,7 +16,7 @@ void FloatingItem::onCreated() {
 }
 
 void FloatingItem::animate(double duration, int rise, bool autoDelete) {
-    rise_ = rise != 0 ? rise : int(height());
+    riseHeight_ = rise != 0 ? rise : int(height());
     autoDelete_ = autoDelete;
     startY_ = y();
     setProgress(0);
@@ -29,7 +29,7 @@ void FloatingItem::animate(double duration, int rise, bool autoDelete) {
 void FloatingItem::setProgress(double share) {
     progress_ = share;
     setScale(startScale + std::min(1.0, share / fullSizeShare) * scaleIncrease);
-    setY(startY_ - rise_ * share);
+    setY(startY_ - riseHeight_ * share);
 }
 
 void FloatingItem::finish() {

@@ -14,7 +14,7 @@ public:
     // `rise`: pixels by which the item rises; 0: the height of the item.
     // `autoDelete`: true if the item disappears at the end.
     void animate(double duration = 0, int rise = 0, bool autoDelete = true);
-    double animating() const { return progress_; }
+    double progress() const { return progress_; }
     void setProgress(double share); // from 0 to 1
 
 protected:
@@ -25,7 +25,7 @@ private:
 
     rt::DisplayPtr content_;
     double progress_ = 0, startY_ = 0;
-    int rise_ = 0;
+    int riseHeight_ = 0;
     bool autoDelete_ = true;
 };
 

@@ -24,14 +24,14 @@ constexpr double fieldWidth = FieldMeasures::FIELD_SIZE * FieldMeasures::CELL_SI
 // Start position of a word, relative to the field. The word rises from this point towards the middle of the field.
 constexpr rt::Point wordStart{0.5 * fieldWidth, 0.6 * fieldWidth};
 
-struct Look {
+struct TextStyle {
     double size;
     rt::Color color;
-    double rimBlur, rimStrength;
+    double outlineBlur, outlineStrength;
 };
-constexpr Look boosterWordLook{80, 0xF5CD22, 8, 10}, comboScoreLook{50, 0xFBEC31, 5, 15};
+constexpr TextStyle boosterWordStyle{80, 0xF5CD22, 8, 10}, comboScoreStyle{50, 0xFBEC31, 5, 15};
 
-std::shared_ptr<TextFieldUni> makeText(const std::string& text, double width, double height, const Look& look) {
+std::shared_ptr<TextFieldUni> makeText(const std::string& text, double width, double height, const TextStyle& look) {
     const auto made = rt::make<TextFieldUni>(width, height, text, "Verdana", look.size, look.color);
     rt::TextFormat format = made->format();
     format.align = format.verticalAlign = rt::Align::Center;
@@ -47,9 +47,9 @@ std::shared_ptr<TextFieldUni> makeText(const std::string& text, double width, do
                        .inner = true},
                       {.kind = rt::TextEffect::Kind::Glow,
                        .color = 0x562C03,
-                       .blurX = look.rimBlur,
-                       .blurY = look.rimBlur,
-                       .strength = look.rimStrength}});
+                       .blurX = look.outlineBlur,
+                       .blurY = look.outlineBlur,
+                       .strength = look.outlineStrength}});
     made->setTouchable(false);
     return made;
 }
@@ -63,19 +63,19 @@ void FloatingWordsLayer::onCreated() {
     LevelState::current().on(LevelState::END, this, &FloatingWordsLayer::dispose);
 }
 
-void FloatingWordsLayer::combo(int step) {
+void FloatingWordsLayer::playComboSounds(int step) {
     if (!instance) return;
     if (step >= 2 && step < 2 + voiceSoundCount)
         SoundManager::playSound(MSound::VEGETABLE_YAHOO_COMBINATION + ("_" + std::to_string(step - 1)));
     SoundManager::playSound(MSound::UPLINE + std::to_string(std::min(step, lastComboSound)));
 }
 
-void FloatingWordsLayer::superwords(const std::string& key) {
+void FloatingWordsLayer::showBigText(const std::string& key) {
     const BubbleField* const field = BubbleField::getInstance();
     if (!instance || !field) return;
     Log::add("BOOSTER word", key);
     moveOnTop(); // changes the parent of this layer, so it must be called before the word's position is calculated
-    const auto word = rt::make<FloatingItem>(makeText(LangManager::get(key), 600, 300, boosterWordLook));
+    const auto word = rt::make<FloatingItem>(makeText(LangManager::get(key), 600, 300, boosterWordStyle));
     const rt::Point place = field->convertPoint(wordStart, *instance.get());
     word->setPosition(int(place.x), int(place.y));
     instance->add(word);
@@ -85,7 +85,7 @@ void FloatingWordsLayer::superwords(const std::string& key) {
 void FloatingWordsLayer::showComboScore(int value, double x, double y) {
     if (!instance) return;
     ScoreFloatingItem number(makeText(std::to_string(value), ScoreFloatingItem::COMBO_SCORE_WIDTH,
-                                      ScoreFloatingItem::COMBO_SCORE_HEIGHT, comboScoreLook),
+                                      ScoreFloatingItem::COMBO_SCORE_HEIGHT, comboScoreStyle),
                              x, y);
     moveOnTop();
     instance->add(number.displayObj);

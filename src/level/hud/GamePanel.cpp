@@ -19,7 +19,7 @@
 namespace hollyfen {
 
 namespace {
-constexpr const char* targetPlaces[] = {"count1", "count2", "count3", "count4"};
+constexpr const char* targetPlaceNames[] = {"count1", "count2", "count3", "count4"};
 constexpr const char* preloadedLayouts[] = {"HeroModePopupMobile", "LevelCompletedPopupMobile"};
 } // namespace
 
@@ -32,14 +32,14 @@ GamePanel::~GamePanel() {
 bool GamePanel::stopGame() { return !BubbleField::getInstance() || BubbleField::getInstance()->isGameFinished(); }
 
 std::string GamePanel::parseUIClass() const {
-    return level().type == Game::ON_BOSS ? "GamePanelHFBossModeMobile" : "GamePanelHFMobile";
+    return game().type == Game::ON_BOSS ? "GamePanelHFBossModeMobile" : "GamePanelHFMobile";
 }
-const Game& GamePanel::level() const { return *BubbleMain::getInstance()->gdata; }
+const Game& GamePanel::game() const { return *BubbleMain::getInstance()->gameState; }
 
 void GamePanel::onCreated() {
     Container::onCreated();
-    isBossMode_ = level().type == Game::ON_BOSS;
-    scoreTargets_ = level().scoreTargets;
+    isBossMode_ = game().type == Game::ON_BOSS;
+    scoreTargets_ = game().scoreTargets;
     topLayer = rt::make<rt::Sprite>();
     panelPoints = getChild<Container>("panelPoints").sharedPointer<rt::Sprite>();
     createCounters();
@@ -51,18 +51,18 @@ void GamePanel::onCreated() {
     subscribe();
     onResize();
     acceptBoosterBtnAvailable = true;
-    for (const char* layout : preloadedLayouts) preloadedWindows_.push_back(rt::make<Container>(UIParser::parse(layout)));
+    for (const char* layout : preloadedLayouts) preloadedWindows_.push_back(rt::make<Container>(UIParser::acquireRecord(layout)));
 }
 
 void GamePanel::createCounters() {
     std::vector<rt::Sprite*> places;
-    for (const char* name : targetPlaces) places.push_back(&getChild<rt::Sprite>(name));
+    for (const char* name : targetPlaceNames) places.push_back(&getChild<rt::Sprite>(name));
     counters_ = std::make_unique<CounterPanel>();
-    counters_->createCounterPanel(places, isBossMode_ ? child<rt::Sprite>("boss_stand") : nullptr);
+    counters_->createCounterPanel(places, isBossMode_ ? findChild<rt::Sprite>("boss_stand") : nullptr);
     vegetablesPanel_ = &getChild<VegetablesPanel>("bg_veg");
     updateVegetablesPanel();
     if (isBossMode_) return;
-    for (const char* name : targetPlaces) getChild<Container>(name).getChild("placeholder").setVisible(false);
+    for (const char* name : targetPlaceNames) getChild<Container>(name).getChild("placeholder").setVisible(false);
 }
 
 void GamePanel::createSettings() {
@@ -73,7 +73,7 @@ void GamePanel::createSettings() {
 
 void GamePanel::onSettings() {
     if (!Main::settingsPanelInstance) return;
-    if (Main::settingsPanelInstance->visible())
+    if (Main::settingsPanelInstance->isVisible())
         Main::settingsPanelInstance->hide();
     else
         Main::settingsPanelInstance->show();
@@ -113,13 +113,13 @@ void GamePanel::destruct() {
 // -- Functions with which other classes find parts of this panel
 
 rt::DisplayObject* GamePanel::returnMovePanel() {
-    return instance ? instance->getChild<Container>("panelMoves").child("placeholder") : nullptr;
+    return instance ? instance->getChild<Container>("panelMoves").findChild("placeholder") : nullptr;
 }
 rt::DisplayObject* GamePanel::returnVegetablesBg() { return instance ? instance->vegetablesPanel_->currBGImage.get() : nullptr; }
 
 rt::DisplayObject* GamePanel::targetPlace(std::string_view name) {
     if (!instance) return nullptr;
-    return instance->isBossMode_ ? returnVegetablesBg() : instance->getChild<Container>(name).child("placeholder");
+    return instance->isBossMode_ ? returnVegetablesBg() : instance->getChild<Container>(name).findChild("placeholder");
 }
 
 rt::DisplayObject* GamePanel::returnBooster(std::string_view name) {
@@ -127,7 +127,7 @@ rt::DisplayObject* GamePanel::returnBooster(std::string_view name) {
 }
 
 rt::DisplayObject* GamePanel::returnAcceptBoosterBtn() {
-    return instance ? instance->child(Dim::isPortrait() ? "boosterAcceptBtnPortr" : "boosterAcceptBtnLands") : nullptr;
+    return instance ? instance->findChild(Dim::isPortrait() ? "boosterAcceptBtnPortr" : "boosterAcceptBtnLands") : nullptr;
 }
 
 rt::Point GamePanel::getClockPosition() const {

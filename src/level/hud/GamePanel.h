@@ -35,7 +35,7 @@ public:
     static bool stopGame(); // does not stop anything; returns true if the level has ended
     // The scores of the player's friends on this level, as a list of records {user_id, score}. Must be set before the panel is
     // created.
-    static inline rt::Value top;
+    static inline rt::Value friendScores;
 
     GamePanel();
     ~GamePanel() override;
@@ -66,7 +66,7 @@ public:
     // button.
     bool boosterIslelected = false;         // true if the player has tapped a booster's button and can now choose a cell
     bool acceptBoosterBtnAvailable = false; // has no effect; its value is only written to the log
-    BubbleCell* cell() const { return boosterTarget_; }
+    BubbleCell* boosterTarget() const { return boosterTarget_; }
     bool boosterTargetWasChosen() const { return boosterTarget_ != nullptr; }
     BoosterCursor* getCursor() const;
     BoosterButton* getBoosterButton(std::string_view name) const;
@@ -89,8 +89,8 @@ protected:
 
 private:
     static rt::DisplayObject* targetPlace(std::string_view name);
-    const Game& level() const;
-    void place(std::string_view child, double x, double y);
+    const Game& game() const;
+    void placeChild(std::string_view child, double x, double y);
 
     // -- GamePanel.cpp
     void createCounters();
@@ -135,7 +135,7 @@ private:
     void showHarvestFrame();
     void showScore();
     void revealStar(int number);
-    void moveAvatar(double share);
+    void movePlayerAvatar(double share);
 
     bool isBossMode_ = false;
     std::vector<int> scoreTargets_;
@@ -144,9 +144,9 @@ private:
     Button* settingsButton_ = nullptr;
     rt::Text* percentText_ = nullptr;
     rt::Text* movesOrTimeText_ = nullptr;
-    Container* avatar_ = nullptr; // the player's picture
+    Container* playerAvatar_ = nullptr; // the player's picture
     BoilerLiquid* liquid_ = nullptr;
-    std::shared_ptr<rt::Tween> avatarGlide_;
+    std::shared_ptr<rt::Tween> avatarGlideTween_;
     // These objects are never shown. They keep the textures of some dialogs loaded, so that the dialogs open without a delay.
     std::vector<std::shared_ptr<Container>> preloadedWindows_;
     std::vector<BoosterButton*> boosterButtons_;

@@ -11,8 +11,8 @@
 #include "data/Userlevels.h"
 #include "level/BubbleBackground.h"
 #include "level/BubbleMain.h"
-#include "level/boosters/BoosterActor.h"
 #include "level/boosters/BoosterCursor.h"
+#include "level/boosters/BoosterEffect.h"
 #include "level/boosters/BoosterLesson.h"
 #include "level/boosters/BoosterUse.h"
 #include "level/field/BubbleBallSelector.h"
@@ -41,8 +41,8 @@ constexpr const char* declineButtons[] = {"boosterDeclineBtnLands", "boosterDecl
 constexpr double buttonScale = 0.5, alphaWithoutTarget = 0.5;
 // Milliseconds after a tap on a booster until the player can choose a cell. Without this delay, the same tap could also choose a
 // cell.
-constexpr int aimingDelay = 50;
-constexpr int wordDelay = 200; // milliseconds until the name of the selected booster appears over the field
+constexpr int aimingDelayMilliseconds = 50;
+constexpr int boosterNameDelayMilliseconds = 200; // milliseconds until the name of the selected booster appears over the field
 constexpr double secondsAfterPurchase = 0.5;
 constexpr double doubleClickMilliseconds = 500; // longest time between the two taps
 
@@ -50,7 +50,7 @@ BubbleField& field() { return *BubbleField::getInstance(); }
 
 // Deselects the piece that the player touched in order to choose a cell for a booster. Otherwise, the player's next touch could
 // swap this piece.
-void forgetSelection() {
+void deselectTouchedPiece() {
     SelectionCells::stopGroupSelection();
     field().resetSelectBeforeUseBooster();
 }
@@ -93,7 +93,7 @@ void GamePanel::updateBoosters() {
     std::string counts;
     for (BoosterButton* const button : boosterButtons_) {
         button->update();
-        counts += (counts.empty() ? "" : " | ") + std::to_string(UserBoosters::getCountById(button->booster()->number()));
+        counts += (counts.empty() ? "" : " | ") + std::to_string(UserBoosters::getCountById(button->booster()->numericId()));
     }
     Log::add(counts);
 }
@@ -106,8 +106,8 @@ void GamePanel::proceedTouch(const std::shared_ptr<Booster>& booster) {
     const bool wasArmed = selectedBooster_ == booster;
     deactivateManualBooster();
     if (wasArmed || selectedBooster_) return;
-    if (booster->number() == ShopListItems::BOOST_PLUS_1 && !BoosterUse::checkPiecesForPlusOne()) return;
-    if (UserBoosters::getCountById(booster->number()) < 1) return buyBooster(booster);
+    if (booster->numericId() == ShopListItems::BOOST_PLUS_1 && !BoosterUse::checkPiecesForPlusOne()) return;
+    if (UserBoosters::getCountById(booster->numericId()) < 1) return buyBooster(booster);
     if (!tryUseInstantBooster(*booster)) selectBooster(booster);
 }
 
@@ -127,23 +127,24 @@ void GamePanel::buyBooster(const std::shared_ptr<Booster>& booster) {
     SoundManager::playSound(MSound::SELECT_BOOSTER);
     booster->isLevelBooster = true;
     KontagentApiWrapperMobile::instance().trackEvent("shop/ingame_booster_popup");
-    const OwnedCall<> bought{this, [this, booster] {
-                                 if (UserBoosters::getCountById(booster->number()) > 0) boughtBooster_ = booster;
-                                 updateBoosters();
-                                 rt::clock().after(secondsAfterPurchase, this, [this, booster] { proceedTouch(booster); });
-                             }};
-    const OwnedCall<> closed{this, [] {
-                                 if (!BoosterActor::boosterPlay()) BubbleMain::getInstance()->startCountdown();
-                             }};
-    PurchaseProofPopUp::getInstance().proof(*booster, bought, closed);
+    const OwnedCallback<> bought{this, [this, booster] {
+                                     if (UserBoosters::getCountById(booster->numericId()) > 0) boughtBooster_ = booster;
+                                     updateBoosters();
+                                     rt::clock().afterSeconds(secondsAfterPurchase, this,
+                                                              [this, booster] { proceedTouch(booster); });
+                                 }};
+    const OwnedCallback<> closed{this, [] {
+                                     if (!BoosterEffect::boosterPlay()) BubbleMain::getInstance()->startCountdown();
+                                 }};
+    PurchaseProofPopUp::getInstance().askToBuy(*booster, bought, closed);
 }
 
 bool GamePanel::tryUseInstantBooster(const Booster& booster) {
-    if (booster.number() == ShopListItems::FIVE_MOVES) {
+    if (booster.numericId() == ShopListItems::FIVE_MOVES) {
         BoosterUse::giveFiveMoves();
-    } else if (booster.number() == ShopListItems::BOOST_PLUS_1) {
+    } else if (booster.numericId() == ShopListItems::BOOST_PLUS_1) {
         GP::incrementQuestData(GP::PLUS_QUEST, 1);
-        BoosterUse::playPlusOne();
+        BoosterUse::applyPlusOneBooster();
         HelperHF::setBoosterShown(booster.id);
     } else {
         return false;
@@ -154,7 +155,7 @@ bool GamePanel::tryUseInstantBooster(const Booster& booster) {
 }
 
 void GamePanel::spendBooster(const Booster& booster) {
-    Connection::updateBooster(booster.number(), {this, [this](bool) { updateBoosters(); }});
+    Connection::updateBooster(booster.numericId(), {this, [this](bool) { updateBoosters(); }});
 }
 
 // -- Selecting a booster and choosing its cell
@@ -171,13 +172,13 @@ void GamePanel::selectBooster(const std::shared_ptr<Booster>& booster) {
     BubbleMain::getInstance()->fieldBackground->doLightAnim2();
     aimingOwner_ = std::make_unique<rt::Owner>();
     aimingTouchBegan_ = false;
-    rt::timers().after(aimingDelay, aimingOwner_.get(), [this] {
+    rt::timers().afterMilliseconds(aimingDelayMilliseconds, aimingOwner_.get(), [this] {
         boosterLayer().on(TOUCH, aimingOwner_.get(),
                           [this](rt::Event& event) { onAimingTouch(static_cast<rt::TouchEvent&>(event)); });
     });
     BoosterUse::hideTutorialGuide();
-    rt::timers().after(wordDelay, aimingOwner_.get(),
-                       [booster] { FloatingWordsLayer::superwords("booster_name_" + booster->id); });
+    rt::timers().afterMilliseconds(boosterNameDelayMilliseconds, aimingOwner_.get(),
+                                   [booster] { FloatingWordsLayer::showBigText("booster_name_" + booster->id); });
 }
 
 void GamePanel::setBoosterButtonSelected(std::string_view name, bool on) {
@@ -196,9 +197,9 @@ void GamePanel::onAimingTouch(rt::TouchEvent& event) {
     if (!BoosterUse::isFieldReady()) return;
     if (event.began()) aimingTouchBegan_ = true;
     if (!aimingTouchBegan_ || !(event.moved() || event.ended())) return;
-    const BoosterLesson* const lesson = BoosterLesson::ofLevel(level().level);
+    const BoosterLesson* const lesson = BoosterLesson::ofLevel(game().level);
     // During the tutorial, the player must not drag the booster's cursor away from the right cell.
-    if (event.moved() && HelperHF::onScreen && lesson && lesson->isInRightPosition) return;
+    if (event.moved() && HelperHF::onScreen && lesson && lesson->isCursorInRightPosition) return;
     if (event.ended()) aimingTouchBegan_ = false;
     if (!pointOverButtons(event.touch.globalPosition)) selectBoosterTarget(event.touch.globalPosition);
 }
@@ -212,8 +213,8 @@ void GamePanel::selectBoosterTarget(rt::Point stagePoint) {
     if (!selectedBooster_) return;
     BubbleCell* const cell = field().getCellByCoords(stagePoint);
     if (!cell || !cell->isNonEmpty() || !field().checkUseBooster(*cell)) return;
-    const BoosterLesson* const lesson = HelperHF::onScreen ? BoosterLesson::ofLevel(level().level) : nullptr;
-    if (lesson && lesson->booster == selectedBooster_->number() && !lesson->allows(*cell)) return;
+    const BoosterLesson* const lesson = HelperHF::onScreen ? BoosterLesson::ofLevel(game().level) : nullptr;
+    if (lesson && lesson->booster == selectedBooster_->numericId() && !lesson->isAllowedCell(*cell)) return;
     if (cell == boosterTarget_) return;
     markBoosterTarget(*cell);
     cursor_->pointAt(cell);
@@ -239,9 +240,9 @@ void GamePanel::acceptBooster() {
     if (!selectedBooster_ || !boosterTarget_ || !BoosterUse::isFieldReady()) return;
     const std::string name = selectedBooster_->name();
     if (!field().tryUseBooster(*boosterTarget_)) return SelectionCells::stopGroupSelection();
-    Userlevels::saveLevelStats(level().level, rt::Value::record({{"boostersUsed", 1}}));
+    Userlevels::saveLevelStats(game().level, rt::Value::record({{"boostersUsed", 1}}));
     setBoosterButtonSelected(name, false);
-    forgetSelection();
+    deselectTouchedPiece();
 }
 
 void GamePanel::useBoosterComplete() {
@@ -258,7 +259,7 @@ void GamePanel::deactivateManualBooster(bool clearLevelMark) {
     setBoosterButtonSelected(selectedBooster_->name(), false);
     if (clearLevelMark) selectedBooster_->isLevelBooster = false;
     deselectBooster();
-    forgetSelection();
+    deselectTouchedPiece();
 }
 
 void GamePanel::deselectBooster() {

@@ -33,11 +33,11 @@ std::string counterName(int index) { return "count" + std::to_string(index + 1);
 
 } // namespace
 
-void GamePanel::place(std::string_view name, double x, double y) { getChild(name).setPosition(x, y); }
+void GamePanel::placeChild(std::string_view name, double x, double y) { getChild(name).setPosition(x, y); }
 
 int GamePanel::countTargets() const {
     int shown = 0;
-    for (int i = 0; i < counterCount; ++i) shown += getChild(counterName(i)).visible();
+    for (int i = 0; i < counterCount; ++i) shown += getChild(counterName(i)).isVisible();
     return shown;
 }
 
@@ -49,14 +49,14 @@ void GamePanel::onResize() {
     placeSettings();
     if (upright) {
         const double apart = 23 * std::max(fit, 1.0) - 23;
-        place("panelPoints", 15, 22 * std::max(fit, 1.0)); // leaves space for the lid of the jar that shows the score
-        place("panelMoves", isBossMode_ ? 44 : 40, (isBossMode_ ? 155 : 135) + apart);
+        placeChild("panelPoints", 15, 22 * std::max(fit, 1.0)); // leaves space for the lid of the jar that shows the score
+        placeChild("panelMoves", isBossMode_ ? 44 : 40, (isBossMode_ ? 155 : 135) + apart);
     } else {
         const double apart = 25 * fit - 25;
-        place("panelPoints", 21 * fit, 22);
-        place("panelMoves", (isBossMode_ ? 49 : 43) + apart, isBossMode_ ? 155 : 135);
+        placeChild("panelPoints", 21 * fit, 22);
+        placeChild("panelMoves", (isBossMode_ ? 49 : 43) + apart, isBossMode_ ? 155 : 135);
     }
-    if (child("cook")) place("cook", upright ? 430 : 28, upright ? 20 * fit : 222);
+    if (findChild("cook")) placeChild("cook", upright ? 430 : 28, upright ? 20 * fit : 222);
     placeBoosters();
     if (isBossMode_)
         placeBossCounters();
@@ -79,7 +79,7 @@ void GamePanel::placeSettings() {
 void GamePanel::placeBoosters() {
     const double fit = Dim::fitScale, shrunk = std::min(fit, 1.0);
     const bool upright = Dim::isPortrait();
-    const auto put = [&](const char* name, double x, double y) { place(name, x / shrunk, y / shrunk); };
+    const auto put = [&](const char* name, double x, double y) { placeChild(name, x / shrunk, y / shrunk); };
     put("boosterDeclineBtnLands", 882 * fit, 164);
     put("boosterAcceptBtnLands", 882 * fit, 396);
     put("boosterDeclineBtnPortr", 30, 890 * fit);
@@ -112,7 +112,7 @@ void GamePanel::placeCounters() {
     else
         vegetablesPanel_->setPosition(18, 420 + drop.panelShift);
     for (int i = 0; i < counterCount; ++i)
-        place(counterName(i), vegetablesPanel_->x() + 14, vegetablesPanel_->y() + drop.firstCounterOffset + i * counterStep);
+        placeChild(counterName(i), vegetablesPanel_->x() + 14, vegetablesPanel_->y() + drop.firstCounterOffset + i * counterStep);
     counters_->checkmarksContainer->setPosition(vegetablesPanel_->x(), vegetablesPanel_->y());
     counters_->placeCheckmarks();
 }
@@ -122,17 +122,17 @@ void GamePanel::placeBossCounters() {
     const int targets = vegetablesPanel_->countVeg;
     if (Dim::isPortrait()) { // all counters in one row, in the middle of the screen
         vegetablesPanel_->setPosition(185, 142);
-        for (int i = 0; i < counterCount; ++i) place(counterName(i), 296.5 + (i - (targets - 1) / 2.0) * 65, 150);
-        place("boss_stand", 325, 154);
+        for (int i = 0; i < counterCount; ++i) placeChild(counterName(i), 296.5 + (i - (targets - 1) / 2.0) * 65, 150);
+        placeChild("boss_stand", 325, 154);
     } else { // two counters per row
         const double apart = 22 * Dim::fitScale - 34;
         vegetablesPanel_->setPosition(22 * Dim::fitScale - 8, 487);
         const int first = targets > 2 ? 506 : 522; // y of the first row, which lies lower if it is the only row
         for (int i = 0; i < counterCount; ++i) {
             const bool alone = i % 2 == 0 && i + 1 == targets;
-            place(counterName(i), 51 + apart + (alone ? 30.5 : i % 2 * 61), first + i / 2 * 57);
+            placeChild(counterName(i), 51 + apart + (alone ? 30.5 : i % 2 * 61), first + i / 2 * 57);
         }
-        place("boss_stand", 106 + apart, 456); // the boss stands on top of the plate with the target counters
+        placeChild("boss_stand", 106 + apart, 456); // the boss stands on top of the plate with the target counters
     }
 }
 

@@ -46,11 +46,11 @@ protected:
 };
 
 // Returns how far `score` has come on the way from `from` to `to`, as a number from 0 to 1.
-double shareBetween(int score, double from, double to) { return to > from ? (score - from) / (to - from) : 1; }
+double progressBetween(int score, double from, double to) { return to > from ? (score - from) / (to - from) : 1; }
 
-std::string percentOf(int score) { return std::to_string(score) + " %"; }
+std::string percentTextOf(int score) { return std::to_string(score) + " %"; }
 
-rt::TexturePtr textureOf(const rt::Bitmap& photo) {
+rt::TexturePtr textureOfPhoto(const rt::Bitmap& photo) {
     const rt::TexturePtr texture = rt::Texture::fromBitmap(photo);
     texture->onRestore([photo](const rt::Texture& lost) { lost.upload(photo); });
     return texture;
@@ -61,10 +61,10 @@ rt::TexturePtr textureOf(const rt::Bitmap& photo) {
 double GamePanel::scoreProgress(int score, const std::vector<int>& targets) {
     if (targets.size() < 3) return 0;
     const int first = targets[0], second = targets[1], third = targets[2];
-    if (score < first) return 0.01 + 0.18 * shareBetween(score, 0, first);
-    if (score < second) return 0.25 + 0.27 * shareBetween(score, first, second);
-    if (score < third) return 0.52 + 0.33 * shareBetween(score, second, third);
-    return std::min(1.0, 0.85 + 0.15 * shareBetween(score, third, 1.2 * third));
+    if (score < first) return 0.01 + 0.18 * progressBetween(score, 0, first);
+    if (score < second) return 0.25 + 0.27 * progressBetween(score, first, second);
+    if (score < third) return 0.52 + 0.33 * progressBetween(score, second, third);
+    return std::min(1.0, 0.85 + 0.15 * progressBetween(score, third, 1.2 * third));
 }
 
 void GamePanel::createScore() {
@@ -77,11 +77,11 @@ void GamePanel::createScore() {
     Container& moves = getChild<Container>("panelMoves");
     for (const Container* panel : {&score, &moves}) panel->getChild("placeholder").setVisible(false);
 
-    const bool isTimed = level().type == Game::ON_TIME;
+    const bool isTimed = game().type == Game::ON_TIME;
     moves.getChild<rt::Text>("tfTitle").setText(LangManager::get(isTimed ? "label_time_left" : "label_moves_left"));
     movesOrTimeText_ = &moves.getChild<rt::Text>("tfMoves");
     percentText_ = &score.getChild<rt::Text>("tfPointsPercent");
-    percentText_->setText(percentOf(level().score));
+    percentText_->setText(percentTextOf(game().score));
     if (isTimed)
         showTime();
     else
@@ -98,25 +98,25 @@ void GamePanel::createScore() {
 
 void GamePanel::createAvatars() {
     Container& score = getChild<Container>("panelPoints");
-    avatar_ = &score.getChild<Container>("ava");
+    playerAvatar_ = &score.getChild<Container>("ava");
     // Call the base class's setY() here, because Container::setY() would truncate the position to whole units.
-    avatar_->DisplayObject::setY(avatarStartY - scoreProgress(0, scoreTargets_) * avatarClimbHeight);
+    playerAvatar_->DisplayObject::setY(avatarStartY - scoreProgress(0, scoreTargets_) * avatarClimbHeight);
     MobileAvaLoader::loadAva(this, [panel = rt::Weak<GamePanel>(this)](const MobileAvaLoader::Picture& picture) {
         if (!panel) return;
         const auto* const photo = std::get_if<rt::Bitmap>(&picture);
-        panel->showPicture(photo ? textureOf(*photo) : std::get<rt::TexturePtr>(picture), *panel->avatar_);
+        panel->showPicture(photo ? textureOfPhoto(*photo) : std::get<rt::TexturePtr>(picture), *panel->playerAvatar_);
     });
-    const auto sticker = avatar_->add(rt::make<VipSticker>());
+    const auto sticker = playerAvatar_->add(rt::make<VipSticker>());
     sticker->setPosition(stickerX, 0);
     sticker->setScale(stickerScale); // the VIP badge is designed for the larger pictures in the dialogs
     sticker->setVisible(UserBoosters::hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)));
     addFriendAvatars();
-    score.add(avatar_->sharedPointer<Container>()); // moves the player's picture in front of the friends' pictures
+    score.add(playerAvatar_->sharedPointer<Container>()); // moves the player's picture in front of the friends' pictures
 }
 
 void GamePanel::addFriendAvatars() {
     int added = 0;
-    for (const rt::Value& result : top.items()) {
+    for (const rt::Value& result : friendScores.items()) {
         const std::string id = result["user_id"].text();
         if (id.empty() || id == Main::player.user_id) continue;
         const auto& friends = FriendsManager::instance().allFriendsHash();
@@ -130,12 +130,12 @@ void GamePanel::addFriendAvatars() {
 void GamePanel::addFriend(const SocApiUser& user, int score) {
     const auto avatar = panelPoints->add(rt::make<ProgressAva>());
     avatar->setScale(friendScale);
-    avatar->setPosition(avatar_->x() + friendIndent,
+    avatar->setPosition(playerAvatar_->x() + friendIndent,
                         avatarStartY - std::min(scoreProgress(score, scoreTargets_), maxFriendProgress) * avatarClimbHeight);
     avatar->getChild("vip_sticker").setVisible(user.vip);
     const rt::Weak<Container> holder(avatar.get());
     ImageLoaderA::addLoading(
-        user.photo, [holder](const rt::Bitmap& photo) { showPicture(textureOf(photo), *holder.get()); },
+        user.photo, [holder](const rt::Bitmap& photo) { showPicture(textureOfPhoto(photo), *holder.get()); },
         [holder] { return bool(holder); });
 }
 
@@ -150,26 +150,26 @@ void GamePanel::showPicture(rt::TexturePtr texture, Container& avatar) {
     avatar.setIndexOf(icon, 0); // moves the photo behind its frame
 }
 
-void GamePanel::moveAvatar(double share) {
-    rt::clock().remove(avatarGlide_);
+void GamePanel::movePlayerAvatar(double share) {
+    rt::clock().remove(avatarGlideTween_);
     const double y = std::max(avatarMinY, std::trunc(avatarStartY - share * avatarClimbHeight));
-    avatarGlide_ = rt::clock().tween(avatar_, glideSeconds, rt::Ease::OutQuad).moveYTo(y).shared_from_this();
+    avatarGlideTween_ = rt::clock().tween(playerAvatar_, glideSeconds, rt::Ease::OutQuad).moveYTo(y).shared_from_this();
 }
 
 // -- Updates
 
 void GamePanel::onMovesChanged() {
-    const bool isTimed = level().type == Game::ON_TIME;
-    if (level().movesLeft() < fewMoves && !MegaHarvest::isActive() && !isTimed) RateDialogManager::isNeedCheckMoveOrTime = true;
+    const bool isTimed = game().type == Game::ON_TIME;
+    if (game().movesLeft() < fewMoves && !MegaHarvest::isActive() && !isTimed) RateDialogManager::isNeedCheckMoveOrTime = true;
     showScore();
     if (!isTimed) showMoves();
 }
 
 void GamePanel::onTimeChanged() {
-    const bool isTimed = level().type == Game::ON_TIME;
-    if (level().timeLeft() < fewSeconds && isTimed && !levelTargets().checkTargets())
+    const bool isTimed = game().type == Game::ON_TIME;
+    if (game().timeLeft() < fewSeconds && isTimed && !levelTargets().checkTargets())
         RateDialogManager::isNeedCheckMoveOrTime = true;
-    if (level().timeLeft() >= 0) showTime();
+    if (game().timeLeft() >= 0) showTime();
 }
 
 // Displays the score if it has been updated since the last frame. The text pulses even if the rounded score is the same as
@@ -180,24 +180,24 @@ void GamePanel::onFrame() {
     showScore();
 }
 
-void GamePanel::showMoves() { movesOrTimeText_->setText(std::to_string(level().movesLeft())); }
-void GamePanel::showTime() { movesOrTimeText_->setText(std::to_string(level().timeLeft()) + " " + LangManager::get("seconds")); }
+void GamePanel::showMoves() { movesOrTimeText_->setText(std::to_string(game().movesLeft())); }
+void GamePanel::showTime() { movesOrTimeText_->setText(std::to_string(game().timeLeft()) + " " + LangManager::get("seconds")); }
 
 void GamePanel::showScore() {
     showHarvestFrame();
-    if (const std::string text = percentOf(level().score); percentText_->text() != text) {
+    if (const std::string text = percentTextOf(game().score); percentText_->text() != text) {
         percentText_->setText(text);
         UIParser::scaleTextField(*percentText_);
     }
-    const double share = scoreProgress(level().score, scoreTargets_);
+    const double share = scoreProgress(game().score, scoreTargets_);
     liquid_->fillTo(share);
     for (std::size_t i = 0; i < scoreTargets_.size(); ++i)
-        if (level().score >= scoreTargets_[i]) revealStar(int(i) + 1);
-    moveAvatar(share);
+        if (game().score >= scoreTargets_[i]) revealStar(int(i) + 1);
+    movePlayerAvatar(share);
 }
 
 void GamePanel::revealStar(int number) {
-    rt::DisplayObject* const star = getChild<Container>("panelPoints").child("star" + std::to_string(number));
+    rt::DisplayObject* const star = getChild<Container>("panelPoints").findChild("star" + std::to_string(number));
     if (!star || star->alpha() > 0) return;
     const double size = star->scaleX();
     star->setAlpha(1);
@@ -208,8 +208,8 @@ void GamePanel::revealStar(int number) {
 
 // Shows a special frame around the field when the bonus round (MegaHarvest) has started. Later calls have no effect.
 void GamePanel::showHarvestFrame() {
-    if (!MegaHarvest::isActive() || !BubbleFieldMask::instanse() || std::exchange(isHarvestFrameShown_, true)) return;
-    BubbleFieldMask& backdrop = *BubbleFieldMask::instanse();
+    if (!MegaHarvest::isActive() || !BubbleFieldMask::instance() || std::exchange(isHarvestFrameShown_, true)) return;
+    BubbleFieldMask& backdrop = *BubbleFieldMask::instance();
     const rt::SpritePtr frame = backdrop.fieldMH_img;
     backdrop.createMegaHarvestField();
     frame->setVisible(true);

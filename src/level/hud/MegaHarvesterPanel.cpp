@@ -19,7 +19,7 @@ namespace hollyfen {
 
 namespace {
 constexpr double riseSeconds = 0.4, growSeconds = 0.5, fallSeconds = 0.4;
-constexpr double shownMilliseconds = 1500;
+constexpr double millisecondsOnScreen = 1500;
 constexpr double startDistanceBelow = 100, fallDepth = 700;
 } // namespace
 
@@ -49,7 +49,7 @@ void MegaHarvesterPanel::setStartDefaultPosAndTween() {
 
 void MegaHarvesterPanel::onShowCompleteHandler() {
     Dialog::onShowCompleteHandler();
-    rt::timers().after(shownMilliseconds, this, [this] { hide(); });
+    rt::timers().afterMilliseconds(millisecondsOnScreen, this, [this] { hide(); });
     const auto tinsel = rt::make<rt::Sprite>();
     addAt(tinsel, 0);
     const rt::Point middle{dialogBounds().width / 2.4, dialogBounds().height / 1.7};
@@ -60,7 +60,7 @@ void MegaHarvesterPanel::onShowCompleteHandler() {
 }
 
 void MegaHarvesterPanel::hide() {
-    if (closed()) return;
+    if (isClosingOrClosed()) return;
     addTweedShadowHide();
     Log::add("Hide", className());
     slideOut(std::trunc((Dim::H_S - dialogBounds().height) / 2 + fallDepth), fallSeconds, rt::Ease::InQuad);
@@ -74,7 +74,7 @@ void MegaHarvesterPanel::onHideCompleteHandler() {
     MegaHarvest::getInstance().megaHarvester = true;
     if (HelperHF::onHarvestMode()) return;
     HelperHF::destroyHelper(true);
-    TimeoutUtil::timeout(level, HARVEST_ACTIVATE_TIME_OUT_FRAMES, [] { MegaHarvest::getInstance().act(); });
+    TimeoutUtil::callAfterFrames(level, HARVEST_ACTIVATE_TIME_OUT_FRAMES, [] { MegaHarvest::getInstance().startOrContinue(); });
 }
 
 void MegaHarvesterPanel::destruct() {

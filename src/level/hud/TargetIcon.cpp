@@ -30,7 +30,7 @@ const Aura* auraOf(int subtype) {
 
 // Creates a picture from the texture. If the texture is missing, logs an error and creates a coloured square instead, so that
 // developers notice the missing file.
-rt::DisplayPtr pictureOrSquare(rt::TexturePtr texture, double size, rt::Color color, const char* complaint, int subtype) {
+rt::DisplayPtr makePictureOrSquare(rt::TexturePtr texture, double size, rt::Color color, const char* complaint, int subtype) {
     rt::DisplayPtr picture;
     if (texture) {
         picture = rt::make<rt::Picture>(std::move(texture));
@@ -62,8 +62,8 @@ rt::SpritePtr makeTargetIcon(const RequiredItemVO& item) {
     const int subtype = item.ballPrimeType ? item.ballPrimeType->subtype : 0;
     const Aura* const aura = auraOf(subtype);
 
-    const auto icon = pictureOrSquare(item.icon() ? textureOf(Root3dAsset::ATLAS_ICONS, item.icon()) : nullptr, 140, 0xff0000,
-                                      "can not create icon element", subtype);
+    const auto icon = makePictureOrSquare(item.iconName() ? textureOf(Root3dAsset::ATLAS_ICONS, item.iconName()) : nullptr, 140,
+                                          0xff0000, "can not create icon element", subtype);
     icon->setName("counterPicture" + std::to_string(item.primeType));
     if (const auto texture = textureOf(Root3dAsset::ATLAS_ICONS, "shadow")) {
         const auto shadow = group->add(rt::make<rt::Picture>(texture));
@@ -74,12 +74,12 @@ rt::SpritePtr makeTargetIcon(const RequiredItemVO& item) {
     }
     if (aura) {
         const auto back =
-            group->add(pictureOrSquare(getItemAuraTexture(subtype), 170, 0x808080, "can not create back aura", subtype));
+            group->add(makePictureOrSquare(getItemAuraTexture(subtype), 170, 0x808080, "can not create back aura", subtype));
         back->setScale(aura->backScale);
     }
     group->add(icon);
     if (aura && aura->front)
-        group->add(pictureOrSquare(getItemFrontAuraTexture(subtype), 100, 0x00ff00, "can not create front aura", subtype));
+        group->add(makePictureOrSquare(getItemFrontAuraTexture(subtype), 100, 0x00ff00, "can not create front aura", subtype));
     return group;
 }
 

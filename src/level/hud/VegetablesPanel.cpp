@@ -8,11 +8,11 @@ namespace hollyfen {
 
 namespace {
 enum Plate { FourTargets, ThreeTargets, TwoTargets, OneTarget, Wide };
-constexpr const char* pictures[] = {"veg_bg_4", "veg_bg_3", "veg_bg_2", "veg_bg_1", "bg_hor"};
+constexpr const char* plateTextureNames[] = {"veg_bg_4", "veg_bg_3", "veg_bg_2", "veg_bg_1", "bg_hor"};
 } // namespace
 
 void VegetablesPanel::onCreated() {
-    for (const char* name : pictures) {
+    for (const char* name : plateTextureNames) {
         bgImagesArr.push_back(add(rt::make<rt::Picture>(textureOf(Root3dAsset::POPUP_BACK, name))));
         bgImagesArr.back()->setVisible(false);
     }

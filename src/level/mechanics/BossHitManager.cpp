@@ -20,13 +20,13 @@ using Kind = BossShot::Kind;
 
 constexpr int retryDelay = 200; // milliseconds
 
-struct Action {
+struct BossAction {
     int firstLevel;
     Kind kind;
     int overlay;
     bool canBeOnGlass;
 };
-constexpr Action actions[] = {
+constexpr BossAction bossActions[] = {
     // sorted by firstLevel
     {GameConstants::LEVEL_TO_HIT_STONE_RED, Kind::RedFlower, CellType::FLOWER_RED_1, false},
     {GameConstants::LEVEL_TO_HIT_STONE_GREEN, Kind::StoneFlower, CellType::FLOWER_1, false},
@@ -37,29 +37,29 @@ constexpr Action actions[] = {
     {GameConstants::LEVEL_TO_HIT_CLOUD, Kind::Cloud, CellType::CLOUD_1, true},
 };
 
-BossHitManager& boss() { return levelPart<BossHitManager>(); }
+BossHitManager& bossHitManager() { return levelPart<BossHitManager>(); }
 BubbleField& field() { return *BubbleField::getInstance(); }
-BossPanel* panel() { return CounterPanel::instance ? CounterPanel::instance->bossPanel.get() : nullptr; }
+BossPanel* currentBossPanel() { return CounterPanel::instance ? CounterPanel::instance->bossPanel.get() : nullptr; }
 
 // Returns the code of a cherry bomb made from a random vegetable that is a target of the level; 0: no vegetable is a target.
 int randomCherryBomb() {
     std::vector<int> bombs = BallType::getCherryBombs();
     std::erase_if(
         bombs, [](int bomb) { return !levelTargets().checkPrimitiveTypeRequiredForQuest(BallPrimeType::fromPrime(bomb).type); });
-    return bombs.empty() ? 0 : bombs[std::size_t(rt::gameplayRandom().below(int(bombs.size())))];
+    return bombs.empty() ? 0 : bombs[std::size_t(rt::gameplayRandom().integerBelow(int(bombs.size())))];
 }
 
 } // namespace
 
 bool BossHitManager::isBossMode() { return levelTargets().isBossMode(); }
-void BossHitManager::hitOnBoss(bool hit) { boss().wasBossHit_ = hit; }
-void BossHitManager::doBossActions() { boss().takeTurn(); }
+void BossHitManager::hitOnBoss(bool hit) { bossHitManager().wasBossHit_ = hit; }
+void BossHitManager::doBossActions() { bossHitManager().takeTurn(); }
 
 void BossHitManager::reset() {
-    BossHitManager& self = boss();
-    self.misses_ = self.movesSinceAction_ = 0;
+    BossHitManager& self = bossHitManager();
+    self.missesInARow_ = self.movesSinceAction_ = 0;
     self.wasBossHit_ = false;
-    for (const auto& shot : std::exchange(self.shots_, {})) shot->endPart();
+    for (const auto& shot : std::exchange(self.shots_, {})) shot->stopAndRelease();
 }
 
 void BossHitManager::takeTurn() {
@@ -68,22 +68,22 @@ void BossHitManager::takeTurn() {
     if (!level || !level->field()) return reset();
     // Pieces that are still flying to the boss count as hits in this turn. Wait until they have arrived.
     if (field().hasPendingWork()) {
-        retryTimer_ = rt::timers().after(retryDelay, this, [this] { takeTurn(); });
+        retryTimer_ = rt::timers().afterMilliseconds(retryDelay, this, [this] { takeTurn(); });
         return;
     }
-    if (level->paused() || field().isGameFinished()) return reset();
+    if (level->isPaused() || field().isGameFinished()) return reset();
     if (!levelTargets().checkTargets()) queueShots();
     doNextAction();
 }
 
 void BossHitManager::queueShots() {
     const bool missed = !std::exchange(wasBossHit_, false);
-    misses_ = missed ? misses_ + 1 : 0;
-    movesSinceAction_ = misses_ < COUNT_MISSES_FOR_ACTION ? movesSinceAction_ + 1 : 1;
+    missesInARow_ = missed ? missesInARow_ + 1 : 0;
+    movesSinceAction_ = missesInARow_ < COUNT_MISSES_FOR_ACTION ? movesSinceAction_ + 1 : 1;
     candidates_ = field().getBossTargetCandidateCells();
-    if (misses_ == COUNT_MISSES_FOR_ACTION) {
+    if (missesInARow_ == COUNT_MISSES_FOR_ACTION) {
         doRandomAction(takeRandomCandidate());
-        misses_ = 0;
+        missesInARow_ = 0;
     }
     if (missed) animateShootToCell(takeRandomCandidate(), Kind::Removal);
     if (movesSinceAction_ == COUNT_SHOOTS_FOR_ACTION) {
@@ -94,7 +94,7 @@ void BossHitManager::queueShots() {
 
 BubbleCell* BossHitManager::takeRandomCandidate() {
     if (candidates_.empty()) return nullptr;
-    const auto chosen = candidates_.begin() + rt::gameplayRandom().below(int(candidates_.size()));
+    const auto chosen = candidates_.begin() + rt::gameplayRandom().integerBelow(int(candidates_.size()));
     BubbleCell* const cell = *chosen;
     candidates_.erase(chosen);
     return cell;
@@ -102,11 +102,11 @@ BubbleCell* BossHitManager::takeRandomCandidate() {
 
 void BossHitManager::doRandomAction(BubbleCell* cell) {
     const auto known =
-        std::ranges::count_if(actions, [](const Action& action) { return action.firstLevel <= field().gameData.level; });
+        std::ranges::count_if(bossActions, [](const BossAction& action) { return action.firstLevel <= field().gameData.level; });
     if (!cell || known == 0) return;
-    const int drawn = rt::gameplayRandom().below(int(known));
+    const int drawn = rt::gameplayRandom().integerBelow(int(known));
     Log::i("Boss shoot", drawn + 1);
-    const Action& action = actions[drawn];
+    const BossAction& action = bossActions[drawn];
     if (cell->isGlass() && !action.canBeOnGlass) return doRandomAction(takeRandomCandidate());
     if (const int code = action.kind == Kind::CherryBomb ? randomCherryBomb() : action.overlay)
         animateShootToCell(cell, action.kind, code);
@@ -122,18 +122,18 @@ void BossHitManager::animateShootToCell(BubbleCell* cell, Kind kind, int code) {
 void BossHitManager::doNextAction() {
     if (shots_.empty())
         field().fullDown();
-    else if (panel())
-        panel()->shoot();
+    else if (currentBossPanel())
+        currentBossPanel()->shoot();
     else
         startShootAnimate(); // without a boss panel, the shot starts immediately
 }
 
 void BossHitManager::startShootAnimate() {
-    auto& shots = boss().shots_;
+    auto& shots = bossHitManager().shots_;
     if (shots.empty()) return;
     const auto shot = std::move(shots.front());
     shots.pop_front();
-    shot->launch(panel() ? panel()->getShotStartPoint() : field().toGlobal({}));
+    shot->launch(currentBossPanel() ? currentBossPanel()->getShotStartPoint() : field().toGlobal({}));
 }
 
 } // namespace hollyfen

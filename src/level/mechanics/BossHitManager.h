@@ -29,7 +29,7 @@ private:
     void animateShootToCell(BubbleCell* cell, BossShot::Kind kind, int code = 0);
     void doNextAction();
 
-    int misses_ = 0;           // moves in a row that did not hit the boss
+    int missesInARow_ = 0;     // moves in a row that did not hit the boss
     int movesSinceAction_ = 0; // increases with each move; at COUNT_SHOOTS_FOR_ACTION, the boss throws an obstacle
     bool wasBossHit_ = false;
     std::vector<BubbleCell*> candidates_;

@@ -20,7 +20,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double startScale = 0.2, cloudScale = 0.7, startRotation = -std::numbers::pi / 4;
+constexpr double startScale = 0.2, sporeCloudScale = 0.7, startRotation = -std::numbers::pi / 4;
 constexpr double maxFlightSeconds = 0.8; // for a flight over DISTANCE_TO_LAST_CELL; shorter flights take less time
 constexpr double curveControlY = -50;    // y of the flight curve's control point, above the field
 constexpr double trailAlpha = 0.6, trailSeconds = 2;
@@ -43,7 +43,7 @@ rt::DisplayPtr BossShot::makePicture() const {
     case Kind::Cloud: return rt::make<CloudCell>(1);
     case Kind::CherryBomb: break;
     }
-    const auto bomb = std::static_pointer_cast<CherryBombBall>(BallCreator::createBall(code_));
+    const auto bomb = std::static_pointer_cast<CherryBombBall>(BallCreator::createBall(obstacleCode_));
     bomb->hideCountdownTimer();
     return bomb;
 }
@@ -51,7 +51,7 @@ rt::DisplayPtr BossShot::makePicture() const {
 // Returns the scale of the image at the end of its flight. The image is then as large as the obstacle that replaces it.
 double BossShot::endScale() const {
     switch (kind_) {
-    case Kind::Removal: return cloudScale;
+    case Kind::Removal: return sporeCloudScale;
     case Kind::Swamp:
     case Kind::CherryBomb: return 1;
     default: return 1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN;
@@ -84,7 +84,7 @@ void BossShot::fly(rt::Point start) {
     const rt::Point end = cell_.getZeroPoint(), control{end.x / 2, curveControlY};
     const double seconds = maxFlightSeconds * std::floor((end - start).length()) / DISTANCE_TO_LAST_CELL;
     rt::Tween& flight = rt::clock().tween(picture_.get(), seconds, rt::Ease::InOutQuad).scaleTo(endScale()).rotateTo(0);
-    flight.onUpdate(unlessEnded([=, this, &flight] {
+    flight.onUpdate(callUnlessEnded([=, this, &flight] {
         leaveTrail();
         const double t = flight.progress(), rest = 1 - t;
         const rt::Point at = start * (rest * rest) + control * (2 * rest * t) + end * (t * t);
@@ -107,14 +107,14 @@ void BossShot::onShootTraectoryComplete() {
     SoundManager::playSound(MSound::ZHELTOK_SHOT_IMPACT);
     if (kind_ == Kind::Removal) return removePiece();
     if (kind_ == Kind::CherryBomb)
-        static_cast<CherryBombBall&>(*field_.addBall(cell_.x, cell_.y, code_)).setCountdownTime(CHERRY_BOMB_TIMER_MIN);
+        static_cast<CherryBombBall&>(*field_.addBall(cell_.x, cell_.y, obstacleCode_)).setCountdownTime(CHERRY_BOMB_TIMER_MIN);
     else
-        cell_.changeCellType(code_);
-    completeAndEnd();
+        cell_.changeCellType(obstacleCode_);
+    sendCompleteAndRelease();
 }
 
 void BossShot::removePiece() {
-    if (!cell_.ball()) return completeAndEnd();
+    if (!cell_.ball()) return sendCompleteAndRelease();
     const auto spores = field_.layerBalls().add(rt::make<MushroomBlastSpores>());
     const rt::Point at = cell_.getZeroPoint() + sporesPosition;
     spores->setPosition(at.x, at.y);
@@ -122,9 +122,9 @@ void BossShot::removePiece() {
     rt::clock().tween(cell_.ball().get(), removalSeconds, rt::Ease::OutQuad).alphaTo(0);
     // Do not use the tween's onComplete callback here: if the piece is disposed during the tween, the callback is not called, and
     // the turn would wait forever.
-    rt::clock().after(removalSeconds, this, [this] {
+    rt::clock().afterSeconds(removalSeconds, this, [this] {
         cell_.clearFromBall();
-        completeAndEnd();
+        sendCompleteAndRelease();
     });
 }
 

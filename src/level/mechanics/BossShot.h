@@ -20,7 +20,7 @@ public:
 
     // `code`: code of the overlay or cherry bomb that the shot puts into the cell. Not used for Kind::Removal.
     BossShot(BubbleField& field, BubbleCell& cell, Kind kind, int code = 0)
-        : field_(field), cell_(cell), kind_(kind), code_(code) {}
+        : field_(field), cell_(cell), kind_(kind), obstacleCode_(code) {}
     void launch(rt::Point stagePoint);
 
 private:
@@ -35,7 +35,7 @@ private:
     BubbleField& field_; // stays valid, because the field and this shot both end with the level
     BubbleCell& cell_;
     Kind kind_;
-    int code_;
+    int obstacleCode_;
     rt::DisplayPtr picture_;
 };
 

@@ -11,7 +11,7 @@ namespace hollyfen {
 // Tracks which bugs are climbing or attacking, so that the turn can wait for these bugs.
 class BugBallActionManager : public LevelPart {
 public:
-    static BugBallActionManager& inst() { return levelPart<BugBallActionManager>(); }
+    static BugBallActionManager& instance() { return levelPart<BugBallActionManager>(); }
 
     void cleanMemoryAboutMove(); // forgets the previous turn; must be called before the bugs begin to act
     void startActionBug(const rt::OwnerRef& bug);

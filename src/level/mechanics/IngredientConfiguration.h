@@ -9,7 +9,7 @@ namespace hollyfen {
 class IngredientConfiguration {
 public:
     IngredientConfiguration(int type, int required, int createPeriod, int onFieldMin, int cargo = 0)
-        : type(type), required(required), createPeriod(createPeriod), onFieldMin(onFieldMin), cargo(cargo) {}
+        : type(type), required(required), createPeriod(createPeriod), onFieldMin(onFieldMin), affectedCellCount(cargo) {}
 
     const int type;
     const int required; // number of pieces of this type that the player must collect; 0: the type is not a target of the level
@@ -17,8 +17,8 @@ public:
     int collected = 0;      // number of pieces of this type that the player has brought to the bottom or destroyed
     const int createPeriod; // one more piece is due every `createPeriod` moves; 0: never
     int createdByPeriod = 0;
-    const int onFieldMin; // the level keeps at least this many pieces of this type on the field
-    const int cargo;      // if the type is a flask or box: number of cells that are affected when it breaks
+    const int onFieldMin;        // the level keeps at least this many pieces of this type on the field
+    const int affectedCellCount; // if the type is a flask or box: number of cells that are affected when it breaks
 
     void reset() { created = collected = createdByPeriod = 0; }
 

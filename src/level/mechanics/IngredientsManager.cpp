@@ -22,7 +22,7 @@ bool canEnterAt(int type, int keyType) {
 IngredientsManager::IngredientsManager(const std::vector<LevelData::Supply>& supplies, const LevelData::Requirements& targets) {
     for (const auto& [type, period, min, cargo] : supplies) {
         const auto target = std::ranges::find(targets, type, &RequiredItemVO::primeType);
-        kinds_.emplace_back(type, target == targets.end() ? 0 : target->target, period, min, cargo);
+        kinds_.emplace_back(type, target == targets.end() ? 0 : target->requiredCount, period, min, cargo);
     }
 }
 
@@ -71,7 +71,7 @@ int IngredientsManager::getCertainTypeOfIngredientToAdd(int keyType) {
 
 int IngredientsManager::getIngredientCargo(int type) const {
     const auto kind = std::ranges::find(kinds_, type, &IngredientConfiguration::type);
-    return kind == kinds_.end() ? 0 : kind->cargo;
+    return kind == kinds_.end() ? 0 : kind->affectedCellCount;
 }
 
 } // namespace hollyfen

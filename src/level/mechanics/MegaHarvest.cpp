@@ -27,8 +27,8 @@ constexpr std::size_t maxRaisedPieces = 4;
 
 BubbleMain& level() { return *BubbleMain::getInstance(); }
 
-int unitsLeft() {
-    const Game& game = *level().gdata;
+int movesOrTimeUnitsLeft() {
+    const Game& game = *level().gameState;
     if (game.type != Game::ON_TIME) return game.movesLeft();
     return (game.timeLeft() + MegaHarvest::SECONDS_FOR_BOMB - 1) / MegaHarvest::SECONDS_FOR_BOMB;
 }
@@ -38,8 +38,8 @@ int batchSize(int left) {
     return size == std::end(BOMBS_PER_CASCADE) ? left : *size;
 }
 
-void convertUnitToScore() {
-    if (level().gdata->type == Game::ON_TIME)
+void convertMoveOrTimeToScore() {
+    if (level().gameState->type == Game::ON_TIME)
         level().convertTimeToScore();
     else
         level().convertMoveToScore();
@@ -52,10 +52,10 @@ bool canBecomeBomb(const BubbleCell& cell) { return cell.ball() && cell.ball()->
 bool MegaHarvest::isAllowed() const {
     // At present, no player is in these two test groups: Main::update_user puts all players into the default group.
     const bool early = Main::player.ab_test == User::TEST_GROUP_C || Main::player.ab_test == User::TEST_GROUP_D;
-    return level().gdata->level > (early ? 0 : 1);
+    return level().gameState->level > (early ? 0 : 1);
 }
 
-void MegaHarvest::act() {
+void MegaHarvest::startOrContinue() {
     Log::i("Megaharvest : act");
     LeaveLevelDialog::hideAnyOpen();
     BubbleField* field = level().field();
@@ -64,13 +64,13 @@ void MegaHarvest::act() {
     if (isBatchRunning_) return;
     field->lockField();
     if (field->getBombsCount() > 0) {
-        // act() is called again when these bombs have exploded and all pieces have come to rest.
+        // startOrContinue() is called again when these bombs have exploded and all pieces have come to rest.
         field->explodeBombsOnField();
         return;
     }
     if (harvestMode == MODE_ADD_EXTRABONUSES) return addExtraValues();
-    if (level().gdata->type == Game::ON_TIME) level().stopCountdown();
-    addBombs(batchSize(unitsLeft()));
+    if (level().gameState->type == Game::ON_TIME) level().stopCountdown();
+    addBombs(batchSize(movesOrTimeUnitsLeft()));
 }
 
 void MegaHarvest::announce() {
@@ -78,24 +78,24 @@ void MegaHarvest::announce() {
     BubbleLog::write("event megaHarvest");
     level().field()->lockField();
     QuestManager::instance().trackProgress(QuestEvent::MEGA_HARVEST, 1);
-    MegaHarvesterPanel::getInstance().show(); // the panel calls act() again when it has disappeared
+    MegaHarvesterPanel::getInstance().show(); // the panel calls startOrContinue() again when it has disappeared
     SoundManager::playMusic(MSound::MUSIC_MAGAHARVESTER, true);
 }
 
 void MegaHarvest::addBombs(int count) {
     BubbleField& field = *level().field();
-    targets_.clear();
-    for (const BubbleCell* cell : field.getEffectTargetCandidates(canBecomeBomb)) targets_.push_back(cell->ball());
-    rt::gameplayRandom().shuffle(targets_);
-    if (int(targets_.size()) > count) targets_.resize(std::size_t(count));
+    piecesToChange_.clear();
+    for (const BubbleCell* cell : field.getEffectTargetCandidates(canBecomeBomb)) piecesToChange_.push_back(cell->ball());
+    rt::gameplayRandom().shuffle(piecesToChange_);
+    if (int(piecesToChange_.size()) > count) piecesToChange_.resize(std::size_t(count));
 
     isBatchRunning_ = true;
-    if (!targets_.empty()) {
-        rt::clock().every(
-            stepSeconds, this, [this] { plantBomb(); }, int(targets_.size()));
-    } else if (unitsToConvert_ = unitsLeft(); unitsToConvert_ > 0) {
-        rt::clock().every(
-            stepSeconds, this, [this] { convertNextUnit(); }, unitsToConvert_);
+    if (!piecesToChange_.empty()) {
+        rt::clock().everySeconds(
+            stepSeconds, this, [this] { plantBomb(); }, int(piecesToChange_.size()));
+    } else if (conversionsLeft_ = movesOrTimeUnitsLeft(); conversionsLeft_ > 0) {
+        rt::clock().everySeconds(
+            stepSeconds, this, [this] { convertNextMoveOrTime(); }, conversionsLeft_);
     } else {
         isBatchRunning_ = false;
         level().checkEndGame();
@@ -103,40 +103,40 @@ void MegaHarvest::addBombs(int count) {
 }
 
 void MegaHarvest::plantBomb() {
-    const BallPtr piece = std::move(targets_.back());
-    targets_.pop_back();
+    const BallPtr piece = std::move(piecesToChange_.back());
+    piecesToChange_.pop_back();
     piece->doTransform(BallType::INHERIT, rt::gameplayRandom().chance(0.5) ? BaseBall::T_BOMB : BaseBall::L_BOMB);
-    convertUnitToScore();
-    if (!targets_.empty()) return;
+    convertMoveOrTimeToScore();
+    if (!piecesToChange_.empty()) return;
     isBatchRunning_ = false;
     level().field()->explodeBombsOnField();
 }
 
 // Turns one remaining move, or up to SECONDS_FOR_BOMB remaining seconds, into points. Used if no piece can become a bomb.
-void MegaHarvest::convertNextUnit() {
-    convertUnitToScore();
-    if (--unitsToConvert_ > 0) return;
+void MegaHarvest::convertNextMoveOrTime() {
+    convertMoveOrTimeToScore();
+    if (--conversionsLeft_ > 0) return;
     isBatchRunning_ = false;
     Log::i("MegaHarvest.onCompleteBurnBombTimer");
     level().checkEndGame();
 }
 
 void MegaHarvest::addExtraValues() {
-    targets_ = level().field()->getExtraQuestElements();
-    rt::gameplayRandom().shuffle(targets_);
-    targets_.resize(std::min(targets_.size(), maxRaisedPieces));
-    if (targets_.empty()) return endExtraValues();
+    piecesToChange_ = level().field()->getExtraQuestElements();
+    rt::gameplayRandom().shuffle(piecesToChange_);
+    piecesToChange_.resize(std::min(piecesToChange_.size(), maxRaisedPieces));
+    if (piecesToChange_.empty()) return endExtraValues();
     isBatchRunning_ = true;
-    rt::clock().every(
-        stepSeconds, this, [this] { raisePieceValue(); }, int(targets_.size()));
+    rt::clock().everySeconds(
+        stepSeconds, this, [this] { raisePieceValue(); }, int(piecesToChange_.size()));
 }
 
 void MegaHarvest::raisePieceValue() {
-    const BallPtr piece = std::move(targets_.back());
-    targets_.pop_back();
+    const BallPtr piece = std::move(piecesToChange_.back());
+    piecesToChange_.pop_back();
     piece->setExtraValuePermanent(piece->extraValuePermanent() + 1);
     SoundManager::playSound(MSound::EXTRA_BONUS);
-    if (targets_.empty()) endExtraValues();
+    if (piecesToChange_.empty()) endExtraValues();
 }
 
 void MegaHarvest::endExtraValues() {

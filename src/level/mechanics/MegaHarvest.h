@@ -16,10 +16,10 @@ public:
     static MegaHarvest& getInstance() { return levelPart<MegaHarvest>(); }
     bool isAllowed() const; // true from level 2 on, and for two test groups of players also in level 1
     static bool isActive() { return getInstance().megaHarvester; }
-    void act(); // starts the bonus round or the next batch of bombs; does nothing while a batch is being created
+    void startOrContinue(); // starts the bonus round or the next batch of bombs; does nothing while a batch is being created
 
     bool megaHarvester = false; // true if the bonus round has been announced and the announcement has disappeared
-    // With MODE_ADD_EXTRABONUSES, act() only raises the value of some pieces. The player keeps all moves and goes on
+    // With MODE_ADD_EXTRABONUSES, startOrContinue() only raises the value of some pieces. The player keeps all moves and goes on
     // playing. No level uses this mode.
     Mode harvestMode = MODE_ADD_BOMBS;
 
@@ -27,7 +27,7 @@ private:
     void announce();
     void addBombs(int count);
     void plantBomb();
-    void convertNextUnit();
+    void convertNextMoveOrTime();
     void addExtraValues();
     void raisePieceValue();
     void endExtraValues();
@@ -35,8 +35,8 @@ private:
     bool announced_ = false, isBatchRunning_ = false;
     // The pieces that will become bombs. With MODE_ADD_EXTRABONUSES, the pieces that will count as one more piece when they are
     // collected. The last piece in this list is changed first.
-    std::vector<BallPtr> targets_;
-    int unitsToConvert_ = 0;
+    std::vector<BallPtr> piecesToChange_;
+    int conversionsLeft_ = 0;
 };
 
 } // namespace hollyfen

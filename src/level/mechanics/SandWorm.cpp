@@ -23,12 +23,12 @@ namespace {
 
 constexpr int squareSizes[] = {6, 4, 2}; // width in cells of the square in which the worm moves in phases 0, 1 and 2
 constexpr int attackPhase = 3, holePhase = 4;
-constexpr int startDelay = 4;     // in units of 1/30 s, see TimeoutUtil
-constexpr int closingDelay = 300; // milliseconds; in this time, the player sees how the hole of the dead worm closes
+constexpr int startDelayFrames = 4; // in units of 1/30 s, see TimeoutUtil
+constexpr int closingDelay = 300;   // milliseconds; in this time, the player sees how the hole of the dead worm closes
 
 constexpr double cellSize = BubbleCell::CELL_SIZE;
-constexpr double lift = 0.2 * cellSize;
-constexpr double tossDelay = 0.1, tossSeconds = 0.5, tossScale = 0.9, dropSeconds = 0.4, dropScale = 0.6;
+constexpr double mouthHeight = 0.2 * cellSize;
+constexpr double tossDelaySeconds = 0.1, tossSeconds = 0.5, tossScale = 0.9, dropSeconds = 0.4, dropScale = 0.6;
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
@@ -52,12 +52,16 @@ void swallow(BaseBall& piece) {
     PivotPoint::center(piece);
     piece.setTouchable(false);
     const double y = piece.y(), scale = piece.scaleX();
-    rt::clock().tween(&piece, tossSeconds, rt::Ease::OutQuad).moveYTo(y - cellSize).scaleTo(scale * tossScale).delay(tossDelay);
+    rt::clock()
+        .tween(&piece, tossSeconds, rt::Ease::OutQuad)
+        .moveYTo(y - cellSize)
+        .scaleTo(scale * tossScale)
+        .delay(tossDelaySeconds);
     rt::clock()
         .tween(&piece, dropSeconds, rt::Ease::OutBounce)
-        .moveYTo(y - lift)
+        .moveYTo(y - mouthHeight)
         .scaleTo(scale * dropScale)
-        .delay(tossDelay + tossSeconds)
+        .delay(tossDelaySeconds + tossSeconds)
         .onComplete([&piece] { piece.dispose(); });
 }
 
@@ -76,7 +80,7 @@ bool SandWorm::canEat(int type, int) {
 void SandWorm::init() {
     Root3dAsset::getAtlas(Root3dAsset::ATLAS_SAND_WORM);
     creeper_ = rt::make<SandWormCreeper>();
-    TimeoutUtil::timeout(this, startDelay, [this] {
+    TimeoutUtil::callAfterFrames(this, startDelayFrames, [this] {
         field().layerTop().addAt(creeper_, 0);
         creeper_->start();
         chooseVictimAnywhere();
@@ -89,7 +93,7 @@ void SandWorm::kill() {
 }
 
 void SandWorm::destroy() {
-    endPart();
+    stopAndRelease();
     victim_ = nullptr;
     if (creeper_) creeper_->dispose();
     Root3dAsset::unloadAsset(Root3dAsset::ATLAS_SAND_WORM);
@@ -101,7 +105,7 @@ void SandWorm::act() {
     ++phase_;
     shrinkHoles();
     if (dead_ && anyHoleClosed_) {
-        rt::timers().after(closingDelay, this, [this] { finishStep(); });
+        rt::timers().afterMilliseconds(closingDelay, this, [this] { finishStep(); });
     } else if (dead_) {
         finishStep();
     } else if (phase_ == holePhase) {
@@ -128,15 +132,15 @@ void SandWorm::finishStep() {
 // disposed earlier.
 void SandWorm::finishAfterClipOf(const BaseBall& piece) {
     if (clipOf(piece).frameCount() == 0) Log::e("[SandWorm] the clip has no frames:", piece.toString());
-    rt::clock().after(clipOf(piece).totalSeconds(), this, [this] { finishStep(); });
+    rt::clock().afterSeconds(clipOf(piece).totalSeconds(), this, [this] { finishStep(); });
 }
 
 void SandWorm::shrinkHoles() {
     anyHoleClosed_ = false;
     for (BubbleCell* cell : field().getCellsWithBallsOfType(BallType::SAND_WORM_HOLE)) {
         auto& hole = static_cast<SandWormHoleBall&>(*cell->ball());
-        hole.upgrade();
-        if (!hole.closed()) continue;
+        hole.weaken();
+        if (!hole.hasClosed()) continue;
         cell->setBall(nullptr);
         anyHoleClosed_ = true;
     }
@@ -174,13 +178,13 @@ bool SandWorm::chooseVictimIn(const Square& square) {
     BubbleField::Cells food = field().getEffectTargetCandidates(canBecomeVictim);
     std::erase_if(food, [&](const BubbleCell* cell) { return !square.contains(*cell); });
     if (food.empty()) return false;
-    victim_ = food[std::size_t(rt::gameplayRandom().below(int(food.size())))];
+    victim_ = food[std::size_t(rt::gameplayRandom().integerBelow(int(food.size())))];
     return true;
 }
 
 void SandWorm::chooseVictimAnywhere() {
     victim_ = nullptr;
-    if (chooseVictimIn({0, 0, BubbleField::FIELD_SIZE})) planSquaresFrom(0);
+    if (chooseVictimIn({0, 0, BubbleField::FIELD_SIZE})) planPhaseSquaresFrom(0);
 }
 
 // Called if the worm attacks, but the piece that it wanted to eat is gone. If there is food in a neighbouring cell, the
@@ -193,10 +197,10 @@ void SandWorm::chooseAnotherVictim() {
         return eat();
     }
     finishStep();
-    if (!alive()) return;
+    if (!isAlive()) return;
     while (last && phase_ > 0) {
         --phase_;
-        if (chooseVictimIn(*currentSquare())) return planSquaresFrom(phase_);
+        if (chooseVictimIn(*currentSquare())) return planPhaseSquaresFrom(phase_);
     }
     chooseVictimAnywhere();
 }
@@ -204,14 +208,14 @@ void SandWorm::chooseAnotherVictim() {
 // Before the attack, the worm closes in on its target cell. `phaseSquares_` contains a square for each phase of this approach.
 // Each square is smaller than the previous square and contains the target cell. This function keeps the first `kept` squares and
 // chooses new squares for the remaining phases.
-void SandWorm::planSquaresFrom(int kept) {
+void SandWorm::planPhaseSquaresFrom(int kept) {
     phaseSquares_.resize(std::size_t(kept));
     for (int phase = phase_; phase < attackPhase; ++phase) {
         const Square parent = phaseSquares_.empty() ? Square{0, 0, BubbleField::FIELD_SIZE} : phaseSquares_.back();
         Square square{0, 0, squareSizes[phase]};
         do {
-            square.left = parent.left + rt::gameplayRandom().below(parent.size - square.size + 1);
-            square.top = parent.top + rt::gameplayRandom().below(parent.size - square.size + 1);
+            square.left = parent.left + rt::gameplayRandom().integerBelow(parent.size - square.size + 1);
+            square.top = parent.top + rt::gameplayRandom().integerBelow(parent.size - square.size + 1);
         } while (!square.contains(*victim_));
         phaseSquares_.push_back(square);
     }

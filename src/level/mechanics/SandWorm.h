@@ -35,7 +35,7 @@ private:
     bool chooseVictimIn(const Square& square);
     void chooseVictimAnywhere();
     void chooseAnotherVictim();
-    void planSquaresFrom(int kept);
+    void planPhaseSquaresFrom(int kept);
     const Square* currentSquare() const;
     void moveToCurrentSquare();
     void creep();

@@ -13,14 +13,14 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double jerkSeconds = 0.7, jerkAngle = std::numbers::pi / 3;
-constexpr int burstsPerJerk = 5;
-constexpr double moveSeconds = 1;
+constexpr double creepStepSeconds = 0.7, creepStepAngle = std::numbers::pi / 3;
+constexpr int dustBurstsPerCreepStep = 5;
+constexpr double circleChangeSeconds = 1;
 
 } // namespace
 
 void SandWormCreeper::start() {
-    if (!creepTimer_) creepTimer_ = rt::clock().every(jerkSeconds, this, [this] { creep(); });
+    if (!creepTimer_) creepTimer_ = rt::clock().everySeconds(creepStepSeconds, this, [this] { creepOneStep(); });
 }
 
 void SandWormCreeper::stop() {
@@ -29,17 +29,21 @@ void SandWormCreeper::stop() {
 }
 
 void SandWormCreeper::setCircle(rt::Point centre, double radius) {
-    rt::clock().tween(this, moveSeconds, rt::Ease::OutQuad).to(centre_.x, centre.x).to(centre_.y, centre.y).to(radius_, radius);
+    rt::clock()
+        .tween(this, circleChangeSeconds, rt::Ease::OutQuad)
+        .to(centre_.x, centre.x)
+        .to(centre_.y, centre.y)
+        .to(radius_, radius);
 }
 
 rt::Point SandWormCreeper::headPosition() const { return centre_ + rt::Point{std::cos(angle_), std::sin(angle_)} * radius_; }
 
-void SandWormCreeper::creep() {
-    rt::clock().tween(this, jerkSeconds, rt::Ease::OutQuad).to(angle_, angle_ + jerkAngle);
+void SandWormCreeper::creepOneStep() {
+    rt::clock().tween(this, creepStepSeconds, rt::Ease::OutQuad).to(angle_, angle_ + creepStepAngle);
     SoundManager::playSound(MSound::WORM_CREEP);
     rt::clock().remove(dustTimer_);
-    dustTimer_ = rt::clock().every(
-        jerkSeconds / burstsPerJerk, this, [this] { raiseDust(); }, burstsPerJerk);
+    dustTimer_ = rt::clock().everySeconds(
+        creepStepSeconds / dustBurstsPerCreepStep, this, [this] { raiseDust(); }, dustBurstsPerCreepStep);
 }
 
 void SandWormCreeper::raiseDust() {

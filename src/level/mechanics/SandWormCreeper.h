@@ -19,7 +19,7 @@ protected:
     void onCreated() override { setTouchable(false); }
 
 private:
-    void creep();
+    void creepOneStep();
     void raiseDust();
 
     rt::Point centre_;

@@ -40,7 +40,7 @@ void SnailManager::act(std::function<void()> complete) {
         BubbleField::Cells food = field().getAdjacentCells({cell});
         std::erase_if(food, [&](const BubbleCell* neighbour) { return !holdsFood(*neighbour) || taken.contains(neighbour); });
         if (food.empty()) continue;
-        BubbleCell& target = *food[std::size_t(rt::gameplayRandom().below(int(food.size())))];
+        BubbleCell& target = *food[std::size_t(rt::gameplayRandom().integerBelow(int(food.size())))];
         taken.insert(&target);
         crawl(*cell, target);
     }
@@ -49,7 +49,7 @@ void SnailManager::act(std::function<void()> complete) {
 
 void SnailManager::crawl(BubbleCell& from, BubbleCell& to) {
     BubbleLog::write("snail {} > {}", from.pos().toString(), to.pos().toString());
-    ++crawlingCount_;
+    ++crawlingSnailCount_;
     to.ball()->playEliminate();
     to.ball()->addEffectPreciousCollect();
     const auto snail = std::static_pointer_cast<SnailBall>(from.ball());
@@ -64,18 +64,18 @@ void SnailManager::crawl(BubbleCell& from, BubbleCell& to) {
 }
 
 void SnailManager::onArrival(SnailBall& snail, BubbleCell& cell) {
-    const BallPtr piece = snail.disposed() ? nullptr : snail.sharedPointer<BaseBall>();
+    const BallPtr piece = snail.isDisposed() ? nullptr : snail.sharedPointer<BaseBall>();
     if (piece) {
         PivotPoint::reset(snail);
         field().setBallToField(piece, cell.x, cell.y, false); // false: do not add the snail to the stage again
     }
     field().bindBallToCell(cell.x, cell.y, piece);
-    --crawlingCount_;
+    --crawlingSnailCount_;
     finishWhenAllHaveArrived();
 }
 
 void SnailManager::finishWhenAllHaveArrived() {
-    if (crawlingCount_ == 0) std::exchange(actCallback_, nullptr)();
+    if (crawlingSnailCount_ == 0) std::exchange(actCallback_, nullptr)();
 }
 
 } // namespace hollyfen

@@ -24,7 +24,7 @@ private:
     void onArrival(SnailBall& snail, BubbleCell& cell);
     void finishWhenAllHaveArrived();
 
-    int crawlingCount_ = 0;
+    int crawlingSnailCount_ = 0;
     std::function<void()> actCallback_;
 };
 

@@ -47,7 +47,7 @@ void SnowballMachine::throwNext() {
     const BubbleField::Cells candidates = BubbleField::getInstance()->getSnowballTargetCandidates();
     if (ballsToThrow_ == 0 || candidates.empty()) return std::exchange(actCallback_, nullptr)();
     --ballsToThrow_;
-    BubbleCell& target = *candidates[std::size_t(rt::gameplayRandom().below(int(candidates.size())))];
+    BubbleCell& target = *candidates[std::size_t(rt::gameplayRandom().integerBelow(int(candidates.size())))];
     BubbleLog::write("snowball {}", target.pos().toString());
     const auto ball = rt::make<ThrowSnowballAnimation>(target);
     ball->on(ThrowSnowballAnimation::COMPLETE, this, &SnowballMachine::throwNext);

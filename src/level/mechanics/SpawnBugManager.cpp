@@ -10,14 +10,15 @@
 
 namespace hollyfen {
 
-SpawnBugManager::SpawnBugManager(const LevelData::Supply& quota) : bugs_(BallType::BUG_PEPPER, 0, quota.period, quota.minCount) {}
+SpawnBugManager::SpawnBugManager(const LevelData::Supply& quota)
+    : bugQuota_(BallType::BUG_PEPPER, 0, quota.periodInMoves, quota.minCount) {}
 
 // Counts one more turn, but never more turns than `movesUsed`, which drops when the player buys moves. The moves that an
 // attacking bug takes from the player do not count as turns.
 void SpawnBugManager::updateTurn(int movesUsed) { turn_ = std::min(movesUsed, turn_ + 1); }
 
 bool SpawnBugManager::spawnBug(const std::vector<BubbleCell*>& spawnCells, const std::vector<BubbleCell*>& bugCells) {
-    const int due = bugs_.dueCount(int(bugCells.size()), turn_);
+    const int due = bugQuota_.dueCount(int(bugCells.size()), turn_);
     int made = 0;
     for (const BubbleCell* cell : spawnCells) {
         if (made >= due) break;
@@ -27,7 +28,7 @@ bool SpawnBugManager::spawnBug(const std::vector<BubbleCell*>& spawnCells, const
         const BallPtr bug = BubbleField::getInstance()->replaceBall(cell->x, cell->y, cell->ball()->type, BaseBall::BUG_BALL);
         static_cast<BugBall&>(*bug).createVisualEffectSpawn();
         ++made;
-        bugs_.countNewPiece(turn_);
+        bugQuota_.countNewPiece(turn_);
     }
     return made > 0;
 }

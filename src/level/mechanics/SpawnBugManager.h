@@ -20,7 +20,7 @@ public:
     bool spawnBug(const std::vector<BubbleCell*>& spawnCells, const std::vector<BubbleCell*>& bugCells);
 
 private:
-    IngredientConfiguration bugs_;
+    IngredientConfiguration bugQuota_;
     int turn_ = 0;
 };
 

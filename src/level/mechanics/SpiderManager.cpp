@@ -18,7 +18,7 @@ SpiderCell* spiderIn(const BubbleCell& cell) {
 }
 
 // Returns all cells in this direction that a web can cover, up to the edge of the field. Webs fly over obstacles.
-BubbleField::Cells targetsOf(const BubbleCell& place, int direction) {
+BubbleField::Cells webTargetsOf(const BubbleCell& place, int direction) {
     BubbleField::Cells line = BubbleField::getInstance()->getCellsInDirection(place.pos(), direction);
     std::erase_if(line, [](const BubbleCell* cell) { return !BubbleCell::isVulnerableToSpiderWeb(*cell); });
     return line;
@@ -32,7 +32,7 @@ SpiderManager::SpiderManager(const std::vector<LevelData::Spider>& spiders) {
         SpiderCell* const spider = spiderIn(cell);
         if (!spider) continue;
         spider->rotationEnabled = entry.rotates;
-        spider->actPeriod = entry.period;
+        spider->actPeriod = entry.periodInMoves;
         spider->setDirection(entry.direction);
         spiderPlaces_.push_back(&cell);
     }
@@ -45,27 +45,27 @@ void SpiderManager::act(std::function<void()> complete) {
     ++turn_;
     for (const BubbleCell* place : spiderPlaces_) {
         SpiderCell* const spider = spiderIn(*place);
-        if (spider && spider->actPeriod != 0 && turn_ % spider->actPeriod == 0) letThrow(*place, *spider);
+        if (spider && spider->actPeriod != 0 && turn_ % spider->actPeriod == 0) letSpiderThrow(*place, *spider);
     }
     finishWhenAllHaveThrown();
 }
 
 // Lets the spider throw webs in one direction. A spider that can rotate chooses the next direction in which a web can cover a
 // cell.
-void SpiderManager::letThrow(const BubbleCell& place, SpiderCell& spider) {
+void SpiderManager::letSpiderThrow(const BubbleCell& place, SpiderCell& spider) {
     for (int turn = spider.rotationEnabled ? directionStep : fullTurn; turn <= fullTurn; turn += directionStep) {
         const int direction = (spider.direction() + turn) % fullTurn;
-        BubbleField::Cells targets = targetsOf(place, direction);
+        BubbleField::Cells targets = webTargetsOf(place, direction);
         if (targets.empty()) continue;
         BubbleLog::write("spider {} throws {} towards {}", place.pos().toString(), targets.size(), direction);
         activeSpiders_.push_back(&spider);
         return spider.throwWebInDirection(direction, std::move(targets), [self = rt::Weak(this)](SpiderCell& thrower) {
-            if (self) self->onThrown(thrower);
+            if (self) self->onWebsThrown(thrower);
         });
     }
 }
 
-void SpiderManager::onThrown(SpiderCell& spider) {
+void SpiderManager::onWebsThrown(SpiderCell& spider) {
     if (std::erase(activeSpiders_, &spider) == 0)
         return Log::e("Attemp to deactivate inactive spider :", spider.direction(), activeSpiders_.size());
     finishWhenAllHaveThrown();

@@ -22,8 +22,8 @@ public:
     void killSpiderInPlace(const BubbleCell& cell);
 
 private:
-    void letThrow(const BubbleCell& place, SpiderCell& spider);
-    void onThrown(SpiderCell& spider);
+    void letSpiderThrow(const BubbleCell& place, SpiderCell& spider);
+    void onWebsThrown(SpiderCell& spider);
     void finishWhenAllHaveThrown();
 
     int turn_ = 0;

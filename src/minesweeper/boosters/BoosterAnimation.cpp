@@ -53,7 +53,7 @@ void showStarsAndFlare(rt::Point point) {
 
 } // namespace
 
-void BoosterAnimation::startAnimation(int booster, ApplyEffect apply, BaseCell::List cells) {
+void BoosterAnimation::startAnimation(int booster, ApplyEffect apply, BaseCell::Cells cells) {
     applyEffect_ = std::move(apply);
     cells_ = std::move(cells);
     if (cells_.empty()) return finish();
@@ -67,8 +67,8 @@ void BoosterAnimation::startAnimation(int booster, ApplyEffect apply, BaseCell::
 
 void BoosterAnimation::startHit() {
     const auto wand = rt::make<SkelWand>();
-    wand->setScale(Dim::scale());
-    playFigure(wand, targetCell().centreIn(*this), SkelObject::ACTION, [this] {
+    wand->setScale(Dim::shortToLongSideRatio());
+    playFigureAnimation(wand, targetCell().centreIn(*this), SkelObject::ACTION, [this] {
         const rt::Point point = targetCell().centreIn(scene());
         shakeGround(point);
         showStarsAndFlare(point);
@@ -79,22 +79,22 @@ void BoosterAnimation::startJump() {
     const auto locust = rt::make<SkelLocust>();
     locust->setScale(locust->scaleX() * locustScale);
     const rt::Sprite& cells = *targetCell().parent();
-    playFigure(locust, cells.convertPoint({MinesweeperManager::FIELD_X, targetCell().centreIn(cells).y}, *this),
-               SkelObject::ACTION);
+    playFigureAnimation(locust, cells.convertPoint({MinesweeperManager::FIELD_X, targetCell().centreIn(cells).y}, *this),
+                        SkelObject::ACTION);
 }
 
 void BoosterAnimation::playCatJump() {
-    playFigure(rt::make<SkelCat>(), targetCell().centreIn(*this), SkelCat::CAT_JUMPIN);
+    playFigureAnimation(rt::make<SkelCat>(), targetCell().centreIn(*this), SkelCat::CAT_JUMPIN);
     SoundManager::playSound(MSound::BOOSTER_CAT);
 }
 
-void BoosterAnimation::playFigure(const std::shared_ptr<SkelObject>& figure, rt::Point place, const char* state,
-                                  std::function<void()> atEnd) {
+void BoosterAnimation::playFigureAnimation(const std::shared_ptr<SkelObject>& figure, rt::Point place, const char* state,
+                                           std::function<void()> atEnd) {
     // Do not rotate the screen during the animation. If the player leaves the mini-game early, LevelLoadingPanel allows rotations
     // again.
     Dim::autoOrient = false;
     add(figure)->setPosition(place.x, place.y);
-    BoosterCursorView::startFromCursor(*figure);
+    BoosterCursorView::animateFromCursor(*figure);
     figure->playState(state, [this, atEnd = std::move(atEnd)] {
         Dim::autoOrient = true;
         if (atEnd) atEnd();

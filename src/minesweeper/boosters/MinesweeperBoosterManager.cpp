@@ -24,36 +24,36 @@ namespace {
 
 // Milliseconds until a touch can select a cell for the booster. Otherwise, the touch on the booster's button would also select a
 // cell.
-constexpr int listenDelay = 50;
+constexpr int listenDelayMilliseconds = 50;
 constexpr double cursorMoveSeconds = 0.1;
 // After the purchase of a booster, the game waits this long before it uses the booster. Without this delay, the purchase window
 // would cover the start of the booster's animation.
 constexpr double secondsAfterPurchase = 0.5;
 
 // The booster for which the player is selecting a cell.
-struct Aim {
+struct TargetSelection {
     std::shared_ptr<Booster> booster;
     rt::Weak<BoosterCursorView> cursor; // shows the booster on the field
-    rt::Weak<CellView> target;          // the selected cell; null: none yet
-} aim;
+    rt::Weak<CellView> cell;            // the selected cell; null: none yet
+} targetSelection;
 
 MinesweeperGamePanel& panel() { return *MinesweeperGamePanel::currentInstanse; }
 
 // True for the tambourine booster (BOOST_PLUS_1) and the cat booster, which act immediately. For other boosters, the player first
 // selects a cell.
 bool isInstant(const Booster& booster) {
-    return booster.number() == ShopListItems::BOOST_PLUS_1 || booster.number() == ShopListItems::BOOST_CAT;
+    return booster.numericId() == ShopListItems::BOOST_PLUS_1 || booster.numericId() == ShopListItems::BOOST_CAT;
 }
 
-bool aimsAtRow() { return aim.booster->number() == ShopListItems::BOOST_LOCUST; }
+bool targetsWholeRow() { return targetSelection.booster->numericId() == ShopListItems::BOOST_LOCUST; }
 
 bool canUseBooster(const Booster& booster, rt::Point point = {}) {
-    return !MinesweeperManager::engineisLockField() && MinesweeperManager::engine()->tryUseBoosters(point, booster.number());
+    return !MinesweeperManager::engineisLockField() && MinesweeperManager::field()->tryUseBoosters(point, booster.numericId());
 }
 
 void useBooster(const Booster& booster, rt::Point point = {}) {
-    MinesweeperManager::applyBooster(booster.number(), point);
-    Connection::updateBooster(booster.number(), {&panel(), [](bool) { panel().updateBoosters(); }});
+    MinesweeperManager::applyBooster(booster.numericId(), point);
+    Connection::updateBooster(booster.numericId(), {&panel(), [](bool) { panel().updateBoosters(); }});
     panel().updateBoosters();
 }
 
@@ -62,20 +62,20 @@ void buyBooster(const std::shared_ptr<Booster>& booster) {
     booster->isLevelBooster = true;
     const auto bought = [booster] {
         panel().updateBoosters();
-        rt::clock().after(secondsAfterPurchase, &panel(), [booster] {
-            if (!aim.booster && UserBoosters::getCountById(booster->number()) > 0)
+        rt::clock().afterSeconds(secondsAfterPurchase, &panel(), [booster] {
+            if (!targetSelection.booster && UserBoosters::getCountById(booster->numericId()) > 0)
                 MinesweeperBoosterManager::proceedTouch(booster);
         });
     };
     const auto closed = [] { panel().enableButtons(); };
-    PurchaseProofPopUp::getInstance().proof(*booster, {&panel(), bought}, {&panel(), closed});
+    PurchaseProofPopUp::getInstance().askToBuy(*booster, {&panel(), bought}, {&panel(), closed});
 }
 
 void onTouch(rt::Event& event) {
     const auto& touched = static_cast<rt::TouchEvent&>(event);
     auto* const view = dynamic_cast<CellView*>(touched.touch.target.get());
     if (!touched.ended() || touched.touch.cancelled || !view || !view->isClose()) return;
-    aim.target = view;
+    targetSelection.cell = view;
     MinesweeperBoosterManager::updateBoosterCursorPosition();
 }
 
@@ -84,23 +84,25 @@ void activateManualBooster(const std::shared_ptr<Booster>& booster) {
     SoundManager::playSound(MSound::SELECT_BOOSTER);
     booster->isLevelBooster = false;
     BoosterCursorView* const cursor = panel().add(rt::make<BoosterCursorView>(*booster)).get();
-    aim = {.booster = booster, .cursor = cursor};
+    targetSelection = {.booster = booster, .cursor = cursor};
     MinesweeperBoosterManager::updateBoosterCursorPosition();
     panel().setBoosterButtonSelected(booster->name(), true);
-    rt::timers().after(listenDelay, cursor, [cursor] { Root3d::instance->on(rt::DisplayObject::TOUCH, cursor, &onTouch); });
+    rt::timers().afterMilliseconds(listenDelayMilliseconds, cursor,
+                                   [cursor] { Root3d::instance->on(rt::DisplayObject::TOUCH, cursor, &onTouch); });
 }
 
 } // namespace
 
 bool MinesweeperBoosterManager::isSupported(const Booster& booster) {
-    return isInstant(booster) || booster.number() == ShopListItems::BOOST_PICK || booster.number() == ShopListItems::BOOST_LOCUST;
+    return isInstant(booster) || booster.numericId() == ShopListItems::BOOST_PICK ||
+           booster.numericId() == ShopListItems::BOOST_LOCUST;
 }
 
-bool MinesweeperBoosterManager::activeBooster() { return aim.booster != nullptr; }
+bool MinesweeperBoosterManager::activeBooster() { return targetSelection.booster != nullptr; }
 
 void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& booster) {
-    if (lockBoosters || MinesweeperManager::engineisLockField() || Main::player.level() < booster->need()) return;
-    const bool wasSelected = aim.booster == booster;
+    if (lockBoosters || MinesweeperManager::engineisLockField() || Main::player.level() < booster->unlockLevel()) return;
+    const bool wasSelected = targetSelection.booster == booster;
     deactivateManualBooster();
     if (wasSelected) return;
     if (BoosterManager::purchaiseBoosterOnServer) {
@@ -112,45 +114,46 @@ void MinesweeperBoosterManager::proceedTouch(const std::shared_ptr<Booster>& boo
     // Disable the hint button and the rules button again after a purchase, because the purchase window enables them when it
     // closes.
     panel().disableButtons();
-    if (UserBoosters::getCountById(booster->number()) < 1) return buyBooster(booster);
+    if (UserBoosters::getCountById(booster->numericId()) < 1) return buyBooster(booster);
     if (!isInstant(*booster)) return activateManualBooster(booster);
-    if (booster->number() == ShopListItems::BOOST_PLUS_1) SoundManager::playSound(MSound::BOOSTER_EXTRA);
+    if (booster->numericId() == ShopListItems::BOOST_PLUS_1) SoundManager::playSound(MSound::BOOSTER_EXTRA);
     useBooster(*booster);
 }
 
 void MinesweeperBoosterManager::updateBoosterCursorPosition() {
-    if (!aim.cursor) return;
+    if (!targetSelection.cursor) return;
     const double rowStart = MinesweeperManager::fieldBounds().left();
-    rt::clock().removeTweens(aim.cursor.get());
-    if (!aim.target) {
+    rt::clock().removeTweens(targetSelection.cursor.get());
+    if (!targetSelection.cell) {
         const rt::Point centre = MinesweeperManager::gameFieldCenterPoint();
-        if (!aimsAtRow()) return aim.cursor->setPosition(centre.x, centre.y);
-        return aim.cursor->setPosition(rowStart, centre.y + MinesweeperManager::DEFAULT_SIZE_CELL / 2.0);
+        if (!targetsWholeRow()) return targetSelection.cursor->setPosition(centre.x, centre.y);
+        return targetSelection.cursor->setPosition(rowStart, centre.y + MinesweeperManager::DEFAULT_SIZE_CELL / 2.0);
     }
     BubbleBallSelector::setInstance(nullptr);
-    BubbleBallSelector::instance().selectOnMinesweeperCell(aim.target.get());
-    panel().selectBoosterTarget(aim.target->posOnField());
-    const rt::Point point = aim.target->centreIn(panel());
-    rt::clock().tween(aim.cursor.get(), cursorMoveSeconds).moveTo(aimsAtRow() ? rowStart : point.x, point.y);
+    BubbleBallSelector::instance().selectOnMinesweeperCell(targetSelection.cell.get());
+    panel().selectBoosterTarget(targetSelection.cell->posOnField());
+    const rt::Point point = targetSelection.cell->centreIn(panel());
+    rt::clock().tween(targetSelection.cursor.get(), cursorMoveSeconds).moveTo(targetsWholeRow() ? rowStart : point.x, point.y);
 }
 
 // Uses the booster only if it still has an effect. A cascade may have opened the selected cell after the player selected it.
 void MinesweeperBoosterManager::tryUseBooster(rt::Point posOnField) {
     Log::add("MinesBM.tryUseBooster");
-    if (aim.booster && canUseBooster(*aim.booster, posOnField)) useBooster(*aim.booster, posOnField);
+    if (targetSelection.booster && canUseBooster(*targetSelection.booster, posOnField))
+        useBooster(*targetSelection.booster, posOnField);
     deactivateManualBooster();
 }
 
 void MinesweeperBoosterManager::deactivateManualBooster() {
     Log::add("MinesBM.deactivateMB ");
-    const Aim last = std::exchange(aim, {});
+    const TargetSelection last = std::exchange(targetSelection, {});
     if (!last.booster) return;
     BubbleBallSelector::setInstance(nullptr);
     if (last.cursor) last.cursor->dispose();
     panel().setBoosterButtonSelected(last.booster->name(), false);
 }
 
-void MinesweeperBoosterManager::destructor() {
+void MinesweeperBoosterManager::reset() {
     Log::add("MinesBM.dest");
     deactivateManualBooster();
     BoosterManager::purchaiseBoosterOnServer = false;

@@ -20,7 +20,7 @@ public:
     static void tryUseBooster(rt::Point posOnField);
     static void deactivateManualBooster();
     static void updateBoosterCursorPosition();
-    static void destructor();
+    static void reset();
 };
 
 } // namespace hollyfen

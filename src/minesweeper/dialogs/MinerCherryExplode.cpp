@@ -6,7 +6,7 @@
 
 namespace hollyfen {
 
-void MinerCherryExplode::showLastChance(OwnedCall<> onContinue, OwnedCall<> onEnd) {
+void MinerCherryExplode::showLastChance(OwnedCallback<> onContinue, OwnedCallback<> onEnd) {
     MinerCherryExplode& window = instance();
     window.onContinue_ = std::move(onContinue);
     window.onEnd_ = std::move(onEnd);
@@ -22,7 +22,7 @@ void MinerCherryExplode::fillLayout() {
     });
 }
 
-void MinerCherryExplode::showOffer(bool free) {
+void MinerCherryExplode::updateOfferText(bool free) {
     getChild("tomap_button").setVisible(!free);
     setTextOf("desc_txt", (free ? LangManager::get("text_cherry_explosion_1") + "\n" : "") + freeGamesText(free));
 }
@@ -38,7 +38,7 @@ void MinerCherryExplode::play() {
 }
 
 void MinerCherryExplode::onCloseTriggeredHandler() {
-    if (closed()) return;
+    if (isClosingOrClosed()) return;
     onEnd_();
     hide();
 }

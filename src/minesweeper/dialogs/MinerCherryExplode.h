@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/OwnedCall.h"
+#include "base/OwnedCallback.h"
 #include "minesweeper/dialogs/PlayOfferDialog.h"
 #include "toolkit/windows/SingleDialog.h"
 
@@ -9,18 +9,18 @@ namespace hollyfen {
 // This window opens after a lost game of minesweeper. `onContinue` starts another game, and `onEnd` returns to the map.
 class MinerCherryExplode : public SingleDialog<MinerCherryExplode, PlayOfferDialog> {
 public:
-    static void showLastChance(OwnedCall<> onContinue, OwnedCall<> onEnd);
+    static void showLastChance(OwnedCallback<> onContinue, OwnedCallback<> onEnd);
 
 protected:
     std::string parseUIClass() const override { return byOrientation("CherryExplosionDialog", "CherryExplosionDialogLand"); }
     void fillLayout() override;
-    void showOffer(bool free) override;
+    void updateOfferText(bool free) override;
     void play() override;
     void onShow() override;
     void onCloseTriggeredHandler() override;
 
 private:
-    OwnedCall<> onContinue_, onEnd_;
+    OwnedCallback<> onContinue_, onEnd_;
 };
 
 } // namespace hollyfen

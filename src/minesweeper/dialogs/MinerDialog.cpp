@@ -26,7 +26,7 @@ namespace {
 
 constexpr const char* SO_MINER_RULES = "showMinerRules";
 constexpr int BIG_TOP = 100, SMALL_TOP = 10, NUM_DIFFICULTS = 3;
-constexpr double tileGap = 5, roomForTiles = 3 * 314 + 2 * 45;
+constexpr double tileGap = 5, tileRowWidth = 3 * 314 + 2 * 45;
 
 bool isWaiting(const Dialog* window) { return window && window->currentState() == Dialog::WAITING; }
 
@@ -59,7 +59,7 @@ void MinerDialog::unlockMap() {
 }
 
 bool MinerDialog::isShowing() {
-    if (existingInstance() && existingInstance()->showing()) return true;
+    if (existingInstance() && existingInstance()->isSlidingIn()) return true;
     return createdDialogs().empty() && (isWaiting(existingInstance()) || isWaiting(MinerRules::existingInstance()) ||
                                         isWaiting(MinerWinGame::existingInstance()));
 }
@@ -96,7 +96,7 @@ void MinerDialog::fillLayout() {
 }
 
 void MinerDialog::fillPlayer() {
-    setTextOf("you_level", std::to_string(MinerManager::place));
+    setTextOf("you_level", std::to_string(MinerManager::playerPlace));
     setTextOf("you_name", MinerPlayerItem::currentPlayerName());
     setTextOf("you_star_counter", std::to_string(MinerManager::totalStars));
     Portrait{Portrait::ofPlayer().photoUrl, UserBoosters::hasSubscription()}.showIn(*this, "avatar", "vip_sticker");
@@ -105,22 +105,22 @@ void MinerDialog::fillPlayer() {
 void MinerDialog::fillDifficulties() {
     if (hasChild("diff_title")) setTextOf("diff_title", LangManager::get("text_choose_compl"));
     rt::Sprite& holder = getChild<rt::Sprite>("diff_placeholder");
-    holder.setScale(std::min(1.0, holder.width() / roomForTiles));
+    holder.setScale(std::min(1.0, holder.width() / tileRowWidth));
     tiles_.clear();
     for (int difficulty = 0; difficulty < NUM_DIFFICULTS; ++difficulty) {
         const auto tile = holder.add(rt::make<MinesweeperDifficult>(difficulty));
         tile->setX(difficulty * (tile->width() + tileGap));
         tile->on(TOUCH, this, [this, difficulty](rt::Event& event) {
-            if (static_cast<rt::TouchEvent&>(event).ended() && !isBusy()) select(difficulty);
+            if (static_cast<rt::TouchEvent&>(event).ended() && !isBusy()) selectDifficulty(difficulty);
         });
         tiles_.emplace_back(tile.get());
     }
-    select(chosenDifficulty_);
+    selectDifficulty(chosenDifficulty_);
 }
 
-void MinerDialog::select(int difficulty) {
+void MinerDialog::selectDifficulty(int difficulty) {
     chosenDifficulty_ = difficulty;
-    for (const auto& tile : tiles_) tile->complexity() == difficulty ? tile->setSelected() : tile->removeSelect();
+    for (const auto& tile : tiles_) tile->difficulty() == difficulty ? tile->setSelected() : tile->removeSelect();
 }
 
 void MinerDialog::fillTopList() {
@@ -135,7 +135,7 @@ void MinerDialog::fillTopList() {
     const double bar = scroll.width();
     scroll.setContent(holder, *rows);
     if (scroll.scrollMax == 0) holder.setX(holder.x() + bar / 2); // if there is no scroll bar, centre the rows
-    const double ownRow = MinerManager::place - 1.0;
+    const double ownRow = MinerManager::playerPlace - 1.0;
     scroll.scrollTo(ownRow > rows->childCount() ? 0 : ownRow);
 }
 
@@ -147,19 +147,19 @@ void MinerDialog::openRules() {
     hide();
 }
 
-void MinerDialog::onBack() { popup() ? popup()->onBack() : close(); }
+void MinerDialog::onBack() { topmostPopup() ? topmostPopup()->onBack() : close(); }
 
 void MinerDialog::onCloseTriggeredHandler() {
     if (isBusy()) return;
     enableUnfreeze();
     hide(); // does nothing while another window is in front of this dialog
-    if (closed()) unlockMap();
+    if (isClosingOrClosed()) unlockMap();
 }
 
 void MinerDialog::destruct() {
     if (isParsed_) {
         HelperHF::CAN_SHOW_QUEST_HELPER = true;
-        if (!closed()) unlockMap(); // this dialog was destroyed without being closed, so the map is still locked
+        if (!isClosingOrClosed()) unlockMap(); // this dialog was destroyed without being closed, so the map is still locked
     }
     SingleDialog::destruct();
 }

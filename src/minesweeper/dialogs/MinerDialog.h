@@ -30,7 +30,7 @@ public:
 protected:
     std::string parseUIClass() const override { return byOrientation("MinesDialog", "MinesDialogLand"); }
     void fillLayout() override;
-    void showOffer(bool free) override { setTextOf("text_cherry_explosion", freeGamesText(free)); }
+    void updateOfferText(bool free) override { setTextOf("text_cherry_explosion", freeGamesText(free)); }
     void play() override { requestGameStart(chosenDifficulty_); }
     void onShowCompleteHandler() override;
     void onCloseTriggeredHandler() override;
@@ -39,7 +39,7 @@ private:
     void fillPlayer();
     void fillDifficulties();
     void fillTopList();
-    void select(int difficulty);
+    void selectDifficulty(int difficulty);
     void openRules();
 
     static inline int chosenDifficulty_ = 0; // the difficulty that the player has selected; kept until the application exits

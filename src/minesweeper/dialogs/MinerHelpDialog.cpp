@@ -14,7 +14,7 @@ namespace {
 constexpr double disabledAlpha = 0.5;
 }
 
-void MinerHelpDialog::showLastChance(OwnedCall<> onContinue, OwnedCall<> onEnd) {
+void MinerHelpDialog::showLastChance(OwnedCallback<> onContinue, OwnedCallback<> onEnd) {
     MinerHelpDialog& window = instance();
     window.onContinue_ = std::move(onContinue);
     window.onEnd_ = std::move(onEnd);
@@ -67,12 +67,12 @@ void MinerHelpDialog::onAsk() {
         showFriend();
     };
     PellSocApi::api->sendRequest(LangManager::get("post_help_cherry_boom"),
-                                 {friend_->invitable ? friend_->token : friend_->network_id}, {rt::permanentOwner(), sent},
-                                 {this, failed}, {this, cancelled});
+                                 {friend_->needsInviteToken ? friend_->inviteToken : friend_->network_id},
+                                 {rt::permanentOwner(), sent}, {this, failed}, {this, cancelled});
 }
 
-void MinerHelpDialog::hideAndCall(const OwnedCall<>& way) {
-    if (closed()) return;
+void MinerHelpDialog::hideAndCall(const OwnedCallback<>& way) {
+    if (isClosingOrClosed()) return;
     hide();
     way();
 }

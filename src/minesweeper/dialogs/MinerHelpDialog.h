@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/OwnedCall.h"
+#include "base/OwnedCallback.h"
 #include "social/SocApiUser.h"
 #include "toolkit/windows/SingleDialog.h"
 
@@ -11,7 +11,7 @@ class MinerHelpDialog : public SingleDialog<MinerHelpDialog> {
 public:
     // `onContinue` is called when the request to the friend was sent. `onEnd` is called if the player closes the window or the
     // request fails.
-    static void showLastChance(OwnedCall<> onContinue, OwnedCall<> onEnd);
+    static void showLastChance(OwnedCallback<> onContinue, OwnedCallback<> onEnd);
 
 protected:
     std::string parseUIClass() const override { return byOrientation("MinesHelpDialog", "MinesHelpDialogLand"); }
@@ -23,9 +23,9 @@ private:
     void pickFriend();
     void showFriend();
     void onAsk();
-    void hideAndCall(const OwnedCall<>& way);
+    void hideAndCall(const OwnedCallback<>& way);
 
-    OwnedCall<> onContinue_, onEnd_;
+    OwnedCallback<> onContinue_, onEnd_;
     SocApiUserPtr friend_;
     bool isAskingFriend_ = false;
 };

@@ -12,7 +12,7 @@ namespace hollyfen {
 
 namespace {
 
-using Kind = MinesweeperRule::Kind;
+using Kind = MinesweeperRule::PictureKind;
 constexpr MinesweeperRule::Data listOfRules[] = {
     {"text_rool_game_2"_text, Kind::Icon, "icon_swamp"},
     {"text_rool_game_3"_text, Kind::TwoCells},
@@ -54,7 +54,7 @@ void MinerRules::closeAtTournamentEnd() {
 }
 
 void MinerRules::onHideCompleteHandler() {
-    const bool givesWay = difficultyToStart_ != IN_GAME && !startsGame(), roundIsOver = MinerManager::timeLeft == 0;
+    const bool givesWay = difficultyToStart_ != IN_GAME && !willStartGame(), roundIsOver = MinerManager::timeLeft == 0;
     if (givesWay && roundIsOver) enableUnfreeze();
     PlayOfferDialog::onHideCompleteHandler();
     if (givesWay) roundIsOver ? MinerDialog::unlockMap() : MinerDialog::instance().show();

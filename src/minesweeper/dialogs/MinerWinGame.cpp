@@ -24,7 +24,7 @@ void MinerWinGame::onShow() {
 }
 
 void MinerWinGame::onShare() {
-    if (closed() || !SocialButtons::checkFriendsReachable(*this, "share_button")) return;
+    if (isClosingOrClosed() || !SocialButtons::checkFriendsReachable(*this, "share_button")) return;
     const std::string difficulty = LangManager::get(MinesweeperManager::getTitleKey(MinesweeperManager::getComplexity()));
     SocialButtons::post(*this, {LangManager::getText("post_win_cherry_boom", rt::utf8::lower(difficulty)),
                                 &WallPostImageType::WINESWEEPER_WIN, "minerWin"});

@@ -22,17 +22,17 @@ void destroyIfExists() {
 
 void MinesweeperDialogManager::showMain(bool win) { win ? MinerWinGame::instance().show() : MinerDialog::reopen(); }
 
-void MinesweeperDialogManager::firstExplosionDialog(OwnedCall<> goOn, OwnedCall<> lose) {
+void MinesweeperDialogManager::firstExplosionDialog(OwnedCallback<> goOn, OwnedCallback<> lose) {
     Log::add("MinesDM.firstExplosionDialog");
     PellSocApi::isFb() ? MinerHelpDialog::showLastChance(std::move(goOn), std::move(lose)) : lose();
 }
 
-void MinesweeperDialogManager::explosionDialog(OwnedCall<> playAgain, OwnedCall<> leave) {
+void MinesweeperDialogManager::explosionDialog(OwnedCallback<> playAgain, OwnedCallback<> leave) {
     Log::add("MinesDM.explosionDialog");
     MinerCherryExplode::showLastChance(std::move(playAgain), std::move(leave));
 }
 
-void MinesweeperDialogManager::showWin(const OwnedCall<>& leave) {
+void MinesweeperDialogManager::showWin(const OwnedCallback<>& leave) {
     Log::add("MinesDM.showWin");
     leave();
 }

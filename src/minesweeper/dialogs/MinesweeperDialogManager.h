@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/OwnedCall.h"
+#include "base/OwnedCallback.h"
 
 namespace hollyfen {
 
@@ -9,10 +9,10 @@ class MinesweeperDialogManager {
 public:
     // Must be called after the return to the map. Opens `MinerWinGame` after a win. Otherwise, opens the lobby.
     static void showMain(bool win);
-    static void firstExplosionDialog(OwnedCall<> goOn, OwnedCall<> lose);
-    static void explosionDialog(OwnedCall<> playAgain, OwnedCall<> leave);
+    static void firstExplosionDialog(OwnedCallback<> goOn, OwnedCallback<> lose);
+    static void explosionDialog(OwnedCallback<> playAgain, OwnedCallback<> leave);
     // Only calls `leave`, which closes the mini-game's screen. The window about the win opens later on the map, in `showMain`.
-    static void showWin(const OwnedCall<>& leave);
+    static void showWin(const OwnedCallback<>& leave);
     static void destroyGameDialogs(); // destroys all windows that belong to a running game
 };
 

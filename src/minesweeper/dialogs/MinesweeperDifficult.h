@@ -8,7 +8,7 @@ namespace hollyfen {
 class MinesweeperDifficult : public Container {
 public:
     explicit MinesweeperDifficult(int difficulty) : difficulty_(difficulty) {}
-    int complexity() const { return difficulty_; }
+    int difficulty() const { return difficulty_; }
     void setSelected() { showSelected(true); }
     void removeSelect() { showSelected(false); }
 

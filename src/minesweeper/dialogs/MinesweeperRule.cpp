@@ -46,11 +46,11 @@ void MinesweeperRule::onCreated() {
 }
 
 rt::DisplayPtr MinesweeperRule::makePicture() const {
-    switch (rule_.kind) {
-    case Kind::Icon: return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, rule_.icon));
-    case Kind::Bomb: return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MINESWEEPER, "bomb_icon"));
-    case Kind::TwoCells: return pictureOfTwoCells();
-    case Kind::FourCells: break;
+    switch (rule_.pictureKind) {
+    case PictureKind::Icon: return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, rule_.icon));
+    case PictureKind::Bomb: return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MINESWEEPER, "bomb_icon"));
+    case PictureKind::TwoCells: return pictureOfTwoCells();
+    case PictureKind::FourCells: break;
     }
     return pictureOfFourCells();
 }

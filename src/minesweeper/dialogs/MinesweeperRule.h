@@ -7,10 +7,10 @@ namespace hollyfen {
 // Shows one rule in the window `MinerRules`, with a picture and a text.
 class MinesweeperRule : public Container {
 public:
-    enum class Kind { Icon, Bomb, TwoCells, FourCells };
+    enum class PictureKind { Icon, Bomb, TwoCells, FourCells };
     struct Data {
         const char* textKey;
-        Kind kind;
+        PictureKind pictureKind;
         const char* icon = nullptr;
     };
     explicit MinesweeperRule(const Data& rule) : rule_(rule) {}

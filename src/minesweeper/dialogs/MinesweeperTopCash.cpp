@@ -13,7 +13,7 @@ SocApiUserPtr MinesweeperTopCash::getFromCashUserDataByNeyworkID(const std::stri
     return found == users_.end() ? nullptr : found->second;
 }
 
-void UserLoaderTop::load(const std::string& id, const OwnedCall<const SocApiUser&>& callback) {
+void UserLoaderTop::load(const std::string& id, const OwnedCallback<const SocApiUser&>& callback) {
     if (const SocApiUserPtr known = MinesweeperTopCash::getFromCashUserDataByNeyworkID(id)) return callback(*known);
     const auto answered = [callback](const SocApiUsers& users) {
         for (const SocApiUserPtr& user : users) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/OwnedCall.h"
+#include "base/OwnedCallback.h"
 #include "social/SocApiUser.h"
 
 #include <map>
@@ -26,7 +26,7 @@ private:
 // Passes a player's profile to `callback`. If neither the cache nor the social network knows the player, `callback` is never
 // called.
 struct UserLoaderTop {
-    static void load(const std::string& id, const OwnedCall<const SocApiUser&>& callback);
+    static void load(const std::string& id, const OwnedCallback<const SocApiUser&>& callback);
 };
 
 } // namespace hollyfen

@@ -32,7 +32,7 @@ bool PlayOfferDialog::isFree() const { return MinerManager::freeGames > 0; }
 void PlayOfferDialog::updateOffer() {
     freeButton_->setVisible(isFree());
     pricedButton_->setVisible(!isFree());
-    showOffer(isFree());
+    updateOfferText(isFree());
 }
 
 std::string PlayOfferDialog::freeGamesText(bool free) {
@@ -54,14 +54,14 @@ void PlayOfferDialog::onPlay(bool priced) {
 }
 
 void PlayOfferDialog::requestGameStart(int difficulty) {
-    startState_ = Start::Requested;
+    startState_ = StartState::Requested;
     difficulty_ = difficulty;
     const auto granted = [this] {
-        startState_ = Start::Granted;
+        startState_ = StartState::Granted;
         MinesweeperManager::prepareToGame();
         hide();
     };
-    Connection::startMinerGame(difficulty + 1, {this, granted}, {this, [this] { startState_ = Start::None; }});
+    Connection::startMinerGame(difficulty + 1, {this, granted}, {this, [this] { startState_ = StartState::None; }});
 }
 
 // The window stays open while the server starts a game, because the player may have already paid.
@@ -70,7 +70,7 @@ void PlayOfferDialog::onCloseTriggeredHandler() {
 }
 
 void PlayOfferDialog::onHideCompleteHandler() {
-    if (startsGame()) MinesweeperManager::startGame(difficulty_);
+    if (willStartGame()) MinesweeperManager::startGame(difficulty_);
     Dialog::onHideCompleteHandler();
 }
 

@@ -12,7 +12,7 @@ protected:
     virtual bool isFree() const;
     virtual bool needsNetwork() const { return true; }
     // Called every second. Override this function to update the texts that depend on whether the next game is free.
-    virtual void showOffer(bool /*free*/) {}
+    virtual void updateOfferText(bool /*free*/) {}
     virtual void play() = 0;
     // Returns a text for the player. If `free` is true, the text says how many free games are left. Otherwise, it says when the
     // player gets new free games.
@@ -20,21 +20,21 @@ protected:
 
     // Asks the server to start a game. If the server accepts, the window closes, and the game starts.
     void requestGameStart(int difficulty);
-    bool isBusy() const { return closed() || startState_ != Start::None; }
-    bool startsGame() const { return startState_ == Start::Granted; }
+    bool isBusy() const { return isClosingOrClosed() || startState_ != StartState::None; }
+    bool willStartGame() const { return startState_ == StartState::Granted; }
 
     void onCreated() override;
     void onCloseTriggeredHandler() override;
     void onHideCompleteHandler() override;
 
 private:
-    enum class Start { None, Requested, Granted };
+    enum class StartState { None, Requested, Granted };
 
     void updateOffer();
     void onPlay(bool priced);
 
     rt::Weak<Button> freeButton_, pricedButton_;
-    Start startState_ = Start::None;
+    StartState startState_ = StartState::None;
     int difficulty_ = 0;
 };
 

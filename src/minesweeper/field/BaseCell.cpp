@@ -12,7 +12,7 @@ BaseCell::~BaseCell() {
     if (view_) view_->dispose();
 }
 
-int BaseCell::setNeighborhoodCells(List neighbours) {
+int BaseCell::setNeighborhoodCells(Cells neighbours) {
     neighbours_ = std::move(neighbours);
     return countBomb_ = int(std::ranges::count_if(neighbours_, &BaseCell::isBomb));
 }
@@ -32,9 +32,9 @@ void BaseCell::open(bool cascade) {
     open_ = true;
     view_->updateParamView(hasMine_, false, countBomb_);
     if (hasMine_) Log::n("Bomb opened");
-    engine_.update();
+    field_.update();
     view_->animateOpen([this, cascade] {
-        engine_.update();
+        field_.update();
         if (!cascade || countBomb_ > 0) return;
         for (BaseCell* const neighbour : neighbours_) neighbour->open();
     });

@@ -13,9 +13,9 @@ class MinerField;
 // disposes the cell's view.
 class BaseCell {
 public:
-    using List = std::vector<BaseCell*>;
+    using Cells = std::vector<BaseCell*>;
 
-    BaseCell(MinerField& engine, int column, int row) : x(column), y(row), engine_(engine) {}
+    BaseCell(MinerField& engine, int column, int row) : x(column), y(row), field_(engine) {}
     BaseCell(const BaseCell&) = delete;
     ~BaseCell();
 
@@ -28,7 +28,7 @@ public:
     CellView& view() const { return *view_; }
 
     void resetToState(bool mine) { hasMine_ = mine, open_ = false; }
-    int setNeighborhoodCells(List neighbours); // returns the number of mines among the neighbours
+    int setNeighborhoodCells(Cells neighbours); // returns the number of mines among the neighbours
     void createView(rt::Sprite& container, int coverType);
     void updateView();
 
@@ -45,8 +45,8 @@ private:
     // around the group are open.
     bool checkClosedCellAround() const;
 
-    MinerField& engine_;
-    List neighbours_;
+    MinerField& field_;
+    Cells neighbours_;
     std::shared_ptr<CellView> view_;
     int countBomb_ = 0;
     bool hasMine_ = false, open_ = false;

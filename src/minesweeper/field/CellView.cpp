@@ -70,7 +70,7 @@ void CellView::updateView(bool isMine, bool isClosed, int adjacentMines) {
 }
 
 void CellView::redraw() {
-    for (const Layer& layer : {number_, grass_, bombIcon_, cherry_}) disposeLayer(layer);
+    for (const Layer& layer : {number_, grass_, bombIcon_, cherryBomb_}) disposeLayer(layer);
     if (closed_ && !cover_) createCover();
     if (!touchQuad_) createTouchQuad();
     if (closed_) return;
@@ -115,13 +115,13 @@ void CellView::createNumber() {
 void CellView::createTouchQuad() {
     touchQuad_ = add(rt::make<rt::Quad>(touchArea.width, touchArea.height, hasMine_ ? 0xff0000 : 0x00ff00)).get();
     touchQuad_->setPosition(touchArea.x, touchArea.y);
-    touchQuad_->setAlpha(MinesweeperManager::debug && hasMine_ ? mineMarkAlpha : 0);
+    touchQuad_->setAlpha(MinesweeperManager::marksMines && hasMine_ ? mineMarkAlpha : 0);
 }
 
 void CellView::createBomb() {
-    cherry_ = add(rt::make<BombCherry>()).get();
-    cherry_->setScale(cherryScale);
-    cherry_->setPosition(middle.x, middle.y);
+    cherryBomb_ = add(rt::make<BombCherry>()).get();
+    cherryBomb_->setScale(cherryScale);
+    cherryBomb_->setPosition(middle.x, middle.y);
 }
 
 // -- animations
@@ -154,7 +154,7 @@ void CellView::showHint() {
 }
 
 void CellView::explode() {
-    if (cherry_ || !hasMine_) return;
+    if (cherryBomb_ || !hasMine_) return;
     closed_ = false;
     for (const Layer& layer : {cover_, bombIcon_, number_}) disposeLayer(layer);
     createBomb();

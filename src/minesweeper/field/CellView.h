@@ -42,7 +42,7 @@ private:
     void createTouchQuad();
     void releaseStars() const;
 
-    Layer cover_, number_, grass_, bombIcon_, cherry_, touchQuad_;
+    Layer cover_, number_, grass_, bombIcon_, cherryBomb_, touchQuad_;
     rt::Point posOnField_;
     int coverType_ = TOP_LAYER_TYPE_SWAMP, adjacentMines_ = 0;
     bool hasMine_ = false, closed_ = true;

@@ -43,7 +43,7 @@ MinerField::Cells chooseRandomCells(const MinerField::Cells& candidates, std::si
 // -- a new field
 
 MinerField::MinerField(rt::Sprite& elementContainer, int countBomb, int fieldSize)
-    : container_(elementContainer), countBomb_(countBomb), size_(fieldSize), coverType_(rt::visualRandom().below(2)) {
+    : container_(elementContainer), countBomb_(countBomb), size_(fieldSize), coverType_(rt::visualRandom().integerBelow(2)) {
     init({});
 }
 
@@ -60,7 +60,7 @@ void MinerField::init(std::vector<int> mines) {
     cells_.clear();
     for (int place = 0; place < size_ * size_; ++place) cells_.emplace_back(*this, place % size_, place / size_);
     if (mines.empty()) mines = chooseMinePlaces();
-    while (!placeMines(mines)) {
+    while (!tryToPlaceMines(mines)) {
         mines = chooseMinePlaces();
         for (int total = 0; const int place : mines)
             Log::i("[MINER FIELD]: " + std::to_string(place % size_) + "," + std::to_string(place / size_),
@@ -72,12 +72,12 @@ void MinerField::init(std::vector<int> mines) {
 std::vector<int> MinerField::chooseMinePlaces() const {
     std::vector<int> mines;
     while (int(mines.size()) < countBomb_)
-        if (const int place = rt::gameplayRandom().below(size_ * size_); std::ranges::find(mines, place) == mines.end())
+        if (const int place = rt::gameplayRandom().integerBelow(size_ * size_); std::ranges::find(mines, place) == mines.end())
             mines.push_back(place);
     return mines;
 }
 
-bool MinerField::placeMines(const std::vector<int>& mines) {
+bool MinerField::tryToPlaceMines(const std::vector<int>& mines) {
     for (BaseCell& cell : cells_) cell.resetToState(std::ranges::find(mines, cell.y * size_ + cell.x) != mines.end());
     int most = 0;
     for (BaseCell& cell : cells_) most = std::max(most, cell.setNeighborhoodCells(neighboursOf(cell)));
@@ -120,12 +120,12 @@ void MinerField::touchMine(BaseCell& mine) {
     // The player wins when all mines are open. This can happen even now, after the player has touched a mine, because the other
     // mines can open automatically.
     if (isWin()) return;
-    phase_ = Phase::Help;
+    phase_ = Phase::AskingForHelp;
     dispatch(SapperEvent::FIRST_EXPLOSION);
 }
 
 void MinerField::continueAfterExplode() {
-    resumeFrom(Phase::Help);
+    resumeFrom(Phase::AskingForHelp);
     update();
 }
 
@@ -135,14 +135,15 @@ void MinerField::explodeAll() {
     int delay = 0;
     for (BaseCell& cell : cells_)
         if (cell.isBomb())
-            rt::timers().after(delay += explosionInterval, gameTimerOwner_.get(), [&cell] { cell.view().explode(); });
-    rt::timers().after(delay + delayAfterExplosions, gameTimerOwner_.get(), [this] { dispatch(SapperEvent::EXPLOSION); });
+            rt::timers().afterMilliseconds(delay += explosionInterval, gameTimerOwner_.get(), [&cell] { cell.view().explode(); });
+    rt::timers().afterMilliseconds(delay + delayAfterExplosions, gameTimerOwner_.get(),
+                                   [this] { dispatch(SapperEvent::EXPLOSION); });
 }
 
 void MinerField::showHint() {
     if (phase_ == Phase::Lost) return;
     for (BaseCell* const mine : chooseRandomCells(closedCells(&BaseCell::isBomb), 1)) mine->open(false);
-    rt::timers().after(delayAfterHint, gameTimerOwner_.get(), [this] { dispatch(SapperEvent::UNLOCK_BUTTONS); });
+    rt::timers().afterMilliseconds(delayAfterHint, gameTimerOwner_.get(), [this] { dispatch(SapperEvent::UNLOCK_BUTTONS); });
 }
 
 void MinerField::resumeFrom(Phase phase) {
@@ -157,10 +158,10 @@ void MinerField::update() {
     if (isWin()) return;
     // After the player has touched a mine, a cascade may still open cells. These cells increase the score, but cannot win the
     // game.
-    const bool decides = phase_ != Phase::Help && phase_ != Phase::Lost;
+    const bool decides = phase_ != Phase::AskingForHelp && phase_ != Phase::Lost;
     for (BaseCell& cell : cells_)
         if (decides && cell.checkOpen()) cell.open();
-    if (!isWin()) count();
+    if (!isWin()) recalculateScore();
     if (decides && !isWin() && countToOpenBomb() == 0) {
         for (BaseCell& cell : cells_) cell.open(false); // `open` calls this function again for each cell
         if (!isWin()) win();
@@ -168,7 +169,7 @@ void MinerField::update() {
     dispatch(SapperEvent::UPDATE);
 }
 
-void MinerField::count() {
+void MinerField::recalculateScore() {
     openedCell_ = openedBomb_ = 0;
     for (const BaseCell& cell : cells_) openedCell_ += cell.isOpen(), openedBomb_ += cell.isOpen() && cell.isBomb();
     score_ = countToOpenBomb() == 0 ? openedBomb_ * MinesweeperManager::getCostBomb() : 0;
@@ -230,7 +231,7 @@ void MinerField::applyBoosterWand(const Cells& cells) {
 void MinerField::applyBoosterTambourin(const Cells& cells) {
     startApplyBoosterAnimation();
     for (BaseCell* const cell : cells) cell->view().showHint();
-    rt::timers().after(1000 * CellView::TIME_SHOW_HINT, gameTimerOwner_.get(), [this, cells] {
+    rt::timers().afterMilliseconds(1000 * CellView::TIME_SHOW_HINT, gameTimerOwner_.get(), [this, cells] {
         for (BaseCell* const cell : cells)
             if (cell->isClose()) cell->isBomb() ? cell->open(false) : cell->updateView();
         resumeFrom(Phase::Booster);

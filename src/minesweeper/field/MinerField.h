@@ -10,7 +10,7 @@ namespace hollyfen {
 // then opens by itself without exploding. The player wins when all mines are open.
 class MinerField : public rt::Dispatcher {
 public:
-    using Cells = BaseCell::List;
+    using Cells = BaseCell::Cells;
     static constexpr int MAX_NEIGHBORS_BOMB = 5;
 
     // Creates a field with random mines. The player cannot open cells until `start` is called.
@@ -53,16 +53,17 @@ public:
     int countToOpenBomb() const { return countBomb_ - openedBomb_; }
 
 private:
-    enum class Phase { Waiting, Playing, Booster, Help, Lost, Won };
+    enum class Phase { NotStarted, Playing, Booster, AskingForHelp, Lost, Won };
 
     void init(std::vector<int> mines);
     std::vector<int> chooseMinePlaces() const;
-    bool placeMines(const std::vector<int>& mines); // returns false if a cell has more than MAX_NEIGHBORS_BOMB mines next to it
+    bool
+    tryToPlaceMines(const std::vector<int>& mines); // returns false if a cell has more than MAX_NEIGHBORS_BOMB mines next to it
     std::size_t indexOf(rt::Point point) const { return std::size_t(int(point.y) * size_ + int(point.x)); }
     Cells neighboursOf(const BaseCell& cell);
     Cells closedCells(const std::function<bool(const BaseCell&)>& wanted);
     void touchMine(BaseCell& mine);
-    void count();
+    void recalculateScore();
     void win();
     void resumeFrom(Phase phase);
 
@@ -71,7 +72,7 @@ private:
     int coverType_;
     std::deque<BaseCell> cells_;                // row by row
     std::unique_ptr<rt::Owner> gameTimerOwner_; // owns the timers of the current game
-    Phase phase_ = Phase::Waiting;
+    Phase phase_ = Phase::NotStarted;
     rt::Value stats_ = rt::Value::record();
     int explosions_ = 0, score_ = 0, openedCell_ = 0, openedBomb_ = 0;
 };

@@ -32,7 +32,7 @@ bool isEffectDue() {
 
 } // namespace
 
-std::shared_ptr<StarMinesweeper> StarMinesweeper::factory(bool fromMine) {
+std::shared_ptr<StarMinesweeper> StarMinesweeper::create(bool fromMine) {
     auto star = rt::make<StarMinesweeper>(textureOf(Root3dAsset::ATLAS_MINESWEEPER, fromMine ? "starRed" : "star"));
     PivotPoint::center(*star);
     star->setScale(START_SCALE);
@@ -43,8 +43,8 @@ std::shared_ptr<StarMinesweeper> StarMinesweeper::factory(bool fromMine) {
 rt::Point StarMinesweeper::landingPoint() const {
     rt::Point point{x() + rt::visualRandom().between(-DISTANCE_DISPERSAL, DISTANCE_DISPERSAL),
                     y() + FALLING_DISTANCE * rt::visualRandom().between(1, 2)};
-    if (const double onScreen = parent()->toGlobal(point).y; onScreen > Dim::H - lowerMargin)
-        point.y = Dim::H * point.y / onScreen - lowerMargin;
+    if (const double onScreen = parent()->toGlobal(point).y; onScreen > Dim::pixelHeight - lowerMargin)
+        point.y = Dim::pixelHeight * point.y / onScreen - lowerMargin;
     return point;
 }
 
@@ -53,18 +53,18 @@ void StarMinesweeper::showAnimation() {
     rt::clock().tween(this, SHOW_TIME).moveXTo(landing.x);
     rt::clock().tween(this, SHOW_TIME_UP, rt::Ease::OutQuad).moveYTo(y() - TAKE_OFF_DISTANCE).onComplete([this, landing] {
         rt::clock().tween(this, SHOW_TIME - SHOW_TIME_UP, rt::Ease::OutBounce).moveYTo(landing.y);
-        rt::timers().after(landingDelay, this, [] {
+        rt::timers().afterMilliseconds(landingDelay, this, [] {
             if (isEffectDue()) SoundManager::playSound(MSound::MINER_STAR);
         });
     });
     rt::clock().tween(this, SHOW_TIME, rt::Ease::InBounce).scaleTo(DEFAULT_SCALE).onComplete([this] {
-        rt::timers().after(maxRestTime * rt::visualRandom().fraction(), this, [this] {
-            MinesweeperManager::activeGame() ? collect(MinesweeperGamePanel::getTargetPointStar()) : arrive();
+        rt::timers().afterMilliseconds(maxRestTime * rt::visualRandom().fraction(), this, [this] {
+            MinesweeperManager::activeGame() ? flyTo(MinesweeperGamePanel::getTargetPointStar()) : arrive();
         });
     });
 }
 
-void StarMinesweeper::collect(rt::Point target) {
+void StarMinesweeper::flyTo(rt::Point target) {
     rt::clock().removeTweens(this);
     rt::clock().tween(this, COLLECT_TIME).moveTo(target.x, target.y).scaleTo(arrivalScale).onComplete([this] { arrive(); });
 }

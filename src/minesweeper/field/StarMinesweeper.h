@@ -10,12 +10,12 @@ public:
     static constexpr const char* COMPLETE = "complete"; // event: the star has reached the bucket and disposes itself
 
     using Picture::Picture;
-    static std::shared_ptr<StarMinesweeper> factory(bool fromMine = false);
+    static std::shared_ptr<StarMinesweeper> create(bool fromMine = false);
     void showAnimation(); // must be called after the star has been placed and added to its parent
 
 private:
     rt::Point landingPoint() const;
-    void collect(rt::Point target);
+    void flyTo(rt::Point target);
     void arrive();
 };
 

@@ -9,7 +9,7 @@ using DamagedData = ByteReader::DamagedData;
 
 enum Marker { UNDEFINED, NOTHING, NO, YES, INTEGER, DOUBLE, STRING, DATE = 8, ARRAY, OBJECT };
 // Strings, dates, arrays and objects start with a header. Its lowest bits contain these flags.
-constexpr std::uint32_t inPlace = 1, newTraits = 2, external = 4, dynamicMembers = 8;
+constexpr std::uint32_t inlineValue = 1, newTraits = 2, customFormat = 4, dynamicMembers = 8;
 
 // Maximum depth and size of the decoded value. Even a small file can describe a huge value, because it can repeat values by
 // reference.
@@ -51,8 +51,9 @@ std::uint32_t Amf3Reader::readU29() {
 
 std::string Amf3Reader::readText() {
     const std::uint32_t header = readU29();
-    const std::string read = header & inPlace ? std::string(bytes_.takeBytes(header >> 1)) : earlierEntry(texts_, header >> 1);
-    if (header & inPlace && !read.empty()) texts_.push_back(read);
+    const std::string read =
+        header & inlineValue ? std::string(bytes_.takeBytes(header >> 1)) : earlierEntry(texts_, header >> 1);
+    if (header & inlineValue && !read.empty()) texts_.push_back(read);
     addSize(read.size(), 0);
     return read;
 }
@@ -79,7 +80,7 @@ rt::Value Amf3Reader::readValue(int depth) {
 
 rt::Value Amf3Reader::readReferableValue(int marker, int depth) {
     const std::uint32_t header = readU29();
-    if (!(header & inPlace)) {
+    if (!(header & inlineValue)) {
         const rt::Value& known = earlierEntry(objects_, header >> 1);
         if (known.isAbsent()) throw DamagedData("a value that contains itself");
         addSizeOf(known, depth);
@@ -103,7 +104,7 @@ rt::Value Amf3Reader::readArray(std::uint32_t length, int depth) {
 rt::Value Amf3Reader::readObject(std::uint32_t header, int depth) {
     Traits traits;
     if (header & newTraits) {
-        if (header & external) throw DamagedData("an object in a custom format of its class");
+        if (header & customFormat) throw DamagedData("an object in a custom format of its class");
         readText(); // skips the name of the class
         traits.dynamic = header & dynamicMembers;
         for (std::size_t left = bytes_.checkedCount(header >> 4); left > 0; --left) traits.members.push_back(readText());

@@ -14,17 +14,17 @@ public:
         using runtime_error::runtime_error;
     };
 
-    explicit ByteReader(std::string_view bytes) : rest_(bytes) {}
+    explicit ByteReader(std::string_view bytes) : unreadBytes_(bytes) {}
 
-    std::size_t bytesLeft() const { return rest_.size(); }
+    std::size_t bytesLeft() const { return unreadBytes_.size(); }
     // Returns `count` as an integer. Throws DamagedData if fewer than `count` elements of `bytesEach` bytes are left.
     std::size_t checkedCount(double count, std::size_t bytesEach = 1) const {
         if (!(count >= 0 && count <= double(bytesLeft() / bytesEach))) throw DamagedData("a length beyond the end of the file");
         return std::size_t(count);
     }
     std::string_view takeBytes(std::size_t length) {
-        const std::string_view taken = rest_.substr(0, checkedCount(double(length)));
-        rest_.remove_prefix(length);
+        const std::string_view taken = unreadBytes_.substr(0, checkedCount(double(length)));
+        unreadBytes_.remove_prefix(length);
         return taken;
     }
     template <class Integer>
@@ -36,7 +36,7 @@ public:
     double readDouble() { return std::bit_cast<double>(read<std::uint64_t>()); }
 
 private:
-    std::string_view rest_;
+    std::string_view unreadBytes_;
 };
 
 } // namespace hollyfen

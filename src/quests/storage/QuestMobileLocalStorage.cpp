@@ -18,7 +18,7 @@ constexpr std::string_view questsSaveKey = "questsData";
 
 rt::Value readConfig(const std::string& given) {
     std::string error;
-    const auto config = rt::json::parse(given.empty() ? rt::bundle().read("data/quests.json").value_or("") : given, &error);
+    const auto config = rt::json::parse(given.empty() ? rt::programFiles().read("data/quests.json").value_or("") : given, &error);
     if (!config) Log::e("[Quest] the configuration cannot be read:", error);
     return config.value_or(rt::Value::record());
 }
@@ -54,7 +54,7 @@ bool QuestMobileLocalStorage::switchToCurrentSave() {
     return true;
 }
 
-void QuestMobileLocalStorage::sync() {
+void QuestMobileLocalStorage::syncWithCurrentSave() {
     const Connection::SaveTransaction together;
     dispatchChange(switchToCurrentSave());
 }
@@ -73,19 +73,19 @@ void QuestMobileLocalStorage::save() {
 
 void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
     const Connection::SaveTransaction together;
-    if (!message.isRecord() || !isForCurrentSave() || !apply(message)) return;
+    if (!message.isRecord() || !isForCurrentSave() || !applyMessage(message)) return;
     if (!PellSocApi::isNO()) Connection::load().set(UNSENT_CHANGES_KEY, true);
     save();
     dispatchChange(false);
     upload();
 }
 
-bool QuestMobileLocalStorage::apply(const rt::Value& message) {
+bool QuestMobileLocalStorage::applyMessage(const rt::Value& message) {
     const std::string action = message["a"].text();
     const int id = message["id"].integer(-1);
     rt::Value record = lists_.recordOf(id);
-    if (action == START) return !record.exists() && start(id);
-    if (action == UPDATE && message.has("et")) return message.has("c") && count(message);
+    if (action == START) return !record.exists() && startQuest(id);
+    if (action == UPDATE && message.has("et")) return message.has("c") && countProgress(message);
     if (!record.exists()) return false;
     if (action == UPDATE && message.has("st"))
         record.set("state", message["st"].integer());
@@ -96,7 +96,7 @@ bool QuestMobileLocalStorage::apply(const rt::Value& message) {
     return true;
 }
 
-bool QuestMobileLocalStorage::start(int id) {
+bool QuestMobileLocalStorage::startQuest(int id) {
     rt::Value record = configOf(id).copy();
     if (id < 0 || !record.isRecord() || lists_.isPassed(id)) return false;
     record.set("state", QuestItem::STATE_NEW);
@@ -104,7 +104,7 @@ bool QuestMobileLocalStorage::start(int id) {
     return true;
 }
 
-bool QuestMobileLocalStorage::count(const rt::Value& message) {
+bool QuestMobileLocalStorage::countProgress(const rt::Value& message) {
     const auto isMeant = [&message](const rt::Value& condition) {
         return condition["type"] == message["et"] &&
                (!message.has("ii") || condition["item_id"].integer(-1) == message["ii"].integer());

@@ -36,9 +36,9 @@ public:
     rt::Value activeQuests() const { return lists_.activeQuests(); }
 
     // If another save has become the current save, reads the quests from the new current save. Always dispatches CHANGE.
-    void sync();
+    void syncWithCurrentSave();
     // Changes the stored quests as described in a message from QuestManager. If another save has become the current save,
-    // messages are ignored until sync() or syncFromSave() is called.
+    // messages are ignored until syncWithCurrentSave() or syncFromSave() is called.
     void saveProgress(const rt::Value& message = {});
     // Merges the server's quest data with the quests in the current save. The parameter `save` is only logged.
     void syncFromSave(const rt::Value& save, const rt::Value& serverData);
@@ -53,9 +53,9 @@ private:
     void save();
     void upload() const;
 
-    bool apply(const rt::Value& message);
-    bool start(int id);
-    bool count(const rt::Value& message);
+    bool applyMessage(const rt::Value& message);
+    bool startQuest(int id);
+    bool countProgress(const rt::Value& message);
 
     rt::Value config_;
     std::string currentUserNameSave_;

@@ -15,19 +15,20 @@ namespace {
 constexpr std::size_t maxLineLength = 30; // in characters; a longer title gets two lines
 // Width and font size of the progress text on a condition's picture, for example "3/10". With larger values, the texts of
 // neighbouring pictures would overlap.
-constexpr double countWidth = 160, countFontSize = 48;
+constexpr double progressTextWidth = 160, progressFontSize = 48;
 
 std::string itemNameOf(const QuestConditionItem& condition) {
     if (condition.item_id <= 0) return {};
     const std::string &type = condition.type, item = "_" + std::to_string(condition.item_id);
-    return LangManager::getForms(condition.need, {type + item, type + "2" + item, type + "5" + item});
+    return LangManager::getForms(condition.requiredProgress, {type + item, type + "2" + item, type + "5" + item});
 }
 
 } // namespace
 
 std::string QuestConditionViewBase::captionOf(const QuestConditionItem& condition) {
-    const std::string key = condition.description.empty() ? "quest_condition_"_text + condition.type : condition.description;
-    return LangManager::getText(key, condition.need, itemNameOf(condition));
+    const std::string key =
+        condition.descriptionKey.empty() ? "quest_condition_"_text + condition.type : condition.descriptionKey;
+    return LangManager::getText(key, condition.requiredProgress, itemNameOf(condition));
 }
 
 void QuestConditionViewBase::onCreated() {
@@ -37,7 +38,8 @@ void QuestConditionViewBase::onCreated() {
 }
 
 void QuestConditionViewBase::update() {
-    setTextOf("count", std::to_string(std::min(condition_->have(), condition_->need)) + "/" + std::to_string(condition_->need));
+    setTextOf("count", std::to_string(std::min(condition_->progress(), condition_->requiredProgress)) + "/" +
+                           std::to_string(condition_->requiredProgress));
 }
 
 void QuestConditionItemView::onCreated() {
@@ -46,7 +48,7 @@ void QuestConditionItemView::onCreated() {
     rt::Text& title = getChild<rt::Text>("title");
     if (rt::utf8::length(caption) > maxLineLength) {
         title.setY(title.y() - title.boxHeight());
-        title.setBox(title.boxWidth(), 2 * title.boxHeight());
+        title.setBoxSize(title.boxWidth(), 2 * title.boxHeight());
     }
     title.setText(caption);
 }
@@ -58,10 +60,10 @@ void QuestConditionVegetablesView::onCreated() {
     rt::Text& count = getChild<rt::Text>("count");
     rt::TextFormat format = count.format();
     format.align = rt::Align::Center;
-    format.size = countFontSize;
+    format.size = progressFontSize;
     count.setFormat(format);
-    count.setX(holder.bounds().centre().x - countWidth / 2);
-    count.setBox(countWidth, count.boxHeight());
+    count.setX(holder.bounds().centre().x - progressTextWidth / 2);
+    count.setBoxSize(progressTextWidth, count.boxHeight());
     holder.add(QuestPictures::ofCondition(*condition_, holder.localBounds().width));
 }
 

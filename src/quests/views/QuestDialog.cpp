@@ -30,11 +30,11 @@ constexpr double delayAfterTutorial = 500; // milliseconds until the tutorial ha
 constexpr int saladQuestId = 26, questIdWithCompletionText = 60;
 constexpr std::string_view conditionTypesWithPictures[] = {QuestEvent::ON_FIELD_ITEM, QuestEvent::BUTTER_FLY, QuestEvent::FLOWER,
                                                            QuestEvent::USE_BOOSTER};
-constexpr double pictureStep = 0.92; // distance between the centres of neighbouring pictures, as a multiple of their width
+constexpr double pictureSpacing = 0.92; // distance between the centres of neighbouring pictures, as a multiple of their width
 constexpr double rowsMargin = 16;
 constexpr double giverOverhang = 0.25; // share of the character's picture that extends below the layout element "task_icon"
 constexpr double catShift = 12;        // moves the cat's picture to the right, so that its tail extends beyond "task_icon"
-constexpr double mainButtonXBesideFriends = 57;
+constexpr double mainButtonXWithFriendsButton = 57;
 
 } // namespace
 
@@ -44,7 +44,7 @@ void QuestDialog::showQuest(const std::shared_ptr<QuestItem>& quest) {
     window.setQuest(quest);
     if (!HelperHF::onScreen) return window.show();
     HelperHF::animateHide();
-    rt::timers().after(delayAfterTutorial, &window, [&window] { window.show(); });
+    rt::timers().afterMilliseconds(delayAfterTutorial, &window, [&window] { window.show(); });
 }
 
 // -- updating the quest's progress
@@ -64,7 +64,7 @@ void QuestDialog::updateProgress() {
     onShowtQuest();
     if (key != QuestEvent::BEAT_ON_MAP) return;
     const auto overtaken = quest_->complete_conditions.front();
-    Main::player.friends_behind = overtaken->have();
+    Main::player.friends_behind = overtaken->progress();
     CompleteCheckers::checkPlayersBehind();
     overtaken->setProgress(Main::player.friends_behind);
 }
@@ -73,7 +73,7 @@ void QuestDialog::onShowtQuest() {
     const QuestConditionItem* const condition =
         QuestItem::getConditionByType(QuestEvent::APP_FRIENDS, quest_->complete_conditions);
     if (!condition) return;
-    const int friends = int(FriendsManager::instance().appFriends().size()), have = condition->have();
+    const int friends = int(FriendsManager::instance().appFriends().size()), have = condition->progress();
     if (have == 0 || (have > 0 && have < friends))
         QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, friends - have);
 }
@@ -93,9 +93,9 @@ void QuestDialog::fillLayout() {
     placeGiver();
     placeReward();
     if (std::ranges::count(conditionTypesWithPictures, quest_->firstConditionType()) > 0)
-        placePictures();
+        showConditionsAsPictures();
     else
-        placeRows();
+        showConditionsAsRows();
     placeFriendsButton();
     showQuestState();
     if (currentState() == SHOWED) pointAtMainButton();
@@ -110,8 +110,8 @@ void QuestDialog::showQuestState() {
     Button& main = getChild<Button>("skip_button");
     main.setLabel(LangManager::get(rewards ? "accept" : isInTutorial() ? "button_start" : "skip"));
     main.setTouchable(active || rewards || isInTutorial());
-    main.setAlpha(main.touchable() ? 1 : 0.5);
-    main.setX(active && friendsButton_ && Dim::isPortrait() ? mainButtonXBesideFriends : mainButtonX_);
+    main.setAlpha(main.isTouchable() ? 1 : 0.5);
+    main.setX(active && friendsButton_ && Dim::isPortrait() ? mainButtonXWithFriendsButton : mainButtonX_);
     if (friendsButton_) friendsButton_->setVisible(active);
     if (rewards) getChild("close_button").setVisible(false);
 }
@@ -139,21 +139,21 @@ void QuestDialog::placeReward() {
 }
 
 // Shows the conditions as a row of pictures. The row is centred on the origin of its holder.
-void QuestDialog::placePictures() {
+void QuestDialog::showConditionsAsPictures() {
     const QuestItem::Conditions& conditions = quest_->complete_conditions;
     setTextOf("quest_task", conditions.size() == 1
                                 ? QuestConditionViewBase::captionOf(*conditions.front())
                                 : LangManager::get(questId_ == saladQuestId ? "quest_title_26_1" : "quest_condition_collect"));
-    double place = -pictureStep * double(conditions.size() - 1) / 2;
+    double place = -pictureSpacing * double(conditions.size() - 1) / 2;
     for (const auto& condition : conditions) {
         const auto view = getChild<rt::Sprite>("conditions_holder").add(rt::make<QuestConditionVegetablesView>(condition));
         view->setPosition((place - 0.5) * view->width(), -view->height() / 2);
-        place += pictureStep;
+        place += pictureSpacing;
     }
 }
 
 // Shows the conditions as rows of text, which are scaled down if they do not fit into the task field.
-void QuestDialog::placeRows() {
+void QuestDialog::showConditionsAsRows() {
     getChild("quest_task").setVisible(false); // the rows use the whole task field, without this caption
     rt::Sprite& holder = getChild<rt::Sprite>("conditions_holder");
     double height = 0;
@@ -205,7 +205,7 @@ void QuestDialog::onShowCompleteHandler() {
 // -- closing the window
 
 void QuestDialog::onMainButton() {
-    if (closed()) return;
+    if (isClosingOrClosed()) return;
     if (quest_->state() == QuestItem::STATE_REWARD) return postCompletedQuest();
     skipRequested_ = !isInTutorial();
     hide();
@@ -224,9 +224,9 @@ void QuestDialog::postCompletedQuest() {
 }
 
 void QuestDialog::hide() {
-    if (closed()) return;
+    if (isClosingOrClosed()) return;
     Dialog::hide();
-    if (!closed()) return; // Dialog::hide() does nothing while another window is in front
+    if (!isClosingOrClosed()) return; // Dialog::hide() does nothing while another window is in front
     returnButtonBegin().setAlpha(0.5);
     QuestManager::payReward(*quest_);
 }

@@ -31,8 +31,8 @@ private:
     void showQuestState();
     void placeGiver();
     void placeReward();
-    void placePictures();
-    void placeRows();
+    void showConditionsAsPictures();
+    void showConditionsAsRows();
     void placeFriendsButton();
     bool isInTutorial() const;
     void pointAtMainButton();

@@ -11,22 +11,22 @@ namespace hollyfen {
 namespace {
 
 constexpr double arrowDistance = 1.1; // distance between arrow and icon, as a multiple of the arrow's width
-constexpr double bobDistance = 30, bobSeconds = 0.7;
-constexpr double hoverScale = 1.02, pressedScale = 0.95, pressSeconds = 0.5;
+constexpr double arrowSwingDistance = 30, arrowSwingSeconds = 0.7;
+constexpr double hoverScale = 1.02, pressedScale = 0.95, scaleSeconds = 0.5;
 
 } // namespace
 
-std::shared_ptr<QuestListItemView> QuestListItemView::factory(std::shared_ptr<QuestItem> quest) {
+std::shared_ptr<QuestListItemView> QuestListItemView::create(std::shared_ptr<QuestItem> quest) {
     return rt::make<QuestListItemView>(std::move(quest));
 }
 
 void QuestListItemView::onCreated() {
     Container::onCreated();
     setFrame(quest_->giver);
-    if (bg) restingBounds_ = bg->bounds();
+    if (bg) boundsWithoutAnimation_ = bg->bounds();
     arrow_ = add(rt::make<QuestIconStatusArrow>());
     arrow_->setName("status");
-    arrow_->setY(restingBounds_.centre().y - arrow_->height() / 2);
+    arrow_->setY(boundsWithoutAnimation_.centre().y - arrow_->height() / 2);
     quest_->on(QuestEvent::QUEST_STATE_CHANGE, this, &QuestListItemView::showQuestState);
     on(TOUCH, this, &QuestListItemView::onTouch);
     showQuestState();
@@ -36,11 +36,11 @@ void QuestListItemView::showQuestState() {
     const bool done = quest_->state() == QuestItem::STATE_DONE;
     rt::clock().removeTweens(arrow_.get());
     arrow_->setVisible(done || quest_->state() == QuestItem::STATE_NEW);
-    if (!arrow_->visible()) return;
+    if (!arrow_->isVisible()) return;
     arrow_->set_color(done ? QuestIconStatusArrow::GREEN : "");
     arrow_->set_text(LangManager::get(done ? "ready_quest" : "new"));
     arrow_->setX(-arrowDistance * arrow_->width());
-    rt::clock().tween(arrow_.get(), bobSeconds).moveXTo(arrow_->x() + bobDistance).repeat(0).alternateDirection();
+    rt::clock().tween(arrow_.get(), arrowSwingSeconds).moveXTo(arrow_->x() + arrowSwingDistance).repeat(0).alternateDirection();
 }
 
 void QuestListItemView::onTouch(rt::TouchEvent& event) {
@@ -76,8 +76,9 @@ void QuestListItemView::animateScale(double scale, rt::Ease ease) {
     const double inwards = (1 - scale) / 2;
     rt::clock().removeTweens(bg.get());
     rt::clock()
-        .tween(bg.get(), pressSeconds, ease)
-        .moveTo(restingBounds_.x + inwards * restingBounds_.width, restingBounds_.y + inwards * restingBounds_.height)
+        .tween(bg.get(), scaleSeconds, ease)
+        .moveTo(boundsWithoutAnimation_.x + inwards * boundsWithoutAnimation_.width,
+                boundsWithoutAnimation_.y + inwards * boundsWithoutAnimation_.height)
         .scaleTo(scale);
 }
 

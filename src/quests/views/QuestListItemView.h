@@ -15,11 +15,11 @@ class QuestItem;
 // window.
 class QuestListItemView : public Container {
 public:
-    static std::shared_ptr<QuestListItemView> factory(std::shared_ptr<QuestItem> quest);
+    static std::shared_ptr<QuestListItemView> create(std::shared_ptr<QuestItem> quest);
     explicit QuestListItemView(std::shared_ptr<QuestItem> quest) : quest_(std::move(quest)) {}
 
     const QuestItem& quest() const { return *quest_; }
-    double restingHeight() const { return restingBounds_.height; }
+    double heightWithoutAnimation() const { return boundsWithoutAnimation_.height; }
 
 protected:
     std::string parseUIClass() const override { return "QuestItemView"; }
@@ -33,7 +33,7 @@ private:
 
     std::shared_ptr<QuestItem> quest_;
     std::shared_ptr<QuestIconStatusArrow> arrow_;
-    rt::Rect restingBounds_;              // bounds of the picture while it is not animated
+    rt::Rect boundsWithoutAnimation_;     // bounds of the picture while it is not animated
     std::optional<rt::Point> pressPoint_; // point on the stage where the current touch began; none: the icon is not touched
     bool isHovered_ = false;
 };

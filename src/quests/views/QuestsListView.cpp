@@ -11,16 +11,16 @@
 namespace hollyfen {
 namespace {
 
-constexpr double restingX = -250, entryX = -500, gap = 11;
+constexpr double columnX = -250, startX = -500, gap = 11;
 constexpr double shiftSeconds = 0.5;
-constexpr int stackedIconCount = 3;
+constexpr int maxAppendedIcons = 3;
 
 // When one icon is removed and a new icon appears in slot 1, this table tells where the other icons move. For example, if the
 // icon in slot 2 is removed, the icon in slot 1 moves to slot 2, and the icon in slot 3 stays there.
 // - Row: slot of the removed icon.
 // - Column: old slot of an icon.
 // - Value: new slot of this icon, or 0 if this is the removed icon.
-constexpr int slotBelowNewIcon[stackedIconCount][stackedIconCount] = {{0, 2, 3}, {2, 0, 3}, {2, 3, 0}};
+constexpr int slotAfterReplacement[maxAppendedIcons][maxAppendedIcons] = {{0, 2, 3}, {2, 0, 3}, {2, 3, 0}};
 
 } // namespace
 
@@ -29,7 +29,7 @@ QuestsListView::QuestsListView(rt::Sprite& holder) : listHolder_(holder) {
     updateList();
 }
 
-void QuestsListView::destructor() {
+void QuestsListView::removeAllIcons() {
     stopCallbacks();
     for (const Icon& icon : std::exchange(icons_, {})) icon.view->removeFromParent(true);
     if (QuestManager::hasInstance()) QuestManager::instance().questsList.clear();
@@ -40,11 +40,11 @@ void QuestsListView::updateList() {
     std::shared_ptr<QuestListItemView> newIcon;
     for (const auto& quest : quests.active_quests()) {
         if (std::ranges::count(icons_, quest->quest_id, [](const Icon& icon) { return icon.view->quest().quest_id; })) continue;
-        create(quest);
+        createIcon(quest);
         newIcon = icons_.back().view;
     }
     const int freedSlot = removeIconsOfEndedQuests();
-    if (freedSlot > 0 || std::ssize(icons_) > stackedIconCount) rearrangeIcons(newIcon.get(), freedSlot);
+    if (freedSlot > 0 || std::ssize(icons_) > maxAppendedIcons) rearrangeIcons(newIcon.get(), freedSlot);
 
     quests.questsList.clear();
     for (const Icon& icon : icons_) {
@@ -53,17 +53,17 @@ void QuestsListView::updateList() {
     }
 }
 
-void QuestsListView::create(const std::shared_ptr<QuestItem>& quest) {
+void QuestsListView::createIcon(const std::shared_ptr<QuestItem>& quest) {
     Icon& icon = icons_.emplace_back();
-    icon.view = listHolder_.add(QuestListItemView::factory(quest));
+    icon.view = listHolder_.add(QuestListItemView::create(quest));
     const int count = int(icons_.size());
-    const double y = assignSlot(icon, count > stackedIconCount ? 1 : count);
-    icon.view->setPosition(entryX, y);
-    icon.appearing = rt::clock()
-                         .tween(icon.view.get(), 1 - 0.1 * count)
-                         .moveTo(restingX, y)
-                         .onComplete(this, [this] { onIconArrived(); })
-                         .shared_from_this();
+    const double y = assignSlotAndGetY(icon, count > maxAppendedIcons ? 1 : count);
+    icon.view->setPosition(startX, y);
+    icon.appearTween = rt::clock()
+                           .tween(icon.view.get(), 1 - 0.1 * count)
+                           .moveTo(columnX, y)
+                           .onComplete(this, [this] { onIconArrived(); })
+                           .shared_from_this();
 }
 
 int QuestsListView::removeIconsOfEndedQuests() {
@@ -79,37 +79,37 @@ int QuestsListView::removeIconsOfEndedQuests() {
 }
 
 void QuestsListView::rearrangeIcons(const QuestListItemView* newIcon, int freedSlot) {
-    const bool byTable = newIcon && icons_.size() > 2 && freedSlot >= 1 && freedSlot <= stackedIconCount;
+    const bool byTable = newIcon && icons_.size() > 2 && freedSlot >= 1 && freedSlot <= maxAppendedIcons;
     int next = newIcon ? 2 : 1;
     for (Icon& icon : icons_) {
         if (icon.view.get() == newIcon) {
-            icon.view->setY(assignSlot(icon, 1));
-            icon.appearing->setEndValue(std::size_t(1), 0);
+            icon.view->setY(assignSlotAndGetY(icon, 1));
+            icon.appearTween->setEndValue(std::size_t(1), 0);
             continue;
         }
-        if (const int slot = byTable && icon.slot <= stackedIconCount ? slotBelowNewIcon[freedSlot - 1][icon.slot - 1] : 0)
+        if (const int slot = byTable && icon.slot <= maxAppendedIcons ? slotAfterReplacement[freedSlot - 1][icon.slot - 1] : 0)
             next = slot;
-        shift(icon, next++);
+        moveIconToSlot(icon, next++);
     }
 }
 
-void QuestsListView::shift(Icon& icon, int slot) {
-    const auto arrived = [this, appearing = icon.appearing] {
+void QuestsListView::moveIconToSlot(Icon& icon, int slot) {
+    const auto arrived = [this, appearing = icon.appearTween] {
         rt::clock().remove(appearing); // if `appearing` is still running, it would move the icon back to its first slot
         onIconArrived();
     };
-    rt::clock().remove(icon.shifting);
-    icon.shifting = rt::clock()
-                        .tween(icon.view.get(), shiftSeconds)
-                        .moveTo(restingX, assignSlot(icon, slot))
-                        .onComplete(this, arrived)
-                        .shared_from_this();
+    rt::clock().remove(icon.shiftTween);
+    icon.shiftTween = rt::clock()
+                          .tween(icon.view.get(), shiftSeconds)
+                          .moveTo(columnX, assignSlotAndGetY(icon, slot))
+                          .onComplete(this, arrived)
+                          .shared_from_this();
 }
 
-double QuestsListView::assignSlot(Icon& icon, int slot) {
+double QuestsListView::assignSlotAndGetY(Icon& icon, int slot) {
     icon.slot = slot;
     icon.view->setName(std::to_string(slot));
-    return (slot - 1) * (icon.view->restingHeight() + gap);
+    return (slot - 1) * (icon.view->heightWithoutAnimation() + gap);
 }
 
 void QuestsListView::onIconArrived() {

@@ -14,24 +14,24 @@ class QuestListItemView;
 // icon is inserted at the top, and moves the other icons down.
 class QuestsListView : public rt::Owner {
 public:
-    // The holder must exist until `destructor` is called or this list is destroyed.
+    // The holder must exist until `removeAllIcons` is called or this list is destroyed.
     explicit QuestsListView(rt::Sprite& holder);
     void updateList();
-    void destructor();
+    void removeAllIcons();
 
 private:
     struct Icon {
         std::shared_ptr<QuestListItemView> view;
-        std::shared_ptr<rt::Tween> appearing, shifting;
+        std::shared_ptr<rt::Tween> appearTween, shiftTween;
         int slot = 0; // place in the column; 1 is the top
     };
 
-    void create(const std::shared_ptr<QuestItem>& quest);
+    void createIcon(const std::shared_ptr<QuestItem>& quest);
     // Returns the slot of the last removed icon, or 0 if no icon was removed.
     int removeIconsOfEndedQuests();
     void rearrangeIcons(const QuestListItemView* newIcon, int freedSlot);
-    void shift(Icon& icon, int slot);
-    static double assignSlot(Icon& icon, int slot); // returns the slot's y position
+    void moveIconToSlot(Icon& icon, int slot);
+    static double assignSlotAndGetY(Icon& icon, int slot); // returns the slot's y position
     void onIconArrived();
 
     rt::Sprite& listHolder_;

@@ -27,8 +27,8 @@ namespace {
 using Module = OrvoGPGExtension;
 using ModuleEvent = OrvoGPGExtensionEvent;
 
-// `requestLifetime` is the number of days until a gift or a wish expires. With a wish, a player asks friends for a gift.
-constexpr int achievementCount = 24, requestLifetime = 1;
+// `requestLifetimeDays` is the number of days until a gift or a wish expires. With a wish, a player asks friends for a gift.
+constexpr int achievementCount = 24, requestLifetimeDays = 1;
 constexpr int iconSize = 190;
 
 rt::Value gameServiceSettings() { return ServerConfig::settings()["game_services"]; }
@@ -61,14 +61,14 @@ void showWarning(const std::string& text) { NotificationToaster::getInstance().s
 } // namespace
 
 GP::GP() : achievementsList_(gameServiceSettings()["achievements"]) {
-    leaderboard = idOrName(gameServiceSettings()["leaderboard"], "leaderboard");
+    defaultLeaderboardId = idOrName(gameServiceSettings()["leaderboard"], "leaderboard");
 }
 
 bool GP::isSupported() const { return Module::isSupported(); }
 
 // -- signing in
 
-void GP::init(OwnedCall<> onDone) {
+void GP::signIn(OwnedCallback<> onDone) {
     if (startredConnecting || authenticated) return;
     Log::i("[GPG] GP.init::", isSupported());
     if (!initModuleIfSupported()) return;
@@ -88,8 +88,8 @@ void GP::endSignIn(bool success) {
 
 void GP::onLoginSuccess() {
     endSignIn(true);
-    uid = Module::getPlayerID();
-    name = Module::getPlayerDisplayName();
+    playerId = Module::getPlayerID();
+    playerName = Module::getPlayerDisplayName();
     if (const rt::Value request = Module::giftsGetLaunchedFromRequest(); request.exists())
         Log::i("[GPG] launched from a request:", rt::json::write(request));
     Module::giftsGetAllRequestsFromServer();
@@ -100,7 +100,7 @@ void GP::onLoginSuccess() {
     Module::eventsGetAllFromServer();
     Module::questsGetAllFromServer("");
     Log::i("[GPG] player signed in – ready to use google games services!");
-    Log::i("[GPG] gp_uid", uid);
+    Log::i("[GPG] gp_uid", playerId);
     std::exchange(onDone_, {})();
 }
 
@@ -110,7 +110,7 @@ void GP::onLoginFailed(rt::Event& event) {
     std::exchange(onDone_, {})();
 }
 
-void GP::deactivate() {
+void GP::signOut() {
     if (std::exchange(authenticated, false)) Module::logout();
 }
 
@@ -119,11 +119,11 @@ void GP::logEvent(rt::Event& event) { Log::i("[GPG]", event.type, event.data); }
 // -- scores, achievements and quests
 
 void GP::showLeaderboard(const std::string& id) {
-    if (authenticated && initModuleIfSupported()) Module::showLeaderboard(id.empty() ? leaderboard : id);
+    if (authenticated && initModuleIfSupported()) Module::showLeaderboard(id.empty() ? defaultLeaderboardId : id);
 }
 
 void GP::submitScore(int score, const std::string& id) {
-    if (initModuleIfSupported()) Module::submitScore(id.empty() ? leaderboard : id, score);
+    if (initModuleIfSupported()) Module::submitScore(id.empty() ? defaultLeaderboardId : id, score);
 }
 
 void GP::unlockAchievement(int number) {
@@ -168,8 +168,8 @@ void GP::sendRequest(int type, const char* payload, const char* textKey) {
     const std::string gift = payload + GiftManager::instance().gift_to_buy["id"].text(), description = LangManager::get(textKey);
     rt::Bitmap icon(iconSize, iconSize);
     if (const rt::LayoutPtr layout = rt::loadLayout(ICON_GIFT)) layout->draw(icon, 0, {}, true);
-    Log::i("[GPG] request ::", gift, requestLifetime, description);
-    Module::giftsSendRequest(type, gift, requestLifetime, description, &icon);
+    Log::i("[GPG] request ::", gift, requestLifetimeDays, description);
+    Module::giftsSendRequest(type, gift, requestLifetimeDays, description, &icon);
 }
 
 void GP::giftsShowInbox() {

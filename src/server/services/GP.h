@@ -30,9 +30,9 @@ public:
 
     GP();
     bool isSupported() const override;
-    void init(OwnedCall<> onDone = {}) override;
+    void signIn(OwnedCallback<> onDone = {}) override;
     void showLeaderboard(const std::string& id = {}) override;
-    void deactivate() override;
+    void signOut() override;
     void submitScore(int score, const std::string& id = {}) override;
     void unlockAchievement(int number) override;
 
@@ -54,7 +54,7 @@ private:
     void onInboxClosed();
     void onRequestsApplied(rt::Event& event);
 
-    OwnedCall<> onDone_;
+    OwnedCallback<> onDone_;
     rt::Value achievementsList_; // ids of the achievements; the first entry belongs to achievement number 1
 };
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/OwnedCall.h"
+#include "base/OwnedCallback.h"
 
 #include <string>
 
@@ -13,16 +13,16 @@ public:
 
     virtual bool isSupported() const = 0;
     bool authenticated = false;
-    std::string uid;         // id of the player; empty before the first sign-in
-    std::string leaderboard; // id of the default leaderboard
-    std::string name;
+    std::string playerId;             // id of the player; empty before the first sign-in
+    std::string defaultLeaderboardId; // id of the default leaderboard
+    std::string playerName;
     bool startredConnecting = false;
 
     // Signs the player in, and then calls `onDone`, even if the sign-in has failed. Does nothing without game services, or if the
     // player is already signed in.
-    virtual void init(OwnedCall<> onDone = {}) = 0;
+    virtual void signIn(OwnedCallback<> onDone = {}) = 0;
     virtual void showLeaderboard(const std::string& id = {}) = 0;
-    virtual void deactivate() = 0; // signs the player out
+    virtual void signOut() = 0; // signs the player out
     virtual void submitScore(int score, const std::string& id = {}) = 0;
     // Unlocks the achievement for the boss of a location. `number` is the number of the location on the map.
     virtual void unlockAchievement(int number) = 0;

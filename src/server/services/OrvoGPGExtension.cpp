@@ -18,7 +18,7 @@ OrvoExtension& extension() {
     return one;
 }
 
-void require(bool holds, const char* complaint) {
+void throwUnless(bool holds, const char* complaint) {
     if (!holds) throw std::logic_error(complaint);
 }
 
@@ -29,7 +29,7 @@ bool OrvoGPGExtension::isInited() { return extension().isInited(); }
 bool OrvoGPGExtension::isConnected() { return extension().isConnected() && call("isConnected").boolean(); }
 
 void OrvoGPGExtension::init() {
-    require(!isInited(), "OrvoGPGExtension is already inited!");
+    throwUnless(!isInited(), "OrvoGPGExtension is already inited!");
     extension().init<OrvoGPGExtensionEvent>();
 }
 
@@ -47,21 +47,22 @@ rt::Value OrvoGPGExtension::parseJson(const rt::Value& json) {
 }
 
 void OrvoGPGExtension::incrementAchievement(const std::string& id, int steps) {
-    require(steps >= 1, "invalid steps! must be greater than 0");
+    throwUnless(steps >= 1, "invalid steps! must be greater than 0");
     call("unlockAchievement", {id, steps});
 }
 
 void OrvoGPGExtension::giftsSendRequest(int type, const std::string& payload, int lifetimeDays, const std::string& description,
                                         const rt::Bitmap* icon) {
-    require(type == REQUEST_TYPE_GIFT || type == REQUEST_TYPE_WISH, "invalid type! must be '1' (TYPE_GIFT) or '2' (TYPE_WISH)");
-    require(lifetimeDays >= 1 && lifetimeDays <= maxRequestLifetime,
-            "invalid requestLifetimeDays! must be in the range of 1 to 14 days (inclusive).");
-    require(icon != nullptr, "bitmapData cannot be null!");
+    throwUnless(type == REQUEST_TYPE_GIFT || type == REQUEST_TYPE_WISH,
+                "invalid type! must be '1' (TYPE_GIFT) or '2' (TYPE_WISH)");
+    throwUnless(lifetimeDays >= 1 && lifetimeDays <= maxRequestLifetime,
+                "invalid requestLifetimeDays! must be in the range of 1 to 14 days (inclusive).");
+    throwUnless(icon != nullptr, "bitmapData cannot be null!");
     call("giftsSendRequest", {type, payload, lifetimeDays, description, icon->png()});
 }
 
 void OrvoGPGExtension::eventSubmit(const std::string& id, int amount) {
-    require(amount >= 1, "invalid incrementAmount! must be equal or greater than 1.");
+    throwUnless(amount >= 1, "invalid incrementAmount! must be equal or greater than 1.");
     call("eventsSubmit", {id, amount});
 }
 

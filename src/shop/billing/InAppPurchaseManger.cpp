@@ -23,13 +23,13 @@
 namespace hollyfen {
 namespace {
 
-constexpr int maxBillingRetries = 5;
-constexpr double billingRetryDelay = 1000, paymentTimeout = 120'000; // milliseconds
-constexpr double restoreInterval = 60;                               // seconds
+constexpr int maxStoreRetries = 5;
+constexpr double storeRetryDelay = 1000, paymentTimeout = 120'000; // milliseconds
+constexpr double secondsBetweenRestores = 60;                      // seconds
 // Name of the setting with the latest prices from the store: a record {price, price_text} for each product name.
 constexpr const char* pricesKey = "items";
 
-rt::devices::Module& storeModule() { return *rt::device().billing; }
+rt::devices::NativeModule& storeModule() { return *rt::device().billing; }
 
 bool callStore(const char* function, const rt::Value& arguments = rt::Value::list()) {
     return rt::runGuarded("a call to the store", [&] { storeModule().call(function, arguments); });
@@ -58,7 +58,7 @@ InAppPurchaseManger::InAppPurchaseManger() {
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &InAppPurchaseManger::onNetworkChanged);
     // Once a minute, try again to start the store module and to verify unfinished orders. No event reports that the store or our
     // server has become available.
-    rt::clock().every(restoreInterval, this, [this] {
+    rt::clock().everySeconds(secondsBetweenRestores, this, [this] {
         if (!isStoreStarted_ || !unfinishedProducts_.empty()) restoreTransactions();
     });
 }
@@ -120,15 +120,16 @@ void InAppPurchaseManger::buy(const rt::Value& order, Handler paid, Handler fail
                              std::move(paid), std::move(failed)};
     LevelLoadingPanel::getInstance().holdSpinner();
     if (!isAvailable()) return manager.failRunningOrder("not supported", "bank_no_store"_text);
-    manager.waitForBilling(maxBillingRetries);
+    manager.waitForUnfinishedOrders(maxStoreRetries);
 }
 
 // Requests the list of unfinished orders from the store. When the list arrives, onOrdersRestored() sends the new order. Do not
 // send it earlier: the class OrderBook stores only one buyer for each product, so the new order would overwrite the buyer of an
 // unfinished order.
-void InAppPurchaseManger::waitForBilling(int waitsLeft) {
+void InAppPurchaseManger::waitForUnfinishedOrders(int waitsLeft) {
     if (waitsLeft == 0) return failRunningOrder("the store has not sent its unfinished orders", "bank_no_prices"_text);
-    runningOrder_->timer = rt::timers().after(billingRetryDelay, this, [this, waitsLeft] { waitForBilling(waitsLeft - 1); });
+    runningOrder_->timer =
+        rt::timers().afterMilliseconds(storeRetryDelay, this, [this, waitsLeft] { waitForUnfinishedOrders(waitsLeft - 1); });
     restoreTransactions();
 }
 
@@ -140,23 +141,23 @@ void InAppPurchaseManger::sendOrderToStore() {
         return failRunningOrder("unknown product", "purchase_failed"_text);
     if (product == Product::WHEEL && WheelOfFortuneManager::haveFailedTry())
         return failRunningOrder("the player has an unused spin of the wheel", "purchase_failed"_text);
-    const rt::Value replaced = OrderBook::beginOrder(id, runningOrder_->gold);
+    const rt::Value replaced = OrderBook::beginOrder(id, runningOrder_->promisedGold);
     if (!rt::stores().syncToDisk()) {
         OrderBook::undoBeginOrder(id, replaced);
         return failRunningOrder("the order could not be saved", "purchase_failed"_text);
     }
     runningOrder_->replacedEntry = replaced;
     // If the player pays after this timeout, the game credits the product as soon as the store reports the order.
-    runningOrder_->timer = rt::timers().after(paymentTimeout, this,
-                                              [this] { failRunningOrder("the store does not respond", "bank_no_prices"_text); });
-    if (callStore("buy", rt::Value::list({id})) || !isAwaited(id)) return;
+    runningOrder_->timer = rt::timers().afterMilliseconds(
+        paymentTimeout, this, [this] { failRunningOrder("the store does not respond", "bank_no_prices"_text); });
+    if (callStore("buy", rt::Value::list({id})) || !isPlayerWaitingFor(id)) return;
     OrderBook::undoBeginOrder(id, replaced);
     failRunningOrder("the request to the store has failed", "purchase_failed"_text);
 }
 
 void InAppPurchaseManger::onOrderFailed(rt::Event& event) {
     const std::string productId = event.data["product_id"].text();
-    if (!isAwaited(productId) || !runningOrder_->replacedEntry || unfinishedProducts_.contains(productId)) return;
+    if (!isPlayerWaitingFor(productId) || !runningOrder_->replacedEntry || unfinishedProducts_.contains(productId)) return;
     OrderBook::markDeclined(productId, *runningOrder_->replacedEntry);
     Connection::SaveTransaction::write(); // otherwise, an earlier buyer's late payment could go to this player after a crash
     if (event.type == "canceled") return endRunningOrder().onFailed("canceled");
@@ -189,7 +190,7 @@ void InAppPurchaseManger::processOrder(const rt::Value& reported) {
     unfinishedProducts_.insert(order.productId);
     if (!OrderBook::isStorageAvailable()) return;
     if (OrderBook::isCredited(order.id)) return finish(order);
-    if (isAwaited(order.productId))
+    if (isPlayerWaitingFor(order.productId))
         rt::timers().cancel(runningOrder_->timer);
     else if (!isOnline())
         return;
@@ -204,7 +205,7 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
     const bool isHis = OrderBook::buyerOf(order.productId).isCurrentPlayer();
     if (confirmed && credit(order)) {
         finish(order);
-        if (!isAwaited(order.productId)) return;
+        if (!isPlayerWaitingFor(order.productId)) return;
         // The order that was just credited may be an earlier order for the same product, made by another player. If the current
         // player's own order was not sent to the store yet, send it now.
         return isHis || runningOrder_->replacedEntry ? endRunningOrder().onPaid(order.productId) : sendOrderToStore();
@@ -213,7 +214,7 @@ void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
     // because it used a list that the store had made before this payment. So add the product again.
     unfinishedProducts_.insert(order.productId);
     const bool isNews = isHis && announcedOrders_.insert(order.id).second;
-    if (isAwaited(order.productId))
+    if (isPlayerWaitingFor(order.productId))
         failRunningOrder("not confirmed", isHis ? "purchase_pending"_text : "bank_no_prices"_text);
     else if (isNews)
         showFailureMessage("purchase_pending"_text);
@@ -226,16 +227,16 @@ bool InAppPurchaseManger::credit(const PaidOrder& order) {
     const OrderBook::Buyer buyer = OrderBook::buyerOf(order.productId);
     if (order.productId != Product::idOf(product) || !Connection::canCreditProduct(product)) return false;
     // If the buyer's save is not on this device, leave the order unfinished until the buyer plays on this device again.
-    if (!Connection::saveOfAccount(buyer.network, buyer.owner).exists()) return false;
+    if (!Connection::saveOfAccount(buyer.network, buyer.accountId).exists()) return false;
     // Do not credit the order if the device cannot save data. The game would forget that the order is credited, and would credit
     // it again at each start.
     if (!rt::stores().syncToDisk()) return false;
     {
         const Connection::SaveTransaction together;
-        rt::Value paid = OrderBook::promiseOf(order.productId);
+        rt::Value paid = OrderBook::promisedGoldRecordOf(order.productId);
         paid.set("itemName", product);
         OrderBook::markCredited(order.id, order.productId);
-        Connection::onOrderSeedsComplete(paid, true, buyer.network, buyer.owner);
+        Connection::onOrderSeedsComplete(paid, true, buyer.network, buyer.accountId);
     }
     if (product != Product::WHEEL && buyer.isCurrentPlayer()) {
         SoundManager::playSound(MSound::GOLD_ARRIVES);
@@ -254,14 +255,14 @@ void InAppPurchaseManger::finish(const PaidOrder& order) {
 
 // -- the order that the player is waiting for
 
-bool InAppPurchaseManger::isAwaited(const std::string& productId) const {
+bool InAppPurchaseManger::isPlayerWaitingFor(const std::string& productId) const {
     return runningOrder_ && runningOrder_->productId == productId;
 }
 
 InAppPurchaseManger::RunningOrder InAppPurchaseManger::endRunningOrder() {
     RunningOrder order = *std::exchange(runningOrder_, {});
     rt::timers().cancel(order.timer);
-    LevelLoadingPanel::getInstance().release();
+    LevelLoadingPanel::getInstance().releaseSpinner();
     return order;
 }
 

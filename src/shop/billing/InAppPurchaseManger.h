@@ -62,13 +62,13 @@ public:
     // `order` contains the product's name as `itemName`. Calls either `paid` with the id of the credited product, or `failed`
     // with a reason for the log.
     static void buy(const rt::Value& order, Handler paid, Handler failed);
-    static bool isOrdering() { return instance().runningOrder_.has_value(); }
+    static bool hasRunningOrder() { return instance().runningOrder_.has_value(); }
 
 private:
     struct RunningOrder { // the order that the player is waiting for
         std::string productId;
         OrderBook::Buyer buyer; // the player who has pressed the buy button; another player can log in before the payment
-        int gold;               // the gold that the player was promised; the pack's sale can end before the payment
+        int promisedGold;       // the gold that the player was promised; the pack's sale can end before the payment
         Handler onPaid, onFailed;
         // The product's previous entry in the class OrderBook, which this order has replaced. An absent value means that there
         // was no previous entry. std::nullopt: this order was not sent to the store yet.
@@ -85,13 +85,13 @@ private:
     void onOrderFailed(rt::Event& event);
     void onNetworkChanged();
 
-    void waitForBilling(int waitsLeft);
+    void waitForUnfinishedOrders(int waitsLeft);
     void sendOrderToStore();
     void processOrder(const rt::Value& reported);
     void onVerified(const PaidOrder& order, bool confirmed);
     bool credit(const PaidOrder& order);
     void finish(const PaidOrder& order);
-    bool isAwaited(const std::string& productId) const;
+    bool isPlayerWaitingFor(const std::string& productId) const;
     RunningOrder endRunningOrder();
     void failRunningOrder(const std::string& reason, const char* textKey);
 

@@ -18,7 +18,7 @@ rt::Value storedOrders(const char* name) {
 }
 
 // Returns the last uncredited order for each product. Key: product id. Value: a record {network, owner, gold, declined}.
-rt::Value begunOrders() { return storedOrders("begun"); }
+rt::Value uncreditedOrders() { return storedOrders("begun"); }
 // Returns all credited orders. Key: order id. Value: product id.
 rt::Value creditedOrders() { return storedOrders("credited"); }
 
@@ -27,18 +27,19 @@ rt::Value creditedOrders() { return storedOrders("credited"); }
 OrderBook::Buyer OrderBook::Buyer::current() { return {PellSocApi::network(), Connection::saveOwnerId()}; }
 
 bool OrderBook::Buyer::isCurrentPlayer() const {
-    return network == PellSocApi::network() && (owner.empty() || owner == Connection::saveOwnerId());
+    return network == PellSocApi::network() && (accountId.empty() || accountId == Connection::saveOwnerId());
 }
 
 rt::Value OrderBook::beginOrder(const std::string& productId, int gold) {
-    const rt::Value replaced = begunOrders()[productId];
+    const rt::Value replaced = uncreditedOrders()[productId];
     const Buyer buyer = Buyer::current();
-    begunOrders().set(productId, rt::Value::record({{"network", buyer.network}, {"owner", buyer.owner}, {"gold", gold}}));
+    uncreditedOrders().set(productId,
+                           rt::Value::record({{"network", buyer.network}, {"owner", buyer.accountId}, {"gold", gold}}));
     return replaced;
 }
 
 void OrderBook::undoBeginOrder(const std::string& productId, const rt::Value& replaced) {
-    replaced.exists() ? begunOrders().set(productId, replaced) : void(begunOrders().remove(productId));
+    replaced.exists() ? uncreditedOrders().set(productId, replaced) : void(uncreditedOrders().remove(productId));
 }
 
 void OrderBook::markDeclined(const std::string& productId, const rt::Value& replaced) {
@@ -46,11 +47,11 @@ void OrderBook::markDeclined(const std::string& productId, const rt::Value& repl
     // its buyer receives the product.
     if (replaced.exists() && !replaced["declined"].boolean()) return undoBeginOrder(productId, replaced);
     // The player may have paid, although the store has reported a failure. So mark the order as declined, but do not delete it.
-    begunOrders()[productId].set("declined", true);
+    uncreditedOrders()[productId].set("declined", true);
 }
 
 OrderBook::Buyer OrderBook::buyerOf(const std::string& productId) {
-    const rt::Value entry = begunOrders()[productId];
+    const rt::Value entry = uncreditedOrders()[productId];
     if (!entry["network"].isText()) return Buyer::current();
     const std::string network = entry["network"].text();
     // Older versions of the game stored the id of a logged-in buyer as `user_id`.
@@ -58,17 +59,17 @@ OrderBook::Buyer OrderBook::buyerOf(const std::string& productId) {
     return {network, entry[isOlder ? "user_id" : "owner"].text()};
 }
 
-rt::Value OrderBook::promiseOf(const std::string& productId) {
+rt::Value OrderBook::promisedGoldRecordOf(const std::string& productId) {
     // Older versions of the game stored `bonus`, not `gold`.
-    return SaveRecord::selectMembers(begunOrders()[productId], {"gold", "bonus"});
+    return SaveRecord::selectMembers(uncreditedOrders()[productId], {"gold", "bonus"});
 }
 
 void OrderBook::reassignOrders(const Buyer& from, const Buyer& to) {
-    const rt::Value orders = begunOrders();
+    const rt::Value orders = uncreditedOrders();
     for (const auto& [product, order] : orders.members()) {
         if (buyerOf(product) != from) continue;
         rt::Value(order).set("network", to.network);
-        rt::Value(order).set("owner", to.owner);
+        rt::Value(order).set("owner", to.accountId);
     }
 }
 
@@ -81,7 +82,7 @@ bool OrderBook::isCredited(const std::string& orderId) { return creditedOrders()
 
 void OrderBook::markCredited(const std::string& orderId, const std::string& productId) {
     creditedOrders().set(orderId, productId);
-    begunOrders().remove(productId);
+    uncreditedOrders().remove(productId);
 }
 
 } // namespace hollyfen

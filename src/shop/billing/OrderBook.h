@@ -13,11 +13,12 @@ public:
     // The account that receives the product of an order.
     struct Buyer {
         // - `network`: code of the social network, or "no" for a guest
-        // - `owner`: id of the player's account at this social network. For a guest, this is the id of the account with which the
+        // - `accountId`: id of the player's account at this social network. For a guest, this is the id of the account with which
+        // the
         //   player has signed in to the device's game services (achievements and leaderboards).
-        std::string network, owner;
+        std::string network, accountId;
         static Buyer current();
-        // Returns true if the buyer is the current player. If `owner` is empty, only `network` is compared.
+        // Returns true if the buyer is the current player. If `accountId` is empty, only `network` is compared.
         bool isCurrentPlayer() const;
         bool operator==(const Buyer&) const = default;
     };
@@ -37,7 +38,7 @@ public:
     static Buyer buyerOf(const std::string& productId);
     // Returns a record whose member `gold` is the amount of gold that the shop promised when the product was ordered. Empty:
     // there is no order for the product.
-    static rt::Value promiseOf(const std::string& productId);
+    static rt::Value promisedGoldRecordOf(const std::string& productId);
 
     // Must be called when a player's progress is transferred from `from` to `to`, for example from a guest to an account. Makes
     // `to` the buyer of all uncredited orders of `from`.

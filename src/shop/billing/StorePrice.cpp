@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-std::string StorePrice::textFor(double other) const {
+std::string StorePrice::formatAmount(double other) const {
     constexpr const char* digits = "0123456789";
     const std::size_t first = text.find_first_of(digits), last = text.find_last_of(digits);
     if (first == text.npos) return fmt::format("{:.2f}", other);

@@ -27,12 +27,12 @@ bool Verification::isPossible() {
     return std::regex_match(Connection::VERIFY_PURCHASE, safe);
 }
 
-void Verification::askServer(const PaidOrder& order, const OrderBook::Buyer& buyer, OwnedCall<bool> confirmed) {
+void Verification::askServer(const PaidOrder& order, const OrderBook::Buyer& buyer, OwnedCallback<bool> confirmed) {
     if (!isPossible()) return confirmed(false);
     const rt::Value fields = rt::Value::record({{"receipt", order.receipt},
                                                 {"order_id", order.id},
                                                 {"product_id", order.productId},
-                                                {"user_id", buyer.network == PellSocApi::NO ? "0" : buyer.owner},
+                                                {"user_id", buyer.network == PellSocApi::NO ? "0" : buyer.accountId},
                                                 {"social", buyer.network}});
     Connection::setIDs(fields);
     rt::HttpRequest request;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/OwnedCall.h"
+#include "base/OwnedCallback.h"
 #include "shop/billing/OrderBook.h"
 
 namespace hollyfen {
@@ -20,7 +20,7 @@ public:
     // Returns true if the server's address is known, and the connection is encrypted or does not leave this device.
     static bool isPossible();
     // Calls `confirmed` with true if the server has confirmed the order. False can also mean that the server has not responded.
-    static void askServer(const PaidOrder& order, const OrderBook::Buyer& buyer, OwnedCall<bool> confirmed);
+    static void askServer(const PaidOrder& order, const OrderBook::Buyer& buyer, OwnedCallback<bool> confirmed);
 };
 
 } // namespace hollyfen

@@ -29,7 +29,7 @@ constexpr double topSpeed = 1.6, speedUpSeconds = 0.5, turnsToStop = 1.6, stepSe
 // Greatest distance between the place where the wheel stops and the middle of the prize's sector, as a share of the sector's
 // width.
 constexpr double landingSpread = 0.3;
-constexpr double pointerKick = -0.42, pointerSeconds = 0.16;
+constexpr double pointerKickAngle = -0.42, pointerReturnSeconds = 0.16;
 constexpr double blinkSeconds = 0.6;
 
 // A fast wheel is drawn blurred. Otherwise, its passing sectors could flash more than three times per second, which can cause a
@@ -51,14 +51,14 @@ rt::PicturePtr createRay(const char* picture, double angle) {
 rt::TexturePtr FortuneWheel::prizeTexture(const Prize& prize) {
     constexpr std::pair<int, const char*> heaps[] = {{1000, "packs/cart"}, {200, "packs/barrel"}, {50, "packs/bag"}};
     for (const auto& [gold, picture] : heaps)
-        if (prize.isGold() && prize.value >= gold) return textureOf(Root3dAsset::POPUP_BACK, picture);
+        if (prize.isGold() && prize.amount >= gold) return textureOf(Root3dAsset::POPUP_BACK, picture);
     return GiftContentItemView::iconTextureOf(prize.name);
 }
 
 std::string FortuneWheel::amountText(const Prize& prize) {
     const auto item = GiftContentItemView::boosterOf(prize.name);
-    if (item && item->expires() > 0) return hollyfen::amountText(*item, prize.value);
-    return (prize.isGold() ? "" : "x") + std::to_string(prize.value);
+    if (item && item->expiresAfterSeconds() > 0) return hollyfen::amountText(*item, prize.amount);
+    return (prize.isGold() ? "" : "x") + std::to_string(prize.amount);
 }
 
 void FortuneWheel::onCreated() {
@@ -89,7 +89,7 @@ void FortuneWheel::buildDisc() {
     const double scale = std::min(1.0, (minSectorCount + 0.5) / count);
     for (int i = 0; i < count; ++i) {
         const auto& prize = prizes_[std::size_t(i) % prizes_.size()];
-        const auto view = disc_->add(rt::make<Container>(UIParser::parse("WheelPrize")));
+        const auto view = disc_->add(rt::make<Container>(UIParser::acquireRecord("WheelPrize")));
         showPictureIn(*view, "picture", prizeTexture(prize));
         view->setTextOf("amount", amountText(prize));
         view->setPivot(0, prizeRadius / scale - prizeRadius); // a prize that is drawn smaller must still be at the wheel's rim
@@ -111,7 +111,7 @@ void FortuneWheel::buildLamps() {
         lamp->setPosition(lampRadius * std::sin(angle), -lampRadius * std::cos(angle));
     }
     lightLamps(0);
-    rt::clock().every(blinkSeconds, this, [this, step = 0]() mutable {
+    rt::clock().everySeconds(blinkSeconds, this, [this, step = 0]() mutable {
         if (speed_ == 0) lightLamps(++step);
     });
 }
@@ -130,7 +130,7 @@ void FortuneWheel::start() {
 
 void FortuneWheel::stopAtPrize(std::size_t prize, std::function<void()> stopped) {
     if (speed_ < topSpeed) { // wait until the wheel has reached its full speed
-        rt::clock().after(stepSeconds, this, [=, this] { stopAtPrize(prize, stopped); });
+        rt::clock().afterSeconds(stepSeconds, this, [=, this] { stopAtPrize(prize, stopped); });
         return;
     }
     const double place = (double(prize) + rt::visualRandom().between(-landingSpread, landingSpread)) / sectorCount();
@@ -163,8 +163,8 @@ void FortuneWheel::turnTo(double turns) {
     lightLamps(int(turns * 3)); // switches the lamps only three times per turn, so that they do not flicker
     rt::DisplayObject& pointer = getChild("pointer");
     rt::clock().removeTweens(&pointer);
-    pointer.setRotation(pointerKick);
-    rt::clock().tween(&pointer, pointerSeconds, rt::Ease::OutQuad).rotateTo(0);
+    pointer.setRotation(pointerKickAngle);
+    rt::clock().tween(&pointer, pointerReturnSeconds, rt::Ease::OutQuad).rotateTo(0);
 }
 
 } // namespace hollyfen

@@ -57,7 +57,7 @@ int ownedAmountOf(const Manager::Prize& prize) {
 
 // Returns the name of the event that reports this prize to the server. Null: the prize is not reported.
 const char* promoEventOf(const Manager::Prize& prize) {
-    if (prize.isGold()) return prize.value == promoGold ? Manager::WHEEL_PROMO_COINS : nullptr;
+    if (prize.isGold()) return prize.amount == promoGold ? Manager::WHEEL_PROMO_COINS : nullptr;
     const auto item = GiftContentItemView::boosterOf(prize.name);
     if (!item) return nullptr;
     return item->type() == Booster::TYPE_VIP ? Manager::WHEEL_PROMO_VIP : Manager::WHEEL_PROMO_BOOSTER;
@@ -87,10 +87,11 @@ bool WheelDialog::open(bool action) {
     isSuperWheel_ = action;
     updatePrizes();
     if (prizes_.empty()) return destruct(), false;
-    nextFreeTurnTime_ = Manager::nextFreeTurnTime();
-    rt::clock().every(1, this, [this] { onSecond(); });
+    nextFreeSpinTime_ = Manager::nextFreeSpinTime();
+    rt::clock().everySeconds(1, this, [this] { onSecond(); });
     show();
-    if (isSuperWheel_) Connection::wheel(wheelRequest("update_action")); // requests the current data of the super wheel
+    if (isSuperWheel_)
+        Connection::sendWheelCommand(wheelRequest("update_action")); // requests the current data of the super wheel
     return true;
 }
 
@@ -134,32 +135,32 @@ void WheelDialog::fillLayout() {
 
 void WheelDialog::refresh() {
     // While the player is paying for a spin of the super wheel, keep showing the super wheel, even if its offer ends.
-    if (isRoll || closed() || (isSuperWheel_ && InAppPurchaseManger::isOrdering())) return;
+    if (isRoll || isClosingOrClosed() || (isSuperWheel_ && InAppPurchaseManger::hasRunningOrder())) return;
     const Manager::Prizes before = prizes_;
     updatePrizes();
     if (prizes_.empty()) return hide(); // for example because the super wheel's offer has ended
-    prizes_ == before ? showOffer() : recreate();
+    prizes_ == before ? showOffer() : rebuildWindow();
 }
 
 WheelDialog::Offer WheelDialog::findOffer() const {
     if (!isSuperWheel_ && manager().freeSpins() > 0) return Offer::FreeSpin;
     if (Manager::haveFailedTry()) return Offer::PaidSpin;
-    if (!isSuperWheel_ && manager().price() > 0) return Offer::ForGold;
-    return InAppPurchaseManger::priceOf(Product::WHEEL) ? Offer::InStore : Offer::Wait;
+    if (!isSuperWheel_ && manager().spinPrice() > 0) return Offer::SpinForGold;
+    return InAppPurchaseManger::priceOf(Product::WHEEL) ? Offer::SpinFromStore : Offer::Wait;
 }
 
 void WheelDialog::showOffer() {
     if (!isRoll) {
         offer_ = findOffer();
-        gold_ = Main::player.coins();
+        shownGold_ = Main::player.coins();
     }
-    showGold(*this, gold_);
-    getChild<ButtonWithPrice>("btnGold").setPrice(std::to_string(manager().price()));
+    showGold(*this, shownGold_);
+    getChild<ButtonWithPrice>("btnGold").setPrice(std::to_string(manager().spinPrice()));
     if (const auto price = InAppPurchaseManger::priceOf(Product::WHEEL))
         setTextOf("btnStore", LangManager::get("wheel_spin") + "  " + price->text);
     getChild("btnSpin").setVisible(!isRoll && (offer_ == Offer::FreeSpin || offer_ == Offer::PaidSpin));
-    getChild("btnGold").setVisible(!isRoll && offer_ == Offer::ForGold);
-    getChild("btnStore").setVisible(!isRoll && offer_ == Offer::InStore);
+    getChild("btnGold").setVisible(!isRoll && offer_ == Offer::SpinForGold);
+    getChild("btnStore").setVisible(!isRoll && offer_ == Offer::SpinFromStore);
     getChild("close_button").setVisible(!isRoll);
     showHint();
 }
@@ -173,14 +174,14 @@ void WheelDialog::showHint() {
     // True if the player cannot get a spin now. In this case, the dialog shows no button for a spin. The normal wheel shows the
     // time until the next free spin instead. The super wheel has no free spins.
     const bool waits = !isRoll && offer_ == Offer::Wait;
-    const std::string time = Timestamp::formatTime(nextFreeTurnTime_ - rt::wallClock());
+    const std::string time = Timestamp::formatTime(nextFreeSpinTime_ - rt::wallClock());
     setTextOf("hint", LangManager::getText(key, waits ? std::string() : time));
     setTextOf("time", waits && !isSuperWheel_ ? time : std::string());
 }
 
 void WheelDialog::onSecond() {
     refresh(); // the game may just have credited a spin that the player has bought at the store
-    if (isSuperWheel_ || isRoll || offer_ == Offer::FreeSpin || rt::wallClock() < std::max(nextFreeTurnTime_, nextRequestTime_))
+    if (isSuperWheel_ || isRoll || offer_ == Offer::FreeSpin || rt::wallClock() < std::max(nextFreeSpinTime_, nextRequestTime_))
         return;
     nextRequestTime_ = rt::wallClock() + secondsBetweenRequests;
     Connection::updateWheelData();
@@ -193,21 +194,21 @@ void WheelDialog::onSpinButton() {
     switch (offer_) {
     case Offer::FreeSpin: return spin(Spin::Free);
     case Offer::PaidSpin: return spin(Spin::Paid);
-    case Offer::ForGold:
-        return Connection::canAfford(manager().price()) ? spin(Spin::ForGold) : BuySeedsPopup::getInstance().show();
-    case Offer::InStore: return buyInStore();
+    case Offer::SpinForGold:
+        return Connection::canAfford(manager().spinPrice()) ? spin(Spin::ForGold) : BuySeedsPopup::getInstance().show();
+    case Offer::SpinFromStore: return buyInStore();
     case Offer::Wait: return;
     }
 }
 
 void WheelDialog::buyInStore() {
-    const OwnedCall<> paid(this, [this] {
+    const OwnedCallback<> paid(this, [this] {
         trackPromo(Manager::WHEEL_PROMO_BUY);
         // The super wheel's offer may have ended during the payment. If so, refresh() can show the normal wheel.
         isSuperWheel_ ? refresh() : showOffer();
-        if (!closed() && Manager::haveFailedTry()) onSpinButton();
+        if (!isClosingOrClosed() && Manager::haveFailedTry()) onSpinButton();
     });
-    const OwnedCall<> failed(this, [this] { refresh(); });
+    const OwnedCallback<> failed(this, [this] { refresh(); });
     InAppPurchaseManger::buy(
         rt::Value::record({{"itemName", Product::WHEEL}}), [paid](const std::string&) { paid(); },
         [failed](const std::string&) { failed(); });
@@ -215,17 +216,18 @@ void WheelDialog::buyInStore() {
 
 void WheelDialog::spin(Spin kind) {
     isRoll = true;
-    if (kind == Spin::ForGold) gold_ -= manager().price();
+    if (kind == Spin::ForGold) shownGold_ -= manager().spinPrice();
     ownedAmountsBeforeSpin_.clear();
-    for (const Manager::Prize& prize : prizes_) ownedAmountsBeforeSpin_.push_back(prize.isGold() ? gold_ : ownedAmountOf(prize));
+    for (const Manager::Prize& prize : prizes_)
+        ownedAmountsBeforeSpin_.push_back(prize.isGold() ? shownGold_ : ownedAmountOf(prize));
     showOffer();
     wheel_->start();
     const char* const action = kind == Spin::ForGold ? "buy" : isSuperWheel_ ? "roll_action" : "roll";
-    Connection::wheel(wheelRequest(action), {this, [this, kind] { onAnswerLost(kind); }},
-                      {this, [this, kind](const rt::Value& answer) { onAnswer(kind, answer); }});
+    Connection::sendWheelCommand(wheelRequest(action), {this, [this, kind] { onSpinAnswerLost(kind); }},
+                                 {this, [this, kind](const rt::Value& answer) { onSpinAnswer(kind, answer); }});
 }
 
-void WheelDialog::onAnswer(Spin kind, const rt::Value& answer) {
+void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
     const double index = answer["wheel_prizes"]["prize"].number(-1);
     const auto drawn = std::ranges::find(prizes_, index, &Manager::Prize::index);
     const bool wasLost = std::exchange(isAnswerLost_, false);
@@ -240,26 +242,26 @@ void WheelDialog::onAnswer(Spin kind, const rt::Value& answer) {
     manager().onPrizeWon(kind, answer);
     if (kind != Spin::Free) GP::incrementQuestData(GP::WHEEL_ROLL_QUEST, 1);
     trackPromo(promoEventOf(prizes_[*wonPrizeIndex_]));
-    nextFreeTurnTime_ = Manager::nextFreeTurnTime();
+    nextFreeSpinTime_ = Manager::nextFreeSpinTime();
 }
 
 // If the response was lost, the server may have credited a prize anyway. So compare what the player has now with what they had
 // before the spin.
-void WheelDialog::onAnswerLost(Spin kind) {
+void WheelDialog::onSpinAnswerLost(Spin kind) {
     isAnswerLost_ = true;
     const auto told = [this, kind](const rt::Value& answer) {
-        if (findReceivedPrize()) return onAnswer(kind, answer);
+        if (findReceivedPrize()) return onSpinAnswer(kind, answer);
         Connection::parseResponse(answer);
         onSpinFailed("wheel_stuck"_text);
     };
     // After a lost response, the next command makes the game load the player's data from the server first. Use the command
     // "update" for this, because it does not start a new spin.
-    Connection::wheel(wheelRequest("update"), {this, [this] { onSpinFailed("wheel_lost"_text); }}, {this, told});
+    Connection::sendWheelCommand(wheelRequest("update"), {this, [this] { onSpinFailed("wheel_lost"_text); }}, {this, told});
 }
 
 std::optional<std::size_t> WheelDialog::findReceivedPrize() const {
     for (std::size_t i = 0; i < prizes_.size(); ++i)
-        if (ownedAmountOf(prizes_[i]) - ownedAmountsBeforeSpin_[i] == prizes_[i].value) return i;
+        if (ownedAmountOf(prizes_[i]) - ownedAmountsBeforeSpin_[i] == prizes_[i].amount) return i;
     return {};
 }
 

@@ -31,7 +31,7 @@ protected:
 
 private:
     using Spin = WheelOfFortuneManager::Spin;
-    enum class Offer { FreeSpin, PaidSpin, ForGold, InStore, Wait };
+    enum class Offer { FreeSpin, PaidSpin, SpinForGold, SpinFromStore, Wait };
 
     bool open(bool action);
     void updatePrizes();
@@ -43,8 +43,8 @@ private:
     void onSpinButton();
     void buyInStore();
     void spin(Spin kind);
-    void onAnswer(Spin kind, const rt::Value& answer);
-    void onAnswerLost(Spin kind);
+    void onSpinAnswer(Spin kind, const rt::Value& answer);
+    void onSpinAnswerLost(Spin kind);
     std::optional<std::size_t> findReceivedPrize() const;
     void onSpinFailed(const char* textKey);
     void turnToPrize();
@@ -55,9 +55,9 @@ private:
     WheelOfFortuneManager::Prizes prizes_;
     Offer offer_ = Offer::Wait;
     // Time of the next free spin, and earliest time of the next request for the wheel's data. See rt::wallClock().
-    double nextFreeTurnTime_ = 0, nextRequestTime_ = 0;
-    double turns_ = 0; // position of the wheel after the last spin, as a number of clockwise turns
-    int gold_ = 0;     // amount of gold that the window shows; during a spin, it does not include the prize
+    double nextFreeSpinTime_ = 0, nextRequestTime_ = 0;
+    double turns_ = 0;  // position of the wheel after the last spin, as a number of clockwise turns
+    int shownGold_ = 0; // amount of gold that the window shows; during a spin, it does not include the prize
     // How much the player owned of each prize in `prizes_` (gold, lives or boosters) when the spin began.
     std::vector<int> ownedAmountsBeforeSpin_;
     std::optional<std::size_t> wonPrizeIndex_; // index in `prizes_`

@@ -20,7 +20,7 @@ namespace {
 constexpr const char *settingsGroup = "wheelOfFortune", *lastTurnKey = "lastWheelTurnTime", *errorRollingKey = "isErrorRolling",
                      *promoShownKey = "_wasShowedPromo";
 constexpr const char* paidSpinKey = "have_failed_try"; // member of the save; true: the player has an unused spin from the store
-constexpr int secondsBetweenFreeTurns = Timestamp::DAY;
+constexpr int secondsBetweenFreeSpins = Timestamp::DAY;
 constexpr int defaultMinLevel = 50, defaultFailCount = 4;
 
 std::string currentPlayerId() { return PellSocApi::network() + "/" + Connection::getUserID(); }
@@ -42,7 +42,7 @@ double WheelOfFortuneManager::getLastTurnTime() {
     return SharedManager::getSetting(settingsGroup, lastTurnKey).number(rt::wallClock() * 1000);
 }
 
-double WheelOfFortuneManager::nextFreeTurnTime() { return getLastTurnTime() / 1000 + secondsBetweenFreeTurns; }
+double WheelOfFortuneManager::nextFreeSpinTime() { return getLastTurnTime() / 1000 + secondsBetweenFreeSpins; }
 
 // -- the server's record
 
@@ -67,7 +67,7 @@ WheelOfFortuneManager::Prizes WheelOfFortuneManager::prizes(bool ofAction) const
     Prizes known;
     for (int index = 0; const rt::Value& entry : list.items()) {
         const Prize prize{index++, entry["name"].text(), entry["value"].integer()};
-        if (prize.value > 0 && GiftContentItemView::isKnownItem(prize.name)) known.push_back(prize);
+        if (prize.amount > 0 && GiftContentItemView::isKnownItem(prize.name)) known.push_back(prize);
     }
     return known;
 }
@@ -94,14 +94,14 @@ void WheelOfFortuneManager::onSpinRefused(Spin spin, bool ofAction, const rt::Va
     // If the super wheel's offer has ended, do not use up the spin, because the player can still use it at the normal wheel.
     if (!prizes(ofAction).empty()) useUp(spin);
     Connection::parseResponse(answer);
-    Connection::up(); // requests the player's data, because the player may have spent gold on another device
+    Connection::syncPlayerData(); // requests the player's data, because the player may have spent gold on another device
 }
 
 void WheelOfFortuneManager::onSpinFailed() { SharedManager::setSetting(settingsGroup, errorRollingKey, true); }
 
 // -- the super wheel
 
-void WheelOfFortuneManager::callWhenLoaded(std::function<void()> check) {
+void WheelOfFortuneManager::callWhenWheelDataIsLoaded(std::function<void()> check) {
     if (PellSocApi::isNO()) return;
     data().exists() ? check() : Connection::updateWheelData({this, std::move(check)});
 }
@@ -116,8 +116,8 @@ bool WheelOfFortuneManager::canOfferSuperWheel() const {
 }
 
 void WheelOfFortuneManager::checkWinLevel() {
-    failures_ = 0;
-    callWhenLoaded([this] {
+    failureCount_ = 0;
+    callWhenWheelDataIsLoaded([this] {
         if (!isLevelForSuperWheel() || !canOfferSuperWheel() || SharedManager::getSetting(settingsGroup, promoShownKey).boolean())
             return;
         SharedManager::setSetting(settingsGroup, promoShownKey, true);
@@ -126,11 +126,11 @@ void WheelOfFortuneManager::checkWinLevel() {
 }
 
 void WheelOfFortuneManager::checkFailLevel(int level, bool isRetry) {
-    callWhenLoaded([this, level, isRetry] {
+    callWhenWheelDataIsLoaded([this, level, isRetry] {
         if (!isLevelForSuperWheel()) return;
-        failures_ = std::exchange(failedLevel_, level) == level ? failures_ + 1 : 1;
-        if (failures_ < data()["action"]["fails"].integer(defaultFailCount) || isRetry || !canOfferSuperWheel()) return;
-        failures_ = 0;
+        failureCount_ = std::exchange(failedLevel_, level) == level ? failureCount_ + 1 : 1;
+        if (failureCount_ < data()["action"]["fails"].integer(defaultFailCount) || isRetry || !canOfferSuperWheel()) return;
+        failureCount_ = 0;
         WheelDialog::getInstance().showSuperWheel();
     });
 }

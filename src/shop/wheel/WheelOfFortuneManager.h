@@ -29,7 +29,7 @@ public:
     struct Prize {
         int index = 0; // position in the server's list of prizes
         std::string name;
-        int value = 0;
+        int amount = 0;
         bool isGold() const { return name.starts_with("seeds"); }
         bool operator==(const Prize&) const = default;
     };
@@ -42,14 +42,14 @@ public:
     // unused.
     static bool haveFailedTry();
     static double getLastTurnTime();  // returns the time of the last free spin in ms, or the current time if there was none
-    static double nextFreeTurnTime(); // returns the time of the next free spin in seconds, see rt::wallClock()
+    static double nextFreeSpinTime(); // returns the time of the next free spin in seconds, see rt::wallClock()
 
     void setData(const rt::Value& data);
     // Returns the prizes of the super wheel (`ofAction`) or the normal wheel, without prizes that this version of the game does
     // not know.
     Prizes prizes(bool ofAction) const;
     int freeSpins() const { return data()["free_tries"].integer(); }
-    int price() const { return data()["price"].integer(); }
+    int spinPrice() const { return data()["price"].integer(); }
 
     // Must be called when the player has won a prize. Applies the server's response and uses up the spin.
     void onPrizeWon(Spin spin, const rt::Value& answer);
@@ -68,13 +68,13 @@ public:
 private:
     rt::Value data() const; // returns the record "wheel_prizes", or an absent value if it belongs to another player
     void useUp(Spin spin);
-    void callWhenLoaded(std::function<void()> check);
+    void callWhenWheelDataIsLoaded(std::function<void()> check);
     bool isLevelForSuperWheel() const;
     bool canOfferSuperWheel() const;
 
     rt::Value data_;
     std::string dataOwner_;
-    int failedLevel_ = 0, failures_ = 0;
+    int failedLevel_ = 0, failureCount_ = 0;
 };
 
 } // namespace hollyfen

@@ -49,7 +49,7 @@ void WheelOfFortunePopup::onShowCompleteHandler() {
 }
 
 void WheelOfFortunePopup::onHideCompleteHandler() {
-    Connection::up();
+    Connection::syncPlayerData();
     RateDialogManager::onWheelWin();
     SingleDialog::onHideCompleteHandler();
 }

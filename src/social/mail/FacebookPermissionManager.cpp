@@ -23,14 +23,14 @@ bool FacebookPermissionManager::checkPermission(std::string_view name) const {
     return facebook.isAuthenticated() && facebook.isPermissionGranted(name);
 }
 
-void FacebookPermissionManager::updatePermission(const std::string& names, OwnedCall<> answered) {
+void FacebookPermissionManager::updatePermission(const std::string& names, OwnedCallback<> answered) {
     const auto onAnswer = [this, names, answered](bool done) {
         if (done) announceGrantedPermissions(names);
         if (names.find(PUBLISH_ACTIONS) != names.npos) {
             if (!done || !checkPermission(PUBLISH_ACTIONS))
                 PostingManager::resetPostData();
             else if (PostingManager::hasUnsentPost())
-                PostingManager::posting();
+                PostingManager::sendPendingPost();
         }
         answered();
     };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/OwnedCall.h"
+#include "base/OwnedCallback.h"
 #include "runtime/data/Event.h"
 
 #include <string>
@@ -19,7 +19,7 @@ public:
     bool checkPermission(std::string_view name) const;
     // Asks the player for permissions. `names`: separated by commas. `answered` is
     // called after the player's answer or after an error.
-    void updatePermission(const std::string& names, OwnedCall<> answered = {});
+    void updatePermission(const std::string& names, OwnedCallback<> answered = {});
     void updateSessionPermission(); // loads the permissions from Facebook again; the player can revoke them on Facebook
     // Called when the map opens. Tells the game server which permissions are granted. If the server requests this, asks the
     // player for missing permissions.

@@ -10,7 +10,7 @@ namespace hollyfen {
 void FacebookPublishActionsPermissionDialog::show() {
     if (PellSocApi::isFb()) return SingleDialog::show();
     if (PellSocApi::isRUSoc())
-        PostingManager::posting();
+        PostingManager::sendPendingPost();
     else
         PostingManager::resetPostData();
     destruct();

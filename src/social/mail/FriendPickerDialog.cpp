@@ -68,7 +68,7 @@ void FriendPickerDialog::fillLayout() {
 }
 
 void FriendPickerDialog::showFriends() {
-    if (closed()) return;
+    if (isClosingOrClosed()) return;
     friends_ = candidates();
     std::vector<std::string> names;
     for (const std::string& id : idsOf(friends_)) names.push_back("friend_" + id);
@@ -104,7 +104,7 @@ SocApiUsers FriendPickerDialog::selectedFriends() const {
 
 void FriendPickerDialog::onSend() {
     const SocApiUsers list = selectedFriends();
-    if (closed() || list.empty() || !NetworkChecker::getInstance().networkAvailable()) return;
+    if (isClosingOrClosed() || list.empty() || !NetworkChecker::getInstance().networkAvailable()) return;
     hide();
     sendRequests(list);
 }

@@ -17,7 +17,7 @@ void GiftContentDialog::fillLayout() {
     setTextOf("header", headerText());
     setTextOf("title_text", LangManager::get("label_reward"));
     onPress("share_button", LangManager::get("button_accept"), [this] {
-        if (closed()) return;
+        if (isClosingOrClosed()) return;
         onAccept();
         hide();
     });

@@ -31,7 +31,7 @@ std::shared_ptr<Booster> GiftContentItemView::boosterOf(const std::string& name)
 void GiftContentItemView::onCreated() {
     Container::onCreated();
     setTextOf("count", "x" + std::to_string(amount_));
-    const rt::TexturePtr texture = iconTextureOf(item_);
+    const rt::TexturePtr texture = iconTextureOf(itemName_);
     if (!texture) return;
     const rt::Rect place = getChild("icon").bounds();
     const auto picture = rt::make<rt::Picture>(texture);

@@ -15,14 +15,14 @@ public:
     static rt::TexturePtr iconTextureOf(const std::string& name);
     static std::shared_ptr<Booster> boosterOf(const std::string& name); // returns null for gold and for lives
 
-    GiftContentItemView(std::string name, int amount) : item_(std::move(name)), amount_(amount) {}
+    GiftContentItemView(std::string name, int amount) : itemName_(std::move(name)), amount_(amount) {}
 
 protected:
     std::string parseUIClass() const override { return "GiftContentItem"; }
     void onCreated() override;
 
 private:
-    const std::string item_;
+    const std::string itemName_;
     const int amount_;
 };
 

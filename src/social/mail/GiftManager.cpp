@@ -61,7 +61,7 @@ std::vector<Gift> GiftManager::gifts() const {
     return list;
 }
 
-void GiftManager::openGift(const Gift& gift, OwnedCall<> callback, OwnedCall<> failed) {
+void GiftManager::openGift(const Gift& gift, OwnedCallback<> callback, OwnedCallback<> failed) {
     (gift.price > 0 ? Connection::openGift : Connection::openFreeCoinsGift)(gift.r_id, std::move(callback), std::move(failed));
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/OwnedCall.h"
+#include "base/OwnedCallback.h"
 #include "runtime/data/Value.h"
 
 #include <string>
@@ -29,7 +29,7 @@ public:
     // - `gift_content`: the content of the gift that the player has just opened
     void setData(const rt::Value& data);
     std::vector<Gift> gifts() const; // the gifts from friends and from the game itself; empty if the player is a guest
-    void openGift(const Gift& gift, OwnedCall<> callback, OwnedCall<> failed);
+    void openGift(const Gift& gift, OwnedCallback<> callback, OwnedCallback<> failed);
 
 private:
     GiftManager();

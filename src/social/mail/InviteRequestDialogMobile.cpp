@@ -29,7 +29,7 @@ void inviteOnFacebook(SocApiUsers friends) {
     const auto split = friends.begin() + std::ptrdiff_t(std::min(friends.size(), maxFriendsPerDialog));
     const SocApiUsers chunk(friends.begin(), split), rest(split, friends.end());
     Ids addresses;
-    for (const SocApiUserPtr& user : chunk) addresses.push_back(user->invitable ? user->token : user->network_id);
+    for (const SocApiUserPtr& user : chunk) addresses.push_back(user->needsInviteToken ? user->inviteToken : user->network_id);
 
     const std::string message = LangManager::getText("trythisapp");
     const auto onSent = [chunk, rest, message](const Ids& reached) {
@@ -38,11 +38,11 @@ void inviteOnFacebook(SocApiUsers friends) {
             Connection::addLock(reached, inviteRequestType);
             trackInvitations(reached);
         }
-        // If `invitable` is true, the ids in `reached` differ from `network_id`, so the game cannot tell which of these
+        // If `needsInviteToken` is true, the ids in `reached` differ from `network_id`, so the game cannot tell which of these
         // friends were invited. Mark them as invited only if the whole group was invited.
         if (reached.size() == chunk.size())
             for (const SocApiUserPtr& user : chunk)
-                if (user->invitable) FriendsLock::instance().addToLock(user->network_id, inviteRequestType);
+                if (user->needsInviteToken) FriendsLock::instance().addToLock(user->network_id, inviteRequestType);
         if (!rest.empty()) inviteOnFacebook(rest);
     };
     PellSocApi::api->sendInvite(message, addresses, {PellSocApi::api.get(), onSent});

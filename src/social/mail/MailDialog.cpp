@@ -62,7 +62,7 @@ void MailDialog::onShowCompleteHandler() {
 }
 
 void MailDialog::showMail() {
-    if (closed()) return;
+    if (isClosingOrClosed()) return;
     const std::vector<Gift> gifts = GiftManager::instance().gifts();
     const std::vector<Letter> letters = UserMail::unacceptedLetters();
     std::vector<std::string> names;
@@ -72,16 +72,16 @@ void MailDialog::showMail() {
         names.push_back(fmt::format("mail_{}_{}_{}{}", letter->user_id, letter->request_id, letter->value,
                                     std::string(std::size_t(twins), '+')));
     }
-    showRows(names, [&](std::size_t i) { return i < gifts.size() ? rowFor(gifts[i]) : rowFor(letters[i - gifts.size()]); });
+    showRows(names, [&](std::size_t i) { return i < gifts.size() ? createRow(gifts[i]) : createRow(letters[i - gifts.size()]); });
     for (std::size_t i = 0; i < gifts.size(); ++i)
         static_cast<MailRow&>(*rows()[i]).getChild<Button>("btnAccept").setDisabled(openedGiftIds_.contains(gifts[i].r_id));
     if (names.empty() && currentState() == SHOWED) hide();
 }
 
-rt::DisplayPtr MailDialog::rowFor(const Letter& letter) {
+rt::DisplayPtr MailDialog::createRow(const Letter& letter) {
     const auto row = rt::make<MailRow>(letter);
     row->onPress("btnAccept", [this, letter, row = row.get()] {
-        if (!accept(letter)) return;
+        if (!tryToAccept(letter)) return;
         // Remove the tapped row here. If the friend has sent two equal letters, showMail() could otherwise remove the wrong row.
         row->removeFromParent(true);
         notifyMailChanged();
@@ -89,10 +89,11 @@ rt::DisplayPtr MailDialog::rowFor(const Letter& letter) {
     return row;
 }
 
-rt::DisplayPtr MailDialog::rowFor(const Gift& gift) {
+rt::DisplayPtr MailDialog::createRow(const Gift& gift) {
     const auto row = rt::make<MailRow>(gift);
     row->onPress("btnAccept", [this, gift] {
-        if (closed() || !NetworkChecker::getInstance().networkAvailable() || !openedGiftIds_.insert(gift.r_id).second) return;
+        if (isClosingOrClosed() || !NetworkChecker::getInstance().networkAvailable() || !openedGiftIds_.insert(gift.r_id).second)
+            return;
         showMail();
         const auto failed = [this, gift] {
             openedGiftIds_.erase(gift.r_id);
@@ -104,8 +105,8 @@ rt::DisplayPtr MailDialog::rowFor(const Gift& gift) {
     return row;
 }
 
-bool MailDialog::accept(const Letter& letter) {
-    if (closed() || !NetworkChecker::getInstance().networkAvailable()) return false;
+bool MailDialog::tryToAccept(const Letter& letter) {
+    if (isClosingOrClosed() || !NetworkChecker::getInstance().networkAvailable()) return false;
     if (letter.request_id == sendLifeRequestType) {
         if (!hasRoomForLife()) {
             NotificationToaster::getInstance().show(LangManager::get("cant_get_gift"), NotificationToaster::CROSS_MARK);

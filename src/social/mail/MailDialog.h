@@ -28,10 +28,10 @@ protected:
 
 private:
     void showMail();
-    rt::DisplayPtr rowFor(const Letter& letter);
-    rt::DisplayPtr rowFor(const Gift& gift);
+    rt::DisplayPtr createRow(const Letter& letter);
+    rt::DisplayPtr createRow(const Gift& gift);
     // If the letter cannot be accepted at the moment, tells the player the reason and returns false.
-    bool accept(const Letter& letter);
+    bool tryToAccept(const Letter& letter);
 
     std::set<int> openedGiftIds_; // the gifts that the player has opened in this window
 };

@@ -17,7 +17,7 @@ void PermissionDialog::fillLayout() {
 }
 
 void PermissionDialog::onAccept() {
-    if (closed() || isAsking_ || !NetworkChecker::getInstance().networkAvailable()) return;
+    if (isClosingOrClosed() || isAsking_ || !NetworkChecker::getInstance().networkAvailable()) return;
     isAsking_ = true;
     FacebookPermissionManager::getInstance().updatePermission(wording().permission, {this, [this] { onAnswer(); }});
 }

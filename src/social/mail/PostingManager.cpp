@@ -50,7 +50,7 @@ void onPosted() {
         trackLevelWinPost(post->level, "1");
     }
     for (const auto& [tag, picture] : reportedPosts)
-        if (tag == sourceWindow && post->picture) PellStatistics::trackPost((picture ? picture : post->picture)->name);
+        if (tag == sourceWindow && post->picture) PellStatistics::trackPost((picture ? picture : post->picture)->fileName);
     if (post->level != 0) QuestManager::instance().trackProgress(QuestEvent::POST_LEVEL_COMPLETE, 1);
 }
 
@@ -65,13 +65,13 @@ void PostingManager::preparePost(const rt::Value& post, std::string_view tag) {
     pendingPost->level = post["level"].integer();
     for (const auto& [window, seconds] : notPublishedDelays)
         if (window == tag)
-            pendingPost->notPublishedTimer = rt::timers().after(1000.0 * seconds, rt::permanentOwner(),
-                                                                [level = pendingPost->level] { trackLevelWinPost(level, "0"); });
+            pendingPost->notPublishedTimer = rt::timers().afterMilliseconds(
+                1000.0 * seconds, rt::permanentOwner(), [level = pendingPost->level] { trackLevelWinPost(level, "0"); });
 }
 
 bool PostingManager::hasUnsentPost() { return pendingPost && !pendingPost->sent; }
 
-void PostingManager::posting() {
+void PostingManager::sendPendingPost() {
     if (!hasUnsentPost() || !PellSocApi::api)
         return Log::e("Error posting! Not create Posting Object! PostObject: " + sourceWindow);
     Log::i("[PostingManager] posting ::", sourceWindow);

@@ -16,7 +16,7 @@ public:
     // - `img` (optional): a JSON text with links. No social network uses this member.
     static void preparePost(const rt::Value& post, std::string_view tag = {});
     static bool hasUnsentPost();
-    static void posting();
+    static void sendPendingPost();
     static void resetPostData();
 };
 

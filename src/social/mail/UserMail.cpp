@@ -50,7 +50,7 @@ std::vector<Letter> UserMail::unacceptedLetters() {
 
 int UserMail::hasMail() { return int(unacceptedLetters().size() + GiftManager::instance().gifts().size()); }
 
-void UserMail::accept(const Letter& letter, OwnedCall<> accepted) {
+void UserMail::accept(const Letter& letter, OwnedCallback<> accepted) {
     acceptedLetters_.push_back(letter);
     const auto ended = [letter, accepted](bool answered) {
         removeOne(acceptedLetters_, letter);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/OwnedCall.h"
+#include "base/OwnedCallback.h"
 #include "runtime/data/Value.h"
 
 #include <string>
@@ -30,7 +30,7 @@ public:
 
     // Accepts the letter and reports this to the server. After this call, unacceptedLetters() does not return the letter. If the
     // server does not answer, unacceptedLetters() returns the letter again.
-    static void accept(const Letter& letter, OwnedCall<> accepted = {});
+    static void accept(const Letter& letter, OwnedCallback<> accepted = {});
     // Returns the number of letters of this kind that the player has accepted but the server has not yet confirmed.
     static int unconfirmedLetterCount(int requestType);
     static void removeByRequestType(int requestType);

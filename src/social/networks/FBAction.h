@@ -10,10 +10,10 @@ struct FBAction {
     // - Unpublished: there is no page, and the story is never sent
     enum PageParameters { NoParameters, WithId, WithFriend, Unpublished };
 
-    const char* action;
-    const char* type;
+    const char* verb;
+    const char* objectType;
     const char* name;
-    PageParameters object;
+    PageParameters pageParameters;
 
     static const FBAction ASK_A_LIFE, BEAT_A_FRIENDS_RECORD, OVERTAKE_A_FRIEND, BUY_A_SALE_ITEM, BUY_AN_AMULET, BUY_A_VIP_STATUS,
         COMPLETE_A_LOCATION, COMPLETE_A_LEVEL, COMPLETE_A_QUEST, DEFEAT_A_BOSS, UNLOCK_A_WHEEL_OF_FORTUNE, UNLOCK_AN_AMULET,

@@ -22,7 +22,7 @@ constexpr const char* loginEvents[] = {FacebookModule::LOGGED_IN, FacebookModule
                                        FacebookModule::LOGIN_FAILED};
 
 rt::Owner dialogListener;
-std::unique_ptr<rt::Owner> loginCallbacks; // of the newest login
+std::unique_ptr<rt::Owner> loginCallbackOwner; // of the newest login
 
 // Dims the login button for some seconds after a login or a Facebook dialog, so that the player does not start a second login.
 void dimConnectButton() {
@@ -33,13 +33,13 @@ void dimConnectButton() {
     };
     dim(true);
     rt::timers().cancel(end);
-    end = rt::timers().after(dimTime, rt::permanentOwner(), [] { dim(false); });
+    end = rt::timers().afterMilliseconds(dimTime, rt::permanentOwner(), [] { dim(false); });
 }
 
 // Cancels the callbacks of the previous login and prepares the device's Facebook module for a new login. Returns null if the
 // device has no such module.
 FacebookModule* prepareLogin() {
-    loginCallbacks = std::make_unique<rt::Owner>();
+    loginCallbackOwner = std::make_unique<rt::Owner>();
     FacebookModule& facebook = FacebookModule::instance();
     if (!facebook.isSupported()) return nullptr;
     facebook.init(FBMNetwork::APP_ID);
@@ -74,8 +74,8 @@ void FBConnect::connect(LoginCallback done) {
     };
     if (facebook->isAuthenticated()) return loggedIn();
     for (const char* const type : loginEvents)
-        facebook->on(type, loginCallbacks.get(), [facebook, loggedIn, done](rt::Event& event) {
-            for (const char* const each : loginEvents) facebook->off(each, loginCallbacks.get());
+        facebook->on(type, loginCallbackOwner.get(), [facebook, loggedIn, done](rt::Event& event) {
+            for (const char* const each : loginEvents) facebook->off(each, loginCallbackOwner.get());
             if (event.type == FacebookModule::LOGGED_IN && facebook->isAuthenticated()) {
                 dimConnectButton();
                 FacebookPermissionManager::getInstance().updateSessionPermission();
@@ -104,7 +104,8 @@ void FBConnect::requestOwnProfile(const LoginCallback& done, int triesLeft) {
         profile = answer;
         done(LoginOutcome::LoggedIn);
     };
-    FacebookModule::instance().graphRequest("/me", "GET", {}, {loginCallbacks.get(), answered}, {loginCallbacks.get(), failed});
+    FacebookModule::instance().graphRequest("/me", "GET", {}, {loginCallbackOwner.get(), answered},
+                                            {loginCallbackOwner.get(), failed});
 }
 
 } // namespace hollyfen

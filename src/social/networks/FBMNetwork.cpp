@@ -24,8 +24,9 @@ using Outcome = FacebookModule::Outcome;
 constexpr int maxFriends = 300; // in each list
 constexpr std::size_t minIdLength = 5;
 constexpr const char* profileFields = "id,first_name,last_name,picture,gender";
-constexpr std::pair<const char*, const char*> languages[] = {{"ru_RU", "ru"}, {"be_BY", "ru"}, {"az_AZ", "ru"}, {"hy_AM", "ru"},
-                                                             {"uk_UA", "ru"}, {"de_DE", "de"}, {"fr_FR", "fr"}, {"fr_CA", "fr"}};
+constexpr std::pair<const char*, const char*> languagesByLocale[] = {{"ru_RU", "ru"}, {"be_BY", "ru"}, {"az_AZ", "ru"},
+                                                                     {"hy_AM", "ru"}, {"uk_UA", "ru"}, {"de_DE", "de"},
+                                                                     {"fr_FR", "fr"}, {"fr_CA", "fr"}};
 
 FacebookModule& facebook() { return FacebookModule::instance(); }
 bool isOnline() { return NetworkChecker::getInstance().networkAvailable(false); }
@@ -36,7 +37,7 @@ std::string photoUrlOf(const Value& profile) {
 }
 
 // Returns null if `id` is empty or the profile is invalid.
-SocApiUserPtr userOf(const std::string& id, const Value& profile) {
+SocApiUserPtr readUser(const std::string& id, const Value& profile) {
     if (id.empty() || !profile.isRecord()) return nullptr;
     const auto user = std::make_shared<SocApiUser>();
     user->network_id = id;
@@ -46,15 +47,15 @@ SocApiUserPtr userOf(const std::string& id, const Value& profile) {
     return user;
 }
 
-SocApiUserPtr playingFriendOf(const Value& profile) { return userOf(profile["id"].text(), profile); }
+SocApiUserPtr readAppUser(const Value& profile) { return readUser(profile["id"].text(), profile); }
 
 // Reads the profile of a friend who does not play the game. Facebook sends a different `id` each time, so use a checksum of the
 // name as the id.
-SocApiUserPtr invitableFriendOf(const Value& profile) {
+SocApiUserPtr readInvitableFriend(const Value& profile) {
     if (profile["id"].text().empty()) return nullptr;
     const auto user = std::make_shared<SocApiUser>();
-    user->token = profile["id"].text();
-    user->invitable = true;
+    user->inviteToken = profile["id"].text();
+    user->needsInviteToken = true;
     user->setName(profile["name"].text());
     user->network_id = std::to_string(CRC32::checkSum(profile["name"].text()));
     user->photo = photoUrlOf(profile);
@@ -66,16 +67,16 @@ std::string storyPageUrl(const FBAction& action, const Value& params, const std:
     const auto field = [&](const char* name) {
         return fmt::format("&{}={}", name, rt::urlEncode(params[std::string_view(name)].text()));
     };
-    std::string address = FBMNetwork::FB_ACTION_URL + "?action=" + action.action;
-    if (action.object == FBAction::WithId) address += field("id");
-    address += fmt::format("&type={}", action.type);
-    if (action.object == FBAction::WithFriend) address += field("level") + field("friend_name");
+    std::string address = FBMNetwork::FB_ACTION_URL + "?action=" + action.verb;
+    if (action.pageParameters == FBAction::WithId) address += field("id");
+    address += fmt::format("&type={}", action.objectType);
+    if (action.pageParameters == FBAction::WithFriend) address += field("level") + field("friend_name");
     return address + "&lang=" + language;
 }
 
 } // namespace
 
-void FBMNetwork::get(const std::string& path, const Value& parameters, std::function<void(const Value&)> answered) {
+void FBMNetwork::sendGetRequest(const std::string& path, const Value& parameters, std::function<void(const Value&)> answered) {
     facebook().graphRequest(path, "GET", parameters, {this, answered}, {this, [path, answered](const std::string& error) {
                                                                             Log::w("[FBMNetwork] request failed ::", path, error);
                                                                             answered({});
@@ -83,7 +84,7 @@ void FBMNetwork::get(const std::string& path, const Value& parameters, std::func
 }
 
 void FBMNetwork::start() {
-    get("/me/apprequests", Value::record(), [this](const Value& answer) {
+    sendGetRequest("/me/apprequests", Value::record(), [this](const Value& answer) {
         const Value requests = answer["data"], wanted = startParams_["request_ids"];
         const auto found = std::ranges::find_if(
             requests.items(), [&](const Value& request) { return wanted.exists() && request["id"].text() == wanted.text(); });
@@ -97,35 +98,35 @@ void FBMNetwork::start() {
 
 void FBMNetwork::getAppUserInfo(UsersCallback callback) {
     const Value fields = Value::record({{"fields", "first_name,last_name,picture,locale,birthday,gender,third_party_id"}});
-    get("/me", fields, [this, callback](const Value& profile) {
-        const SocApiUserPtr me = playingFriendOf(profile);
+    sendGetRequest("/me", fields, [this, callback](const Value& profile) {
+        const SocApiUserPtr me = readAppUser(profile);
         FriendsLoader::isIncomplete |= !me;
         if (!me) return callback({});
         startParams_.set("id", me->network_id);
-        me->bdate = profile["birthday"].text();
+        me->birthDate = profile["birthday"].text();
         me->third_party_id = profile["third_party_id"].text();
-        language_ = profile["locale"].text();
+        locale_ = profile["locale"].text();
         callback({me});
     });
 }
 
 void FBMNetwork::getAppFriends(UsersCallback callback) {
-    getFriends("/me/friends", Value::record({{"fields", profileFields}, {"limit", maxFriends}}), playingFriendOf,
+    getFriends("/me/friends", Value::record({{"fields", profileFields}, {"limit", maxFriends}}), readAppUser,
                std::move(callback));
 }
 
 void FBMNetwork::getAllFriends(UsersCallback callback) {
-    getFriends("/me/invitable_friends", Value::record({{"limit", maxFriends}}), invitableFriendOf, std::move(callback));
+    getFriends("/me/invitable_friends", Value::record({{"limit", maxFriends}}), readInvitableFriend, std::move(callback));
 }
 
 void FBMNetwork::getFriends(const char* path, const Value& parameters, SocApiUserPtr (*userOf)(const Value&),
                             UsersCallback callback) {
     if (!isOnline()) return callback({});
-    get(path, parameters, [path, userOf, callback](const Value& answer) {
+    sendGetRequest(path, parameters, [path, userOf, callback](const Value& answer) {
         const Value page = answer["data"];
         // It is no error if the list of friends who can be invited is missing, because Facebook sends that list only with the
         // player's permission.
-        FriendsLoader::isIncomplete |= userOf == playingFriendOf && !page.isList();
+        FriendsLoader::isIncomplete |= userOf == readAppUser && !page.isList();
         SocApiUsers users;
         for (const Value& profile : page.items())
             if (SocApiUserPtr user = userOf(profile)) users.push_back(std::move(user));
@@ -150,12 +151,12 @@ void FBMNetwork::getProfiles(const Ids& ids, UsersCallback callback) {
 void FBMNetwork::sendFirstProfileRequest() {
     const Ids ids = profileRequests_.front().first;
     if (ids.empty()) return finishFirstProfileRequest({});
-    get("/", Value::record({{"ids", joined(ids)}, {"fields", profileFields}}), [this, ids](const Value& answer) {
+    sendGetRequest("/", Value::record({{"ids", joined(ids)}, {"fields", profileFields}}), [this, ids](const Value& answer) {
         if (answer.isAbsent() && ids.size() == 1)
             return getUserV22(ids.front(), {this, [this](const SocApiUsers& users) { finishFirstProfileRequest(users); }});
         SocApiUsers users;
         for (const auto& [id, profile] : answer.members())
-            if (SocApiUserPtr user = userOf(id, profile)) users.push_back(std::move(user));
+            if (SocApiUserPtr user = readUser(id, profile)) users.push_back(std::move(user));
         finishFirstProfileRequest(users);
     });
 }
@@ -173,10 +174,10 @@ void FBMNetwork::finishFirstProfileRequest(const SocApiUsers& users) {
 
 void FBMNetwork::getUserV22(const std::string& id, UsersCallback callback) {
     const std::string path = "/" + rt::urlEncode(id);
-    get(path, Value::record(), [this, path, callback](const Value& profile) {
-        const SocApiUserPtr user = playingFriendOf(profile);
+    sendGetRequest(path, Value::record(), [this, path, callback](const Value& profile) {
+        const SocApiUserPtr user = readAppUser(profile);
         if (!user) return callback({});
-        get(path + "/picture", Value::record({{"redirect", "false"}}), [user, callback](const Value& picture) {
+        sendGetRequest(path + "/picture", Value::record({{"redirect", "false"}}), [user, callback](const Value& picture) {
             user->photo = picture["data"]["url"].text();
             callback({user});
         });
@@ -184,8 +185,8 @@ void FBMNetwork::getUserV22(const std::string& id, UsersCallback callback) {
 }
 
 std::string FBMNetwork::getLanguage() const {
-    const auto found = std::ranges::find_if(languages, [&](const auto& each) { return language_ == each.first; });
-    return found == std::end(languages) ? "en" : found->second;
+    const auto found = std::ranges::find_if(languagesByLocale, [&](const auto& each) { return locale_ == each.first; });
+    return found == std::end(languagesByLocale) ? "en" : found->second;
 }
 
 // -- requests and posts
@@ -224,7 +225,7 @@ void FBMNetwork::openRequestDialog(const std::string& message, const Ids& ids, I
 }
 
 void FBMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int,
-                                  OwnedCall<> onOK, const std::string&) {
+                                  OwnedCallback<> onOK, const std::string&) {
     if (!isOnline()) return;
     // If somebody installs the game through the link in this post, the app store passes the tag to the game.
     const std::string tag = trackingTag(message, userId);
@@ -246,11 +247,11 @@ void FBMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
 
 void FBMNetwork::sendAction(const FBAction& action, const Value& params) {
     if (!isOnline() || !facebook().isPermissionGranted("publish_actions")) return;
-    if (action.object == FBAction::Unpublished) return Log::w("sendAction: unknown action", action.name);
+    if (action.pageParameters == FBAction::Unpublished) return Log::w("sendAction: unknown action", action.name);
     const std::string path =
-        fmt::format("/me/{}:{}", PellSocApi::settingsOf(PellSocApi::FBMOBILE)["namespace"].text(), action.action);
+        fmt::format("/me/{}:{}", PellSocApi::settingsOf(PellSocApi::FBMOBILE)["namespace"].text(), action.verb);
     facebook().graphRequest(
-        path, "POST", Value::record({{action.type, storyPageUrl(action, params, getLanguage())}}),
+        path, "POST", Value::record({{action.objectType, storyPageUrl(action, params, getLanguage())}}),
         [](const Value& answer) { Log::i("[FBMNetwork] sendAction :: published", answer["id"].text()); },
         [](const std::string& error) { Log::w("[FBMNetwork] sendAction :: failed", error); });
 }

@@ -32,7 +32,7 @@ public:
     void getUserV22(const std::string& id, UsersCallback callback); // loads a single profile
     void showInviteWindow() override;
     void sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int photoId = 0,
-                          OwnedCall<> onOK = {}, const std::string& imageKey = {}) override;
+                          OwnedCallback<> onOK = {}, const std::string& imageKey = {}) override;
     Ids sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk = {}, IdsCallback onFail = {},
                     IdsCallback onCancel = {}) override;
     // `onOk` gets the ids of the users who were really invited.
@@ -55,7 +55,7 @@ protected:
 
 private:
     // Sends a GET request. `answered` gets Facebook's response, or an absent value if the request has failed.
-    void get(const std::string& path, const rt::Value& parameters, std::function<void(const rt::Value&)> answered);
+    void sendGetRequest(const std::string& path, const rt::Value& parameters, std::function<void(const rt::Value&)> answered);
     void getFriends(const char* path, const rt::Value& parameters, SocApiUserPtr (*userOf)(const rt::Value&),
                     UsersCallback callback);
     void sendFirstProfileRequest();
@@ -65,7 +65,7 @@ private:
 
     rt::Value startParams_;
     int referrer_ = 0;
-    std::string language_; // the player's locale, for example "ru_RU"
+    std::string locale_; // the player's locale, for example "ru_RU"
     // The queue of calls to getProfiles(). The request for the first element has been sent; the other elements are waiting.
     std::deque<std::pair<Ids, UsersCallback>> profileRequests_;
 };

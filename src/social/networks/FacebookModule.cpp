@@ -13,8 +13,8 @@ using rt::Value;
 using Outcome = FacebookModule::Outcome;
 
 constexpr const char *graphFunction = "graphRequest", *refreshFunction = "refreshPermissions";
-constexpr const char* permissionsQueue = "permissions";
-constexpr double timeout = 30'000; // time limit for a response in milliseconds; dialogs have no time limit
+constexpr const char* permissionsQueueName = "permissions";
+constexpr double responseTimeout = 30'000; // time limit for a response in milliseconds; dialogs have no time limit
 
 struct ReportKind {
     const char* event;
@@ -41,7 +41,7 @@ FacebookModule::FacebookModule() : module_(rt::device().social) {
         module_->on(type, this, [this](rt::Event& event) { dispatch(event.type, event.data["error"].text()); });
     for (const ReportKind& kind : reportKinds)
         module_->on(kind.event, this, [this, kind](rt::Event& event) {
-            const std::string name = kind.idField ? event.data[std::string_view(kind.idField)].text() : permissionsQueue;
+            const std::string name = kind.idField ? event.data[std::string_view(kind.idField)].text() : permissionsQueueName;
             onReport(name, {kind.outcome, event.data});
         });
 }
@@ -57,23 +57,23 @@ bool FacebookModule::isPermissionGranted(std::string_view name) const {
     return isAuthenticated() && module_->call("isPermissionGranted", Value::list({name})).boolean();
 }
 
-void FacebookModule::requestPermissions(const std::string& permissions, OwnedCall<bool> done) {
+void FacebookModule::requestPermissions(const std::string& permissions, OwnedCallback<bool> done) {
     addPermissionsRequest("requestPermissions", Value::list({permissions}), std::move(done));
 }
 
 void FacebookModule::refreshPermissions() {
-    if (std::ranges::count(queues_[permissionsQueue].requests, refreshFunction, &Request::function) > 0) return;
+    if (std::ranges::count(queues_[permissionsQueueName].requests, refreshFunction, &Request::function) > 0) return;
     addPermissionsRequest(refreshFunction, Value::list(), [](bool done) {
         Log::i(done ? "FaceBook permission update!" : "FaceBook permission update failed! ");
     });
 }
 
-void FacebookModule::addPermissionsRequest(const char* function, const Value& arguments, OwnedCall<bool> done) {
-    addRequest(permissionsQueue, {function, arguments, [function, done](Outcome outcome, const Value& report) {
-                                      if (outcome != Outcome::Finished)
-                                          Log::w("[FacebookModule]", function, report["error"].text());
-                                      done(outcome == Outcome::Finished);
-                                  }});
+void FacebookModule::addPermissionsRequest(const char* function, const Value& arguments, OwnedCallback<bool> done) {
+    addRequest(permissionsQueueName, {function, arguments, [function, done](Outcome outcome, const Value& report) {
+                                          if (outcome != Outcome::Finished)
+                                              Log::w("[FacebookModule]", function, report["error"].text());
+                                          done(outcome == Outcome::Finished);
+                                      }});
 }
 
 void FacebookModule::logAppEvent(const std::string& name, const Value& parameters) {
@@ -83,7 +83,7 @@ void FacebookModule::logAppEvent(const std::string& name, const Value& parameter
 // -- requests
 
 void FacebookModule::graphRequest(const std::string& path, const std::string& method, const Value& parameters,
-                                  OwnedCall<const Value&> answered, OwnedCall<const std::string&> failed) {
+                                  OwnedCallback<const Value&> answered, OwnedCallback<const std::string&> failed) {
     addRequest(path,
                {graphFunction, Value::list({path, method, parameters}), [answered, failed](Outcome outcome, const Value& report) {
                     const Value answer = report["data"];
@@ -123,13 +123,13 @@ void FacebookModule::addRequest(const std::string& name, Request request) {
 void FacebookModule::sendFirstRequest(const std::string& name) {
     const Request& request = queues_[name].requests.front();
     if (!isSupported()) return startTimeout(name, 0);
-    if (request.function == graphFunction || request.function == refreshFunction) startTimeout(name, timeout);
+    if (request.function == graphFunction || request.function == refreshFunction) startTimeout(name, responseTimeout);
     module_->call(std::string(request.function), Value(request.arguments));
 }
 
 void FacebookModule::startTimeout(const std::string& name, double timeout) {
     std::uint64_t& deadline = queues_[name].requests.front().timeoutTimer;
-    if (deadline == 0) deadline = rt::timers().after(timeout, this, [this, name] { onTimeout(name); });
+    if (deadline == 0) deadline = rt::timers().afterMilliseconds(timeout, this, [this, name] { onTimeout(name); });
 }
 
 // Handles a result from the device's Facebook module. `name`: the key in `queues_` of the requests that wait for such a result.
@@ -146,7 +146,7 @@ void FacebookModule::onReport(const std::string& name, const Report& report) {
         // The result may belong to an earlier request that has timed out. Use this result only if no other result arrives in
         // time.
         requests.front().uncertainReport = report;
-        startTimeout(name, timeout);
+        startTimeout(name, responseTimeout);
     } else {
         finishFirstRequest(name, report);
     }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/OwnedCall.h"
+#include "base/OwnedCallback.h"
 #include "runtime/data/Event.h"
 #include "runtime/device/Device.h"
 
@@ -42,7 +42,7 @@ public:
 
     using Ids = std::vector<std::string>;
     enum class Outcome { Finished, Canceled, Failed };
-    using DialogCallback = OwnedCall<Outcome, const Ids&>; // `Ids`: the users who have received the request; empty for a post
+    using DialogCallback = OwnedCallback<Outcome, const Ids&>; // `Ids`: the users who have received the request; empty for a post
     struct Story {
         std::string name, caption, message, description, link, picture;
     };
@@ -58,21 +58,21 @@ public:
     bool isPermissionGranted(std::string_view name) const;
     // Asks the player for permissions. `done` gets false after an error. Call
     // isPermissionGranted() to find out what the player has answered.
-    void requestPermissions(const std::string& permissions, OwnedCall<bool> done = {});
+    void requestPermissions(const std::string& permissions, OwnedCallback<bool> done = {});
     // Loads the granted permissions from Facebook again. Does nothing if a refresh is already queued.
     void refreshPermissions();
 
     // Sends a request to Facebook's Graph API. `answered` gets the response, which is a record. `failed` gets the reason for a
     // failure.
     void graphRequest(const std::string& path, const std::string& method, const rt::Value& parameters,
-                      OwnedCall<const rt::Value&> answered, OwnedCall<const std::string&> failed);
+                      OwnedCallback<const rt::Value&> answered, OwnedCallback<const std::string&> failed);
     void showFeedDialog(const Story& story, DialogCallback done);
     void showRequestDialog(const std::string& message, const std::string& title, const std::string& recipients,
                            DialogCallback done);
     void logAppEvent(const std::string& name, const rt::Value& parameters); // does nothing if the player is not logged in
 
 private:
-    using Done = std::function<void(Outcome outcome, const rt::Value& report)>;
+    using ReportCallback = std::function<void(Outcome outcome, const rt::Value& report)>;
     struct Report {
         Outcome outcome;
         rt::Value data;
@@ -80,7 +80,7 @@ private:
     struct Request {
         std::string function;
         rt::Value arguments;
-        Done done;
+        ReportCallback done;
         std::uint64_t timeoutTimer = 0;
         std::optional<Report> uncertainReport = {}; // a result that may belong to this request or to an earlier request
     };
@@ -90,7 +90,7 @@ private:
     };
 
     FacebookModule();
-    void addPermissionsRequest(const char* function, const rt::Value& arguments, OwnedCall<bool> done);
+    void addPermissionsRequest(const char* function, const rt::Value& arguments, OwnedCallback<bool> done);
     void showDialog(const char* kind, const char* function, const rt::Value& arguments, DialogCallback done);
     void addRequest(const std::string& name, Request request);
     void sendFirstRequest(const std::string& name);
@@ -99,7 +99,7 @@ private:
     void onTimeout(const std::string& name);
     void finishFirstRequest(const std::string& name, const Report& report);
 
-    const std::shared_ptr<rt::devices::Module> module_;
+    const std::shared_ptr<rt::devices::NativeModule> module_;
     // The queues of requests. The key is the path in the Graph API, the kind of dialog, or "permissions".
     std::map<std::string, RequestQueue> queues_;
 };

@@ -2,7 +2,7 @@
 
 #include "base/log/Log.h"
 #include "runtime/data/Digest.h"
-#include "runtime/net/Address.h"
+#include "runtime/net/ParsedUrl.h"
 #include "server/Connection.h"
 #include "social/PellSocApi.h"
 #include "social/networks/WebLogin.h"
@@ -20,7 +20,7 @@ std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellS
 
 void MMConnect::resumeSession(LoginCallback done) {
     const bool hadToken = !access_token.empty();
-    api("users.getInfo", Value::record({{"uids", uid}}), [done, hadToken](const RestAnswer& answer) {
+    callApi("users.getInfo", Value::record({{"uids", uid}}), [done, hadToken](const RestAnswer& answer) {
         done(answer.sessionOutcome(answer.value, hadToken ? std::vector{authorizationFailedCode} : std::vector<int>()));
     });
 }
@@ -56,7 +56,7 @@ void MMConnect::exchangeToken(const Value& variables, const LoginCallback& finis
         });
 }
 
-void MMConnect::api(const std::string& method, const Value& parameters, RestQueue::Done done) {
+void MMConnect::callApi(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) {
     const auto address = [method, query = parameters.copy()]() mutable {
         query.set("app_id", setting("id"));
         query.set("method", method);

@@ -13,7 +13,7 @@ public:
 
     static void resumeSession(LoginCallback done); // checks whether the login from this run of the game is still valid
     static void connect(LoginCallback done);
-    static void api(const std::string& method, const rt::Value& parameters, RestQueue::Done done);
+    static void callApi(const std::string& method, const rt::Value& parameters, RestQueue::AnswerCallback done);
 
 private:
     static void exchangeToken(const rt::Value& variables, const LoginCallback& finish);

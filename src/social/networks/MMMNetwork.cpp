@@ -3,8 +3,8 @@
 #include "analytics/KontagentApiWrapperMobile.h"
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
-#include "runtime/net/Address.h"
 #include "runtime/net/Http.h"
+#include "runtime/net/ParsedUrl.h"
 #include "server/Connection.h"
 #include "social/PellSocApi.h"
 #include "social/networks/MMConnect.h"
@@ -27,8 +27,8 @@ std::string setting(std::string_view name) { return PellSocApi::settingsOf(PellS
 std::string MMMNetwork::getUserNetworkId() const { return MMConnect::uid; }
 std::string MMMNetwork::loginData() const { return tokenIfSecure(Connection::SOCIAL_BACKEND_MM, MMConnect::access_token); }
 
-void MMMNetwork::callApi(const std::string& method, const Value& parameters, RestQueue::Done done) const {
-    MMConnect::api(method, parameters, std::move(done));
+void MMMNetwork::callApi(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) const {
+    MMConnect::callApi(method, parameters, std::move(done));
 }
 
 void MMMNetwork::getAppFriends(UsersCallback callback) {
@@ -45,21 +45,21 @@ WebNetwork::ListRequest MMMNetwork::profilesRequest(const std::string& ids) cons
 void MMMNetwork::readProfile(const Value& profile, SocApiUser& user) const {
     user.photo = profile["pic_50"].text();
     user.sex = profile["sex"].integer(1) == 0 ? SocApiUser::MALE : SocApiUser::FEMALE;
-    user.bdate = profile["birthday"].text();
+    user.birthDate = profile["birthday"].text();
 }
 
 void MMMNetwork::showInviteWindow() { Log::i("invite..."); }
 
 void MMMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int,
-                                  OwnedCall<> onOK, const std::string&) {
+                                  OwnedCallback<> onOK, const std::string&) {
     const std::string page = setting("connect") + "/share";
     const Value query = Value::record({{"url", Connection::STORE_LINK},
                                        {"title", LangManager::getText("game_name")},
                                        {"description", message},
                                        {"imageurl", postPictureUrl({}, image, ".jpg")}});
     const auto onLocation = [page, onOK](const std::string& url) {
-        const rt::Address address(url);
-        if (!address.isWithin(rt::Address(page)) || !address.query.starts_with("success")) return;
+        const rt::ParsedUrl address(url);
+        if (!address.isWithin(rt::ParsedUrl(page)) || !address.query.starts_with("success")) return;
         WebBrowser::close(false);
         onOK();
     };

@@ -12,12 +12,12 @@ public:
     std::string getUserNetworkId() const override { return "1"; }
     void getAppUserInfo(UsersCallback callback) override;
     void getProfiles(const Ids& ids, UsersCallback callback) override;
-    void getUserSettings(OwnedCall<> callback) override { callback(); }
+    void getUserSettings(OwnedCallback<> callback) override { callback(); }
     std::string getLanguage() const override;
     std::string loginData() const override { return "NO"; }
 
 protected:
-    bool waitsForOpenOrder() const override { return false; }
+    bool allowsOnlyOneOrder() const override { return false; }
 };
 
 } // namespace hollyfen

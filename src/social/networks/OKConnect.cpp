@@ -3,7 +3,7 @@
 #include "base/SharedManager.h"
 #include "runtime/anim/Time.h"
 #include "runtime/data/Digest.h"
-#include "runtime/net/Address.h"
+#include "runtime/net/ParsedUrl.h"
 #include "server/Connection.h"
 #include "social/PellSocApi.h"
 #include "social/networks/WebLogin.h"
@@ -18,7 +18,7 @@ constexpr const char* network = PellSocApi::OKMOBILE;
 constexpr int sessionExpiredCode = 102, sessionUnknownCode = 103;
 // Milliseconds from a failed refresh of the access token to the next attempt. Without this pause, each API call could open the
 // web page for the refresh again.
-constexpr double retryDelay = 60'000;
+constexpr double refreshRetryDelay = 60'000;
 // Time limit in milliseconds for the web page that refreshes the access token. The limit can be short, because this page needs no
 // input from the player.
 constexpr double refreshTimeout = 15'000;
@@ -40,8 +40,8 @@ std::string authorizationUrl(const std::string& redirect) {
 void OKConnect::resumeSession(LoginCallback done) {
     const std::vector<int> ending =
         access_token.empty() ? std::vector<int>() : std::vector{sessionExpiredCode, sessionUnknownCode};
-    call("users.getInfo", Value::record({{"uids", uid}, {"fields", "first_name"}}),
-         [done, ending](const RestAnswer& answer) { done(answer.sessionOutcome(answer.value, ending)); });
+    queueCall("users.getInfo", Value::record({{"uids", uid}, {"fields", "first_name"}}),
+              [done, ending](const RestAnswer& answer) { done(answer.sessionOutcome(answer.value, ending)); });
 }
 
 void OKConnect::connect(LoginCallback done) {
@@ -85,12 +85,12 @@ void OKConnect::storeTokens(const Value& variables, const LoginCallback& finish)
 }
 
 bool OKConnect::needsTokenRefresh() {
-    if (isFetchingToken_ || (refreshFailedAt_ && rt::gameMilliseconds() - *refreshFailedAt_ < retryDelay)) return false;
+    if (isFetchingToken_ || (refreshFailedAt_ && rt::gameMilliseconds() - *refreshFailedAt_ < refreshRetryDelay)) return false;
     return deviceTime() - SharedManager::getSetting(WebLogin::storageNameOf(network), "expires").longInteger() > TOKEN_LIFE_TIME;
 }
 
 // Gets a new access token. Until then, all API calls wait. If there is no new token, the calls are sent with the old token.
-void OKConnect::refresh() {
+void OKConnect::refreshAccessToken() {
     RestQueue::instance().pause();
     fetchToken([](LoginOutcome outcome) {
         if (outcome != LoginOutcome::LoggedIn) refreshFailedAt_ = rt::gameMilliseconds();
@@ -98,12 +98,12 @@ void OKConnect::refresh() {
     });
 }
 
-void OKConnect::api(const std::string& method, const Value& parameters, RestQueue::Done done) {
-    if (needsTokenRefresh()) refresh();
-    call(method, parameters, std::move(done));
+void OKConnect::callApi(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) {
+    if (needsTokenRefresh()) refreshAccessToken();
+    queueCall(method, parameters, std::move(done));
 }
 
-void OKConnect::call(const std::string& method, const Value& parameters, RestQueue::Done done) {
+void OKConnect::queueCall(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) {
     const auto address = [method, query = parameters.copy()]() mutable {
         query.set("application_key", setting("public_key"));
         query.set("method", method);

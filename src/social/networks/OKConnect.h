@@ -18,14 +18,14 @@ public:
     // Checks whether the current access token is still valid, without opening a page.
     static void resumeSession(LoginCallback done);
     static void connect(LoginCallback done);
-    static void api(const std::string& method, const rt::Value& parameters, RestQueue::Done done);
+    static void callApi(const std::string& method, const rt::Value& parameters, RestQueue::AnswerCallback done);
 
 private:
-    static void call(const std::string& method, const rt::Value& parameters, RestQueue::Done done);
+    static void queueCall(const std::string& method, const rt::Value& parameters, RestQueue::AnswerCallback done);
     static void fetchToken(LoginCallback done);
     static void storeTokens(const rt::Value& variables, const LoginCallback& finish);
     static bool needsTokenRefresh();
-    static void refresh();
+    static void refreshAccessToken();
 
     static inline bool isFetchingToken_ = false;
     // Time of the last failed refresh of the access token, from rt::gameMilliseconds(). Empty after a success.

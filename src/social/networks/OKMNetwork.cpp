@@ -19,8 +19,8 @@ constexpr std::size_t maxFriends = 90; // in each list
 std::string OKMNetwork::getUserNetworkId() const { return OKConnect::uid; }
 std::string OKMNetwork::loginData() const { return tokenIfSecure(Connection::SOCIAL_BACKEND_OK, OKConnect::access_token); }
 
-void OKMNetwork::callApi(const std::string& method, const Value& parameters, RestQueue::Done done) const {
-    OKConnect::api(method, parameters, std::move(done));
+void OKMNetwork::callApi(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) const {
+    OKConnect::callApi(method, parameters, std::move(done));
 }
 
 void OKMNetwork::getAppFriends(UsersCallback callback) {
@@ -38,7 +38,7 @@ WebNetwork::ListRequest OKMNetwork::profilesRequest(const std::string& ids) cons
 void OKMNetwork::readProfile(const Value& profile, SocApiUser& user) const {
     user.photo = profile["pic_1"].text();
     user.sex = std::string(profile["gender"].text() == "female" ? SocApiUser::FEMALE : SocApiUser::MALE);
-    user.bdate = profile["birthday"].text();
+    user.birthDate = profile["birthday"].text();
 }
 
 void OKMNetwork::showInviteWindow() {
@@ -47,7 +47,7 @@ void OKMNetwork::showInviteWindow() {
 }
 
 void OKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType*, int,
-                                  OwnedCall<> onOK, const std::string&) {
+                                  OwnedCallback<> onOK, const std::string&) {
     const std::string comment = message + " " + Connection::STORE_LINK;
     // Add the current time to the link. Otherwise, the social network would treat a second post as a duplicate.
     const std::string link = fmt::format("{}?v={}", Connection::OK_MOBILE_SHARE_URL, std::floor(rt::wallClock() * 1000) / 3600);

@@ -14,15 +14,15 @@ public:
     void getAllFriends(UsersCallback callback) override;
     void showInviteWindow() override;
     void sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int photoId = 0,
-                          OwnedCall<> onOK = {}, const std::string& imageKey = {}) override;
+                          OwnedCallback<> onOK = {}, const std::string& imageKey = {}) override;
     Ids sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk = {}, IdsCallback onFail = {},
                     IdsCallback onCancel = {}) override;
-    void getUserGroups(const std::string&, OwnedCall<> callback) override { callback(); }
-    void getUserSettings(OwnedCall<> callback) override { callback(); }
+    void getUserGroups(const std::string&, OwnedCallback<> callback) override { callback(); }
+    void getUserSettings(OwnedCallback<> callback) override { callback(); }
     std::string loginData() const override;
 
 protected:
-    void callApi(const std::string& method, const rt::Value& parameters, RestQueue::Done done) const override;
+    void callApi(const std::string& method, const rt::Value& parameters, RestQueue::AnswerCallback done) const override;
     ListRequest profilesRequest(const std::string& ids) const override;
     void readProfile(const rt::Value& profile, SocApiUser& user) const override;
     void onOrderFailed(const std::string& error) override;

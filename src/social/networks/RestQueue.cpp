@@ -4,8 +4,8 @@
 #include "runtime/anim/Timers.h"
 #include "runtime/data/Guard.h"
 #include "runtime/data/Json.h"
-#include "runtime/net/Address.h"
 #include "runtime/net/Http.h"
+#include "runtime/net/ParsedUrl.h"
 
 #include <algorithm>
 
@@ -14,7 +14,7 @@ namespace {
 
 using rt::Value;
 
-constexpr double timeout = 15'000; // a request fails if no data arrives for this number of milliseconds
+constexpr double idleTimeout = 15'000; // a request fails if no data arrives for this number of milliseconds
 
 RestAnswer failure(RestAnswer::Kind kind, const std::string& why) {
     return {kind, Value::record({{"error", Value::record({{"error_msg", why}})}})};
@@ -45,7 +45,7 @@ RestQueue& RestQueue::instance() {
     return queue;
 }
 
-void RestQueue::add(std::function<std::string()> address, Done done) {
+void RestQueue::add(std::function<std::string()> address, AnswerCallback done) {
     calls_.push_back({std::move(address), std::move(done)});
     sendFirstCall();
 }
@@ -70,18 +70,18 @@ void RestQueue::cancelAll() {
 void RestQueue::sendFirstCall() {
     if (isPaused_ || calls_.empty() || runningRequest_ != 0 || insecureUrlTimer_ != 0) return;
     const std::string url = calls_.front().makeUrl();
-    if (!rt::Address(url).isSecure()) {
-        insecureUrlTimer_ =
-            rt::timers().after(0, this, [this] { finishFirstCall(failure(RestAnswer::NoAnswer, "the address is not https")); });
+    if (!rt::ParsedUrl(url).isSecure()) {
+        insecureUrlTimer_ = rt::timers().afterMilliseconds(
+            0, this, [this] { finishFirstCall(failure(RestAnswer::NoAnswer, "the address is not https")); });
         return;
     }
     // `neverRetry` prevents retries. A retry could publish the same post or send the same message again.
-    runningRequest_ = rt::http().send({.url = url, .idleTimeout = timeout, .neverRetry = true}, this,
+    runningRequest_ = rt::http().send({.url = url, .idleTimeout = idleTimeout, .neverRetry = true}, this,
                                       [this](const rt::HttpResult& result) { finishFirstCall(answerOf(result)); });
 }
 
 void RestQueue::finishFirstCall(const RestAnswer& answer) {
-    const Done done = std::move(calls_.front().done);
+    const AnswerCallback done = std::move(calls_.front().done);
     calls_.pop_front();
     runningRequest_ = insecureUrlTimer_ = 0;
     if (answer.kind != RestAnswer::Good) Log::w("[RestQueue] a call has failed ::", answer.errorText());

@@ -41,13 +41,13 @@ private:
 // Each callback is called exactly once, after add() has returned.
 class RestQueue : public rt::Owner {
 public:
-    using Done = std::function<void(const RestAnswer&)>;
+    using AnswerCallback = std::function<void(const RestAnswer&)>;
 
     static RestQueue& instance();
 
     // `address` returns the URL of the call. It is called just before the request is sent, so that the URL contains the latest
     // token.
-    void add(std::function<std::string()> address, Done done);
+    void add(std::function<std::string()> address, AnswerCallback done);
     void pause() { isPaused_ = true; } // sends no further calls until resume()
     void resume();
     void cancelAll(); // cancels all calls, including the running call; each callback gets a RestAnswer of the kind NoAnswer
@@ -55,7 +55,7 @@ public:
 private:
     struct Call {
         std::function<std::string()> makeUrl;
-        Done done;
+        AnswerCallback done;
     };
     void sendFirstCall();
     void finishFirstCall(const RestAnswer& answer);

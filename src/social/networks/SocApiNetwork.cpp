@@ -53,9 +53,9 @@ bool SocApiNetwork::isOnlineForOrder() const { return NetworkChecker::getInstanc
 
 void SocApiNetwork::showPaymentOrOrderBox(double price, int, const std::string& itemName, const std::string& itemType,
                                           OrderCallback paid, OrderCallback failed) {
-    if (orderIsOpen_ && waitsForOpenOrder()) return;
+    if (isOrderOpen_ && allowsOnlyOneOrder()) return;
     if (!isOnlineForOrder()) return LevelLoadingPanel::getInstance().hideWithoutCook();
-    orderIsOpen_ = true;
+    isOrderOpen_ = true;
     const rt::Value order = rt::Value::record({{"itemName", itemName}, {"itemType", itemType}});
     // If the player changes the social network during the purchase, this adapter is destroyed. The caller must still get the
     // result.
@@ -63,13 +63,13 @@ void SocApiNetwork::showPaymentOrOrderBox(double price, int, const std::string& 
     InAppPurchaseManger::buy(
         order,
         [=](const std::string& productId) {
-            if (adapter) adapter->orderIsOpen_ = false;
+            if (adapter) adapter->isOrderOpen_ = false;
             paid(order);
             if (adapter) adapter->onOrderPaid(price, productId);
         },
         [=](const std::string& error) {
             if (adapter) {
-                adapter->orderIsOpen_ = false;
+                adapter->isOrderOpen_ = false;
                 adapter->onOrderFailed(error);
             }
             failed(order);
@@ -98,7 +98,7 @@ void SocApiNetwork::trackPost(const std::string& tag) {
 }
 
 std::string SocApiNetwork::postPictureUrl(const std::string& folder, const WallPostImageType* image, const char* ending) {
-    return Connection::POSTS_IMAGES_URL + folder + (image ? image->name : "") + ending;
+    return Connection::POSTS_IMAGES_URL + folder + (image ? image->fileName : "") + ending;
 }
 
 std::string SocApiNetwork::joined(const Ids& ids) { return fmt::format("{}", fmt::join(ids, ",")); }

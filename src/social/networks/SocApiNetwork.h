@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/OwnedCall.h"
+#include "base/OwnedCallback.h"
 #include "runtime/data/Value.h"
 #include "social/SocApiUser.h"
 
@@ -16,10 +16,10 @@ class WallPostImageType;
 // If an adapter behaves differently, its header says so.
 class SocApiNetwork : public rt::Owner {
 public:
-    using UsersCallback = OwnedCall<const SocApiUsers&>;
+    using UsersCallback = OwnedCallback<const SocApiUsers&>;
     using Ids = std::vector<std::string>;
-    using IdsCallback = OwnedCall<const Ids&>;
-    using OrderCallback = OwnedCall<const rt::Value&>; // gets a record with `itemName` and `itemType`
+    using IdsCallback = OwnedCallback<const Ids&>;
+    using OrderCallback = OwnedCallback<const rt::Value&>; // gets a record with `itemName` and `itemType`
 
     explicit SocApiNetwork(const rt::Value& = {}) {} // start parameters; most adapters ignore them
     virtual void start();                            // dispatches API_READY when the adapter can handle requests
@@ -27,7 +27,7 @@ public:
     virtual int referrer() const { return 0; }
     virtual std::string getUserNetworkId() const { return {}; }
     virtual void getAppUserInfo(UsersCallback callback) { callback({}); } // loads the player's profile
-    virtual void setUserStatus(const std::string&, OwnedCall<>) {}
+    virtual void setUserStatus(const std::string&, OwnedCallback<>) {}
     virtual void getAppFriends(UsersCallback callback) { callback({}); } // loads the friends who play the game
     virtual void getAllFriends(UsersCallback callback) { callback({}); } // loads all friends
     virtual void getProfiles(const Ids&, UsersCallback callback) { callback({}); }
@@ -35,9 +35,9 @@ public:
     // Publishes a post on the player's wall. The callback is called when the social network reports that the post was published.
     // VK never reports this.
     virtual void sendNoticeOnWall(const std::string& /*userId*/, const std::string& /*message*/, const WallPostImageType*,
-                                  int /*photoId*/ = 0, OwnedCall<> = {}, const std::string& /*imageKey*/ = {}) {}
-    virtual void getUserGroups(const std::string&, OwnedCall<>) {}
-    virtual void getUserSettings(OwnedCall<>) {}
+                                  int /*photoId*/ = 0, OwnedCallback<> = {}, const std::string& /*imageKey*/ = {}) {}
+    virtual void getUserGroups(const std::string&, OwnedCallback<>) {}
+    virtual void getUserSettings(OwnedCallback<>) {}
     // Buys one item in the app store. If there is no internet connection or another purchase is running, nothing is bought, and
     // neither callback is called.
     void showPaymentOrOrderBox(double price, int count, const std::string& itemName, const std::string& itemType,
@@ -61,7 +61,7 @@ public:
     static std::string textToSign(const rt::Value& params);
 
 protected:
-    virtual bool waitsForOpenOrder() const { return true; }
+    virtual bool allowsOnlyOneOrder() const { return true; }
     virtual bool isOnlineForOrder() const; // if there is no internet connection, returns false and shows a message
     virtual void onOrderPaid(double /*price*/, const std::string& /*productId*/) {}
     virtual void onOrderFailed(const std::string& /*error*/) {}
@@ -74,7 +74,7 @@ protected:
     static std::string joined(const Ids& ids); // separated by commas
 
 private:
-    bool orderIsOpen_ = false;
+    bool isOrderOpen_ = false;
 };
 
 } // namespace hollyfen

@@ -1,7 +1,7 @@
 #include "social/networks/VKConnect.h"
 
 #include "base/SharedManager.h"
-#include "runtime/net/Address.h"
+#include "runtime/net/ParsedUrl.h"
 #include "social/PellSocApi.h"
 #include "social/networks/WebLogin.h"
 
@@ -20,8 +20,9 @@ std::string setting(std::string_view name) { return PellSocApi::settingsOf(netwo
 void VKConnect::resumeSession(LoginCallback done) {
     accessToken_ = WebLogin::storedToken(network, "access_token");
     uid = SharedManager::getSetting(WebLogin::storageNameOf(network), "uid").text();
-    api("users.get", Value::record({{"uids", uid}}),
-        [done](const RestAnswer& answer) { done(answer.sessionOutcome(answer.value["response"], {authorizationFailedCode})); });
+    callApi("users.get", Value::record({{"uids", uid}}), [done](const RestAnswer& answer) {
+        done(answer.sessionOutcome(answer.value["response"], {authorizationFailedCode}));
+    });
 }
 
 void VKConnect::connect(LoginCallback done) {
@@ -49,7 +50,7 @@ void VKConnect::connect(LoginCallback done) {
         .start();
 }
 
-void VKConnect::api(const std::string& method, const Value& parameters, RestQueue::Done done) {
+void VKConnect::callApi(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) {
     const auto address = [method, query = parameters.copy()]() mutable {
         query.set("access_token", accessToken_);
         return rt::withQuery(setting("api") + "/method/" + method, query);

@@ -11,7 +11,7 @@ public:
 
     static void resumeSession(LoginCallback done); // checks whether the stored login is still valid
     static void connect(LoginCallback done);
-    static void api(const std::string& method, const rt::Value& parameters, RestQueue::Done done);
+    static void callApi(const std::string& method, const rt::Value& parameters, RestQueue::AnswerCallback done);
 
 private:
     static inline std::string accessToken_;

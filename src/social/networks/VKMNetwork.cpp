@@ -1,7 +1,7 @@
 #include "social/networks/VKMNetwork.h"
 
 #include "base/lang/LangManager.h"
-#include "runtime/net/Address.h"
+#include "runtime/net/ParsedUrl.h"
 #include "server/Connection.h"
 #include "social/PellSocApi.h"
 #include "social/WallPostImageType.h"
@@ -17,8 +17,8 @@ constexpr int maxFriends = 50;
 
 std::string VKMNetwork::getUserNetworkId() const { return VKConnect::uid; }
 
-void VKMNetwork::callApi(const std::string& method, const Value& parameters, RestQueue::Done done) const {
-    VKConnect::api(method, parameters, std::move(done));
+void VKMNetwork::callApi(const std::string& method, const Value& parameters, RestQueue::AnswerCallback done) const {
+    VKConnect::callApi(method, parameters, std::move(done));
 }
 
 void VKMNetwork::getAppFriends(UsersCallback callback) {
@@ -37,16 +37,16 @@ WebNetwork::ListRequest VKMNetwork::profilesRequest(const std::string& ids) cons
 
 void VKMNetwork::readProfile(const Value& profile, SocApiUser& user) const {
     user.photo = profile["photo_medium"].text();
-    user.setPhoto200(profile["photo_200"].text());
+    user.setLargePhoto(profile["photo_200"].text());
     user.sex = profile["sex"].boolean() ? profile["sex"].text() : "";
-    user.bdate = profile["bdate"].text();
+    user.birthDate = profile["bdate"].text();
     user.online = profile["online"].boolean();
 }
 
 void VKMNetwork::showInviteWindow() { trackInvitationToNonPlayers(); }
 
 void VKMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int,
-                                  OwnedCall<>, const std::string&) {
+                                  OwnedCallback<>, const std::string&) {
     const std::string page = PellSocApi::settingsOf(PellSocApi::VKMOBILE)["site"].text() + "/share.php";
     const Value query = Value::record({{"noparse", "true"},
                                        {"_fm", "1"},

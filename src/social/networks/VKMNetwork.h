@@ -13,12 +13,12 @@ public:
     void getAllFriends(UsersCallback callback) override;
     void showInviteWindow() override;
     void sendNoticeOnWall(const std::string& userId, const std::string& message, const WallPostImageType* image, int photoId = 0,
-                          OwnedCall<> onOK = {}, const std::string& imageKey = {}) override;
+                          OwnedCallback<> onOK = {}, const std::string& imageKey = {}) override;
     Ids sendRequest(const std::string& message, const Ids& ids, IdsCallback onOk = {}, IdsCallback onFail = {},
                     IdsCallback onCancel = {}) override;
 
 protected:
-    void callApi(const std::string& method, const rt::Value& parameters, RestQueue::Done done) const override;
+    void callApi(const std::string& method, const rt::Value& parameters, RestQueue::AnswerCallback done) const override;
     ListRequest profilesRequest(const std::string& ids) const override;
     void readProfile(const rt::Value& profile, SocApiUser& user) const override;
 };

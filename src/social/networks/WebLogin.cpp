@@ -4,7 +4,7 @@
 #include "base/lang/LangManager.h"
 #include "base/log/Log.h"
 #include "runtime/anim/Timers.h"
-#include "runtime/net/Address.h"
+#include "runtime/net/ParsedUrl.h"
 #include "runtime/store/Stores.h"
 #include "toolkit/WebBrowser.h"
 #include "toolkit/windows/NotificationToaster.h"
@@ -14,9 +14,9 @@ namespace {
 
 constexpr const char* tokenNames[] = {"access_token", "refresh_token"};
 
-class Attempt : public std::enable_shared_from_this<Attempt> {
+class LoginAttempt : public std::enable_shared_from_this<LoginAttempt> {
 public:
-    explicit Attempt(WebLogin login) : login_(std::move(login)) {}
+    explicit LoginAttempt(WebLogin login) : login_(std::move(login)) {}
 
     void begin() {
         const auto self = shared_from_this();
@@ -31,8 +31,8 @@ public:
 private:
     void onLocation(const std::string& url) {
         if (redirected_) return;
-        const rt::Address address(url);
-        if (address.isWithin(rt::Address(login_.redirectUrl)) &&
+        const rt::ParsedUrl address(url);
+        if (address.isWithin(rt::ParsedUrl(login_.redirectUrl)) &&
             (login_.isResultInFragment || address.query.starts_with("access_token"))) {
             redirected_ = true;
             login_.onRedirect(rt::parseQuery(address.query + "&" + (login_.isResultInFragment ? address.fragment : "")),
@@ -43,7 +43,8 @@ private:
     }
 
     void giveUpAfter(double delay) {
-        rt::timers().after(delay, rt::permanentOwner(), [self = shared_from_this()] { self->finish(LoginOutcome::Unknown); });
+        rt::timers().afterMilliseconds(delay, rt::permanentOwner(),
+                                       [self = shared_from_this()] { self->finish(LoginOutcome::Unknown); });
     }
     void finish(LoginOutcome outcome) {
         if (ended_) return; // do not call close(): the web view may already show a page that has nothing to do with this login
@@ -63,14 +64,14 @@ private:
 } // namespace
 
 void WebLogin::start() const {
-    const bool isSafe = rt::Address(pageUrl).isSecure() && rt::Address(redirectUrl).isSecure();
+    const bool isSafe = rt::ParsedUrl(pageUrl).isSecure() && rt::ParsedUrl(redirectUrl).isSecure();
     if (!isSafe || !WebBrowser::canTrackPageUrls()) {
         Log::e("[WebLogin]", isSafe ? "This device has no web view" : "The settings contain no HTTPS addresses for this login");
         NotificationToaster::getInstance().show(LangManager::getText("login_not_possible"), NotificationToaster::CROSS_MARK,
                                                 true);
         return onOutcome(LoginOutcome::Aborted);
     }
-    std::make_shared<Attempt>(*this)->begin();
+    std::make_shared<LoginAttempt>(*this)->begin();
 }
 
 std::string WebLogin::storedToken(const std::string& network, const char* name) {

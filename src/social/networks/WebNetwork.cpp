@@ -1,14 +1,14 @@
 #include "social/networks/WebNetwork.h"
 
 #include "base/log/Log.h"
-#include "runtime/net/Address.h"
+#include "runtime/net/ParsedUrl.h"
 #include "social/FriendsLoader.h"
 
 namespace hollyfen {
 
 using rt::Value;
 
-void WebNetwork::askForList(const ListRequest& question, std::function<void(const Value&)> answered) {
+void WebNetwork::requestList(const ListRequest& question, std::function<void(const Value&)> answered) {
     callApi(question.method, question.parameters, [question, answered, adapter = ref()](const RestAnswer& answer) {
         const Value list = question.listField ? answer.value[std::string_view(question.listField)] : answer.value;
         const bool isGood = answer.kind == RestAnswer::Good && list.isList();
@@ -20,7 +20,7 @@ void WebNetwork::askForList(const ListRequest& question, std::function<void(cons
 }
 
 void WebNetwork::getFriends(const ListRequest& question, std::size_t most, UsersCallback callback) {
-    askForList(question, [this, most, callback](const Value& list) {
+    requestList(question, [this, most, callback](const Value& list) {
         Ids ids;
         for (const Value& id : list.items())
             if (ids.size() < most && !id.text().empty()) ids.push_back(id.text());
@@ -30,7 +30,7 @@ void WebNetwork::getFriends(const ListRequest& question, std::size_t most, Users
 
 void WebNetwork::getProfiles(const Ids& ids, UsersCallback callback) {
     if (ids.empty()) return callback({});
-    askForList(profilesRequest(joined(ids)), [this, callback](const Value& list) {
+    requestList(profilesRequest(joined(ids)), [this, callback](const Value& list) {
         SocApiUsers users;
         for (const Value& profile : list.items()) {
             if (profile["uid"].text().empty()) continue;
@@ -44,7 +44,7 @@ void WebNetwork::getProfiles(const Ids& ids, UsersCallback callback) {
 }
 
 std::string WebNetwork::tokenIfSecure(const std::string& server, const std::string& token) {
-    return rt::Address(server).isSecure() ? token : std::string();
+    return rt::ParsedUrl(server).isSecure() ? token : std::string();
 }
 
 } // namespace hollyfen

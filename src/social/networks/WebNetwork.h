@@ -20,7 +20,7 @@ protected:
         const char* listField = nullptr; // null: the response itself is the list
     };
 
-    virtual void callApi(const std::string& method, const rt::Value& parameters, RestQueue::Done done) const = 0;
+    virtual void callApi(const std::string& method, const rt::Value& parameters, RestQueue::AnswerCallback done) const = 0;
     virtual ListRequest profilesRequest(const std::string& ids) const = 0;
     // Copies the photo and other data from the profile to `user`. The id and the names have already been copied.
     virtual void readProfile(const rt::Value& profile, SocApiUser& user) const = 0;
@@ -30,7 +30,7 @@ protected:
     static std::string tokenIfSecure(const std::string& server, const std::string& token);
 
 private:
-    void askForList(const ListRequest& question, std::function<void(const rt::Value& list)> answered);
+    void requestList(const ListRequest& question, std::function<void(const rt::Value& list)> answered);
 };
 
 } // namespace hollyfen

@@ -21,15 +21,15 @@ void BaseCheckBox::onTouch(rt::TouchEvent& event) {
         showSelection();
     } else if (event.hovers() && !isOver) {
         isOver = true;
-        if (animated) aniOver();
+        if (movesWhenPressed) aniOver();
     } else if (event.began() && !isDown) {
-        if (animated) aniDown();
+        if (movesWhenPressed) aniDown();
         isDown = true;
         pressPoint = touch.globalPosition;
     } else if (event.moved() && isDown && isDraggedFar(touch)) {
         reset();
     } else if (event.ended() && isDown) {
-        if (animated) aniUp(false);
+        if (movesWhenPressed) aniUp(false);
         isDown = false;
         isSelected_ = !isSelected_;
         showSelection();

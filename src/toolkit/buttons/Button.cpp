@@ -38,7 +38,7 @@ bool isIn(const auto& list, std::string_view classPath) { return std::ranges::fi
 
 } // namespace
 
-std::shared_ptr<Button> Button::factory(LayoutRecordPtr record, std::string_view classPath) {
+std::shared_ptr<Button> Button::create(LayoutRecordPtr record, std::string_view classPath) {
     if (classPath == "ui.clips::BaseCheckBox" || classPath == "ui.clips::BaseCheckBoxMobile")
         return rt::make<BaseCheckBox>(std::move(record));
     if (classPath.find("BuyButton") != std::string_view::npos || classPath == "BuyExpensiveButton")
@@ -48,31 +48,31 @@ std::shared_ptr<Button> Button::factory(LayoutRecordPtr record, std::string_view
     const std::shared_ptr<Button> button =
         breathes ? rt::make<ButtonAnim>(std::move(record)) : rt::make<Button>(std::move(record));
     button->overrideFrameLabel = !isIn(frameBtnClsList, classPath);
-    if (classPath == "assets.mobile_ui::BaseCheckBoxMobile") button->animated = false;
+    if (classPath == "assets.mobile_ui::BaseCheckBoxMobile") button->movesWhenPressed = false;
     return button;
 }
 
 void Button::parse(LayoutRecordPtr record) {
     if (!record)
-        if (const std::string layout = parseUIClass(); !layout.empty()) record = UIParser::parse(layout);
-    cfg_ = std::move(record);
+        if (const std::string layout = parseUIClass(); !layout.empty()) record = UIParser::acquireRecord(layout);
+    layoutRecord_ = std::move(record);
     isParsed_ = true;
-    animated = true;
-    holder = rt::make<rt::Sprite>();
-    holder->setTouchable(false);
-    container = holder.get();
-    if (cfg_) {
-        bg = holder->add(rt::make<rt::Picture>(cfg_->texture));
+    movesWhenPressed = true;
+    animatedHolder = rt::make<rt::Sprite>();
+    animatedHolder->setTouchable(false);
+    container = animatedHolder.get();
+    if (layoutRecord_) {
+        bg = animatedHolder->add(rt::make<rt::Picture>(layoutRecord_->texture));
         setFrame(UP);
-        if (cfg_->children) children = UIParser::constructChildren(*holder, *cfg_->children);
+        if (layoutRecord_->children) children = UIParser::constructChildren(*animatedHolder, *layoutRecord_->children);
         w = int(bg->width()), h = int(bg->height());
     }
-    if (w < 5) w = int(holder->width()), h = int(holder->height());
-    txt = child<rt::Text>("txt");
+    if (w < 5) w = int(animatedHolder->width()), h = int(animatedHolder->height());
+    labelField = findChild<rt::Text>("txt");
 
     const auto hitRectangle = add(rt::make<rt::Quad>(w, h));
     hitRectangle->setAlpha(0);
-    add(holder);
+    add(animatedHolder);
     on(TOUCH, this, &Button::onTouch);
     on(ADDED_TO_STAGE, this, &Button::onFirstAddedToStage);
     on(REMOVED_FROM_STAGE, this, &Button::onRemoved);
@@ -82,16 +82,16 @@ void Button::onFirstAddedToStage() {
     if (!std::exchange(wasOnStage_, true)) aniOut();
 }
 
-void Button::onRemoved() { rt::clock().removeTweens(holder.get()); }
+void Button::onRemoved() { rt::clock().removeTweens(animatedHolder.get()); }
 
-void Button::cancel() {
-    if (current) current->reset();
-    current = {};
+void Button::resetHoveredButton() {
+    if (hoveredButton) hoveredButton->reset();
+    hoveredButton = {};
 }
 
 void Button::reset() {
     isDown = isOver = false;
-    if (animated) aniOut();
+    if (movesWhenPressed) aniOut();
     if (overrideFrameLabel) setFrame(UP);
 }
 
@@ -107,13 +107,13 @@ void Button::onTouch(rt::TouchEvent& event) {
     };
     if (event.pointerExited || touch.cancelled) return reset();
     if (event.hovers() && !isOver) {
-        cancel();
-        current = this;
+        resetHoveredButton();
+        hoveredButton = this;
         isOver = true;
         show(OVER);
-        if (animated && isScalable) aniOver();
+        if (movesWhenPressed && isScalable) aniOver();
     } else if (event.began() && !isDown) {
-        if (animated) aniDown();
+        if (movesWhenPressed) aniDown();
         isDown = true;
         show(DOWN);
         pressPoint = touch.globalPosition;
@@ -123,7 +123,7 @@ void Button::onTouch(rt::TouchEvent& event) {
         isDown = false;
         show(isOver ? OVER : UP); // `isOver` is only set by the mouse, never by a finger
         const bool inside = hitArea().contains(toLocal(touch.globalPosition));
-        if (animated)
+        if (movesWhenPressed)
             aniUp(inside);
         else if (inside)
             click();
@@ -135,8 +135,8 @@ bool Button::isDraggedFar(const rt::Touch& touch) const {
 }
 
 void Button::moveTo(double x, double y, double scale) {
-    rt::clock().removeTweens(holder.get());
-    rt::clock().tween(holder.get(), springSeconds, rt::Ease::OutElastic).moveTo(x, y).scaleTo(scale);
+    rt::clock().removeTweens(animatedHolder.get());
+    rt::clock().tween(animatedHolder.get(), springSeconds, rt::Ease::OutElastic).moveTo(x, y).scaleTo(scale);
 }
 
 void Button::aniOut() { moveTo(0, 0, 1); }
@@ -146,7 +146,7 @@ void Button::aniUp(bool clicks) {
     moveTo(0, 0, 1);
     // Call click() immediately after this touch event, not during the event, because the click may add or remove objects under
     // the finger.
-    if (clicks) clickTimer_ = rt::timers().after(0.5, this, [this] { click(); });
+    if (clicks) clickTimer_ = rt::timers().afterMilliseconds(0.5, this, [this] { click(); });
 }
 
 void Button::click() {
@@ -169,9 +169,9 @@ void Button::setDisabled(bool on) {
 }
 
 void Button::setLabel(const std::string& text) {
-    if (!txt) return;
-    txt->setText(text);
-    txt->setVisible(!text.empty());
+    if (!labelField) return;
+    labelField->setText(text);
+    labelField->setVisible(!text.empty());
 }
 
 rt::Rect Button::hitArea() const {

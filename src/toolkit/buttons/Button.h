@@ -19,15 +19,15 @@ public:
 
     using Container::Container;
     // Creates a button from the layout in `record`. The layout's name, `classPath`, decides which subclass of Button is created.
-    static std::shared_ptr<Button> factory(LayoutRecordPtr record, std::string_view classPath);
-    static void cancel(); // puts the button under the mouse back into its normal state
+    static std::shared_ptr<Button> create(LayoutRecordPtr record, std::string_view classPath);
+    static void resetHoveredButton(); // puts the button under the mouse back into its normal state
 
     bool isOver = false, isDown = false;
     bool isScalable = true; // true if the button may be animated when the mouse enters it
     // True if touches change the button's picture. False if the picture shows a setting, for example that the music is on.
     bool overrideFrameLabel = true;
     double wPadding = PADDING, hPadding = PADDING; // margins around the picture that also react to touches
-    rt::Weak<rt::Text> txt;                        // the button's label; null: none
+    rt::Weak<rt::Text> labelField;                 // the button's label; null: none
 
     // Shows the button as selected or not selected. Attention: this works only while disabled() returns true. This is the case
     // for a new button, but not after `setDisabled(false)`.
@@ -38,7 +38,7 @@ public:
     // button grey and lets it ignore touches.
     bool disabled() const { return disabled_; }
     virtual void setDisabled(bool on);
-    std::string label() const { return txt ? txt->text() : std::string(); }
+    std::string label() const { return labelField ? labelField->text() : std::string(); }
     void setLabel(const std::string& text); // an empty text hides the label
 
     void click();
@@ -60,8 +60,8 @@ protected:
     bool isDraggedFar(const rt::Touch& touch) const;
 
     double w = 0, h = 0;
-    rt::SpritePtr holder; // contains the picture and the children; animations move only the holder
-    rt::Point pressPoint; // point at which the current press began, in stage pixels
+    rt::SpritePtr animatedHolder; // contains the picture and the children; animations move only the holder
+    rt::Point pressPoint;         // point at which the current press began, in stage pixels
     bool disabled_ = true, isSelected_ = false, isToggle_ = false;
 
 private:
@@ -69,7 +69,7 @@ private:
     void onFirstAddedToStage();
     void onRemoved();
 
-    static inline rt::Weak<Button> current; // the button under the mouse
+    static inline rt::Weak<Button> hoveredButton; // the button under the mouse
     bool wasOnStage_ = false;
     rt::TimerId clickTimer_ = 0;
 };

@@ -8,17 +8,17 @@ void ButtonAnim::parse(LayoutRecordPtr record) {
     Button::parse(std::move(record));
     // The idle animation starts with a button that is wider and less high than normal. These are the differences in layout units.
     constexpr double wider = 4.096, lower = 2.048;
-    const double width = holder->width(), height = holder->height();
+    const double width = animatedHolder->width(), height = animatedHolder->height();
     stretchX_ = width > 0 ? wider / width : 0;
     stretchY_ = height > 0 ? lower / height : 0;
     startPosition_ = {-width * stretchX_ / 2, -height * stretchY_ / 2};
 }
 
 void ButtonAnim::showStartPose() {
-    holder->setScaleX(1 + stretchX_);
-    holder->setScaleY(1 - stretchY_);
-    holder->setPosition(startPosition_.x, startPosition_.y);
-    rt::clock().removeTweens(holder.get());
+    animatedHolder->setScaleX(1 + stretchX_);
+    animatedHolder->setScaleY(1 - stretchY_);
+    animatedHolder->setPosition(startPosition_.x, startPosition_.y);
+    rt::clock().removeTweens(animatedHolder.get());
 }
 
 void ButtonAnim::tweenStart() {
@@ -27,15 +27,15 @@ void ButtonAnim::tweenStart() {
     showStartPose();
     constexpr double seconds = 0.5;
     rt::clock()
-        .tween(holder.get(), seconds, rt::Ease::InOutQuad)
+        .tween(animatedHolder.get(), seconds, rt::Ease::InOutQuad)
         .scaleXTo(1 - stretchX_)
-        .moveXTo(startPosition_.x + stretchX_ * holder->width())
+        .moveXTo(startPosition_.x + stretchX_ * animatedHolder->width())
         .repeat(0)
         .alternateDirection();
     rt::clock()
-        .tween(holder.get(), seconds)
+        .tween(animatedHolder.get(), seconds)
         .scaleYTo(1 + stretchY_)
-        .moveYTo(startPosition_.y - stretchY_ * holder->height())
+        .moveYTo(startPosition_.y - stretchY_ * animatedHolder->height())
         .repeat(0)
         .alternateDirection();
 }

@@ -21,7 +21,7 @@ public:
 protected:
     void parse(LayoutRecordPtr record = {}) override {
         ButtonAnim::parse(std::move(record));
-        price_txt = hasChild("price_txt") ? child<rt::Text>("price_txt") : txt.get();
+        price_txt = hasChild("price_txt") ? findChild<rt::Text>("price_txt") : labelField.get();
     }
 };
 

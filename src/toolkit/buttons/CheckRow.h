@@ -8,14 +8,14 @@ namespace hollyfen {
 class CheckRow : public Button {
 public:
     using Button::Button;
-    explicit CheckRow(std::string_view layout) : Button(UIParser::parse(layout)) {}
+    explicit CheckRow(std::string_view layout) : Button(UIParser::acquireRecord(layout)) {}
 
     void setTicked(bool on) { getChild("tick").setVisible(on); }
 
 protected:
     void parse(LayoutRecordPtr record = {}) override {
         Button::parse(std::move(record));
-        animated = overrideFrameLabel = false;
+        movesWhenPressed = overrideFrameLabel = false;
         wPadding = hPadding = 0; // do not react to touches beside the row, because the rows are close together
     }
 };

@@ -18,28 +18,29 @@ std::vector<rt::Weak<rt::DisplayObject>>& sharedObjects() {
 } // namespace
 
 Container::~Container() {
-    if (isParsed_ && cfg_) UIParser::del(cfg_->classPath);
+    if (isParsed_ && layoutRecord_) UIParser::releaseRecord(layoutRecord_->classPath);
 }
 
 void Container::parse(LayoutRecordPtr record) {
     if (!record)
-        if (const std::string layout = parseUIClass(); !layout.empty()) record = UIParser::parse(layout);
-    cfg_ = std::move(record);
+        if (const std::string layout = parseUIClass(); !layout.empty()) record = UIParser::acquireRecord(layout);
+    layoutRecord_ = std::move(record);
     isParsed_ = true;
     container = &parseContainer();
-    if (!cfg_) return;
-    if (cfg_->texture) {
-        bg = rt::make<rt::Picture>(cfg_->texture);
+    if (!layoutRecord_) return;
+    if (layoutRecord_->texture) {
+        bg = rt::make<rt::Picture>(layoutRecord_->texture);
         container->add(bg);
-        bg->setPosition(cfg_->position.x, cfg_->position.y);
-        if (!cfg_->labels.empty()) setFrame(cfg_->labels.front());
+        bg->setPosition(layoutRecord_->position.x, layoutRecord_->position.y);
+        if (!layoutRecord_->frameNames.empty()) setFrame(layoutRecord_->frameNames.front());
     }
-    if (cfg_->children) children = UIParser::constructChildren(*container, *cfg_->children);
+    if (layoutRecord_->children) children = UIParser::constructChildren(*container, *layoutRecord_->children);
 }
 
 void Container::setFrame(const std::string& name) {
     frame_ = name;
-    if (bg && cfg_ && cfg_->atlas_ && cfg_->atlas_->has(name)) bg->setTexture(cfg_->atlas_->find(name));
+    if (bg && layoutRecord_ && layoutRecord_->frameAtlas && layoutRecord_->frameAtlas->has(name))
+        bg->setTexture(layoutRecord_->frameAtlas->find(name));
 }
 
 std::string Container::byOrientation(const char* portrait, const char* landscape) {
@@ -47,9 +48,9 @@ std::string Container::byOrientation(const char* portrait, const char* landscape
 }
 
 void Container::setTextOf(std::string_view name, const std::string& text) const {
-    if (Button* const button = child<Button>(name)) return button->setLabel(text);
-    if (DialogHeader* const header = child<DialogHeader>(name)) return header->setLabel(text);
-    if (rt::BitmapText* const figures = child<rt::BitmapText>(name)) return figures->setText(text);
+    if (Button* const button = findChild<Button>(name)) return button->setLabel(text);
+    if (DialogHeader* const header = findChild<DialogHeader>(name)) return header->setLabel(text);
+    if (rt::BitmapText* const figures = findChild<rt::BitmapText>(name)) return figures->setText(text);
     getChild<rt::Text>(name).setText(text);
 }
 
@@ -90,7 +91,7 @@ void Container::releaseLayout() {
     }
     bg.reset();
     children.clear();
-    if (cfg_) UIParser::del(cfg_->classPath);
+    if (layoutRecord_) UIParser::releaseRecord(layoutRecord_->classPath);
 }
 
 void Container::dispose() {
@@ -99,7 +100,7 @@ void Container::dispose() {
 }
 
 void Container::rebuild() {
-    if (disposed()) return;
+    if (isDisposed()) return;
     if (isParsed_) releaseLayout();
     parse();
 }

@@ -17,7 +17,7 @@ public:
     // A press can become a drag after the finger has moved by more than this many screen pixels.
     static constexpr int SCROLL_THRESHOLD = 70;
 
-    explicit Container(LayoutRecordPtr record = {}) : cfg_(std::move(record)) {}
+    explicit Container(LayoutRecordPtr record = {}) : layoutRecord_(std::move(record)) {}
     ~Container() override;
 
     rt::PicturePtr bg;      // null if the layout has no picture
@@ -25,22 +25,22 @@ public:
     // The object that contains the picture and the children. It is the element itself, unless a subclass overrides
     // `parseContainer`.
     rt::Sprite* container = nullptr;
-    bool animated = false; // true if the element is a button that moves when it is pressed
+    bool movesWhenPressed = false; // true if the element is a button that moves when it is pressed
     std::string hint;
     bool pivotIsInCenter = false; // true if the element's position is that of its centre, not of its upper left corner
 
     const std::string& frame() const { return frame_; }
     void setFrame(const std::string& name); // shows the layout's picture `name`; does nothing if there is no such picture
 
-    bool hasChild(std::string_view name) const { return child(name) != nullptr; }
+    bool hasChild(std::string_view name) const { return findChild(name) != nullptr; }
     template <class T = rt::DisplayObject>
-    T* child(std::string_view name) const { // returns null if there is no child `name`, or if it is not a T
+    T* findChild(std::string_view name) const { // returns null if there is no child `name`, or if it is not a T
         const auto found = children.find(name);
         return found == children.end() ? nullptr : dynamic_cast<T*>(found->second.get());
     }
     template <class T = rt::DisplayObject>
     T& getChild(std::string_view name) const { // throws an exception if there is no child `name`, or if it is not a T
-        if (T* const found = child<T>(name)) return *found;
+        if (T* const found = findChild<T>(name)) return *found;
         throw std::out_of_range("Child \"" + std::string(name) + "\" " + (hasChild(name) ? "is of another kind" : "not found"));
     }
 
@@ -59,7 +59,7 @@ public:
     void setY(double y) override;
 
 protected:
-    void onCreated() override { parse(std::move(cfg_)); }
+    void onCreated() override { parse(std::move(layoutRecord_)); }
     virtual void parse(LayoutRecordPtr record = {});
     virtual rt::Sprite& parseContainer() { return *this; }
     virtual std::string parseUIClass() const { return {}; } // name of the layout; may depend on the screen's orientation
@@ -68,7 +68,7 @@ protected:
     // stage, and `destruct` is not called.
     void rebuild();
 
-    LayoutRecordPtr cfg_;
+    LayoutRecordPtr layoutRecord_;
     std::string frame_;
     bool isParsed_ = false;
 

@@ -9,18 +9,18 @@ namespace hollyfen {
 class DialogHeader : public Container {
 public:
     using Container::Container;
-    rt::Weak<rt::Text> txt;
-    std::string label() const { return txt ? txt->text() : std::string(); }
+    rt::Weak<rt::Text> labelField;
+    std::string label() const { return labelField ? labelField->text() : std::string(); }
     void setLabel(const std::string& text) { // an empty text hides the label
-        if (!txt) return;
-        txt->setText(text);
-        txt->setVisible(!text.empty());
+        if (!labelField) return;
+        labelField->setText(text);
+        labelField->setVisible(!text.empty());
     }
 
 protected:
     void parse(LayoutRecordPtr record = {}) override {
         Container::parse(std::move(record));
-        txt = child<rt::Text>("txt");
+        labelField = findChild<rt::Text>("txt");
     }
 };
 

@@ -7,7 +7,7 @@ namespace hollyfen {
 
 void HScroll::parse(LayoutRecordPtr record) {
     PagedList::parse(std::move(record));
-    thumb_ = child("btn");
+    thumb_ = findChild("btn");
     if (!thumb_) return;
     const rt::Rect bounds = thumb_->bounds();
     thumbLength_ = int(isVertical() ? bounds.height + 2 * bounds.y : bounds.width + 2 * bounds.x);
@@ -17,8 +17,8 @@ void HScroll::parse(LayoutRecordPtr record) {
 void HScroll::setContent(rt::Sprite& container, rt::Sprite& content, double step, int customW, int customH, int margin,
                          bool placeContentEvenlyOnY) {
     customStep_ = isVertical() ? 0 : step; // a vertical list always scrolls by whole rows
-    customW_ = customW, customH_ = customH, margin_ = margin, placeContentEvenlyOnY_ = placeContentEvenlyOnY;
-    attach(container, content);
+    customW_ = customW, customH_ = customH, itemOffsetY_ = margin, placeContentEvenlyOnY_ = placeContentEvenlyOnY;
+    attachContent(container, content);
     setContentPosition();
     setBarVisible(false);
 }
@@ -33,7 +33,7 @@ void HScroll::setContentPosition() {
         rt::DisplayObject& item = *items()[std::size_t(i)];
         const rt::Point corner = itemPosition(i), middle = pivotOffset(item);
         const double y = placeContentEvenlyOnY_ ? corner.y : i * (customH_ ? customH_ : itemHeight_);
-        item.setPosition(std::floor(corner.x) + middle.x, std::floor(y + margin_) + middle.y);
+        item.setPosition(std::floor(corner.x) + middle.x, std::floor(y + itemOffsetY_) + middle.y);
     }
     updateItemVisibility();
 }

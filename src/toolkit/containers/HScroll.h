@@ -36,7 +36,7 @@ private:
     rt::Weak<rt::DisplayObject> thumb_;
     int thumbLength_ = 26;
     double customStep_ = 0;
-    int customW_ = 0, customH_ = 0, margin_ = 0, itemWidth_ = 0, itemHeight_ = 0;
+    int customW_ = 0, customH_ = 0, itemOffsetY_ = 0, itemWidth_ = 0, itemHeight_ = 0;
     bool placeContentEvenlyOnY_ = true;
 };
 

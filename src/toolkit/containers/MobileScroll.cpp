@@ -8,17 +8,21 @@ namespace hollyfen {
 namespace {
 
 // The position to which a list scrolls when the player taps a page dot.
-struct Jump {
-    enum { Nowhere, Position, Fraction } to = Nowhere; // Fraction: `value` is a fraction of `scrollMax`
+struct DotTarget {
+    enum { Unused, Position, Fraction } kind = Unused; // Fraction: `value` is a fraction of `scrollMax`
     double value = 0;
 };
 // Where the list scrolls to after a tap on a page dot. Each column belongs to one of the five page dots. The rows are for lists
 // with 4 items, 5 items, 6 items, and more items.
-constexpr Jump jumps[4][5] = {
-    {{}, {}, {Jump::Position, 0}, {Jump::Fraction, 1}, {}},
-    {{}, {Jump::Position, 0}, {Jump::Position, 1}, {Jump::Fraction, 1}, {}},
-    {{}, {Jump::Position, 0}, {Jump::Position, 1}, {Jump::Position, 2}, {Jump::Fraction, 1}},
-    {{Jump::Fraction, 0}, {Jump::Fraction, 0.25}, {Jump::Fraction, 0.5}, {Jump::Fraction, 0.75}, {Jump::Fraction, 1}},
+constexpr DotTarget dotTargets[4][5] = {
+    {{}, {}, {DotTarget::Position, 0}, {DotTarget::Fraction, 1}, {}},
+    {{}, {DotTarget::Position, 0}, {DotTarget::Position, 1}, {DotTarget::Fraction, 1}, {}},
+    {{}, {DotTarget::Position, 0}, {DotTarget::Position, 1}, {DotTarget::Position, 2}, {DotTarget::Fraction, 1}},
+    {{DotTarget::Fraction, 0},
+     {DotTarget::Fraction, 0.25},
+     {DotTarget::Fraction, 0.5},
+     {DotTarget::Fraction, 0.75},
+     {DotTarget::Fraction, 1}},
 };
 constexpr int usualVisibleItems = 3, minItemsWithDots = 4, maxItemsWithOwnDots = 7;
 
@@ -26,7 +30,7 @@ constexpr int usualVisibleItems = 3, minItemsWithDots = 4, maxItemsWithOwnDots =
 
 void MobileScroll::parse(LayoutRecordPtr record) {
     PagedList::parse(std::move(record));
-    for (int number = 1; Container* const dot = child<Container>("shape_" + std::to_string(number)); ++number) {
+    for (int number = 1; Container* const dot = findChild<Container>("shape_" + std::to_string(number)); ++number) {
         dots_.push_back(dot);
         dot->on(TOUCH, this, [this, number](rt::Event& event) {
             if (const auto* touch = dynamic_cast<rt::TouchEvent*>(&event); touch && touch->ended() && !touch->touch.cancelled)
@@ -37,7 +41,7 @@ void MobileScroll::parse(LayoutRecordPtr record) {
 
 void MobileScroll::setContent(rt::Sprite& aContainer, rt::Sprite& aContent, double, int customW, int customH) {
     const int width = customW ? customW : int(aContent.width()), height = customH ? customH : int(aContent.height());
-    attach(aContainer, aContent);
+    attachContent(aContainer, aContent);
     calculateGrid(width, height, 0);
     // removeUnneededDots() expects a list that shows three items at once. A list that shows more items at once has fewer scroll
     // positions and needs fewer page dots. So count fewer items for this list.
@@ -52,15 +56,15 @@ void MobileScroll::setContent(rt::Sprite& aContainer, rt::Sprite& aContent, doub
 // The layout contains enough page dots for a long list. This function removes the page dots that a shorter list does not need. In
 // a list with fewer than four items, all page dots are hidden.
 void MobileScroll::removeUnneededDots(int items) {
-    if (disposed()) return;
+    if (isDisposed()) return;
     if (items < minItemsWithDots) {
         for (const auto& dot : dots_) dot->setVisible(false);
         return;
     }
-    const auto& row = jumps[std::min(items, maxItemsWithOwnDots) - minItemsWithDots];
+    const auto& row = dotTargets[std::min(items, maxItemsWithOwnDots) - minItemsWithDots];
     std::vector<rt::Weak<Container>> kept;
     for (std::size_t i = 0; i < dots_.size(); ++i) {
-        if (i >= std::size(row) || row[i].to != Jump::Nowhere)
+        if (i >= std::size(row) || row[i].kind != DotTarget::Unused)
             kept.push_back(dots_[i]);
         else
             dots_[i]->destruct();
@@ -69,10 +73,10 @@ void MobileScroll::removeUnneededDots(int items) {
 }
 
 void MobileScroll::jumpToDot(int dot) {
-    if (itemCountForDots_ < minItemsWithDots || dot > int(std::size(jumps[0]))) return;
-    const Jump& target = jumps[std::min(itemCountForDots_, maxItemsWithOwnDots) - minItemsWithDots][dot - 1];
+    if (itemCountForDots_ < minItemsWithDots || dot > int(std::size(dotTargets[0]))) return;
+    const DotTarget& target = dotTargets[std::min(itemCountForDots_, maxItemsWithOwnDots) - minItemsWithDots][dot - 1];
     stopSnap();
-    scrollTo(target.to == Jump::Fraction ? target.value * scrollMax : target.value);
+    scrollTo(target.kind == DotTarget::Fraction ? target.value * scrollMax : target.value);
     if (scrollPos() != std::floor(scrollPos())) snap();
 }
 

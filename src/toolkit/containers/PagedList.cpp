@@ -8,11 +8,11 @@
 
 namespace hollyfen {
 
-void PagedList::attach(rt::Sprite& viewport, rt::Sprite& content) {
+void PagedList::attachContent(rt::Sprite& viewport, rt::Sprite& content) {
     viewport_ = &viewport;
     content_ = &content;
-    // After the first call of attach(), the viewport's bounds also include the items. Only the clip rectangle keeps the original
-    // size.
+    // After the first call of attachContent(), the viewport's bounds also include the items. Only the clip rectangle keeps the
+    // original size.
     visibleArea_ = viewport.clip().value_or(viewport.localBounds());
     visibleArea_ = {0, 0, std::floor(visibleArea_.width), std::floor(visibleArea_.height)};
     if (!touchBackground_) {
@@ -76,7 +76,7 @@ void PagedList::followTouch(const rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
     const double tremor = MAX_TAP_MOVEMENT * Root3d::instance->scaleX();
     draggedDistance_ -= scrollCoordinate(touch.globalPosition - touch.previousGlobalPosition);
-    if (!isScrolling_ && std::abs(draggedDistance_) <= (isOnControl(touch) ? tremor : SCROLLER_THRESHOLD)) return;
+    if (!isScrolling_ && std::abs(draggedDistance_) <= (beganOnControl(touch) ? tremor : SCROLLER_THRESHOLD)) return;
     isScrolling_ = true;
     stopSnap();
     // The sign of the dragged distance `draggedDistance_` is the direction of the drag. Limit this distance to `tremor`, a few
@@ -90,7 +90,7 @@ void PagedList::followTouch(const rt::TouchEvent& event) {
 }
 
 // Returns true if the touch began on an element that listens to touches itself, for example a button.
-bool PagedList::isOnControl(const rt::Touch& touch) const {
+bool PagedList::beganOnControl(const rt::Touch& touch) const {
     const rt::DisplayObject* under = touch.target.get();
     while (under && under != viewport_.get() && !under->hasListener(TOUCH)) under = under->parent();
     return under != viewport_.get();

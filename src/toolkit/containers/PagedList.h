@@ -24,7 +24,7 @@ public:
 
 protected:
     // `viewport` is the visible area of the list. The children of `content` are the items.
-    void attach(rt::Sprite& viewport, rt::Sprite& content);
+    void attachContent(rt::Sprite& viewport, rt::Sprite& content);
     void calculateGrid(double itemWidth, double itemHeight, double step); // calculates how many items are visible at once
     rt::Point itemPosition(int index) const;                              // the item is centred in its cell
     virtual void showScrollPosition() = 0;
@@ -44,7 +44,7 @@ protected:
 private:
     void onViewportTouch(rt::TouchEvent& event);
     void followTouch(const rt::TouchEvent& event);
-    bool isOnControl(const rt::Touch& touch) const;
+    bool beganOnControl(const rt::Touch& touch) const;
 
     double scrollPosition_ = 0;
     rt::DisplayPtr touchBackground_; // invisible background, which makes the gaps between the items touchable

@@ -14,7 +14,7 @@ protected:
     std::string parseUIClass() const override { return "assets.mobile_ui::VipSticker"; }
     void onCreated() override {
         Container::onCreated();
-        if (rt::DisplayObject* const icon = child("icon")) icon->setScale(0.5);
+        if (rt::DisplayObject* const icon = findChild("icon")) icon->setScale(0.5);
         setTouchable(false);
         for (const auto& [name, child] : children) child->setTouchable(false);
     }

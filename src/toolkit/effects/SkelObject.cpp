@@ -20,7 +20,7 @@ const rt::SkeletonPtr& skeletonData(const std::string& resource) {
     const auto [entry, isNew] = pool.try_emplace(resource);
     if (isNew) {
         try {
-            entry->second = rt::parseSkeleton(rt::bundle().read(Res::get(resource).name).value_or(""));
+            entry->second = rt::parseSkeleton(rt::programFiles().read(Res::get(resource).name).value_or(""));
         } catch (const std::exception& missing) {
             Log::e("[SkelObject] skeletonData ::", missing);
         }
@@ -54,7 +54,7 @@ rt::DisplayObject* SkelObject::getBone(std::string_view name) const {
     return armature() ? armature()->bonePicture(name) : nullptr;
 }
 
-void SkelObject::swap(std::string_view boneName, rt::DisplayPtr display) {
+void SkelObject::setBonePicture(std::string_view boneName, rt::DisplayPtr display) {
     if (armature()) replaceBonePicture(*armature(), boneName, std::move(display));
 }
 

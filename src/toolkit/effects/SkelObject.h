@@ -21,7 +21,7 @@ public:
     // container.
     rt::DisplayObject* getBone(std::string_view name) const;
     // Replaces the bone's picture and disposes the old picture.
-    void swap(std::string_view boneName, rt::DisplayPtr display);
+    void setBonePicture(std::string_view boneName, rt::DisplayPtr display);
 
 protected:
     struct Figure {

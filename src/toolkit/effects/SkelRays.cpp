@@ -38,7 +38,7 @@ void SkelRays::onCreated() {
     playState(ANIM, {}, 0);
 }
 
-void SkelRays::fit(const rt::DisplayObject& target) {
+void SkelRays::fitAround(const rt::DisplayObject& target) {
     constexpr double reach = 2.5;
     if (!armature()) return;
     armature()->setWidth(reach * target.width());

@@ -9,7 +9,7 @@ class SkelRays : public SkelObject {
 public:
     SkelRays() : SkelObject(figure) {}
     // Centres the rays on `target` and makes them 2.5 times as large as `target`. Both objects must have the same parent.
-    void fit(const rt::DisplayObject& target);
+    void fitAround(const rt::DisplayObject& target);
 
 protected:
     rt::AtlasPtr textureAtlas() const override;

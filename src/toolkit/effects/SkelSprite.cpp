@@ -10,7 +10,7 @@ void SkelSprite::setArmature(rt::ArmaturePtr armature) {
 void SkelSprite::playState(std::string_view state, std::function<void()> complete, int times) {
     // Without an armature, there is no animation. Call `complete` anyway, because the game waits for it.
     if (!armature_) {
-        if (complete && times != 0) rt::clock().after(0, this, std::move(complete));
+        if (complete && times != 0) rt::clock().afterSeconds(0, this, std::move(complete));
         return;
     }
     // Without a new callback, the previous callback is kept and is called when the new state ends.

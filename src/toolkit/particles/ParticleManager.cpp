@@ -33,7 +33,7 @@ struct Engine {
         return pack;
     }
     void recycle(PackPtr pack) {
-        pack->utilization();
+        pack->resetForReuse();
         unusedPacks.push_back(std::move(pack));
     }
 };
@@ -56,7 +56,7 @@ void ParticleManager::init(rt::DisplayObject* root) {
 }
 
 void ParticleManager::createParticles(rt::Sprite& container, std::string_view key, double x, double y, double rotation) {
-    if (pause) return;
+    if (isPaused) return;
     if (!engine().root) init();
     if (!engine().root) return;
     const ParticlesPreset* const preset = ParticlesPreset::find(key);
@@ -73,7 +73,7 @@ void ParticleManager::createParticles(rt::Sprite& container, std::string_view ke
 }
 
 void ParticleManager::onFrame() {
-    if (pause) return;
+    if (isPaused) return;
     std::vector<PackPtr>& live = engine().activePacks;
     for (std::size_t i = 0; i < live.size(); ++i)
         if (!live[i]->doFrame()) engine().recycle(std::move(live[i]));

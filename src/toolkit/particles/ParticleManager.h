@@ -12,7 +12,7 @@ class ParticleManager {
 public:
     static constexpr double CONST_GRAVITY = 30; // usual value of `gravitationalConstant` for falling particles
 
-    static inline bool pause = false; // true: all effects stand still, and no new effect starts
+    static inline bool isPaused = false; // true: all effects stand still, and no new effect starts
 
     // `preset` is the key of a ParticlesPreset. `rotation` is the angle of the particles in radians; 0: the preset decides.
     static void createParticles(rt::Sprite& container, std::string_view preset, double x = 0, double y = 0, double rotation = 0);

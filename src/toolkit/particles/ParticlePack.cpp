@@ -26,12 +26,12 @@ void ParticleState::doFrame(bool shrinksBack) {
     x += speedVector.x;
     y += speedVector.y;
     speedVector = speedVector + accelerationVector;
-    speedVector.y += fall;
+    speedVector.y += fallAcceleration;
     rotation += rotationAngleSpeed;
     scale += shrinksBack ? -sizeChangeSpeed : sizeChangeSpeed;
 }
 
-ParticlePack::ParticlePack() : drawBatch_(rt::make<rt::Batch>()) { drawBatch_->setTouchable(false); }
+ParticlePack::ParticlePack() : drawBatch_(rt::make<rt::QuadBatch>()) { drawBatch_->setTouchable(false); }
 
 void ParticlePack::setParam(const ParticlesPreset& preset, rt::TexturePtr image, rt::Point at, double rotation) {
     image_ = std::move(image);
@@ -44,10 +44,10 @@ void ParticlePack::setParam(const ParticlesPreset& preset, rt::TexturePtr image,
     alpha_ = preset.startAlphaCoef;
     transparencyChangeSpeed_ = (preset.endAlphaCoef - preset.startAlphaCoef) / lifeTimeFrames_;
     isSizeCycled_ = preset.isSizeCycled;
-    for (int i = 0; i < preset.particlesCount; ++i) particles_.push_back(start(preset, at, rotation));
+    for (int i = 0; i < preset.particlesCount; ++i) particles_.push_back(createParticle(preset, at, rotation));
 }
 
-ParticleState ParticlePack::start(const ParticlesPreset& preset, rt::Point at, double rotation) const {
+ParticleState ParticlePack::createParticle(const ParticlesPreset& preset, rt::Point at, double rotation) const {
     const double frameRate = TimeoutUtil::frameRate;
     const rt::Point place = at + randomVectorInArea(preset.startRadius);
     const double speed = randomAtInterval(preset.speedAbsMin, preset.speedAbsMax) / frameRate;
@@ -58,7 +58,7 @@ ParticleState ParticlePack::start(const ParticlesPreset& preset, rt::Point at, d
     state.y = place.y;
     state.speedVector = {speed * std::cos(direction), speed * std::sin(direction)};
     state.accelerationVector = state.speedVector * ((preset.endSpeedCoef - 1) / lifeTimeFrames_);
-    state.fall = preset.gravitationalConstant / frameRate;
+    state.fallAcceleration = preset.gravitationalConstant / frameRate;
     // This angle is in radians, so 360 is not a full turn, but more than 57 turns. The result is still a random angle.
     state.rotation = rotation != 0 ? rotation : preset.randomAngle ? randomAtInterval(0, 360) : 0;
     state.rotationAngleSpeed = randomAtInterval(preset.rotationAngleSpeedMin, preset.rotationAngleSpeedMax) / frameRate;
@@ -91,10 +91,10 @@ void ParticlePack::draw() {
     }
 }
 
-void ParticlePack::utilization() {
+void ParticlePack::resetForReuse() {
     particles_.clear();
     image_ = nullptr;
-    if (drawBatch_->disposed()) {
+    if (drawBatch_->isDisposed()) {
         *this = ParticlePack();
         return;
     }

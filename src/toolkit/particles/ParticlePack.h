@@ -12,7 +12,7 @@ struct ParticlesPreset;
 struct ParticleState {
     double x, y, rotation, scale; // x, y: the particle's centre
     rt::Point speedVector, accelerationVector;
-    double fall; // added to the downward speed in each game step
+    double fallAcceleration; // added to the downward speed in each game step
     double rotationAngleSpeed;
     double sizeChangeSpeed;
 
@@ -24,16 +24,16 @@ class ParticlePack {
 public:
     ParticlePack();
     void setParam(const ParticlesPreset& preset, rt::TexturePtr image, rt::Point at, double rotation);
-    bool doFrame();     // returns false if the effect has ended
-    void utilization(); // prepares this object for the next effect
+    bool doFrame();       // returns false if the effect has ended
+    void resetForReuse(); // prepares this object for the next effect
 
-    rt::Batch& drawBatch() const { return *drawBatch_; }
+    rt::QuadBatch& drawBatch() const { return *drawBatch_; }
 
 private:
-    ParticleState start(const ParticlesPreset& preset, rt::Point at, double rotation) const;
+    ParticleState createParticle(const ParticlesPreset& preset, rt::Point at, double rotation) const;
     void draw();
 
-    std::shared_ptr<rt::Batch> drawBatch_; // is also disposed if the effect's container is disposed
+    std::shared_ptr<rt::QuadBatch> drawBatch_; // is also disposed if the effect's container is disposed
     rt::TexturePtr image_;
     std::vector<ParticleState> particles_;
     double alpha_ = 1, transparencyChangeSpeed_ = 0;

@@ -15,18 +15,18 @@ void BasePopUp::show() {
     // Keep this window alive: the delayed call that is removed here may hold the last pointer to the window.
     const auto self = sharedPointer<BasePopUp>();
     rt::clock().remove(pendingShow_.lock());
-    pendingShow_ = rt::clock().after(SHOW_DELAY, this, [self] { self->showNow(); });
+    pendingShow_ = rt::clock().afterSeconds(SHOW_DELAY, this, [self] { self->showNow(); });
 }
 
 void BasePopUp::showNow() {
     Log::add("[BasePopUp] showWithDelay ::", className());
     Shell::get().freezeAll();
-    if (needsRebuild()) recreate();
-    if (closed()) return;
+    if (needsRebuild()) rebuildWindow();
+    if (isClosingOrClosed()) return;
     const bool again = std::exchange(state_, SHOWING) == SHOWED;
     const rt::Rect bounds = dialogBounds();
     const rt::Point place{(Dim::guiRect.width - bounds.width) / 2, (Dim::guiRect.height - bounds.height) / 2};
-    popup_ = this;
+    topmostPopup_ = this;
     setVisible(true);
     setPosition(place.x, place.y - Dim::guiRect.height);
     slide(place.y, SHOW_TIME, rt::Ease::OutBack,
@@ -44,7 +44,7 @@ void BasePopUp::showNow() {
 }
 
 void BasePopUp::hide() {
-    if (closed()) return;
+    if (isClosingOrClosed()) return;
     Log::add("[BasePopUp] hide ::", className());
     slideOut(-Dim::guiRect.height, HIDE_TIME, rt::Ease::InBack);
     rt::clock().remove(pendingShow_.lock());
@@ -61,16 +61,17 @@ void BasePopUp::finishHiding() {
         putShadeBelow(*left);
     else
         cleanAll();
-    if (popup() == this) popup_ = topmostWindow<BasePopUp>(); // now the back key closes the topmost of the remaining pop-ups
+    if (topmostPopup() == this)
+        topmostPopup_ = topmostWindow<BasePopUp>(); // now the back key closes the topmost of the remaining pop-ups
     rt::runGuarded("closing a pop-up", [this] { onHideCompleteHandler(); });
     if (state_ != HIDDEN) BasePopUp::onHideCompleteHandler();
 }
 
 void BasePopUp::destruct() {
     const auto self = sharedPointer<BasePopUp>();
-    const bool newest = popup() == this;
+    const bool newest = topmostPopup() == this;
     Dialog::destruct();
-    if (newest) popup_ = topmostWindow<BasePopUp>();
+    if (newest) topmostPopup_ = topmostWindow<BasePopUp>();
 }
 
 void BasePopUp::onHideCompleteHandler() {

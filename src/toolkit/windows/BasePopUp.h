@@ -8,7 +8,7 @@ namespace hollyfen {
 class BasePopUp : public Dialog {
 public:
     // Returns true from the call of `show` until the pop-up starts to close.
-    bool onScreen() const override { return currentState() != CREATED && !closed(); }
+    bool onScreen() const override { return currentState() != CREATED && !isClosingOrClosed(); }
     void show() override;
     void hide() override;
     void destruct() override;

@@ -5,14 +5,14 @@ namespace hollyfen {
 void CustomPopup::showMessage(const std::string& text) {
     text_ = text;
     if (!isOpen()) return show();
-    recreate();
+    rebuildWindow();
     if (currentState() == SHOWED) closeAfterPause();
 }
 
 void CustomPopup::closeAfterPause() {
     rt::timers().cancel(closeTimer_);
     // Call `hide` every second until the window closes, because `hide` does nothing while another window is first in the queue.
-    closeTimer_ = rt::timers().every(1000, this, [this] { hide(); });
+    closeTimer_ = rt::timers().everyMilliseconds(1000, this, [this] { hide(); });
 }
 
 void CustomPopup::onShowCompleteHandler() {

@@ -36,12 +36,12 @@ Shared& sharedByAllWindows() {
     return all;
 }
 
-void onBlur() {
+void onShadeAdded() {
     Log::add("[Dialog] onBlur");
     Shell::get().onShadeToggled(true);
 }
 
-void onUnBlur() {
+void onShadeRemoved() {
     Log::add("[Dialog] onUnBlur");
     Shell::get().onShadeToggled(false);
 }
@@ -52,7 +52,7 @@ void onUnBlur() {
 
 const rt::SpritePtr& Dialog::layer() {
     rt::SpritePtr& layer = sharedByAllWindows().layer;
-    if (!layer || layer->disposed()) {
+    if (!layer || layer->isDisposed()) {
         layer = rt::make<rt::Sprite>();
         layer->setName("dialogs");
         resizeLayer();
@@ -93,7 +93,7 @@ void Dialog::clearQueue() {
 
 void Dialog::hideAll() {
     Log::add("Hide All");
-    if (Shell::get().blocksHideAll()) return;
+    if (Shell::get().blocksHidingAllWindows()) return;
     if (current_) current_->onCloseTriggeredHandler();
     const List queued = queue_;
     clearQueue();
@@ -104,12 +104,12 @@ void Dialog::hideAll() {
 
 rt::Quad& Dialog::shade() {
     std::shared_ptr<rt::Quad>& shade = sharedByAllWindows().shade;
-    if (!shade || shade->disposed()) {
+    if (!shade || shade->isDisposed()) {
         shade = rt::make<rt::Quad>(1, 1, 0x000000);
         shade->setName("shade");
         shade->setAlpha(SHADE_ALPHA);
-        shade->on(ADDED_TO_STAGE, rt::permanentOwner(), [] { onBlur(); });
-        shade->on(REMOVED_FROM_STAGE, rt::permanentOwner(), [] { onUnBlur(); });
+        shade->on(ADDED_TO_STAGE, rt::permanentOwner(), [] { onShadeAdded(); });
+        shade->on(REMOVED_FROM_STAGE, rt::permanentOwner(), [] { onShadeRemoved(); });
     }
     return *shade;
 }
@@ -158,7 +158,7 @@ std::string Dialog::className() const {
 }
 
 void Dialog::initBounds() {
-    if (rt::DisplayObject* const gizmo = child(GIZMO)) {
+    if (rt::DisplayObject* const gizmo = findChild(GIZMO)) {
         dialogBounds_ = gizmo->bounds();
         gizmo->removeFromParent(true);
         children.erase(GIZMO);
@@ -168,7 +168,7 @@ void Dialog::initBounds() {
 }
 
 void Dialog::initDialog() {
-    buttonClose_ = hasChild("close_button") ? child("close_button") : child("btnClose");
+    buttonClose_ = hasChild("close_button") ? findChild("close_button") : findChild("btnClose");
     if (buttonClose_ && buttonClose_->parent()) buttonClose_->parent()->add(buttonClose_->sharedPointer<>());
     Shell::get().onWindowBuilt();
 }
@@ -179,31 +179,32 @@ void Dialog::showShifted() { showLater(QueuePlace::Second); }
 // Prepares the window before it appears. The function fillLayout() writes the window's texts and connects its buttons. If
 // fillLayout() throws an exception, the window still appears, so that the player can close it and `onHideComplete` is called.
 bool Dialog::prepareToShow() {
-    if (state_ != CREATED) return !closed();
+    if (state_ != CREATED) return !isClosingOrClosed();
     state_ = WAITING;
     if (needsRebuild())
-        recreate();
+        rebuildWindow();
     else
         rt::runGuarded("filling a window", [this] { fillLayout(); });
-    return !closed();
+    return !isClosingOrClosed();
 }
 
 // The delayed call holds a pointer to the window. Without this pointer, the window could be destroyed before it appears.
 void Dialog::showLater(QueuePlace place) {
-    if (prepareToShow()) rt::clock().after(SHOW_DELAY, this, [self = sharedPointer<Dialog>(), place] { self->tryToShow(place); });
+    if (prepareToShow())
+        rt::clock().afterSeconds(SHOW_DELAY, this, [self = sharedPointer<Dialog>(), place] { self->tryToShow(place); });
 }
 
 void Dialog::tryToShow(QueuePlace place) {
     if (state_ != WAITING) return; // the window is already on the screen or closed
     const bool blocked = LevelLoadingPanel::onScreen || LevelLoadingPanel::isSpinnerHeld() || Shell::get().blocksNewWindows();
-    const bool refused = (outlivedScreen_ && Shell::get().isPlaying()) || !canShowOnScreen();
+    const bool refused = (isBuiltForOldScreen_ && Shell::get().isPlaying()) || !canShowOnScreen();
     if (refused) leaveQueue();
     if (!blocked && !refused) {
         if (enterQueue(place)) appearAndNotify();
         return;
     }
-    rt::timers().after(blocked ? blockedRetryDelay : refusedRetryDelay, this,
-                       [self = sharedPointer<Dialog>(), place] { self->tryToShow(place); });
+    rt::timers().afterMilliseconds(blocked ? blockedRetryDelay : refusedRetryDelay, this,
+                                   [self = sharedPointer<Dialog>(), place] { self->tryToShow(place); });
 }
 
 bool Dialog::enterQueue(QueuePlace place) {
@@ -229,16 +230,16 @@ void Dialog::appearAndNotify() {
         onShow();
     });
     SoundManager::playSound(MSound::DIALOG_SHOW);
-    if (disposed()) return;
+    if (isDisposed()) return;
     Shell::get().onWindowShown();
-    if (!closed()) current_ = this;
+    if (!isClosingOrClosed()) current_ = this;
     addManualToCreatedDialogs(*this);
 }
 
 void Dialog::appear() {
-    if (needsRebuild()) recreate();
+    if (needsRebuild()) rebuildWindow();
     state_ = SHOWING;
-    if (popup_ && popup_->visible()) popup_->hide();
+    if (topmostPopup_ && topmostPopup_->isVisible()) topmostPopup_->hide();
     enlargeShade();
     showShadow();
     layer()->add(sharedPointer<Dialog>());
@@ -297,7 +298,7 @@ void Dialog::onCloseTriggeredHandler() {
 }
 
 void Dialog::hide() {
-    if (closed()) return;
+    if (isClosingOrClosed()) return;
     if (!queue_.empty() && queue_.front().get() != this) return Log::add("| ... not top");
     Dim::autoOrient = false;
     slideOut(-Dim::guiRect.height, HIDE_TIME, rt::Ease::InBack);
@@ -313,20 +314,20 @@ void Dialog::slideOut(double y, double seconds, rt::Ease ease) {
     slide(y, seconds, ease, [this] { finishHiding(); });
     // This call only keeps the window alive until `finishHiding` is called. Otherwise, a window that has not appeared yet would
     // be destroyed too early.
-    rt::clock().after(seconds + 0.1, this, [self = sharedPointer<Dialog>()] {});
+    rt::clock().afterSeconds(seconds + 0.1, this, [self = sharedPointer<Dialog>()] {});
 }
 
 void Dialog::hideForced() {
     if (onScreen())
         hide();
-    else if (!closed())
+    else if (!isClosingOrClosed())
         destruct();
 }
 
 void Dialog::onScreenClosed() {
     if (state_ != CREATED && state_ != WAITING) return;
     if (closesWithScreen()) return destruct();
-    outlivedScreen_ = true;
+    isBuiltForOldScreen_ = true;
 }
 
 // If a subclass's `onHideCompleteHandler` throws an exception, the window is still removed and the map is unfrozen.
@@ -359,7 +360,7 @@ void Dialog::moveShadeToTopmostWindow() {
     Dialog* const left = topmostWindow<Dialog>();
     if (!left) return cleanAll();
     putShadeBelow(*left);
-    if (left->hiding()) return;
+    if (left->isSlidingOut()) return;
     if (!queue_.empty() && queue_.front().get() == left) current_ = left;
     if (!tweenClock().hasTweens(&shade())) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
 }
@@ -375,24 +376,24 @@ void Dialog::showNextInQueue() {
 // rebuilt before it can appear.
 bool Dialog::needsRebuild() const {
     const std::string layout = parseUIClass();
-    return outlivedScreen_ || (cfg_ && !layout.empty() && layout != cfg_->classPath);
+    return isBuiltForOldScreen_ || (layoutRecord_ && !layout.empty() && layout != layoutRecord_->classPath);
 }
 
 void Dialog::onResize() {
     shade().setSize(Dim::guiRect.width + 2, Dim::guiRect.height + 2);
     shade().setPosition(-1, -1);
-    if (disposed()) return;
+    if (isDisposed()) return;
     // If the window is sliding out, only centre it horizontally, so that it continues to slide.
-    if (hiding()) return setX(centredPosition(dialogBounds()).x);
-    if (needsRebuild()) return recreate();
+    if (isSlidingOut()) return setX(centredPosition(dialogBounds()).x);
+    if (needsRebuild()) return rebuildWindow();
     const rt::Point place = centredPosition(dialogBounds());
     setPosition(place.x, place.y);
-    if (showing()) setStartDefaultPosAndTween();
+    if (isSlidingIn()) setStartDefaultPosAndTween();
 }
 
-void Dialog::recreate() {
-    if (closed()) return;
-    outlivedScreen_ = false;
+void Dialog::rebuildWindow() {
+    if (isClosingOrClosed()) return;
+    isBuiltForOldScreen_ = false;
     const bool hadRays = std::exchange(magicRays_, nullptr) != nullptr;
     rebuild();
     setAlpha(1);
@@ -402,13 +403,13 @@ void Dialog::recreate() {
         if (state_ != CREATED) fillLayout();
         if (hasAppeared()) beforeShow();
     });
-    if (closed()) return;
+    if (isClosingOrClosed()) return;
     if (hadRays && !magicRays_) addMagicRays();
     if (!hasAppeared()) return;
     if (magicRays_) magicRays_->show();
     const rt::Point place = centredPosition(dialogBounds());
     setPosition(place.x, place.y);
-    showing() ? onShowCompleteHandler() : finishShowing();
+    isSlidingIn() ? onShowCompleteHandler() : finishShowing();
 }
 
 void Dialog::addMagicRays() {

@@ -29,9 +29,9 @@ public:
     static const List& queue() { return queue_; }
     static const List& createdDialogs() { return createdDialogs_; } // all windows on the screen, including pop-ups
     static Dialog* current() { return current_.get(); }             // the topmost window that is not a pop-up; null: none
-    static Dialog* popup() { return popup_.get(); }                 // the topmost pop-up; null: none
+    static Dialog* topmostPopup() { return topmostPopup_.get(); }   // the topmost pop-up; null: none
     static bool hasAnyDialog();                                     // true if any window is on the screen
-    static bool isAnyOpenOrQueued() { return !queue_.empty() || popup_; }
+    static bool isAnyOpenOrQueued() { return !queue_.empty() || topmostPopup_; }
     static const rt::SpritePtr& layer(); // contains all windows, and the dark shade behind the topmost window
     static void resizeLayer();
     static rt::Clock& tweenClock(); // runs the tweens of the shade
@@ -45,10 +45,10 @@ public:
 
     State currentState() const { return state_; }
     virtual bool onScreen() const { return state_ == SHOWING || state_ == SHOWED; }
-    bool showing() const { return state_ == SHOWING; } // true while the window slides in
-    bool hiding() const { return state_ == HIDING; }   // true while the window slides out
-    bool closed() const { return state_ >= HIDING; }   // true as soon as the window starts to close
-    std::function<void()> onHideComplete;              // called once, when the window has closed
+    bool isSlidingIn() const { return state_ == SHOWING; }      // true while the window slides in
+    bool isSlidingOut() const { return state_ == HIDING; }      // true while the window slides out
+    bool isClosingOrClosed() const { return state_ >= HIDING; } // true as soon as the window starts to close
+    std::function<void()> onHideComplete;                       // called once, when the window has closed
 
     virtual void show();        // adds the window to the queue; the queue calls this function again when the window can appear
     virtual void showShifted(); // like `show`, but puts the window at the second place in the queue
@@ -56,8 +56,8 @@ public:
     void hideForced();          // closes the window; if it has not appeared yet, destroys it immediately
     virtual void onBack() { onCloseTriggeredHandler(); } // called when the player presses the back key
     virtual void refresh() {}                            // called when a pop-up in front of this window has closed
-    void recreate();                                     // builds the window again from its layout and calls `fillLayout`
-    void destruct() override;                            // destroys the window; not called by `recreate`
+    void rebuildWindow();                                // builds the window again from its layout and calls `fillLayout`
+    void destruct() override;                            // destroys the window; not called by `rebuildWindow`
 
     virtual rt::Rect dialogBounds() const { return dialogBounds_; }
     virtual void disableUnfreeze() { unfreezesMap_ = false; } // the map stays frozen after this window has closed
@@ -139,10 +139,10 @@ private:
     void removeFromScreenAndQueue();
 
     static inline List queue_, createdDialogs_;
-    static inline rt::Weak<Dialog> current_, popup_;
+    static inline rt::Weak<Dialog> current_, topmostPopup_;
     State state_ = CREATED;
     bool unfreezesMap_ = true;
-    bool outlivedScreen_ = false; // true if the player has left the screen for which the window was built
+    bool isBuiltForOldScreen_ = false; // true if the player has left the screen for which the window was built
     std::shared_ptr<rt::Tween> slideTween_;
 };
 

@@ -55,14 +55,14 @@ void onResize() {
 
 } // namespace
 
-bool ErrorDialog::isShown() { return box && !box->disposed(); }
+bool ErrorDialog::isShown() { return box && !box->isDisposed(); }
 
 void ErrorDialog::showError() {
     if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hideNow();
     Log::i("ErrorDialog::showError");
     Log::i(rt::json::write(errorData));
     Shell::get().freezeAll();
-    if (!box || box->disposed()) {
+    if (!box || box->isDisposed()) {
         shade = rt::make<rt::Quad>(Dim::W_S + 5, Dim::H_S + 5, 0x000000);
         shade->setAlpha(0.6);
         box = rt::make<ErrorBox>();

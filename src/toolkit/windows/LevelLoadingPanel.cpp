@@ -31,7 +31,7 @@ constexpr const char* spinnerLayout = "LoadingSpinner";
 
 LevelLoadingPanel& LevelLoadingPanel::getInstance() {
     static std::shared_ptr<LevelLoadingPanel> instance;
-    if (!instance || instance->disposed()) {
+    if (!instance || instance->isDisposed()) {
         onScreen = shownWithoutCook = superImmortal = false;
         spinnerHolderCount_ = 0;
         instance = rt::make<LevelLoadingPanel>();
@@ -48,7 +48,7 @@ void LevelLoadingPanel::onCreated() {
     Dispatchers::network().on(NetworkEvent::LANG_READY, this, &LevelLoadingPanel::notifyLangReady);
     landscape_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_LANDSCAPE, Root3dAsset::MENU_LANDSCAPE));
     portrait_ = rt::make<rt::Picture>(textureOf(Root3dAsset::MENU_PORTRAIT, Root3dAsset::MENU_PORTRAIT));
-    title_ = rt::make<rt::Picture>(UIParser::parse(titleLayout)->texture);
+    title_ = rt::make<rt::Picture>(UIParser::acquireRecord(titleLayout)->texture);
 }
 
 void LevelLoadingPanel::notifyLangReady() {
@@ -85,10 +85,10 @@ void LevelLoadingPanel::show(std::function<void()> callback, int timeout, bool i
     rt::clock().removeTweens(loadingScreen_.get()); // the loading screen may still be sliding out from its previous use
     isHiding_ = false;
     const auto covers = [this, callback = std::move(callback), timeout] {
-        TimeoutUtil::timeout(this, 1, [this] { dispatch(WAS_SHOWN); });
+        TimeoutUtil::callAfterFrames(this, 1, [this] { dispatch(WAS_SHOWN); });
         if (!callback) return;
         if (timeout > 0)
-            TimeoutUtil::timeout(rt::permanentOwner(), timeout, callback);
+            TimeoutUtil::callAfterFrames(rt::permanentOwner(), timeout, callback);
         else
             callback();
     };
@@ -104,7 +104,7 @@ void LevelLoadingPanel::hideNow() {
     // Do nothing if the loading screen is already sliding out. Otherwise, the delayed call below could hide the next loading
     // screen.
     if (isHiding_) return;
-    rt::clock().after(0.2, this, [this] { startHiding(); });
+    rt::clock().afterSeconds(0.2, this, [this] { startHiding(); });
 }
 
 void LevelLoadingPanel::startHiding() {
@@ -112,7 +112,7 @@ void LevelLoadingPanel::startHiding() {
     if (!onScreen || isHiding_) return;
     isHiding_ = true;
     Dim::autoOrient = true;
-    TimeoutUtil::timeout(
+    TimeoutUtil::callAfterFrames(
         this, 10, [] { onScreen = false; }, TimeoutUtil::OnClear::Keep);
     slideOut();
     Shell::get().unfreezeAll();
@@ -130,7 +130,7 @@ void LevelLoadingPanel::slideOut() {
 }
 
 void LevelLoadingPanel::leaveStageIfUnused() {
-    if (shownWithoutCook || loadingScreen_->visible()) return;
+    if (shownWithoutCook || loadingScreen_->isVisible()) return;
     removeFromParent();
     listenToResize(false);
 }
@@ -182,7 +182,8 @@ void LevelLoadingPanel::moveOnTop() { Root3d::instance->gameContainer().add(shar
 void LevelLoadingPanel::showWithoutCook(bool immortal) {
     Log::add(fmt::format("[LevelLoadingPanel] showWithoutCook :: Has shown: {}, immortal: {}", shownWithoutCook, immortal));
     if (shownWithoutCook) return;
-    if (!immortal && !superImmortal && !hideTimer_) hideTimer_ = rt::timers().after(7000, this, [this] { onHideTimer(); });
+    if (!immortal && !superImmortal && !hideTimer_)
+        hideTimer_ = rt::timers().afterMilliseconds(7000, this, [this] { onHideTimer(); });
     shownWithoutCook = true;
     Dim::autoOrient = false;
     if (!spinner_) createSpinner();
@@ -198,7 +199,7 @@ void LevelLoadingPanel::createSpinner() {
     // Fade the shade in slowly, so that the screen does not flash during a short request.
     rt::clock().tween(shade_.get(), 0.5, rt::Ease::InQuad).alphaTo(0.6);
 
-    spinner_ = rt::make<rt::Picture>(UIParser::parse(spinnerLayout)->texture);
+    spinner_ = rt::make<rt::Picture>(UIParser::acquireRecord(spinnerLayout)->texture);
     spinner_->setPivot(spinner_->width() / 2, spinner_->width() / 2);
     spinner_->setPosition(shade_->width() / 2, shade_->height() / 2);
     addAt(spinner_, 1);
@@ -214,7 +215,7 @@ void LevelLoadingPanel::destroySpinner() {
     shade_.reset();
     spinner_->dispose();
     spinner_.reset();
-    UIParser::del(spinnerLayout);
+    UIParser::releaseRecord(spinnerLayout);
 }
 
 void LevelLoadingPanel::onHideTimer() {
@@ -234,7 +235,7 @@ void LevelLoadingPanel::hideWithoutCook(bool discardSuperImmortal) {
     leaveStageIfUnused();
     Root3d::instance->setTouchable(true);
     clearHideTimer();
-    rt::timers().after(0, this, [this] { destroySpinnerAndUpdateMap(); });
+    rt::timers().afterMilliseconds(0, this, [this] { destroySpinnerAndUpdateMap(); });
 }
 
 void LevelLoadingPanel::destroySpinnerAndUpdateMap() {
@@ -265,8 +266,8 @@ void LevelLoadingPanel::holdSpinner() {
     showWithoutCook(true);
 }
 
-void LevelLoadingPanel::release() {
-    // If the panel was created again before release(), `spinnerHolderCount_` is already 0. It must not become negative.
+void LevelLoadingPanel::releaseSpinner() {
+    // If the panel was created again before releaseSpinner(), `spinnerHolderCount_` is already 0. It must not become negative.
     spinnerHolderCount_ = std::max(0, spinnerHolderCount_ - 1);
     hideWithoutCook();
 }

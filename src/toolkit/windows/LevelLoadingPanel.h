@@ -40,9 +40,9 @@ public:
     void hideWithoutCook(bool discardSuperImmortal = false);
     void showSuperImmortalSpinner();
     void hideSuperImmortalSpinner();
-    // Shows the spinner and disables the back key, for example during a purchase. Each `holdSpinner` needs a `release`.
+    // Shows the spinner and disables the back key, for example during a purchase. Each `holdSpinner` needs a `releaseSpinner`.
     void holdSpinner();
-    void release();
+    void releaseSpinner();
     static bool isSpinnerHeld() { return spinnerHolderCount_ > 0; }
 
 protected:

@@ -19,13 +19,13 @@ void MessageDialog::fillLayout() {
 }
 
 void MessageDialog::onOkTriggered() {
-    if (closed()) return; // the player has already closed the window
+    if (isClosingOrClosed()) return; // the player has already closed the window
     if (onOk_) onOk_();
     hide();
 }
 
 void MessageDialog::onCloseTriggeredHandler() {
-    if (closed()) return;
+    if (isClosingOrClosed()) return;
     if (const auto call = std::exchange(onClose_, {})) call();
     Dialog::onCloseTriggeredHandler();
 }

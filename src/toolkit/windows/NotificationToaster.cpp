@@ -14,7 +14,7 @@ namespace hollyfen {
 
 NotificationToaster& NotificationToaster::getInstance() {
     static std::shared_ptr<NotificationToaster> toast;
-    if (!toast || toast->disposed()) toast = rt::make<NotificationToaster>();
+    if (!toast || toast->isDisposed()) toast = rt::make<NotificationToaster>();
     return *toast;
 }
 
@@ -41,7 +41,7 @@ void NotificationToaster::show(const std::string& message, const std::string& ma
     setY(-height());
     slide(0, SHOW_TWEEN_DURATION);
     rt::timers().cancel(hideTimer_);
-    hideTimer_ = rt::timers().after((SHOWN_TIME + SHOW_TWEEN_DURATION) * 1000, this, [this] { hide(); });
+    hideTimer_ = rt::timers().afterMilliseconds((SHOWN_TIME + SHOW_TWEEN_DURATION) * 1000, this, [this] { hide(); });
 }
 
 void NotificationToaster::hide() {

@@ -13,8 +13,10 @@ public:
     // Call `getInstance` only to show the window, because creating a window freezes the map.
     static T& getInstance() { return hasInstance() ? *instance_ : createAnother(); }
     static T& instance() { return getInstance(); }
-    static T* existingInstance() { return instance_.get(); }                // the window, even if it is closing; null: none
-    static bool hasInstance() { return instance_ && !instance_->closed(); } // true if the window exists and is not closing
+    static T* existingInstance() { return instance_.get(); } // the window, even if it is closing; null: none
+    static bool hasInstance() {
+        return instance_ && !instance_->isClosingOrClosed();
+    } // true if the window exists and is not closing
     // Returns true from the call of `show` until the window starts to close.
     static bool isOpen() { return hasInstance() && instance_->currentState() != Dialog::CREATED; }
     static bool isOnScreen() { return instance_ && instance_->Dialog::onScreen(); }

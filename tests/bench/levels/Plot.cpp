@@ -6,12 +6,12 @@ namespace levelbench {
 
 namespace {
 
-constexpr int left = 50, top = 50, pixelsPerLevel = 13, pixelsPerPercent = 4, levelsPerLocation = 15;
+constexpr int leftMargin = 50, topMargin = 50, pixelsPerLevel = 13, pixelsPerPercent = 4, levelsPerLocation = 15;
 constexpr std::pair<const char*, const char*> colours[] = {
     {"lesson", "#3c9d48"}, {"ordinary", "#2f7fc1"}, {"hard", "#e08a1e"}, {"boss", "#c8323c"}};
 
-int xOf(int level) { return left + level * pixelsPerLevel; }
-double yOf(double percent) { return top + (100 - percent) * pixelsPerPercent; }
+int xOf(int level) { return leftMargin + level * pixelsPerLevel; }
+double yOf(double percent) { return topMargin + (100 - percent) * pixelsPerPercent; }
 
 const char* colourOf(const std::string& kind) {
     for (const auto& [name, colour] : colours)
@@ -19,29 +19,29 @@ const char* colourOf(const std::string& kind) {
     return "#000";
 }
 
-std::string label(double x, double y, const std::string& text, const char* colour = "#444") {
+std::string labelSvg(double x, double y, const std::string& text, const char* colour = "#444") {
     return fmt::format("<text x='{:g}' y='{:g}' fill='{}'>{}</text>\n", x, y, colour, text);
 }
 
-std::string axes(int lastLevel) {
+std::string axesSvg(int lastLevel) {
     std::string svg;
     for (int percent = 0; percent <= 100; percent += 25)
-        svg += fmt::format("<path d='M{} {:g}H{}' stroke='#ddd'/>\n", left, yOf(percent), xOf(lastLevel + 1)) +
-               label(left - 24, yOf(percent) + 4, fmt::format("{} %", percent));
+        svg += fmt::format("<path d='M{} {:g}H{}' stroke='#ddd'/>\n", leftMargin, yOf(percent), xOf(lastLevel + 1)) +
+               labelSvg(leftMargin - 24, yOf(percent) + 4, fmt::format("{} %", percent));
     for (int level = 5; level <= lastLevel; level += 5) {
-        svg += label(xOf(level), yOf(0) + 18, std::to_string(level));
+        svg += labelSvg(xOf(level), yOf(0) + 18, std::to_string(level));
         if (level % levelsPerLocation == 0)
-            svg += fmt::format("<path d='M{} {}V{:g}' stroke='#bbb'/>\n", xOf(level) + 6, top, yOf(0));
+            svg += fmt::format("<path d='M{} {}V{:g}' stroke='#bbb'/>\n", xOf(level) + 6, topMargin, yOf(0));
     }
-    int x = left + 140;
-    svg += label(x, 26, "Games won by the simple player:");
-    for (x += 70; const auto& [name, colour] : colours) svg += label(x += 70, 26, name, colour);
-    return svg + label(x + 150, 26, "and by one who moves at random", "#999");
+    int x = leftMargin + 140;
+    svg += labelSvg(x, 26, "Games won by the simple player:");
+    for (x += 70; const auto& [name, colour] : colours) svg += labelSvg(x += 70, 26, name, colour);
+    return svg + labelSvg(x + 150, 26, "and by one who moves at random", "#999");
 }
 
 } // namespace
 
-std::string plot(const std::map<int, Measure>& measures, const std::map<int, Aim>& aims) {
+std::string diagramSvg(const std::map<int, Measurement>& measures, const std::map<int, Aim>& aims) {
     const int lastLevel = measures.empty() ? 0 : measures.rbegin()->first;
     std::string bands, dots, simple, random;
     for (const auto& [level, measure] : measures) {
@@ -59,7 +59,7 @@ std::string plot(const std::map<int, Measure>& measures, const std::map<int, Aim
         "text-anchor='middle'>\n<rect width='{0}' height='{1:g}' fill='#fff'/>\n{2}{3}"
         "<polyline points='{4}' fill='none' stroke='#aaa'/>\n<polyline points='{5}' fill='none' stroke='#444'/>\n"
         "{6}</svg>\n",
-        std::max(xOf(lastLevel + 2), 820), yOf(0) + 30, axes(lastLevel), bands, random, simple, dots);
+        std::max(xOf(lastLevel + 2), 820), yOf(0) + 30, axesSvg(lastLevel), bands, random, simple, dots);
 }
 
 } // namespace levelbench

@@ -52,14 +52,14 @@ Task readTask(const std::vector<std::string>& words) {
     return task;
 }
 
-[[noreturn]] void measureAndExit(const rt::Value& record, const Aim& aim, const MeasureOptions& trial, Measure& result) {
+[[noreturn]] void measureAndExit(const rt::Value& record, const Aim& aim, const MeasureOptions& trial, Measurement& result) {
     rt::App::Options options;
     options.mode = rt::Renderer::Mode::None;
     options.manualTime = true;
     options.storageFolder = scratchPath("levelbench");
     setenv("SDL_AUDIODRIVER", "none", 1);
     hollyfen::Log::writesToTerminal = false;
-    hollyfen::ParticleManager::pause = true;
+    hollyfen::ParticleManager::isPaused = true;
     rt::app().start(options);
     rt::log::setSink([](rt::log::Level, const std::string&) {});
     result = measureLevel(record, aim, trial);
@@ -69,10 +69,10 @@ Task readTask(const std::vector<std::string>& words) {
 }
 
 // Measures each level in its own process, because the game keeps global state.
-std::map<int, Measure> measureAll(const rt::Value& levels, std::map<int, Aim>& aims, const Task& task) {
+std::map<int, Measurement> measureAll(const rt::Value& levels, std::map<int, Aim>& aims, const Task& task) {
     const auto& records = levels.members();
-    auto* const results = static_cast<Measure*>(
-        mmap(nullptr, (records.size() + 1) * sizeof(Measure), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    auto* const results = static_cast<Measurement*>(
+        mmap(nullptr, (records.size() + 1) * sizeof(Measurement), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
     for (std::size_t i = 0; i < records.size(); ++i) {
         const Aim& aim = aims[records[i].second["id"].integer()];
         if (int(i) >= task.jobs) wait(nullptr);
@@ -80,12 +80,12 @@ std::map<int, Measure> measureAll(const rt::Value& levels, std::map<int, Aim>& a
     }
     while (wait(nullptr) > 0) {
     }
-    std::map<int, Measure> measures;
+    std::map<int, Measurement> measures;
     for (std::size_t i = 0; i < records.size(); ++i) measures[records[i].second["id"].integer()] = results[i];
     return measures;
 }
 
-bool printReport(const std::map<int, Measure>& measures, const std::map<int, Aim>& aims) {
+bool printReport(const std::map<int, Measurement>& measures, const std::map<int, Aim>& aims) {
     fmt::print("level kind      aim  wins random  limit  needed       scores        3 stars  stars  finale  x real time\n");
     bool sound = true;
     double stars = 0;
@@ -109,7 +109,7 @@ int main(int count, char** arguments) try {
     const Task task = readTask({arguments + 1, arguments + count});
     std::map<int, Aim> aims = readAims("tests/bench/levels/aims.txt");
     const auto measures = measureAll(task.selection.selectedLevels(assetc::readLevels("data/levels")), aims, task);
-    if (!task.plotFile.empty()) assetc::writeFile(std::filesystem::absolute(task.plotFile), plot(measures, aims));
+    if (!task.plotFile.empty()) assetc::writeFile(std::filesystem::absolute(task.plotFile), diagramSvg(measures, aims));
     return printReport(measures, aims) ? 0 : 1;
 } catch (const assetc::Fault& fault) {
     fmt::print(stderr, "{}\n", fault.what());

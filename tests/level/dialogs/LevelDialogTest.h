@@ -17,21 +17,21 @@ struct LevelDialogTest : WorldTest {
     std::vector<std::string> reportedResults;
 
     LevelDialogTest() {
-        BubbleLog::watcher = [this](const std::string& line) {
+        BubbleLog::lineListener = [this](const std::string& line) {
             if (line.starts_with("report "))
                 reportedResults.push_back(line.substr(7, line.find(' ', 7) - 7) + line.substr(line.rfind(' ')));
         };
     }
-    ~LevelDialogTest() override { BubbleLog::watcher = nullptr; }
+    ~LevelDialogTest() override { BubbleLog::lineListener = nullptr; }
 
-    void waitForWindow(const std::function<bool()>& condition, const std::string& what) {
+    void waitUntil(const std::function<bool()>& condition, const std::string& what) {
         for (int tenth = 0; tenth < 300 && !condition(); ++tenth) driver.run(0.1);
         if (!condition())
-            throw std::runtime_error("timed out while waiting for " + what + ". Texts on the screen:\n" + driver.texts());
+            throw std::runtime_error("timed out while waiting for " + what + ". Texts on the screen:\n" + driver.visibleTexts());
     }
     template <class Window>
     Window& waitForWindow() {
-        waitForWindow(
+        waitUntil(
             [] {
                 return Window::existingInstance() && Window::existingInstance()->currentState() == Dialog::SHOWED &&
                        !LevelLoadingPanel::shownWithoutCook && !LevelLoadingPanel::getInstance().isOnStage();
@@ -45,25 +45,24 @@ struct LevelDialogTest : WorldTest {
         driver.press(button);
     }
     void waitForMap() {
-        waitForWindow(
-            [] { return Display::isMap() && Map::getInstance().isInited && !LevelLoadingPanel::getInstance().isOnStage(); },
-            "the map");
+        waitUntil([] { return Display::isMap() && Map::getInstance().isInited && !LevelLoadingPanel::getInstance().isOnStage(); },
+                  "the map");
     }
     void waitForLevel() {
-        waitForWindow(
+        waitUntil(
             [this] {
                 return levelPlayer.isOpen() && levelPlayer.level().canEscapeGame &&
-                       levelPlayer.level().gdata != lastLevel_.lock();
+                       levelPlayer.level().gameState != lastLevel_.lock();
             },
             "a level");
-        lastLevel_ = levelPlayer.level().gdata;
+        lastLevel_ = levelPlayer.level().gameState;
     }
     void goToMap() {
         driver.press("btnPlay");
         waitForMap();
         driver.run(1);
     }
-    bool showsText(const std::string& text) const { return driver.texts().find(text) != std::string::npos; }
+    bool showsText(const std::string& text) const { return driver.visibleTexts().find(text) != std::string::npos; }
 
 private:
     std::weak_ptr<Game> lastLevel_;

@@ -16,10 +16,10 @@ namespace {
 // Opens each dialog that belongs to a level, in portrait and in landscape. To save screenshots of the dialogs, set the
 // environment variable HOLLYFEN_SHOTS to a folder.
 struct LevelWindowLayout : LevelDialogTest, testing::WithParamInterface<const char*> {
-    const char* const folder = std::getenv("HOLLYFEN_SHOTS");
+    const char* const screenshotFolder = std::getenv("HOLLYFEN_SHOTS");
 
     LevelWindowLayout() {
-        if (folder) driver.options.mode = rt::Renderer::Mode::Offscreen;
+        if (screenshotFolder) driver.options.mode = rt::Renderer::Mode::Offscreen;
         driver.options.width = 540, driver.options.height = 960;
     }
     void checkAllWindows(
@@ -29,14 +29,15 @@ struct LevelWindowLayout : LevelDialogTest, testing::WithParamInterface<const ch
             if (needsFriends && PellSocApi::isNO()) continue;
             SCOPED_TRACE(name);
             open();
-            waitForWindow([] { return Dialog::current() && Dialog::current()->currentState() == Dialog::SHOWED; }, name);
+            waitUntil([] { return Dialog::current() && Dialog::current()->currentState() == Dialog::SHOWED; }, name);
             for (int turn = 0; turn < 2; ++turn) {
-                if (turn) driver.resize(Dim::H, Dim::W);
+                if (turn) driver.resize(Dim::pixelHeight, Dim::pixelWidth);
                 driver.run(1.2);
                 expectReadable(*Dialog::current());
                 expectMore();
-                if (folder)
-                    driver.saveScreenshot(fmt::format("{}/{}-{}-{}.png", folder, who, Dim::isPortrait() ? "port" : "land", name));
+                if (screenshotFolder)
+                    driver.saveScreenshot(
+                        fmt::format("{}/{}-{}-{}.png", screenshotFolder, who, Dim::isPortrait() ? "port" : "land", name));
             }
             Dialog::current()->destruct();
         }
@@ -56,13 +57,13 @@ INSTANTIATE_TEST_SUITE_P(Languages, LevelWindowLayout, testing::ValuesIn(LangMan
 using LevelWindowsForGuests = LevelWindowLayout;
 
 TEST_F(LevelWindowsForGuests, HideFriendsWhenLoginIsUnavailable) {
-    driver.devices.social->isSupported = false;
+    driver.fakeDevice.social->isSupported = false;
     startAsGuest(17, 120);
     checkAllWindows("guest", [this] {
         for (const char* const word : {"INVITE", "CONNECT", "BOAST", "FRIEND", "friend", "ASK", "No network"})
             EXPECT_FALSE(showsText(word)) << word;
         const Dialog& window = *Dialog::current();
-        if (const auto* const list = dynamic_cast<const rt::Sprite*>(window.child("top_holder"))) {
+        if (const auto* const list = dynamic_cast<const rt::Sprite*>(window.findChild("top_holder"))) {
             EXPECT_EQ(window.dialogBounds().width, window.Dialog::dialogBounds().width);
             EXPECT_EQ(window.dialogBounds().height, window.Dialog::dialogBounds().height);
             EXPECT_EQ(list->childCount(), 0);
@@ -88,11 +89,11 @@ TEST_F(TopFriendsList, IgnoresConnectionChangesWhileLevelDialogIsOpen) {
         driver.run(1);
         for (int turn = 0; turn < 3; ++turn) {
             const rt::Point middle = window.convertPoint(window.Dialog::dialogBounds().centre(), rt::stage());
-            const rt::Point aside = middle - rt::Point{Dim::W / 2.0, Dim::H / 2.0};
+            const rt::Point aside = middle - rt::Point{Dim::pixelWidth / 2.0, Dim::pixelHeight / 2.0};
             EXPECT_EQ(driver.find("topFriends") != nullptr, online) << "after " << turn << " rotations of the screen";
             EXPECT_EQ(aside.length() > 100, online) << "after " << turn << " rotations of the screen";
             if (turn == 0) setOnline(!online);
-            driver.resize(Dim::H, Dim::W);
+            driver.resize(Dim::pixelHeight, Dim::pixelWidth);
             driver.run(1);
         }
         driver.press("close_button");
@@ -128,12 +129,12 @@ TEST_F(ShareButtons, EachWindowSharesItsOwnPicture) {
     for (const auto& [window, button, picture, counted] : cases) {
         SCOPED_TRACE(window);
         world.forgetRequests();
-        driver.devices.social->calls.clear();
+        driver.fakeDevice.social->calls.clear();
         open(window);
         driver.press(button);
         driver.run(8); // long enough for the loading panel that appears after the results of a boss level
         std::string posted, heard;
-        for (const auto& [function, arguments] : driver.devices.social->calls)
+        for (const auto& [function, arguments] : driver.fakeDevice.social->calls)
             if (function == "showFeedDialog") posted += rt::json::write(arguments);
         for (const world::Request& request : world.requests("partner"))
             if (request.query["event"] == "post") heard += request.query["type"];
@@ -142,7 +143,7 @@ TEST_F(ShareButtons, EachWindowSharesItsOwnPicture) {
         EXPECT_EQ(heard, counted);
         EXPECT_EQ(boasts(), window == "results" ? "1" : "");
     }
-    driver.devices.social->answers.set("showFeedDialog", "cancel");
+    driver.fakeDevice.social->presetResults.set("showFeedDialog", "cancel");
     open("results");
     driver.press("btnShare");
     driver.run(45);

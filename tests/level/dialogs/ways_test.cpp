@@ -82,7 +82,7 @@ struct LevelDialogs : LevelDialogTest {
         waitForLevel();
         if (type != Game::ON_TIME) return;
         press<StartLevelOnTime>("btnStart");
-        waitForWindow([] { return !StartLevelOnTime::existingInstance(); }, "the start of the countdown");
+        waitUntil([] { return !StartLevelOnTime::existingInstance(); }, "the start of the countdown");
     }
     void playToTheEnd() {
         for (int step = 0; step < 400 && !levelPlayer.hasEnded(); ++step) {
@@ -90,10 +90,10 @@ struct LevelDialogs : LevelDialogTest {
             driver.run(0.5);
         }
     }
-    void pressInLastChance(const char* button) {
+    void pressInLastChanceDialog(const char* button) {
         isBoss() ? press<BossLevelFailedLastChanceDialog>(button) : press<LastChance>(button);
     }
-    void pressAfterLoss(const char* button) { isBoss() ? press<BossLooseDialog>(button) : press<RetryLevelDialog>(button); }
+    void pressInRetryDialog(const char* button) { isBoss() ? press<BossLooseDialog>(button) : press<RetryLevelDialog>(button); }
     void quitLevel() {
         driver.run(1);
         driver.pressKey("back");
@@ -133,11 +133,11 @@ TEST_P(DialogsOfEachLevelType, LostLevelCanBeContinuedOrRetried) {
 
     // The player runs out of moves or time, buys more in the last-chance dialog, and continues the level.
     playToTheEnd();
-    const auto first = levelPlayer.level().gdata;
+    const auto first = levelPlayer.level().gameState;
     const int score = first->score;
-    pressInLastChance("buy_button");
-    waitForWindow([this] { return levelPlayer.isOpen() && !Dialog::hasAnyDialog(); }, "the level to continue");
-    EXPECT_EQ(levelPlayer.level().gdata, first);
+    pressInLastChanceDialog("buy_button");
+    waitUntil([this] { return levelPlayer.isOpen() && !Dialog::hasAnyDialog(); }, "the level to continue");
+    EXPECT_EQ(levelPlayer.level().gameState, first);
     EXPECT_EQ(first->score, score);
     EXPECT_GE(type == Game::ON_TIME ? first->timeLeft() : first->movesLeft(), 5);
     EXPECT_EQ(Main::player.coins(), 500 - (type == Game::ON_TIME ? 19 : 29));
@@ -146,8 +146,8 @@ TEST_P(DialogsOfEachLevelType, LostLevelCanBeContinuedOrRetried) {
     // The player closes the last-chance dialog and loses the level. The next attempt costs a life.
     playToTheEnd();
     const int loss = levelPlayer.level().endCode();
-    pressInLastChance("close_button");
-    pressAfterLoss("ok_button");
+    pressInLastChanceDialog("close_button");
+    pressInRetryDialog("ok_button");
     replaceLevel(12, GetParam(), true);
     startLevel();
     EXPECT_EQ(reportedResults, Reports{resultText(loss)});
@@ -156,7 +156,7 @@ TEST_P(DialogsOfEachLevelType, LostLevelCanBeContinuedOrRetried) {
     // The player quits the level, has no lives left, buys lives, and starts the level again.
     setLives(0);
     quitLevel();
-    pressAfterLoss("ok_button");
+    pressInRetryDialog("ok_button");
     press<NoMoreLivesDialog>("buy_button");
     if (!isBoss()) press<LevelInfoDialog>("btnPlay");
     startLevel();
@@ -165,7 +165,7 @@ TEST_P(DialogsOfEachLevelType, LostLevelCanBeContinuedOrRetried) {
 
     // The player returns to the map, enters the level again and wins.
     quitLevel();
-    pressAfterLoss("close_button");
+    pressInRetryDialog("close_button");
     waitForMap();
     enterLevel();
     playToTheEnd();
@@ -184,14 +184,14 @@ TEST_F(LevelDialogs, ExtraTimeItemAddsFifteenSecondsWhenTimeHasRunOut) {
     replaceLevel(12, Game::ON_TIME);
     goToMap();
     enterLevel();
-    EXPECT_EQ(levelPlayer.level().gdata->timeLeft(), 16) << "the countdown must not have started yet";
+    EXPECT_EQ(levelPlayer.level().gameState->timeLeft(), 16) << "the countdown must not have started yet";
     waitForWindow<LastChance>();
     EXPECT_TRUE(showsText("TIME’S UP") && showsText("CONTINUE") && !showsText("You have"));
     driver.press("use_button");
     driver.run(0.2);
-    EXPECT_EQ(levelPlayer.level().gdata->timeLeft(), 15);
+    EXPECT_EQ(levelPlayer.level().gameState->timeLeft(), 15);
     driver.run(4);
-    EXPECT_LE(levelPlayer.level().gdata->timeLeft(), 12);
+    EXPECT_LE(levelPlayer.level().gameState->timeLeft(), 12);
     EXPECT_FALSE(RetryLevelDialog::existingInstance());
     EXPECT_EQ(UserBoosters::getCountById(ShopListItems::ADD_TIME), 0);
 }
@@ -205,14 +205,14 @@ TEST_F(LevelDialogs, AskFriendButtonIsDisabledWhileAnItemIsBeingUsed) {
     playToTheEnd();
     waitForWindow<LastChance>();
     EXPECT_NO_THROW(driver.touchPoint("ask_button"));
-    world.setCondition({world::Condition::Late, 5}, "game");
+    world.setServerCondition({world::Condition::Late, 5}, "game");
     driver.press("use_button");
     driver.run(4);
     EXPECT_TRUE(LevelLoadingPanel::isSpinnerHeld());
     EXPECT_THROW(driver.touchPoint("ask_button"), drive::ActionError);
     driver.run(4);
     EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
-    EXPECT_EQ(levelPlayer.level().gdata->movesLeft(), 5);
+    EXPECT_EQ(levelPlayer.level().gameState->movesLeft(), 5);
 }
 
 TEST_F(LevelDialogs, ExtraMovesFromFriendAfterLossAreKeptForRetry) {
@@ -229,11 +229,11 @@ TEST_F(LevelDialogs, ExtraMovesFromFriendAfterLossAreKeptForRetry) {
     driver.run(6);
     EXPECT_FALSE(HelpJammedFriend::existingInstance());
     driver.press("close_button");
-    pressAfterLoss("ok_button");
+    pressInRetryDialog("ok_button");
     startLevel();
     press<HelpJammedFriend>("btn_ok");
     driver.run(2);
-    EXPECT_EQ(levelPlayer.level().gdata->movesLeft(), 1 + 3);
+    EXPECT_EQ(levelPlayer.level().gameState->movesLeft(), 1 + 3);
 }
 
 TEST_F(LevelDialogs, ExtraTimeFromFriendIsAddedAfterQuitDialogCloses) {
@@ -252,7 +252,7 @@ TEST_F(LevelDialogs, ExtraTimeFromFriendIsAddedAfterQuitDialogCloses) {
         if (answer == std::string("btnContinue")) press<HelpJammedFriend>("btn_ok");
         driver.run(2);
     }
-    EXPECT_EQ(levelPlayer.level().gdata->timeLimit, 16 + 15);
+    EXPECT_EQ(levelPlayer.level().gameState->timeLimit, 16 + 15);
     waitForWindow<RetryLevelDialog>();
     EXPECT_EQ(Main::player.haveHelpOnJammedLevel, "100003") << "the friend's help must be kept for the next attempt";
 }
@@ -267,7 +267,7 @@ TEST_F(LevelDialogs, LevelContinuesIfFriendGivesMovesDuringLastMove) {
     levelPlayer.makeGoodMove();
     press<HelpJammedFriend>("btn_ok");
     driver.run(3);
-    EXPECT_EQ(levelPlayer.level().gdata->movesLeft(), 3);
+    EXPECT_EQ(levelPlayer.level().gameState->movesLeft(), 3);
     EXPECT_TRUE(levelPlayer.isOpen());
 }
 
@@ -276,7 +276,7 @@ TEST_F(LevelDialogs, LevelStaysPausedUntilTheQuitDialogIsAnswered) {
     replaceLevel(12, Game::ON_TIME);
     goToMap();
     enterLevel();
-    while (levelPlayer.level().gdata->timeLeft() > 1) driver.run(0.1);
+    while (levelPlayer.level().gameState->timeLeft() > 1) driver.run(0.1);
     driver.run(0.7);
     driver.sendToBackground();
     driver.bringToForeground();
@@ -297,7 +297,7 @@ TEST_F(LevelDialogs, QuittingAfterMeetingTargetsCountsAsAWin) {
         if (levelPlayer.isOpen()) levelPlayer.makeGoodMove();
         driver.run(0.5);
     }
-    const int score = levelPlayer.level().gdata->score;
+    const int score = levelPlayer.level().gameState->score;
     // When the game returns from the background, it opens the quit dialog.
     driver.sendToBackground();
     driver.bringToForeground();
@@ -320,18 +320,18 @@ TEST_F(LevelDialogs, QuittingIsReportedToServerBeforeNextAttempt) {
     replaceLevel(7, Game::ON_QUEST, true);
     goToMap();
     enterLevel();
-    EXPECT_TRUE(GamePanel::top.isList());
+    EXPECT_TRUE(GamePanel::friendScores.isList());
     world.forgetRequests();
     quitLevel();
     waitForWindow<RetryLevelDialog>();
     EXPECT_TRUE(std::ranges::any_of(world.requests("events"), [](const world::Request& event) {
         return event.query["st1"] == "levelexit" && event.query["n"] == "7";
     }));
-    pressAfterLoss("ok_button");
+    pressInRetryDialog("ok_button");
     startLevel();
     const std::string heard = world.requestNames("game");
     EXPECT_NE(heard.find("new_game", heard.find("end_game")), std::string::npos) << heard;
-    EXPECT_EQ(world.lastRequest("end_game").record["success"].integer(), BubbleMain::END_GAME_SURRENDER);
+    EXPECT_EQ(world.lastRequest("end_game").commandParameters["success"].integer(), BubbleMain::END_GAME_SURRENDER);
 }
 
 TEST_F(LevelDialogs, DoubleTapInLastChanceDialogBuysMovesOnlyOnce) {
@@ -362,7 +362,7 @@ TEST_F(LevelDialogs, DoubleTapInLastChanceDialogBuysMovesOnlyOnce) {
     driver.tap(buy);
     driver.run(2);
     EXPECT_EQ(myAccount()["user"]["coins"].integer(), 100 - 29);
-    EXPECT_EQ(levelPlayer.level().gdata->movesLeft(), 5);
+    EXPECT_EQ(levelPlayer.level().gameState->movesLeft(), 5);
 }
 
 TEST_F(LevelDialogs, GuestCanOpenTheLoginDialogAfterALoss) {
@@ -388,7 +388,7 @@ TEST_F(LevelDialogs, GameAcceptsInputAgainAfterALoginTimeout) {
     startAsGuest(13);
     // The player has logged in before, so the connect button starts the login without showing another dialog first.
     SharedManager::setSetting(SharedManager::KEY_COOKIES, "fb_login", true);
-    driver.devices.social->answers.set("login", "silent");
+    driver.fakeDevice.social->presetResults.set("login", "silent");
     replaceLevel(12, Game::ON_QUEST, true);
     goToMap();
     for (const bool lost : {true, false}) {
@@ -403,13 +403,13 @@ TEST_F(LevelDialogs, GameAcceptsInputAgainAfterALoginTimeout) {
         }
         driver.run(1);
         driver.press("btnFbConnect");
-        EXPECT_FALSE(Root3d::instance->touchable());
+        EXPECT_FALSE(Root3d::instance->isTouchable());
         driver.run(7);
-        EXPECT_TRUE(Root3d::instance->touchable());
+        EXPECT_TRUE(Root3d::instance->isTouchable());
         EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
     }
     world::openFacebookSession(world);
-    driver.devices.social->dispatch(FacebookModule::LOGGED_IN); // the login succeeds after the timeout
+    driver.fakeDevice.social->dispatch(FacebookModule::LOGGED_IN); // the login succeeds after the timeout
     driver.run(3);
     EXPECT_TRUE(PellSocApi::isFb());
 }
@@ -435,7 +435,7 @@ TEST_F(LevelDialogs, ResultsDialogStillAppearsWhenALocationIsUnlocked) {
     goToMap();
     enterLevel();
     playToTheEnd();
-    waitForWindow([] { return Display::isMap(); }, "the map");
+    waitUntil([] { return Display::isMap(); }, "the map");
     // Open another dialog first, so that the dialog with the results of the level has to wait.
     NoMoreLivesDialog::getInstance().show();
     waitForWindow<NoMoreLivesDialog>();
@@ -457,13 +457,13 @@ TEST_F(LevelDialogs, LateHelpFromFriendDoesNotContinueALostLevel) {
     enterLevel();
     playToTheEnd();
     press<LastChance>("ask_button");
-    waitForWindow([this] { return levelPlayer.isOpen() && !Dialog::hasAnyDialog(); }, "the friend's help");
-    EXPECT_EQ(levelPlayer.level().gdata->movesLeft(), LastChance::MOVES_ON_ASK);
+    waitUntil([this] { return levelPlayer.isOpen() && !Dialog::hasAnyDialog(); }, "the friend's help");
+    EXPECT_EQ(levelPlayer.level().gameState->movesLeft(), LastChance::MOVES_ON_ASK);
     playToTheEnd();
-    EXPECT_FALSE(waitForWindow<LastChance>().getChild("rightPanel").visible())
+    EXPECT_FALSE(waitForWindow<LastChance>().getChild("rightPanel").isVisible())
         << "the player can ask a friend for help only once per attempt";
     driver.press("close_button");
-    pressAfterLoss("ok_button");
+    pressInRetryDialog("ok_button");
     startLevel();
 
     world.setCommandAnswer("v_help", "{}");
@@ -487,17 +487,17 @@ TEST_F(LevelDialogs, MovesFromFriendsAreAddedToBoughtMoves) {
         playToTheEnd();
         waitForWindow<LastChance>();
         const rt::Point ask = driver.touchPoint("ask_button"), buy = driver.touchPoint("buy_button");
-        world.setCondition({world::Condition::Late, 1}, "game");
+        world.setServerCondition({world::Condition::Late, 1}, "game");
         driver.tap(ask);
         driver.run(0.2);
         driver.tap(buy);
-        waitForWindow([this] { return levelPlayer.isOpen() && !Dialog::hasAnyDialog(); }, "the level to continue");
-        world.setCondition({}, "game");
-        EXPECT_EQ(levelPlayer.level().gdata->movesLeft(), LastChance::MOVES_ON_ASK + 5 * sold);
+        waitUntil([this] { return levelPlayer.isOpen() && !Dialog::hasAnyDialog(); }, "the level to continue");
+        world.setServerCondition({}, "game");
+        EXPECT_EQ(levelPlayer.level().gameState->movesLeft(), LastChance::MOVES_ON_ASK + 5 * sold);
         if (sold) break;
         playToTheEnd();
-        pressInLastChance("close_button");
-        pressAfterLoss("ok_button");
+        pressInLastChanceDialog("close_button");
+        pressInRetryDialog("ok_button");
         startLevel();
     }
 }
@@ -507,9 +507,9 @@ TEST_F(LevelDialogs, PlayerCanAskFriendForHelpAfterAllowingFacebookPosts) {
     replaceLevel(12, Game::ON_QUEST);
     goToMap();
     enterLevel();
-    world.state("facebook")["permissions"].remove("publish_actions");
+    world.serverData("facebook")["permissions"].remove("publish_actions");
     playToTheEnd();
-    EXPECT_FALSE(waitForWindow<LastChance>().getChild("rightPanel").visible());
+    EXPECT_FALSE(waitForWindow<LastChance>().getChild("rightPanel").isVisible());
     driver.press("allow_button");
     driver.run(1);
     EXPECT_THROW(driver.touchPoint("allow_button"), drive::ActionError);
@@ -524,7 +524,7 @@ TEST_P(FriendHelpRequest, DoubleTapSendsOnlyOneMessage) {
     world.setCommandAnswer("v_help", R"({"v_help": [12]})");
     enterLevel();
     playToTheEnd();
-    ASSERT_EQ(waitForWindow<LastChance>().getChild("rightPanel").visible(), network != "vkm");
+    ASSERT_EQ(waitForWindow<LastChance>().getChild("rightPanel").isVisible(), network != "vkm");
     if (network == "vkm") return;
     driver.setNetwork(rt::Network::Off);
     driver.run(12);
@@ -539,7 +539,7 @@ TEST_P(FriendHelpRequest, DoubleTapSendsOnlyOneMessage) {
     driver.tap(ask);
     driver.run(3);
     EXPECT_EQ(world.requestNames(network.substr(0, 2)), network == "okm" ? "messages.send" : "messages.post");
-    EXPECT_EQ(levelPlayer.level().gdata->movesLeft(), LastChance::MOVES_ON_ASK);
+    EXPECT_EQ(levelPlayer.level().gameState->movesLeft(), LastChance::MOVES_ON_ASK);
 }
 
 INSTANTIATE_TEST_SUITE_P(Networks, FriendHelpRequest, testing::Values("okm", "mmm", "vkm"));
@@ -553,10 +553,10 @@ TEST_F(LevelDialogs, DialogsOpenInFixedOrderAfterAWin) {
     goToMap();
     enterLevel();
     playToTheEnd();
-    waitForWindow([] { return LevelCompletedResultsDialog::isOnScreen(); }, "the results dialog");
+    waitUntil([] { return LevelCompletedResultsDialog::isOnScreen(); }, "the results dialog");
     BoosterUnlockedDialog::showAdLinkGift(rt::Value("no list"));
     press<LevelCompletedResultsDialog>("close_button"); // closes the dialog before all stars are visible
-    EXPECT_FALSE(waitForWindow<BeatFriendOnLevelDialog>().getChild("looser_frame_2").visible())
+    EXPECT_FALSE(waitForWindow<BeatFriendOnLevelDialog>().getChild("looser_frame_2").isVisible())
         << "the frame for a third player must be hidden, because there are only two players";
     driver.resize(1920, 1080);
     driver.run(1);
@@ -574,7 +574,7 @@ TEST_F(LevelDialogs, DialogsOpenInFixedOrderAfterAWin) {
 }
 
 TEST_F(LevelDialogs, LoginButtonsAreHiddenWhenLoginIsUnavailable) {
-    driver.devices.social->isSupported = false;
+    driver.fakeDevice.social->isSupported = false;
     startAsGuest(16);
     replaceLevel(16, Game::ON_QUEST, true);
     goToMap();
@@ -615,9 +615,9 @@ TEST_F(LevelDialogs, SkippingResultsDialogStillAnnouncesNewBooster) {
     goToMap();
     enterLevel();
     playToTheEnd();
-    waitForWindow([] { return LevelCompletedResultsDialog::isOnScreen(); }, "the results dialog");
+    waitUntil([] { return LevelCompletedResultsDialog::isOnScreen(); }, "the results dialog");
     driver.pressKey("back");
-    ASSERT_TRUE(LevelCompletedResultsDialog::existingInstance()->hiding());
+    ASSERT_TRUE(LevelCompletedResultsDialog::existingInstance()->isSlidingOut());
     waitForWindow<BoosterUnlockedDialog>();
     EXPECT_EQ(reportedResults, Reports{"16 0"});
 }
@@ -638,12 +638,12 @@ TEST_F(LevelDialogs, PlayerWithUnlimitedLivesCanAlwaysRetry) {
         for (const char* const next : {"ok_button", "close_button"}) {
             driver.pressKey("back");
             press<QuitLevelWithAmuletDialog>("exit_button");
-            pressAfterLoss(next);
+            pressInRetryDialog(next);
             if (next == std::string("ok_button")) startLevel();
         }
         waitForMap();
         driver.run(2);
-        EXPECT_FALSE(Dialog::hasAnyDialog()) << driver.texts();
+        EXPECT_FALSE(Dialog::hasAnyDialog()) << driver.visibleTexts();
     }
 }
 
@@ -654,7 +654,7 @@ TEST_F(LevelDialogs, DecliningToBuyLivesReturnsToTheMap) {
     enterLevel();
     setLives(0);
     quitLevel();
-    pressAfterLoss("ok_button");
+    pressInRetryDialog("ok_button");
     waitForWindow<NoMoreLivesDialog>();
     setLives(1); // the player gets a new life while the dialog is open
     driver.press("close_button");
@@ -670,13 +670,13 @@ TEST_F(LevelDialogs, AskingFriendsForALifeReturnsToTheMap) {
     myAccount()["user"].set("life", 0);
     setLives(0);
     quitLevel();
-    pressAfterLoss("ok_button");
+    pressInRetryDialog("ok_button");
     press<NoMoreLivesDialog>("ask_button");
     driver.run(4);
     driver.press("friend_100001");
     driver.press("btnSend");
     driver.run(3);
-    EXPECT_EQ(world.lastRequest("request_friends").record["uids"].text(), "100001");
+    EXPECT_EQ(world.lastRequest("request_friends").commandParameters["uids"].text(), "100001");
     EXPECT_NO_THROW(driver.press("12"));
 }
 
@@ -737,7 +737,7 @@ TEST_F(LevelDialogs, BuyingMovesWithoutEnoughGoldOpensTheGoldShop) {
     EXPECT_TRUE(showsText("40"));
     press<LastChance>("buy_button");
     driver.run(2);
-    EXPECT_EQ(levelPlayer.level().gdata->movesLeft(), 5);
+    EXPECT_EQ(levelPlayer.level().gameState->movesLeft(), 5);
 }
 
 TEST_F(LevelDialogs, RejectedPurchaseOfMovesShowsAMessage) {
@@ -753,13 +753,13 @@ TEST_F(LevelDialogs, RejectedPurchaseOfMovesShowsAMessage) {
 }
 
 TEST_F(LevelDialogs, AmuletCanBeBoughtOfflineWhenNoLivesAreLeft) {
-    world.setCondition({world::Condition::Down});
+    world.setServerCondition({world::Condition::Down});
     startAsGuest(17, 300);
     goToMap();
     setLives(0);
     driver.run(5);
     driver.press("17");
-    EXPECT_FALSE(waitForWindow<NoMoreLivesDialog>().getChild("life1").visible());
+    EXPECT_FALSE(waitForWindow<NoMoreLivesDialog>().getChild("life1").isVisible());
     EXPECT_TRUE(NotificationToaster::getInstance().isShown());
     EXPECT_TRUE(showsText("wait until"))
         << "without an internet connection, the dialog must not suggest asking friends for lives";
@@ -784,7 +784,7 @@ TEST_F(LevelDialogs, OneHeartIconCanStandForSeveralLives) {
         setLives(lives);
         driver.run(1);
         for (int heart = 1; heart <= 5; ++heart)
-            EXPECT_EQ(window.getChild("life" + std::to_string(heart)).visible(), heart <= hearts) << "lives: " << lives;
+            EXPECT_EQ(window.getChild("life" + std::to_string(heart)).isVisible(), heart <= hearts) << "lives: " << lives;
     }
 }
 
@@ -804,12 +804,12 @@ TEST_F(LevelDialogs, DialogForBuyingLivesShowsCurrentLivesAndPrice) {
         const auto& window = waitForWindow<NoMoreLivesDialog>();
         const auto& refill = window.getChild<ButtonWithPrice>("buy_button");
         EXPECT_EQ(refill.price(), "9");
-        EXPECT_FALSE(window.getChild("life1").visible());
+        EXPECT_FALSE(window.getChild("life1").isVisible());
         wait(50);
         EXPECT_EQ(refill.price(), "29");
-        EXPECT_TRUE(window.getChild("life2").visible() && !window.getChild("life3").visible() && !refill.filter());
+        EXPECT_TRUE(window.getChild("life2").isVisible() && !window.getChild("life3").isVisible() && !refill.filter());
         wait(600);
-        EXPECT_TRUE(window.getChild("life5").visible());
+        EXPECT_TRUE(window.getChild("life5").isVisible());
         EXPECT_TRUE(refill.filter()) << "the button must be greyed out";
         press<NoMoreLivesDialog>("close_button");
         driver.run(2);
@@ -820,7 +820,7 @@ TEST_F(LevelDialogs, ItemsForBossLevelsCostTheDisplayedPrice) {
     startAsGuest(13, 100);
     replaceLevel(12, Game::ON_BOSS);
     const auto sell = [](const char* stock) { ShopDialogMobile::setSales(*rt::json::parse(stock)); };
-    const auto wearsSticker = [this] { return driver.tree("marker").find("VipSticker") != std::string::npos; };
+    const auto wearsSticker = [this] { return driver.objectTree("marker").find("VipSticker") != std::string::npos; };
     sell(R"([{"booster_id": 103, "new_price": 3}, {"booster_id": 1, "new_price": 4}])");
     UserBoosters::addBooster(ShopListItems::VIP_SUBSCRIPTION_NEW, 1, rt::Value::record({{"days", 60}}));
     goToMap();
@@ -886,7 +886,7 @@ TEST_F(LevelDialogs, BoughtAndGiftedMovesAreAddedOnlyOnce) {
     replaceLevel(12, Game::ON_QUEST);
     goToMap();
     enterLevel();
-    const auto record = levelPlayer.level().gdata;
+    const auto record = levelPlayer.level().gameState;
     HelpJammedFriend::getInstance().showHelp(record->type, "unknown");
     press<HelpJammedFriend>("btn_ok");
     driver.run(0.2);
@@ -904,14 +904,14 @@ TEST_F(LevelDialogs, BoughtAndGiftedMovesAreAddedOnlyOnce) {
     // Starts the level again while the animation of the added moves is still running.
     Display::switchScreen(Display::GAME_SCREEN, {.level = levelRecord(level)});
     driver.run(2);
-    EXPECT_EQ(levelPlayer.level().gdata->movesLeft(), 1) << "help for the previous attempt must not count in the new attempt";
+    EXPECT_EQ(levelPlayer.level().gameState->movesLeft(), 1) << "help for the previous attempt must not count in the new attempt";
 }
 
 TEST_F(LevelDialogs, LeavingTheMapClosesLevelInfoDialog) {
     startAsGuest(5);
     goToMap();
     Map::showLevelInfo("5");
-    waitForWindow([] { return LevelInfoDialog::existingInstance() != nullptr; }, "the level's info dialog");
+    waitUntil([] { return LevelInfoDialog::existingInstance() != nullptr; }, "the level's info dialog");
     Display::switchScreen(Display::MENU_SCREEN);
     driver.run(3);
     EXPECT_FALSE(LevelInfoDialog::existingInstance() || Map::IS_LEVEL_INFO_SHOWN);

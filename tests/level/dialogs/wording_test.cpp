@@ -45,5 +45,5 @@ TEST_F(GameTest, TargetsHaveTheSameOrderInLevelAndResults) {
     EXPECT_EQ(targets[0].item.key + " " + targets[1].item.key + " " + targets[2].item.key, "c20 6 21");
     const auto holder = rt::stage().content().add(rt::make<rt::MinSizeSprite>(800, 200));
     EXPECT_EQ(QuestConditions::makeResultsConditions(targets, *holder).x(), 70);
-    for (const char* const text : {"5/9", "Done"}) EXPECT_NE(driver.texts().find(text), std::string::npos) << text;
+    for (const char* const text : {"5/9", "Done"}) EXPECT_NE(driver.visibleTexts().find(text), std::string::npos) << text;
 }

@@ -20,15 +20,15 @@ constexpr double grownPuffScale = 2, minRotation = 0.2 * std::numbers::pi;
 } // namespace
 
 void MushroomBlast::start() {
-    for (int i = 0; i < look_.puffCount; ++i) {
-        const auto puff = add(centredPicture(textureOf(Root3dAsset::ATLAS_PARTICLES, look_.picture), {}));
-        const double angle = 2 * std::numbers::pi * i / look_.puffCount;
-        rt::Tween& flight = rt::clock().tween(puff.get(), look_.seconds, rt::Ease::OutQuad);
+    for (int i = 0; i < style_.puffCount; ++i) {
+        const auto puff = add(makeCentredPicture(textureOf(Root3dAsset::ATLAS_PARTICLES, style_.picture), {}));
+        const double angle = 2 * std::numbers::pi * i / style_.puffCount;
+        rt::Tween& flight = rt::clock().tween(puff.get(), style_.durationSeconds, rt::Ease::OutQuad);
         flight.moveTo(blastRadius * std::cos(angle), blastRadius * std::sin(angle));
-        if (look_.puffsGrow) flight.scaleTo(grownPuffScale).rotateTo(rt::visualRandom().between(minRotation, 2 * minRotation));
-        rt::clock().tween(puff.get(), look_.fadeSeconds).alphaTo(0).delay(look_.seconds - look_.fadeSeconds);
+        if (style_.puffsGrow) flight.scaleTo(grownPuffScale).rotateTo(rt::visualRandom().between(minRotation, 2 * minRotation));
+        rt::clock().tween(puff.get(), style_.fadeSeconds).alphaTo(0).delay(style_.durationSeconds - style_.fadeSeconds);
     }
-    rt::timers().after(look_.seconds * 1000, this, [this] {
+    rt::timers().afterMilliseconds(style_.durationSeconds * 1000, this, [this] {
         dispatch(COMPLETE);
         dispose();
     });

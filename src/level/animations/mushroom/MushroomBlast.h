@@ -11,16 +11,16 @@ public:
     void start();
 
 protected:
-    struct Look {
+    struct Style {
         const char* picture;
         int puffCount;
-        double seconds, fadeSeconds;
+        double durationSeconds, fadeSeconds;
         bool puffsGrow; // the clouds then also rotate
     };
-    explicit MushroomBlast(const Look& look) : look_(look) {}
+    explicit MushroomBlast(const Style& look) : style_(look) {}
 
 private:
-    Look look_;
+    Style style_;
 };
 
 class MushroomBlastCloud : public MushroomBlast {

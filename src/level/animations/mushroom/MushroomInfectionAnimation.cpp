@@ -34,7 +34,7 @@ void MushroomInfectionAnimation::start() {
     playBlast<MushroomBlastSpores>(fieldContainer_, epicentre_, fieldContainer_.childCount());
     int spurtID = 0;
     for (const BubblePosition& position : *affectedCells_) shootSpores(++spurtID, fieldContainer_.getCellByPosition(position));
-    rt::timers().after(FLY_TIME * 1000, this, [this] { completeAndEnd(); });
+    rt::timers().afterMilliseconds(FLY_TIME * 1000, this, [this] { sendCompleteAndRelease(); });
 }
 
 void MushroomInfectionAnimation::shootSpores(int spurtID, BubbleCell& target) {
@@ -45,10 +45,10 @@ void MushroomInfectionAnimation::shootSpores(int spurtID, BubbleCell& target) {
     jet->setRotation(std::atan2(way.y, way.x));
     jet->on(MushroomSpurtSpores::COMPLETE, &target, [&field = fieldContainer_, &target, &jet = *jet] {
         infect(field, target);
-        field.stopWaitingFor(jet);
+        field.removePendingWork(jet);
     });
-    fieldContainer_.waitFor(*jet);
-    jet->splash();
+    fieldContainer_.addPendingWork(*jet);
+    jet->start();
 }
 
 } // namespace hollyfen

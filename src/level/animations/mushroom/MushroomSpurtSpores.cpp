@@ -8,10 +8,10 @@
 namespace hollyfen {
 
 namespace {
-constexpr double overshoot = 1.2, fadeDelay = 0.25, fadeSeconds = 0.35;
+constexpr double overshootFactor = 1.2, fadeDelaySeconds = 0.25, fadeSeconds = 0.35;
 }
 
-void MushroomSpurtSpores::splash() {
+void MushroomSpurtSpores::start() {
     setTouchable(false);
     const auto jet =
         add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_PARTICLES, "mushroom/sporesSpurt" + std::to_string(spurtID))));
@@ -20,10 +20,10 @@ void MushroomSpurtSpores::splash() {
     jet->setScaleY(START_THICKNESS * TEX_SCALE_SPURT);
     rt::clock()
         .tween(jet.get(), ANIMATION_TIME, rt::Ease::OutQuad)
-        .widthTo(overshoot * distance_)
+        .widthTo(overshootFactor * distance_)
         .scaleYTo(TEX_SCALE_SPURT)
         .onComplete([this] { dispatch(COMPLETE); });
-    rt::clock().tween(jet.get(), fadeSeconds).alphaTo(0).delay(fadeDelay).onComplete([this] { dispose(); });
+    rt::clock().tween(jet.get(), fadeSeconds).alphaTo(0).delay(fadeDelaySeconds).onComplete([this] { dispose(); });
 }
 
 } // namespace hollyfen

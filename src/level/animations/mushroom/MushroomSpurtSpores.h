@@ -13,7 +13,7 @@ public:
 
     MushroomSpurtSpores(int spurtID, double distance) : spurtID(spurtID), distance_(distance) {}
     const int spurtID; // selects one of three pictures of a jet of spores: 1 to 3
-    void splash();
+    void start();
 
 private:
     double distance_;

@@ -40,9 +40,9 @@ void LBombAnimation::start() {
     const int vegetable = bomb ? bomb->type : 0;
     shootRays(vegetable);
     if (bomb && bomb->parent()) bomb->parent()->setIndexOf(*bomb, bomb->parent()->childCount() - 1);
-    glow(vegetable);
+    showGlow(vegetable);
     SoundManager::addPostSound(MSound::USE_L_BOMB);
-    animationClock().after(RayLBomb::GROW_TIME, this, [this] { completeAndEnd(); });
+    animationClock().afterSeconds(RayLBomb::GROW_TIME, this, [this] { sendCompleteAndRelease(); });
 }
 
 void LBombAnimation::shootRays(int vegetable) {
@@ -59,11 +59,11 @@ void LBombAnimation::shootRays(int vegetable) {
     }
 }
 
-void LBombAnimation::glow(int vegetable) {
+void LBombAnimation::showGlow(int vegetable) {
     for (const char* name : {"L-Bomb/glow_bg", "L-Bomb/glow_ray"}) {
         const rt::TexturePtr texture = textureOf(Root3dAsset::ATLAS_SUPER_EFFECTS, name);
         if (!texture) continue;
-        const auto light = fieldContainer_.add(centredPicture(texture, epicentre_.getCenterPoint(), glowStartScale));
+        const auto light = fieldContainer_.add(makeCentredPicture(texture, epicentre_.getCenterPoint(), glowStartScale));
         if (name == std::string_view("L-Bomb/glow_bg"))
             light->setFilter(RayLBomb::getMatrixFilter(vegetable));
         else

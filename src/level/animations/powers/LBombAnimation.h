@@ -12,7 +12,7 @@ public:
 
 private:
     void shootRays(int vegetable);
-    void glow(int vegetable);
+    void showGlow(int vegetable);
 };
 
 } // namespace hollyfen

@@ -17,14 +17,14 @@ namespace hollyfen {
 namespace {
 
 constexpr double cellSize = BaseBall::SIZE;
-constexpr double sparkHeight = 0.75; // vertical scale of a spark when it appears
+constexpr double sparkScaleY = 0.75; // vertical scale of a spark when it appears
 constexpr double splashStartScale = 0.1, splashEndScale = 0.2, splashSeconds = 0.15;
 
 rt::TexturePtr effectTexture(const char* name) { return textureOf(Root3dAsset::ATLAS_SUPER_EFFECTS, name); }
 rt::Point cellCentre(BubblePosition at) { return {(at.x + 0.5) * cellSize, (at.y + 0.5) * cellSize}; }
 double distance(BubblePosition a, BubblePosition b) { return (cellCentre(a) - cellCentre(b)).length(); }
 
-double randomHeight() { return 0.5 + 0.25 * rt::visualRandom().fraction(); }
+double randomFlickerValue() { return 0.5 + 0.25 * rt::visualRandom().fraction(); }
 
 // The sparks that lightning leaves on a piece. They disappear when the piece is removed from the stage.
 class ChargeSparks : public rt::Picture {
@@ -43,7 +43,7 @@ private:
             setScaleX(-scaleX());
         else
             setScaleY(-scaleY());
-        setAlpha(randomHeight());
+        setAlpha(randomFlickerValue());
     }
 };
 
@@ -55,7 +55,7 @@ void addChargeSparks(BaseBall& piece) {
     picture->setPivot(texture->width() / 2, texture->height() / 2);
     picture->setPosition(cellSize / 2, cellSize / 2);
     picture->setScaleX(cellSize / texture->width());
-    picture->setScaleY(sparkHeight * cellSize / texture->height());
+    picture->setScaleY(sparkScaleY * cellSize / texture->height());
     picture->setTouchable(false);
     piece.add(picture);
 }
@@ -81,13 +81,13 @@ void Lightning::strike(BubbleField& field) {
     }
     field.add(sharedPointer());
     on(FRAME, this, &Lightning::flicker);
-    rt::timers().after(LIFE_TIME, this, [this] { dispose(); });
+    rt::timers().afterMilliseconds(LIFE_TIME, this, [this] { dispose(); });
 }
 
 void Lightning::drawSpark(const Link& link) {
     const rt::Point from = cellCentre(link.from), to = cellCentre(link.to), way = to - from;
     if (const rt::TexturePtr texture = effectTexture("splash")) {
-        const auto splash = centredPicture(texture, to, splashStartScale);
+        const auto splash = makeCentredPicture(texture, to, splashStartScale);
         addAt(splash, 0);
         rt::clock()
             .tween(splash.get(), splashSeconds, rt::Ease::OutQuad)
@@ -95,9 +95,9 @@ void Lightning::drawSpark(const Link& link) {
             .onComplete([splash = splash.get()] { rt::clock().tween(splash, splashSeconds).scaleTo(splashEndScale).alphaTo(0); });
     }
     if (const rt::TexturePtr texture = effectTexture("spark")) {
-        const auto spark = add(centredPicture(texture, from + way * 0.5));
+        const auto spark = add(makeCentredPicture(texture, from + way * 0.5));
         spark->setScaleX(way.length() / texture->width());
-        spark->setScaleY(sparkHeight);
+        spark->setScaleY(sparkScaleY);
         spark->setRotation(std::atan2(way.y, way.x));
         sparks_.push_back(spark);
     }
@@ -108,7 +108,7 @@ void Lightning::flicker() {
         if (rt::visualRandom().chance(0.5))
             spark->setScaleX(-spark->scaleX());
         else
-            spark->setScaleY(spark->scaleY() > 0 ? -randomHeight() : randomHeight());
+            spark->setScaleY(spark->scaleY() > 0 ? -randomFlickerValue() : randomFlickerValue());
     }
 }
 

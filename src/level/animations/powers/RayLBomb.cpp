@@ -30,12 +30,12 @@ void RayLBomb::spread() {
     const auto body = rt::make<rt::Picture>(textureNamed("L-Bomb/L_ray"));
     body->setAlpha(bodyAlpha);
     body->setFilter(getMatrixFilter(vegetable_));
-    grow(body, lengthInCells_, GROW_TIME, bodyFadeSeconds);
+    growAndFade(body, lengthInCells_, GROW_TIME, bodyFadeSeconds);
     const auto front = rt::make<rt::Picture>(textureNamed("L-Bomb/ray_front"));
     front->setAlpha(frontAlpha);
     front->setBlend(rt::Blend::Screen);
-    grow(front, lengthInCells_ + 1, frontGrowSeconds, frontFadeSeconds);
-    rt::clock().after(GROW_TIME + bodyFadeSeconds, this, [this] { dispose(); });
+    growAndFade(front, lengthInCells_ + 1, frontGrowSeconds, frontFadeSeconds);
+    rt::clock().afterSeconds(GROW_TIME + bodyFadeSeconds, this, [this] { dispose(); });
 }
 
 } // namespace hollyfen

@@ -10,7 +10,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double popTimeShare = 0.4, popScale = 1.2;
-constexpr int timeOnTopLayer = 1300, putBackRetryDelay = 100; // milliseconds
+constexpr int millisecondsOnTopLayer = 1300, putBackRetryDelayMilliseconds = 100; // milliseconds
 constexpr const char* starsPreset = "setParamsDestroyBall";
 
 } // namespace
@@ -21,19 +21,20 @@ SoulAbsorbAnimation::SoulAbsorbAnimation(BubbleCell& epicentre, std::vector<Ball
 }
 
 void SoulAbsorbAnimation::start() {
-    for (const BallPtr& soul : absorbedPieces_) absorb(soul);
+    for (const BallPtr& soul : absorbedPieces_) absorbPiece(soul);
     // Show the special piece in front of the pieces that fly into it.
     if (const BallPtr& piece = epicentre_.ball()) fieldContainer_.layerTop().add(piece);
-    rt::timers().after(timeOnTopLayer, this, [this, piece = epicentre_.ball()] { putBack(piece); });
+    rt::timers().afterMilliseconds(millisecondsOnTopLayer, this,
+                                   [this, piece = epicentre_.ball()] { putSpecialPieceBack(piece); });
     const rt::Point centre = epicentre_.getCenterPoint();
     ParticleManager::createParticles(fieldContainer_, starsPreset, centre.x, centre.y);
-    animationClock().after(absorbedPieces_.empty() ? 0 : absorbSeconds_, this, [this] {
+    animationClock().afterSeconds(absorbedPieces_.empty() ? 0 : absorbSeconds_, this, [this] {
         for (const BallPtr& soul : absorbedPieces_) soul->setVisible(false);
-        complete();
+        sendComplete();
     });
 }
 
-void SoulAbsorbAnimation::absorb(const BallPtr& soul) {
+void SoulAbsorbAnimation::absorbPiece(const BallPtr& soul) {
     PivotPoint::setToPoint(*soul, {BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0});
     fieldContainer_.layerTop().add(soul);
     ParticleManager::createParticles(fieldContainer_, starsPreset, soul->x(), soul->y());
@@ -46,22 +47,22 @@ void SoulAbsorbAnimation::absorb(const BallPtr& soul) {
 }
 
 // Moves the special piece from the top layer back to the field, and ends this effect.
-void SoulAbsorbAnimation::putBack(const BallPtr& piece) {
+void SoulAbsorbAnimation::putSpecialPieceBack(const BallPtr& piece) {
     // While the game is in the background, timers continue, but pieces do not move. So some pieces may still be flying into the
     // special piece.
     if (!isComplete()) {
-        rt::timers().after(putBackRetryDelay, this, [this, piece] { putBack(piece); });
+        rt::timers().afterMilliseconds(putBackRetryDelayMilliseconds, this, [this, piece] { putSpecialPieceBack(piece); });
         return;
     }
-    if (!piece || piece->disposed() || piece->parent() != &fieldContainer_.layerTop()) return endPart();
+    if (!piece || piece->isDisposed() || piece->parent() != &fieldContainer_.layerTop()) return stopAndRelease();
     BubbleCell& cell = fieldContainer_.getCellByPosition(*piece->pos());
     if (cell.ball() != piece) { // the piece is falling or being collected
-        rt::timers().after(putBackRetryDelay, this, [this, piece] { putBack(piece); });
+        rt::timers().afterMilliseconds(putBackRetryDelayMilliseconds, this, [this, piece] { putSpecialPieceBack(piece); });
         return;
     }
     fieldContainer_.add(piece);
     cell.updateView();
-    endPart();
+    stopAndRelease();
 }
 
 } // namespace hollyfen

@@ -12,8 +12,8 @@ public:
     void start(); // if `parts` is empty, COMPLETE is sent in the next game step
 
 private:
-    void absorb(const BallPtr& soul);
-    void putBack(const BallPtr& piece);
+    void absorbPiece(const BallPtr& soul);
+    void putSpecialPieceBack(const BallPtr& piece);
 
     std::vector<BallPtr> absorbedPieces_;
     double absorbSeconds_;

@@ -12,7 +12,7 @@ namespace hollyfen {
 
 namespace {
 // Average number of milliseconds between the lightning strike on one quarter of the field and the strike on the next quarter.
-constexpr int strikeInterval = 200;
+constexpr int strikeIntervalMilliseconds = 200;
 } // namespace
 
 void SuperAubergineAnimation::start() {
@@ -21,11 +21,11 @@ void SuperAubergineAnimation::start() {
     for (const Positions& quarter : sortTargetsByQuarters()) {
         // The duration of a turn must be the same for the same random seed. So use the random numbers of rt::gameplayRandom(),
         // not those of rt::visualRandom().
-        delay = strikeInterval * (number++ + rt::gameplayRandom().fraction());
+        delay = strikeIntervalMilliseconds * (number++ + rt::gameplayRandom().fraction());
         const auto lightning = rt::make<Lightning>(epicentre_.pos(), quarter);
-        rt::timers().after(delay, this, [this, lightning] { lightning->strike(fieldContainer_); });
+        rt::timers().afterMilliseconds(delay, this, [this, lightning] { lightning->strike(fieldContainer_); });
     }
-    rt::timers().after(delay + Lightning::LIFE_TIME, this, [this] { completeAndEnd(); });
+    rt::timers().afterMilliseconds(delay + Lightning::LIFE_TIME, this, [this] { sendCompleteAndRelease(); });
     SoundManager::addPostSound(MSound::USE_SUPER_AUBERGINE);
 }
 

@@ -25,24 +25,24 @@ constexpr int millisecondsPerSecond = 1000;
 } // namespace
 
 void SuperMelonAnimation::defineVulnerableItems() {
-    claimPiecesWhere([](const BaseBall& piece) { return piece.isPrimitive() || piece.isCherryBomb() || piece.isBug(); });
+    reservePiecesWhere([](const BaseBall& piece) { return piece.isPrimitive() || piece.isCherryBomb() || piece.isBug(); });
 }
 
 void SuperMelonAnimation::start() {
-    sortIntoRings();
+    sortCellsIntoRings();
     const auto picture = [this](const char* name) {
-        auto hidden = centredPicture(textureOf(Root3dAsset::ATLAS_SUPER_EFFECTS, name), epicentre_.getCenterPoint());
+        auto hidden = makeCentredPicture(textureOf(Root3dAsset::ATLAS_SUPER_EFFECTS, name), epicentre_.getCenterPoint());
         hidden->setAlpha(0);
         return hidden;
     };
     crack_ = picture("crack");
     fieldContainer_.addAt(crack_, 0); // behind the pieces
     dust_ = fieldContainer_.add(picture("dust"));
-    animationClock().every(
+    animationClock().everySeconds(
         secondsBetweenStrikes, this, [this] { strike(strikesDone_++); }, strikeCount);
 }
 
-void SuperMelonAnimation::sortIntoRings() {
+void SuperMelonAnimation::sortCellsIntoRings() {
     const auto distance = [this](const BubblePosition& at) {
         return rt::Point{double(at.x) - epicentre_.x, double(at.y) - epicentre_.y}.length();
     };
@@ -58,11 +58,11 @@ void SuperMelonAnimation::strike(int number) {
     shakeGround(fieldContainer_.toGlobal(epicentre_.getCenterPoint()), firstShakeScale + shakeScaleStep * number);
     crackGround(number);
     if (number < strikeCount - 1) return;
-    rt::timers().after((anyJumps ? jumpSeconds * millisecondsPerSecond : 0) + 1, this, [this] { complete(); });
-    rt::timers().after(millisecondsPerSecond, this, [this] {
+    rt::timers().afterMilliseconds((anyJumps ? jumpSeconds * millisecondsPerSecond : 0) + 1, this, [this] { sendComplete(); });
+    rt::timers().afterMilliseconds(millisecondsPerSecond, this, [this] {
         crack_->dispose();
         dust_->dispose();
-        endPart();
+        stopAndRelease();
     });
 }
 
@@ -74,7 +74,7 @@ bool SuperMelonAnimation::throwPiecesUp(int number) {
         for (const BubblePosition& at : rings_[std::size_t(ring)]) {
             const BubbleCell& cell = fieldContainer_.getCellByPosition(at);
             const BallPtr& piece = cell.ball();
-            if (!piece || cell.isFrozen() || !hasClaimed(piece)) continue;
+            if (!piece || cell.isFrozen() || !hasReserved(piece)) continue;
             piece->addContusion();
             rt::Tween& jump = animationClock().tween(piece.get(), jumpSeconds, rt::Ease::OutQuad);
             jump.moveYTo(piece->y() - jumpHeight).scaleTo(piece->scaleX() * jumpScale);

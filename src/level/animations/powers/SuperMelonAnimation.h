@@ -19,7 +19,7 @@ protected:
 
 private:
     static constexpr int strikeCount = 4;
-    void sortIntoRings();
+    void sortCellsIntoRings();
     void strike(int number);
     bool throwPiecesUp(int number); // returns true if any piece was thrown into the air
     void crackGround(int number);

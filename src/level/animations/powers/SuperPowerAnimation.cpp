@@ -10,15 +10,15 @@ namespace hollyfen {
 SuperPowerAnimation::SuperPowerAnimation(BubbleCell& epicentre, std::optional<Positions> affected)
     : epicentre_(epicentre), fieldContainer_(*BubbleField::getInstance()), affectedCells_(std::move(affected)) {}
 
-void SuperPowerAnimation::claimPieces() {
+void SuperPowerAnimation::reservePieces() {
     if (affectedCells_) defineVulnerableItems();
 }
 
 void SuperPowerAnimation::defineVulnerableItems() {
-    claimPiecesWhere([](const BaseBall& piece) { return piece.isPrimitive(); });
+    reservePiecesWhere([](const BaseBall& piece) { return piece.isPrimitive(); });
 }
 
-void SuperPowerAnimation::claimPiecesWhere(const std::function<bool(const BaseBall&)>& wanted) {
+void SuperPowerAnimation::reservePiecesWhere(const std::function<bool(const BaseBall&)>& wanted) {
     for (const BubblePosition& position : *affectedCells_) {
         const BallPtr& piece = fieldContainer_.getCellByPosition(position).ball();
         if (!piece || piece->affectedBySuperPower || !wanted(*piece)) continue;
@@ -27,7 +27,7 @@ void SuperPowerAnimation::claimPiecesWhere(const std::function<bool(const BaseBa
     }
 }
 
-bool SuperPowerAnimation::hasClaimed(const BallPtr& piece) const {
+bool SuperPowerAnimation::hasReserved(const BallPtr& piece) const {
     return std::ranges::find(vulnerableItems_, piece) != vulnerableItems_.end();
 }
 

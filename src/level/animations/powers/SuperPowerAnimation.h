@@ -20,17 +20,17 @@ using Positions = std::vector<BubblePosition>;
 // pieces, so that only one animation moves each piece.
 class SuperPowerAnimation : public Effect {
 public:
-    // `affected`: the cells that the special piece affects; std::nullopt: claimPieces() does nothing.
+    // `affected`: the cells that the special piece affects; std::nullopt: reservePieces() does nothing.
     SuperPowerAnimation(BubbleCell& epicentre, std::optional<Positions> affected);
-    void claimPieces(); // called by makeAnimation()
+    void reservePieces(); // called by makeAnimation()
 
 protected:
-    // Calls claimPiecesWhere() to choose the pieces that this animation will move. The base class chooses plain vegetables.
+    // Calls reservePiecesWhere() to choose the pieces that this animation will move. The base class chooses plain vegetables.
     virtual void defineVulnerableItems();
     // Reserves the pieces in `affectedCells_` for which `wanted` returns true, except pieces that another animation has already
     // reserved.
-    void claimPiecesWhere(const std::function<bool(const BaseBall&)>& wanted);
-    bool hasClaimed(const BallPtr& piece) const;
+    void reservePiecesWhere(const std::function<bool(const BaseBall&)>& wanted);
+    bool hasReserved(const BallPtr& piece) const;
     static rt::Clock& animationClock() { return rt::clock(); }
 
     BubbleCell& epicentre_;
@@ -42,7 +42,7 @@ protected:
 template <class T, class... Args>
 std::shared_ptr<T> makeAnimation(Args&&... args) {
     auto animation = makeLevelPart<T>(std::forward<Args>(args)...);
-    animation->claimPieces();
+    animation->reservePieces();
     return animation;
 }
 

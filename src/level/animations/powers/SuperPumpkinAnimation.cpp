@@ -20,7 +20,7 @@ namespace hollyfen {
 namespace {
 
 constexpr int bonusPerPiece = 3;
-constexpr int spellInterval = 700, blessingDelay = 200, delayWithoutTargets = 100; // milliseconds
+constexpr int spellIntervalMilliseconds = 700, blessingDelayMilliseconds = 200, noTargetsDelayMilliseconds = 100; // milliseconds
 
 constexpr double riseSeconds = 0.7, staySeconds = 0.5, fadeSeconds = 0.2;
 constexpr double iconSize = 0.75 * BaseBall::SIZE, textWidth = 200, textHeight = 80, textSize = 40;
@@ -65,20 +65,21 @@ rt::SpritePtr makeSpellView(int type) {
 } // namespace
 
 void SuperPumpkinAnimation::defineVulnerableItems() {
-    claimPiecesWhere([](const BaseBall& piece) { return piece.isPrimitive() && canGetBonus(piece.type); });
+    reservePiecesWhere([](const BaseBall& piece) { return piece.isPrimitive() && canGetBonus(piece.type); });
 }
 
 void SuperPumpkinAnimation::start() {
     sortAffectedTargetsByType();
     if (cellsByType_.empty()) {
-        rt::timers().after(delayWithoutTargets, this, [this] { completeAndEnd(); });
+        rt::timers().afterMilliseconds(noTargetsDelayMilliseconds, this, [this] { sendCompleteAndRelease(); });
         return;
     }
     SoundManager::addPostSound(MSound::USE_SUPER_PUMPKIN);
     for (const auto& [type, group] : cellsByType_) {
-        const int turn = spellInterval * remainingSpellCount_++;
-        rt::timers().after(turn, this, [this, type = type] { showSpellForType(type); });
-        rt::timers().after(turn + blessingDelay, this, [this, type = type] { applyBlessingToType(type); });
+        const int turn = spellIntervalMilliseconds * remainingSpellCount_++;
+        rt::timers().afterMilliseconds(turn, this, [this, type = type] { showSpellForType(type); });
+        rt::timers().afterMilliseconds(turn + blessingDelayMilliseconds, this,
+                                       [this, type = type] { applyBlessingToType(type); });
     }
 }
 
@@ -105,11 +106,11 @@ void SuperPumpkinAnimation::showSpellForType(int type) {
         .scaleTo(1)
         .moveYTo(-30 - 50 * rt::visualRandom().fraction())
         .onComplete([&clock, spell] { clock.tween(spell, fadeSeconds).delay(staySeconds).scaleTo(endScale).alphaTo(endAlpha); });
-    clock.after(riseSeconds + staySeconds + fadeSeconds, this, [this, holder] {
+    clock.afterSeconds(riseSeconds + staySeconds + fadeSeconds, this, [this, holder] {
         holder->dispose();
         // When all pieces have their bonus, continue the turn, even if some magic words are still visible.
-        if (cellsByType_.empty()) complete();
-        if (--remainingSpellCount_ == 0) endPart();
+        if (cellsByType_.empty()) sendComplete();
+        if (--remainingSpellCount_ == 0) stopAndRelease();
     });
 }
 

@@ -38,7 +38,8 @@ void SuperTomatoAnimation::start() {
     }
     for (const auto& [angle, count] : cells) sendWave(angle, count);
     SoundManager::addPostSound(MSound::USE_SUPER_TOMATO);
-    animationClock().after(blast->frameCount() ? blast->totalSeconds() : blastSeconds, this, [this] { completeAndEnd(); });
+    animationClock().afterSeconds(blast->frameCount() ? blast->totalSeconds() : blastSeconds, this,
+                                  [this] { sendCompleteAndRelease(); });
 }
 
 void SuperTomatoAnimation::sendWave(double angle, int cells) {

@@ -55,7 +55,7 @@ void SuperWaterwelonAnimation::absorb() {
         const BubbleCell& reached = fieldContainer_.getCellByPosition(position);
         if (reached.isFrozen() || !reached.ball()) continue;
         moveToFront(reached.ball());
-        if (hasClaimed(reached.ball())) pull(reached.ball());
+        if (hasReserved(reached.ball())) pull(reached.ball());
     }
     if (const BallPtr& watermelon = epicentre_.ball()) {
         PivotPoint::setToPoint(*watermelon, {cellSize / 2, cellSize / 2});
@@ -71,7 +71,7 @@ void SuperWaterwelonAnimation::startWhirl() {
     whirl_->setPosition(epicentre_.getCenterPoint().x, epicentre_.getCenterPoint().y);
     whirl_->setAlpha(0);
     if (const rt::TexturePtr wind = textureOf(Root3dAsset::ATLAS_SUPER_EFFECTS, "whirlwind"))
-        whirl_->add(centredPicture(wind, {0, 0}, whirlSize / wind->width()));
+        whirl_->add(makeCentredPicture(wind, {0, 0}, whirlSize / wind->width()));
     rt::Clock& clock = animationClock();
     clock.tween(whirl_.get(), 2 * phaseSeconds).rotateTo(std::numbers::pi);
     clock.tween(whirl_.get(), whirlAppearSeconds).alphaTo(1).onComplete(this, [this, &clock] {
@@ -80,7 +80,7 @@ void SuperWaterwelonAnimation::startWhirl() {
             clock.tween(whirl_.get(), phaseSeconds, rt::Ease::OutQuad).alphaTo(0).onComplete([whirl = whirl_.get()] {
                 whirl->dispose();
             });
-            completeAndEnd();
+            sendCompleteAndRelease();
         });
     });
 }
@@ -100,7 +100,7 @@ void SuperWaterwelonAnimation::pull(const BallPtr& piece) {
 
 void SuperWaterwelonAnimation::placePulledPieces() {
     for (const PulledPiece& pulled : pulledPieces_) {
-        if (pulled.piece->disposed()) continue;
+        if (pulled.piece->isDisposed()) continue;
         const rt::Point place = whirl_->convertPoint(pulled.positionInWhirl, fieldContainer_);
         pulled.piece->setPosition(place.x, place.y);
     }
@@ -110,7 +110,7 @@ void SuperWaterwelonAnimation::placePulledPieces() {
 void SuperWaterwelonAnimation::sendWave(rt::Point centre) {
     const rt::TexturePtr& ring = pictures.texture("watermelon/wave");
     if (!ring) return;
-    const auto wave = fieldContainer_.add(centredPicture(ring, centre, cellSize / ring->width()));
+    const auto wave = fieldContainer_.add(makeCentredPicture(ring, centre, cellSize / ring->width()));
     rt::Clock& clock = animationClock();
     clock.tween(wave.get(), waveSeconds, rt::Ease::OutQuad).scaleTo(waveSize / ring->width());
     clock.tween(wave.get(), waveSeconds / 2, rt::Ease::InQuad).delay(waveSeconds / 2).alphaTo(0).onComplete([wave = wave.get()] {
@@ -135,7 +135,7 @@ void SuperWaterwelonAnimation::showBlast(rt::Point centre) {
                      seconds = chance.between(0.6, phaseSeconds);
         const rt::Point to = centre + rt::Point{std::cos(angle), std::sin(angle)} * chance.between(2 * cellSize, 6 * cellSize);
         const auto splinter =
-            centredPicture(pictures.texture(splinterTextures[std::size_t(i) % std::size(splinterTextures)]), centre, 0.3);
+            makeCentredPicture(pictures.texture(splinterTextures[std::size_t(i) % std::size(splinterTextures)]), centre, 0.3);
         splinter->setRotation(angle);
         fieldContainer_.addChildOnTop(splinter);
         clock.tween(splinter.get(), seconds, rt::Ease::OutQuad).moveTo(to.x, to.y).scaleTo(chance.between(0.7, 1.1));
@@ -153,7 +153,7 @@ void SuperWaterwelonAnimation::explode() {
     showBlast(centre);
     shakeGround(fieldContainer_.toGlobal(epicentre_.getZeroPoint()), shakeScale);
     blastNeighboursFromEpicentre(centre, phaseSeconds, BLAST_COEF);
-    rt::timers().after(phaseSeconds * 1000, this, [this] { completeAndEnd(); });
+    rt::timers().afterMilliseconds(phaseSeconds * 1000, this, [this] { sendCompleteAndRelease(); });
 }
 
 } // namespace hollyfen

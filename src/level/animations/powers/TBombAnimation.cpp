@@ -13,7 +13,7 @@ namespace {
 
 constexpr LevelPictures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
-constexpr double boomFrameRate = 15;
+constexpr double explosionFrameRate = 15;
 constexpr double explodeSeconds = 0.5;
 
 } // namespace
@@ -21,12 +21,12 @@ constexpr double explodeSeconds = 0.5;
 void TBombAnimation::start() {
     explode();
     SoundManager::addPostSound(MSound::USE_T_BOMB);
-    rt::timers().after(explodeSeconds * 1000, this, [this] { completeAndEnd(); });
+    rt::timers().afterMilliseconds(explodeSeconds * 1000, this, [this] { sendCompleteAndRelease(); });
 }
 
 void TBombAnimation::explode() {
     const rt::Point centre = epicentre_.getCenterPoint();
-    boom_ = playClip(fieldContainer_, pictures.frames("T-Bomb/boom/"), boomFrameRate, centre);
+    explosionClip_ = playClip(fieldContainer_, pictures.frames("T-Bomb/boom/"), explosionFrameRate, centre);
     blastNeighboursFromEpicentre(centre, explodeSeconds);
 }
 

@@ -17,7 +17,7 @@ public:
 protected:
     virtual void explode();
 
-    std::shared_ptr<rt::FrameClip> boom_;
+    std::shared_ptr<rt::FrameClip> explosionClip_;
 };
 
 } // namespace hollyfen

@@ -18,7 +18,7 @@ namespace {
 
 constexpr LevelPictures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
 
-constexpr double startLength = 0.05, thickness = 0.5; // horizontal and vertical scale of the picture at the start
+constexpr double initialScaleX = 0.05, initialScaleY = 0.5; // horizontal and vertical scale of the picture at the start
 constexpr double cellSize = FieldMeasures::CELL_SIZE;
 
 constexpr int maxShortVineLength = 3;
@@ -32,8 +32,8 @@ rt::TexturePtr Vine::textureNamed(std::string_view name) { return pictures.textu
 double Vine::addPictureAndGetCellScale(const rt::PicturePtr& picture) {
     const rt::Rect size = picture->localBounds();
     picture->setPivot(0, size.height / 2);
-    picture->setScaleX(startLength);
-    picture->setScaleY(thickness);
+    picture->setScaleX(initialScaleX);
+    picture->setScaleY(initialScaleY);
     add(picture);
     return size.empty() ? 1 : cellSize / size.width;
 }
@@ -45,7 +45,7 @@ void Vine::spread() {
         .tween(body.get(), growSeconds)
         .scaleXTo(lengthInCells_ * addPictureAndGetCellScale(body))
         .onComplete(this, [this, body = body.get()] {
-            rt::clock().tween(body, drawBackSeconds, rt::Ease::InQuad).scaleXTo(startLength).onComplete([body] {
+            rt::clock().tween(body, drawBackSeconds, rt::Ease::InQuad).scaleXTo(initialScaleX).onComplete([body] {
                 body->dispose();
             });
             throwLeaves();
@@ -66,10 +66,10 @@ void Vine::throwLeaves() {
         seconds = std::max(seconds, leaf->totalSeconds());
     }
     rt::clock().tween(leaves.get(), slideSeconds, rt::Ease::OutBack).moveXTo(cellSize);
-    rt::clock().after(seconds, this, [this] { dispose(); });
+    rt::clock().afterSeconds(seconds, this, [this] { dispose(); });
 }
 
-void Vine::grow(const rt::PicturePtr& picture, int cells, double seconds, double fadeSeconds) {
+void Vine::growAndFade(const rt::PicturePtr& picture, int cells, double seconds, double fadeSeconds) {
     const double cell = addPictureAndGetCellScale(picture);
     rt::clock()
         .tween(picture.get(), seconds)

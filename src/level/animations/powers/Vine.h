@@ -18,7 +18,7 @@ public:
 protected:
     static rt::TexturePtr textureNamed(std::string_view name);
     // Adds the picture and stretches it over `cells` cells. Then the picture grows by one more cell while it fades.
-    void grow(const rt::PicturePtr& picture, int cells, double seconds, double fadeSeconds);
+    void growAndFade(const rt::PicturePtr& picture, int cells, double seconds, double fadeSeconds);
 
     const int lengthInCells_;
 

@@ -24,7 +24,7 @@ constexpr int upwards = 0; // degrees
 constexpr double climbSeconds = 0.5, grownScale = 1.2;
 
 constexpr double minFlightSeconds = 0.2, secondsPerPixel = 0.001;
-constexpr double swellTimeShare = 0.3, scaleAtClock = 1.3;
+constexpr double growTimeShare = 0.3, scaleAtClock = 1.3;
 constexpr rt::Point offsetFromClock{30, 0};
 constexpr double trailChance = 0.6;
 constexpr int delayAfterAttack = 500; // milliseconds
@@ -33,12 +33,12 @@ BubbleField& field() { return *BubbleField::getInstance(); }
 
 } // namespace
 
-void BugBall::destruct() {
+void BugBall::onDispose() {
     if (actionManager_) endAction(0);
     topCells_.clear();
     targetCell_ = nullptr;
     onAttackComplete_ = nullptr;
-    BaseBall::destruct();
+    BaseBall::onDispose();
 }
 
 void BugBall::createVisualEffectSpawn() {
@@ -48,7 +48,7 @@ void BugBall::createVisualEffectSpawn() {
 
 // -- Turn
 
-void BugBall::up(const std::vector<BubbleCell*>& topCells, std::function<void()> onAttackComplete) {
+void BugBall::climbOrAttack(const std::vector<BubbleCell*>& topCells, std::function<void()> onAttackComplete) {
     if (age_ == 0 || actionManager_) return;
     topCells_ = topCells;
     updateTurnsOnTop();
@@ -77,7 +77,7 @@ BubbleCell* BugBall::cellAbove() const {
 
 void BugBall::beginAction() {
     stopShaking(); // a shake that ended during the flight would replace the image of the flying bug by the idle image
-    actionManager_ = &BugBallActionManager::inst();
+    actionManager_ = &BugBallActionManager::instance();
     actionManager_->startActionBug(ref());
 }
 
@@ -85,7 +85,7 @@ void BugBall::beginAction() {
 // is disposed earlier.
 void BugBall::endAction(int delay) {
     BugBallActionManager* const tracker = std::exchange(actionManager_, nullptr).get();
-    rt::timers().after(delay, tracker, [tracker, bug = ref()] { tracker->endActionBug(bug); });
+    rt::timers().afterMilliseconds(delay, tracker, [tracker, bug = ref()] { tracker->endActionBug(bug); });
 }
 
 // Unfolds or folds the bug's wings, then calls `next`. `state` is one of the animation states in BugBall.h.
@@ -166,10 +166,10 @@ void BugBall::startFlyAttack(double speedFactor) {
     const double seconds = (minFlightSeconds + (target - position()).length() * secondsPerPixel) * speedFactor;
     const double scale = scaleX();
     rt::clock()
-        .tween(this, seconds * swellTimeShare, rt::Ease::OutQuad)
+        .tween(this, seconds * growTimeShare, rt::Ease::OutQuad)
         .scaleTo(scale * grownScale)
         .onComplete([this, seconds, scale] {
-            rt::clock().tween(this, seconds * (1 - swellTimeShare), rt::Ease::InQuad).scaleTo(scale * scaleAtClock);
+            rt::clock().tween(this, seconds * (1 - growTimeShare), rt::Ease::InQuad).scaleTo(scale * scaleAtClock);
         });
     // Only the horizontal movement is eased, so the bug flies along a curve.
     rt::clock().tween(this, seconds, rt::Ease::InQuad).moveXTo(target.x);

@@ -20,7 +20,7 @@ public:
 
     void levelUp() { ++age_; } // increases the bug's age by one turn
     // Lets the bug climb or attack. Does nothing while the bug's age is 0, so a new bug skips its first turn.
-    void up(const std::vector<BubbleCell*>& topCells, std::function<void()> onAttackComplete);
+    void climbOrAttack(const std::vector<BubbleCell*>& topCells, std::function<void()> onAttackComplete);
     void moveUp();
     // Lets the bug fly to the counter of the remaining moves or time. `speedFactor` multiplies the duration: with 2, the bug
     // flies half as fast.
@@ -28,7 +28,7 @@ public:
     void createVisualEffectSpawn();
 
 protected:
-    void destruct() override;
+    void onDispose() override;
 
 private:
     void updateTurnsOnTop();

@@ -20,8 +20,9 @@ void ButterflyBall::doTransform(int type, int subtype, bool report) {
     const bool hatches = subtype == WORM_TRANFORM_3;
     BaseBall::doTransform(type, subtype, report && !hatches);
     if (report && hatches)
-        rt::timers().after(hatchDelay, BubbleField::getInstance(),
-                           [self = sharedPointer<ButterflyBall>()] { self->onActionTweenComplete(BubbleAction::TRANSFORM); });
+        rt::timers().afterMilliseconds(hatchDelay, BubbleField::getInstance(), [self = sharedPointer<ButterflyBall>()] {
+            self->onActionTweenComplete(BubbleAction::TRANSFORM);
+        });
 }
 
 void ButterflyBall::collect(int delay) {

@@ -32,9 +32,9 @@ void CherryBombBall::onCreated() {
     fire_->setPosition(fusePosition.x, fusePosition.y);
 }
 
-void CherryBombBall::destruct() {
+void CherryBombBall::onDispose() {
     defuse();
-    BaseBall::destruct();
+    BaseBall::onDispose();
 }
 
 void CherryBombBall::defuse() {
@@ -52,7 +52,7 @@ void CherryBombBall::hideCountdownTimer() {
 }
 
 void CherryBombBall::ignite() {
-    if (!fire_ || fire_->disposed()) return; // the flame was disposed together with the bomb's previous image
+    if (!fire_ || fire_->isDisposed()) return; // the flame was disposed together with the bomb's previous image
     if (!fire_->parent() && currentImage) currentImage->add(fire_);
     fire_->setVisible(true);
 }
@@ -86,7 +86,7 @@ void CherryBombBall::collect(int delay) {
 void CherryBombBall::explode() {
     const auto blast = makeAnimation<CherryBoomAnimation>(BubbleField::getInstance()->getCellByPosition(*pos()));
     blast->on(CherryBoomAnimation::COMPLETE, this, [this] {
-        if (explodeCompleteCallback) rt::timers().after(delayAfterExplosion, this, explodeCompleteCallback);
+        if (explodeCompleteCallback) rt::timers().afterMilliseconds(delayAfterExplosion, this, explodeCompleteCallback);
     });
     blast->start();
 }

@@ -32,7 +32,7 @@ public:
 
 protected:
     void onCreated() override;
-    void destruct() override;
+    void onDispose() override;
 
 private:
     void defuse();

@@ -28,9 +28,9 @@ void CherryBombFire::onCreated() {
 void CherryBombFire::lightFlame() {
     off(ADDED_TO_STAGE, this);
     const rt::TexturePtr flame = textureOf(Root3dAsset::ATLAS_PARTICLES, "CherryBomb_fire");
-    holder_ = add(rt::make<rt::Sprite>());
-    holder_->add(centredPicture(flame, {}, flameScale));
-    const auto glow = holder_->add(centredPicture(flame, {}, glowScale));
+    flame_ = add(rt::make<rt::Sprite>());
+    flame_->add(makeCentredPicture(flame, {}, flameScale));
+    const auto glow = flame_->add(makeCentredPicture(flame, {}, glowScale));
     glow->setAlpha(glowAlpha);
     glow->setBlend(SafeBlendMode::ADD);
     skipsFrames_ = Main::targetFrameRate > maxFlickerFrameRate;
@@ -39,15 +39,15 @@ void CherryBombFire::lightFlame() {
 
 void CherryBombFire::flicker() {
     if (flickersNow_) {
-        holder_->setScale(rt::visualRandom().between(smallestScale, largestScale));
-        holder_->setRotation(rt::visualRandom().between(0, std::numbers::pi));
+        flame_->setScale(rt::visualRandom().between(smallestScale, largestScale));
+        flame_->setRotation(rt::visualRandom().between(0, std::numbers::pi));
     }
     if (skipsFrames_) flickersNow_ = !flickersNow_;
 }
 
 void CherryBombFire::extinguish() {
     removeAllListeners();
-    if (const auto holder = std::exchange(holder_, nullptr)) holder->dispose();
+    if (const auto holder = std::exchange(flame_, nullptr)) holder->dispose();
 }
 
 } // namespace hollyfen

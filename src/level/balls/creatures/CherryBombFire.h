@@ -15,7 +15,7 @@ private:
     void flicker();
     void extinguish();
 
-    rt::SpritePtr holder_;
+    rt::SpritePtr flame_;
     bool skipsFrames_ = false; // true if the flame changes only in every second frame
     bool flickersNow_ = true;
 };

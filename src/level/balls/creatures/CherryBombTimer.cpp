@@ -23,8 +23,8 @@ constexpr double blinkSeconds = 0.3, blinkAlpha = 0.4;
 
 void CherryBombTimer::onCreated() {
     setTouchable(false);
-    add(centredPicture(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "CherryBomb_timer"), {},
-                       1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN));
+    add(makeCentredPicture(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "CherryBomb_timer"), {},
+                           1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN));
     const auto text = add(rt::make<TextFieldUni>(textBoxSize, textBoxSize));
     text->setFormat(
         {.size = textSize, .color = textColor, .align = rt::Align::Center, .verticalAlign = rt::Align::Center, .wrap = false});

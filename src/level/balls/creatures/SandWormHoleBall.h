@@ -4,7 +4,7 @@
 
 namespace hollyfen {
 
-// The hole that the sand worm leaves behind. upgrade() shrinks the hole after every move. When the hole has closed, the caller
+// The hole that the sand worm leaves behind. weaken() shrinks the hole after every move. When the hole has closed, the caller
 // must remove it from its cell.
 class SandWormHoleBall : public BaseBall {
 public:
@@ -12,9 +12,9 @@ public:
 
     std::shared_ptr<BallImage> draw(const std::string& animation, int subtype = BallType::INHERIT) override;
     rt::DisplayObject* hitTest(rt::Point local) override;
-    void upgrade(int delay = 0) override; // must be called after each move; shrinks or closes the hole
+    void weaken(int delay = 0) override; // must be called after each move; shrinks or closes the hole
     int lifeStep() const { return lifeStep_; }
-    bool closed() const { return lifeStep_ > LIFE_TIME; }
+    bool hasClosed() const { return lifeStep_ > LIFE_TIME; }
     void destroy() { dispose(); }
 
 protected:

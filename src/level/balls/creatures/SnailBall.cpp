@@ -24,7 +24,7 @@ constexpr double stickerAlpha = 0.75;
 constexpr double crawlSeconds = 0.5;
 constexpr rt::Point topLeft{0, 0}, bottomRight{cellSize, cellSize}, footPoint{cellSize / 2, 0.9 * cellSize};
 
-std::shared_ptr<rt::FrameClip> playOnce(const char* frames, double rate) {
+std::shared_ptr<rt::FrameClip> makeOneShotClip(const char* frames, double rate) {
     auto clip = rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, frames), rate);
     clip->setScale(atlasScale);
     clip->setLoop(false);
@@ -43,36 +43,36 @@ struct SnailBall::Pose {
 
 void SnailBall::onCreated() {
     BaseBall::onCreated();
-    clip_ = add(playOnce("snailIdle", idleFrameRate));
+    clip_ = add(makeOneShotClip("snailIdle", idleFrameRate));
     clip_->on(rt::FrameClip::COMPLETE, this, [clip = clip_.get()] {
-        rt::timers().after(rt::visualRandom().between(0, longestPause), clip, [clip] { clip->play(); });
+        rt::timers().afterMilliseconds(rt::visualRandom().between(0, longestPause), clip, [clip] { clip->play(); });
     });
 }
 
 void SnailBall::init(int hitPoints) {
-    sticker_ = add(rt::make<StorageSticker>(BallType::PUMPKIN));
+    hitPointsSticker_ = add(rt::make<StorageSticker>(BallType::PUMPKIN));
     // The sticker shows the snail's hit points on a plate. The type PUMPKIN only determines the colour of this number, because
     // the plate replaces the picture of the pumpkin.
-    sticker_->setPlate(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "snailPlate"));
-    sticker_->setPosition(stickerPosition.x, stickerPosition.y);
-    sticker_->setAlpha(stickerAlpha);
+    hitPointsSticker_->setPlate(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "snailPlate"));
+    hitPointsSticker_->setPosition(stickerPosition.x, stickerPosition.y);
+    hitPointsSticker_->setAlpha(stickerAlpha);
     setHitPoints(hitPoints);
 }
 
 void SnailBall::setHitPoints(int points) {
     hitPoints_ = std::max(0, points);
-    if (!sticker_) return;
-    sticker_->setVisible(hitPoints_ > 0);
-    if (hitPoints_ > 0) sticker_->setCount(hitPoints_);
+    if (!hitPointsSticker_) return;
+    hitPointsSticker_->setVisible(hitPoints_ > 0);
+    if (hitPoints_ > 0) hitPointsSticker_->setCount(hitPoints_);
 }
 
 void SnailBall::collect(int delay) {
     if (delay <= 0 && clip_) {
-        const auto wrap = add(playOnce("snailWrap", wrapFrameRate));
+        const auto wrap = add(makeOneShotClip("snailWrap", wrapFrameRate));
         wrap->setX(clip_->x());
         wrap->setScaleX(clip_->scaleX());
         std::exchange(clip_, nullptr)->dispose();
-        if (const auto sticker = std::exchange(sticker_, nullptr)) sticker->dispose();
+        if (const auto sticker = std::exchange(hitPointsSticker_, nullptr)) sticker->dispose();
     }
     BaseBall::collect(delay);
 }
@@ -115,7 +115,7 @@ void SnailBall::turnTo(Facing facing) {
     const bool mirrored = facing == Facing::Right;
     clip_->setScaleX(mirrored ? -atlasScale : atlasScale);
     clip_->setX(mirrored ? cellSize : 0);
-    if (sticker_) sticker_->setX(mirrored ? cellSize - stickerPosition.x : stickerPosition.x);
+    if (hitPointsSticker_) hitPointsSticker_->setX(mirrored ? cellSize - stickerPosition.x : stickerPosition.x);
 }
 
 // Lets the snail crawl to the next cell: first the tail stays and the head moves, then the head stays and the tail follows.
@@ -136,12 +136,12 @@ void SnailBall::hop(std::initializer_list<Pose> poses) {
 }
 
 void SnailBall::awaitArrival(ArrivalCallback onDone, BubbleCell& cell) {
-    rt::clock().after(crawlSeconds, BubbleField::getInstance(),
-                      [self = sharedPointer<SnailBall>(), onDone = std::move(onDone), &cell] {
-                          rt::clock().removeTweens(self.get());
-                          self->setScale(1);
-                          onDone(*self, cell);
-                      });
+    rt::clock().afterSeconds(crawlSeconds, BubbleField::getInstance(),
+                             [self = sharedPointer<SnailBall>(), onDone = std::move(onDone), &cell] {
+                                 rt::clock().removeTweens(self.get());
+                                 self->setScale(1);
+                                 onDone(*self, cell);
+                             });
 }
 
 } // namespace hollyfen

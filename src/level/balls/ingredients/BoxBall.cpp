@@ -22,7 +22,7 @@ std::shared_ptr<BallImage> BoxBall::draw(const std::string& animation, int subty
     return image;
 }
 
-void BoxBall::update() {
+void BoxBall::addCrack() {
     ++currentState;
     emitParticles({ParticlesPreset::WOOD_SLIVER_BIG, ParticlesPreset::WOOD_SLIVER_SMALL});
     raiseDust();

@@ -14,7 +14,7 @@ public:
 
     using IngredientBall::IngredientBall;
     std::shared_ptr<BallImage> draw(const std::string& animation, int subtype = BallType::INHERIT) override;
-    void update(); // adds one crack
+    void addCrack(); // adds one crack
     void redraw();
     bool needActivate() const { return currentState >= OPEN_STATE; }
     bool wasActivated() const { return activated_; }

@@ -22,12 +22,12 @@ void IngredientBall::collect(int delay) {
 
 void IngredientBall::finishFalling() {
     Log::i("Finish falling");
-    if (disposed() || std::exchange(isLeavingField_, true)) return;
+    if (isDisposed() || std::exchange(isLeavingField_, true)) return;
     levelTargets().flyToCounter(
-        *this, LevelTargets::getQuestBallKey(type), [this] { onFallComplete(); }, int(collectDelay));
+        *this, LevelTargets::getQuestBallKey(type), [this] { onArrivalAtCounter(); }, int(collectDelay));
 }
 
-void IngredientBall::onFallComplete() {
+void IngredientBall::onArrivalAtCounter() {
     Log::i("onFallComplete");
     removeFromParent();
     levelTargets().addCollectedIngredient(*this);

@@ -21,7 +21,7 @@ protected:
     void burst();                                                   // enlarges and fades out the piece
 
 private:
-    void onFallComplete();
+    void onArrivalAtCounter();
 
     bool isLeavingField_ = false;
 };

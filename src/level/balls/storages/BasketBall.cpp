@@ -33,7 +33,7 @@ constexpr ItemPlace MOCK_ITEMS[3][3] = {
 };
 constexpr double dropSeconds = 0.5, dropStartAlpha = 0.5;
 
-rt::PicturePtr pictureOf(std::string_view name, double size = 1) {
+rt::PicturePtr makeAtlasPicture(std::string_view name, double size = 1) {
     auto picture = rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, name));
     picture->setScale(size / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
     return picture;
@@ -53,30 +53,30 @@ void BasketBall::onCreated() {
         layer->setTouchable(false); // the layer reaches into the cells above and must not intercept touches there
         return view_->add(layer);
     };
-    view_->add(pictureOf(places.backTexture));
-    starfall_ = addLayer(rt::make<rt::Sprite>(), places.starsPosition);
+    view_->add(makeAtlasPicture(places.backTexture));
+    starLayer_ = addLayer(rt::make<rt::Sprite>(), places.starsPosition);
     basketItems_ = addLayer(rt::make<rt::Sprite>(), places.itemsPosition);
-    view_->add(pictureOf(places.frontTexture));
-    addLayer(stickers_, places.stickersPosition);
+    view_->add(makeAtlasPicture(places.frontTexture));
+    addLayer(stickerLayer_, places.stickersPosition);
 }
 
 void BasketBall::init(const std::string& key, const LevelData::Storage& config) {
     StorageBall::init(key, config);
-    on(FRAME, this, &BasketBall::sparkle);
+    on(FRAME, this, &BasketBall::emitStars);
 }
 
-void BasketBall::sparkle() {
+void BasketBall::emitStars() {
     for (std::size_t i = 0; i < items().size(); ++i) {
         const StorageListItem& item = items()[i];
         if (item.requiredLeft == 0 || !BallType::isBaseType(item.ballType) || !rt::visualRandom().chance(starChance)) continue;
         const double x = placeOf(MOCK_ITEMS, i).x + rt::visualRandom().between(-cellSize / 4, cellSize / 4);
-        ParticleManager::createParticles(*starfall_, STAR_COLORS[item.ballType - 1], x, 0);
+        ParticleManager::createParticles(*starLayer_, STAR_COLORS[item.ballType - 1], x, 0);
     }
 }
 
 void BasketBall::putItemToStorage(std::size_t item) {
     const ItemPlace& place = placeOf(MOCK_ITEMS, item);
-    const auto vegetable = pictureOf(BallImage::getClassName(items()[item].ballType), place.size);
+    const auto vegetable = makeAtlasPicture(BallImage::getClassName(items()[item].ballType), place.size);
     PivotPoint::center(*vegetable);
     vegetable->setPosition(place.x, 0);
     vegetable->setAlpha(dropStartAlpha);

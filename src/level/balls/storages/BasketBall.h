@@ -23,9 +23,9 @@ protected:
     rt::SpritePtr basketItems_; // the vegetables in the basket
 
 private:
-    void sparkle();
+    void emitStars();
 
-    rt::SpritePtr starfall_;
+    rt::SpritePtr starLayer_;
 };
 
 } // namespace hollyfen

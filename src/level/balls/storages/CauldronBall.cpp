@@ -29,16 +29,16 @@ constexpr double stickerFadeSeconds = 0.2;
 void CauldronBall::onCreated() {
     StorageBall::onCreated();
     setTouchable(false);
-    cauldron_ = view_->add(SkelCauldronFactory::getInstance().createCauldron());
-    cauldron_->setPosition(SIZE, SIZE);
-    cauldron_->setTouchable(false);
-    view_->add(stickers_)->setPosition(SIZE, SIZE);
+    cauldronClip_ = view_->add(SkelCauldronFactory::getInstance().createCauldron());
+    cauldronClip_->setPosition(SIZE, SIZE);
+    cauldronClip_->setTouchable(false);
+    view_->add(stickerLayer_)->setPosition(SIZE, SIZE);
     view_->add(rt::make<rt::Quad>(cauldronSize, cauldronSize))->setAlpha(0); // an invisible square that receives the touches
 }
 
-void CauldronBall::destruct() {
+void CauldronBall::onDispose() {
     if (jugCursor_) jugCursor_->dispose();
-    StorageBall::destruct();
+    StorageBall::onDispose();
 }
 
 void CauldronBall::init(const std::string& key, const LevelData::Storage& config) {
@@ -47,8 +47,8 @@ void CauldronBall::init(const std::string& key, const LevelData::Storage& config
     std::vector<int> kinds;
     for (const StorageListItem& item : items()) kinds.push_back(item.ballType);
     potionType_ = CauldronRecipe::getRecipeUID(kinds);
-    cauldron_->setPotionType(potionType_);
-    cauldron_->setState(SkelCauldron::STATE_INACTIVE);
+    cauldronClip_->setPotionType(potionType_);
+    cauldronClip_->setState(SkelCauldron::STATE_INACTIVE);
 }
 
 void CauldronBall::initStickers() {
@@ -66,15 +66,15 @@ void CauldronBall::setCharges(int charges) {
     if (charges > 0) chargesSticker_->setCount(charges);
 }
 
-void CauldronBall::fadeStickers(double alpha) {
-    rt::clock().removeTweens(stickers_.get());
-    rt::clock().tween(stickers_.get(), stickerFadeSeconds).alphaTo(alpha);
+void CauldronBall::fadeStickersTo(double alpha) {
+    rt::clock().removeTweens(stickerLayer_.get());
+    rt::clock().tween(stickerLayer_.get(), stickerFadeSeconds).alphaTo(alpha);
 }
 
 // -- Brewing
 
-bool CauldronBall::isBoiling() const { return cauldron_->state() == SkelCauldron::STATE_BOIL; }
-bool CauldronBall::isReadyToUse() const { return cauldron_->state() == SkelCauldron::STATE_READY; }
+bool CauldronBall::isBoiling() const { return cauldronClip_->state() == SkelCauldron::STATE_BOIL; }
+bool CauldronBall::isReadyToUse() const { return cauldronClip_->state() == SkelCauldron::STATE_READY; }
 
 bool CauldronBall::collectItem(int ballType, BubblePosition from) {
     if (!StorageBall::collectItem(ballType, from)) return false;
@@ -82,28 +82,28 @@ bool CauldronBall::collectItem(int ballType, BubblePosition from) {
     if (isFull()) {
         finishBrewing();
     } else if (!isBoiling()) {
-        cauldron_->setState(SkelCauldron::STATE_BOIL);
+        cauldronClip_->setState(SkelCauldron::STATE_BOIL);
         SoundManager::playAmbientSound(MSound::CAULDRON_BREWS);
     }
     return true;
 }
 
 void CauldronBall::finishBrewing() {
-    cauldron_->setState(SkelCauldron::STATE_READY);
+    cauldronClip_->setState(SkelCauldron::STATE_READY);
     setTouchable(true);
     if (!BubbleField::getInstance()->hasAnyBoilingCauldron()) SoundManager::stopAmbientSound(MSound::CAULDRON_BREWS);
-    fadeStickers(0);
+    fadeStickersTo(0);
     setCharges(charges_ - 1);
     jug_ = SkelCauldronFactory::getInstance().createJug();
     jug_->setPotionType(potionType_);
     jug_->setState(SkelCauldronJug::STATE_IDLE);
-    cauldron_->holdJug(jug_);
+    cauldronClip_->holdJug(jug_);
     SoundManager::addPostSound(MSound::CAULDRON_ELIXIR_BREWED);
     SoundManager::addPostSound(MSound::CAULDRON_EXTINGUISHES_FIRE);
 }
 
 void CauldronBall::shake() {
-    if (!wobbleAnimation_) wobbleAnimation_ = std::make_shared<ShakyItemAnimation>(cauldron_);
+    if (!wobbleAnimation_) wobbleAnimation_ = std::make_shared<ShakyItemAnimation>(cauldronClip_);
     wobbleAnimation_->start();
 }
 
@@ -117,7 +117,7 @@ void CauldronBall::beginUsePhase() {
     BubbleField::getInstance()->isCauldronJugActive = true;
     BubbleMain& level = *BubbleMain::getInstance();
     const rt::Point at = level.toLocal(jug_->toGlobal({}));
-    cauldron_->releaseJug();
+    cauldronClip_->releaseJug();
     jugCursor_ = level.add(rt::make<CauldronJugCursor>(jug_));
     jugCursor_->setPosition(at.x, at.y);
     rt::stage().on(TOUCH, this, &CauldronBall::onStageTouch);
@@ -125,7 +125,7 @@ void CauldronBall::beginUsePhase() {
 
 void CauldronBall::onStageTouch(rt::TouchEvent& event) {
     BubbleField& field = *BubbleField::getInstance();
-    if (!Dialog::createdDialogs().empty() || BubbleMain::getInstance()->paused() || !field.waitsForPlayer()) return;
+    if (!Dialog::createdDialogs().empty() || BubbleMain::getInstance()->isPaused() || !field.waitsForPlayer()) return;
     rt::Point point = event.touch.globalPosition;
     // Ignore the cell if another object, such as the open settings panel, covers it.
     const rt::DisplayObject* const touched = event.touch.target.get();
@@ -159,16 +159,16 @@ void CauldronBall::applyPotion(BubbleCell& cell) {
 }
 
 void CauldronBall::onJugHidden() {
-    cauldron_->holdJug(jugCursor_->extractJug());
+    cauldronClip_->holdJug(jugCursor_->extractJug());
     std::exchange(jugCursor_, nullptr)->dispose();
     finishUsePhase();
 }
 
 void CauldronBall::finishUsePhase() {
     if (charges_ > 0) {
-        cauldron_->setState(SkelCauldron::STATE_INACTIVE);
+        cauldronClip_->setState(SkelCauldron::STATE_INACTIVE);
         resetCounters();
-        fadeStickers(1);
+        fadeStickersTo(1);
         BubbleMain::getInstance()->checkEndGame(); // unlocks the field if the player can continue
     } else {
         SoundManager::addPostSound(MSound::CAULDRON_COLLECT);
@@ -178,7 +178,7 @@ void CauldronBall::finishUsePhase() {
 }
 
 void CauldronBall::playDestroy() {
-    cauldron_->playState(SkelCauldron::STATE_HIDE, [this] { onCollectCompleteHandler(); });
+    cauldronClip_->playState(SkelCauldron::STATE_HIDE, [this] { onCollectCompleteHandler(); });
 }
 
 } // namespace hollyfen

@@ -31,12 +31,12 @@ public:
 protected:
     void onCreated() override;
     void initStickers() override;
-    void destruct() override;
+    void onDispose() override;
     void shake() override;
 
 private:
     void setCharges(int charges);
-    void fadeStickers(double alpha);
+    void fadeStickersTo(double alpha);
     void finishBrewing();
     void onStageTouch(rt::TouchEvent& event);
     void usePotionOnCell(BubbleCell& cell);
@@ -46,7 +46,7 @@ private:
 
     int charges_ = 0;
     std::shared_ptr<StorageSticker> chargesSticker_;
-    std::shared_ptr<SkelCauldron> cauldron_;
+    std::shared_ptr<SkelCauldron> cauldronClip_;
     std::shared_ptr<SkelCauldronJug> jug_;
     std::shared_ptr<CauldronJugCursor> jugCursor_; // a child of BubbleMain, drawn in front of the field
     std::string potionType_;

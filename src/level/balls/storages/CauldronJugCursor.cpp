@@ -52,7 +52,7 @@ void CauldronJugCursor::onJugTipped() {
         jug_->playState(SkelCauldronJug::STATE_HIDE, hideCompleteCallback_);
         useCompleteCallback_();
     };
-    TimeoutUtil::timeout(this, pourFrames, finish, TimeoutUtil::OnClear::Keep);
+    TimeoutUtil::callAfterFrames(this, pourFrames, finish, TimeoutUtil::OnClear::Keep);
 }
 
 std::shared_ptr<SkelCauldronJug> CauldronJugCursor::extractJug() {

@@ -32,7 +32,7 @@ constexpr double frySeconds = 1;
 constexpr double missingPictureSize = 105;
 
 // Creates an image that is centred on the pizza.
-rt::DisplayPtr centredLayer(rt::TexturePtr texture) {
+rt::DisplayPtr makeCentredImage(rt::TexturePtr texture) {
     rt::DisplayPtr layer = rt::make<rt::Quad>(missingPictureSize, missingPictureSize, 0x00ff00);
     if (texture) {
         layer = rt::make<rt::Picture>(std::move(texture));
@@ -49,10 +49,10 @@ void PizzaBall::onCreated() {
     StorageBall::onCreated();
     view_->setPosition(SIZE, SIZE);
     view_->setTouchable(false); // otherwise, the corners of the rotated pizza would receive touches of neighbouring cells
-    view_->add(centredLayer(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "pizza_raw")));
+    view_->add(makeCentredImage(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "pizza_raw")));
     stuffingItems_ = view_->add(rt::make<rt::Sprite>());
     steamOverPizza_ = view_->add(rt::make<rt::Sprite>()); // behind the stickers, so that the steam does not hide them
-    view_->add(stickers_);
+    view_->add(stickerLayer_);
 }
 
 void PizzaBall::fillItemsList(const LevelData::Storage& config) {
@@ -68,11 +68,11 @@ void PizzaBall::initStickers() {
 // Ends a running rotation immediately and sets the pizza's final angle. Also places the stickers upright at the edge of the
 // pizza. Each sticker shows a missing topping. The pizza accepts this topping only from the cell next to the sticker.
 void PizzaBall::setRotationAndPositionStikers() {
-    const double turned = rotation_ * ROTATION_ONE_STEP;
+    const double turned = sectorsTurned_ * ROTATION_ONE_STEP;
     rt::clock().removeTweens(view_.get());
     view_->setRotation(turned);
     view_->setScale(1);
-    stickers_->setRotation(-turned);
+    stickerLayer_->setRotation(-turned);
     for (std::size_t i = 0; i < items().size(); ++i) {
         const double direction = START_ROTATION + turned + double(i) * ROTATION_ONE_STEP;
         StorageSticker& sticker = stickerAt(i);
@@ -81,13 +81,13 @@ void PizzaBall::setRotationAndPositionStikers() {
         sticker.setRotation(0);
     }
     // Draw the upper stickers in front of the lower stickers. Otherwise, a sticker would hide the number of the sticker above it.
-    stickers_->sortChildren([](const rt::DisplayObject& one, const rt::DisplayObject& other) { return one.y() > other.y(); });
+    stickerLayer_->sortChildren([](const rt::DisplayObject& one, const rt::DisplayObject& other) { return one.y() > other.y(); });
 }
 
 void PizzaBall::rotate() {
     if (isFrozen()) return;
     setRotationAndPositionStikers(); // ends the previous rotation, which may still be running
-    ++rotation_;
+    ++sectorsTurned_;
     for (std::size_t i = 0; i < items().size(); ++i)
         rt::clock().tween(&stickerAt(i), turnSeconds, rt::Ease::OutBack).rotateTo(-ROTATION_ONE_STEP);
     pulse(turnSeconds);
@@ -109,7 +109,7 @@ void PizzaBall::emitSteam() { ParticleManager::createParticles(*steamOverPizza_,
 std::optional<std::size_t> PizzaBall::getItemIndex(int ballType, BubblePosition from) const {
     const int neighbour = PizzaPattern::getNumberSector(*pos(), from);
     if (neighbour < 0) return {};
-    const auto item = std::size_t(((neighbour - firstToppingSector - rotation_) % COUNT_PIECE + COUNT_PIECE) % COUNT_PIECE);
+    const auto item = std::size_t(((neighbour - firstToppingSector - sectorsTurned_) % COUNT_PIECE + COUNT_PIECE) % COUNT_PIECE);
     // If the pizza needs a butterfly, it accepts a matched chrysalis, because matched chrysalises turn into a butterfly.
     const int offered = ballType == WORM_TRANFORM_2 ? BallType::WORM : ballType;
     if (item >= items().size() || items()[item].ballType != offered) return {};
@@ -120,20 +120,20 @@ void PizzaBall::putItemToStorage(std::size_t item) {
     if (items()[item].requiredLeft > 0) return;
     SoundManager::addPostSound(items()[item].ballType == BallType::WORM ? MSound::UPGRADE_BUTTERFLY : MSound::ADD_COLLECTED_ITEM);
     stuffingItems_->add(
-        centredLayer(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "ingridients/ingr_" + std::to_string(item + 1))));
+        makeCentredImage(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "ingridients/ingr_" + std::to_string(item + 1))));
     stickerAt(item).setVisible(false);
 }
 
 BubbleActionsPack PizzaBall::collectStorage() {
     BubbleActionsPack pack = StorageBall::collectStorage();
-    for (const BubbleActionPtr& action : pack) action->timeout = int(frySeconds * 1000);
+    for (const BubbleActionPtr& action : pack) action->delay = int(frySeconds * 1000);
     if (!pack.empty()) fry();
     return pack;
 }
 
 // Shows how the pizza is fried. The pizza also starts to spin, and keeps spinning while it flies to the counter.
 void PizzaBall::fry() {
-    const auto fried = centredLayer(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "pizza_fried"));
+    const auto fried = makeCentredImage(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "pizza_fried"));
     fried->setAlpha(0);
     view_->addAt(fried, view_->indexOf(*stuffingItems_));
     rt::clock().tween(fried.get(), frySeconds).alphaTo(1);

@@ -29,7 +29,7 @@ private:
     void fry();
 
     rt::SpritePtr stuffingItems_, steamOverPizza_; // the layers of the toppings and of the steam
-    int rotation_ = 0;                             // number of sectors by which the pizza has turned so far
+    int sectorsTurned_ = 0;                        // number of sectors by which the pizza has turned so far
 };
 
 } // namespace hollyfen

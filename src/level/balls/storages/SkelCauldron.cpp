@@ -14,25 +14,25 @@ namespace {
 
 // Name of the bone that holds another clip. In the cauldron's skeleton, this bone holds the jug. In the jug's skeleton, it holds
 // the jug's glow.
-constexpr const char* nestedBone = "TB_FX_CAULDRON_ANIM_3";
+constexpr const char* nestedClipBone = "TB_FX_CAULDRON_ANIM_3";
 // The names of all other bones and of their textures begin with this text.
 const std::string boneNamePrefix = "TB_FX_CAULDRON_SPRITE_";
 
-struct Coloring {
+struct ColoredPart {
     const char* bones[3];    // unused entries are null
     const char* pictures[4]; // one for each colour, see CauldronRecipe::colorIndexOf()
     rt::Blend blend = rt::Blend::Normal;
 };
-constexpr Coloring steam{{"11", "110", "111"}, {"30", "54", "53", "52"}};
-constexpr Coloring liquid{{"7"}, {"7.png", "9.png", "10.png", "8.png"}};
-constexpr Coloring smoke{{"18", "180", "181"}, {"47", "46", "44", "45"}};
-constexpr Coloring jug{{"26"}, {"27.png", "26.png", "25.png", "27.png"}};
-constexpr Coloring stream{{"28"}, {"28_PINK", "28_PINK", "28_BLUE", "28_YELLOW"}};
-constexpr Coloring puddle{{"29", "290", "291"}, {"29_PINK", "29_PINK", "29_BLUE", "29_YELLOW"}};
-constexpr Coloring glow{{"23", "230", "231"}, {"51", "50", "49", "48"}, SafeBlendMode::ADD};
+constexpr ColoredPart steam{{"11", "110", "111"}, {"30", "54", "53", "52"}};
+constexpr ColoredPart liquid{{"7"}, {"7.png", "9.png", "10.png", "8.png"}};
+constexpr ColoredPart smoke{{"18", "180", "181"}, {"47", "46", "44", "45"}};
+constexpr ColoredPart jug{{"26"}, {"27.png", "26.png", "25.png", "27.png"}};
+constexpr ColoredPart stream{{"28"}, {"28_PINK", "28_PINK", "28_BLUE", "28_YELLOW"}};
+constexpr ColoredPart puddle{{"29", "290", "291"}, {"29_PINK", "29_PINK", "29_BLUE", "29_YELLOW"}};
+constexpr ColoredPart glow{{"23", "230", "231"}, {"51", "50", "49", "48"}, SafeBlendMode::ADD};
 
-void recolor(SkelArmatureClip& clip, std::initializer_list<Coloring> parts, std::size_t color) {
-    for (const Coloring& part : parts) {
+void recolor(SkelArmatureClip& clip, std::initializer_list<ColoredPart> parts, std::size_t color) {
+    for (const ColoredPart& part : parts) {
         const rt::TexturePtr texture = textureOf(Root3dAsset::ATLAS_CAULDRON, boneNamePrefix + part.pictures[color]);
         for (const char* bone : part.bones) {
             if (!bone) break;
@@ -55,17 +55,17 @@ void SkelCauldronJug::setPotionType(std::string_view potion) {
     const auto shine = SkelCauldronFactory::getInstance().createJugGlow();
     shine->setGlowColor(color);
     shine->setState(SkelCauldronJugGlow::STATE_ANIM);
-    reskinBone(nestedBone, shine);
+    reskinBone(nestedClipBone, shine);
 }
 
 void SkelCauldron::setPotionType(std::string_view potion) {
     recolor(*this, {steam, liquid, smoke}, CauldronRecipe::colorIndexOf(potion));
 }
 
-void SkelCauldron::holdJug(std::shared_ptr<SkelCauldronJug> held) { reskinBone(nestedBone, std::move(held)); }
+void SkelCauldron::holdJug(std::shared_ptr<SkelCauldronJug> held) { reskinBone(nestedClipBone, std::move(held)); }
 
 void SkelCauldron::releaseJug() {
-    if (armature()) armature()->setBonePicture(nestedBone, nullptr);
+    if (armature()) armature()->setBonePicture(nestedClipBone, nullptr);
 }
 
 } // namespace hollyfen

@@ -26,7 +26,7 @@ public:
     std::shared_ptr<SkelCauldronJugGlow> createJugGlow(rt::ArmaturePtr armature = {}) const;
 
 protected:
-    void onPartEnd() override { destroy(); }
+    void beforeRelease() override { destroy(); }
 };
 
 } // namespace hollyfen

@@ -13,8 +13,8 @@ namespace hollyfen {
 void StorageBall::onCreated() {
     StorageBallPart::onCreated();
     view_ = add(rt::make<rt::Sprite>());
-    stickers_ = rt::make<rt::Sprite>();
-    stickers_->setTouchable(false);
+    stickerLayer_ = rt::make<rt::Sprite>();
+    stickerLayer_->setTouchable(false);
 }
 
 void StorageBall::init(const std::string& key, const LevelData::Storage& config) {
@@ -47,10 +47,10 @@ void StorageBall::initStickers() {
 
 StorageSticker& StorageBall::addSticker(std::size_t item, double size) {
     const StorageListItem& wanted = itemsList_[item];
-    const auto sticker = stickers_->add(rt::make<StorageSticker>(wanted.ballType, size, isPizza()));
+    const auto sticker = stickerLayer_->add(rt::make<StorageSticker>(wanted.ballType, size, isPizza()));
     sticker->setName("sticker" + std::to_string(wanted.ballType));
     sticker->setCount(wanted.requiredLeft);
-    return *stickersView_.emplace_back(sticker);
+    return *itemStickers_.emplace_back(sticker);
 }
 
 // -- Filling

@@ -28,7 +28,7 @@ public:
     virtual BubbleActionsPack collectStorage();
 
     const std::vector<StorageListItem>& items() const { return itemsList_; }
-    StorageSticker& stickerAt(std::size_t item) const { return *stickersView_[item]; }
+    StorageSticker& stickerAt(std::size_t item) const { return *itemStickers_[item]; }
 
 protected:
     static constexpr std::size_t MAX_KINDS = 3; // a basket or cauldron asks for at most three kinds of pieces
@@ -57,14 +57,14 @@ protected:
     void resetCounters();
     std::vector<BubblePosition> getStorageParts() const;
 
-    rt::SpritePtr view_;     // derived classes add their images here
-    rt::SpritePtr stickers_; // derived classes add this layer to view_
+    rt::SpritePtr view_;         // derived classes add their images here
+    rt::SpritePtr stickerLayer_; // derived classes add this layer to view_
 
 private:
     std::string storageID_;
     bool alreadyCollected_ = false;
     std::vector<StorageListItem> itemsList_;
-    std::vector<std::shared_ptr<StorageSticker>> stickersView_; // one sticker for each entry of itemsList_, in the same order
+    std::vector<std::shared_ptr<StorageSticker>> itemStickers_; // one sticker for each entry of itemsList_, in the same order
 };
 
 } // namespace hollyfen

@@ -33,10 +33,10 @@ void StorageSticker::onCreated() {
 
 void StorageSticker::addIcon() {
     if (auto texture = textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "sticker_" + std::to_string(type_)))
-        sticker_ = add(rt::make<rt::Picture>(std::move(texture)));
+        icon_ = add(rt::make<rt::Picture>(std::move(texture)));
     else
-        sticker_ = add(rt::make<rt::Quad>(missingIconSize, missingIconSize, 0x000000));
-    sticker_->setScale(size_ / 2);
+        icon_ = add(rt::make<rt::Quad>(missingIconSize, missingIconSize, 0x000000));
+    icon_->setScale(size_ / 2);
 }
 
 void StorageSticker::addNumber() {
@@ -52,14 +52,14 @@ void StorageSticker::addNumber() {
                         // The dark outline keeps the number readable on bright backgrounds.
                         {.kind = rt::TextEffect::Kind::Outline, .color = outlineColor, .blurX = 2.6}});
     number->setPosition(numberPosition.x * size_, numberPosition.y * size_);
-    count_ = number;
+    countText_ = number;
 }
 
 void StorageSticker::setCount(int count) {
     if (const auto old = std::exchange(checkMark_, nullptr)) old->dispose();
-    if (count_) {
-        count_->setText(std::to_string(count));
-        count_->setVisible(count != 0);
+    if (countText_) {
+        countText_->setText(std::to_string(count));
+        countText_->setVisible(count != 0);
     }
     if (count == 0 && !isPizza_) dropCheckMark();
 }
@@ -75,15 +75,17 @@ void StorageSticker::dropCheckMark() {
 }
 
 void StorageSticker::hideStickerBody() {
-    if (sticker_) sticker_->setVisible(false);
+    if (icon_) icon_->setVisible(false);
 }
 
 void StorageSticker::setPlate(rt::TexturePtr plate) {
     hideStickerBody();
-    addAt(centredPicture(std::move(plate), {pivotX(), pivotY()}, size_ / 2), 0);
-    if (count_) count_->setPosition(pivotX() - count_->width() / 2, pivotY() - count_->height() / 2);
+    addAt(makeCentredPicture(std::move(plate), {pivotX(), pivotY()}, size_ / 2), 0);
+    if (countText_) countText_->setPosition(pivotX() - countText_->width() / 2, pivotY() - countText_->height() / 2);
 }
 
-std::string StorageSticker::shownCountText() const { return count_ && count_->visible() ? count_->text() : std::string(); }
+std::string StorageSticker::shownCountText() const {
+    return countText_ && countText_->isVisible() ? countText_->text() : std::string();
+}
 
 } // namespace hollyfen

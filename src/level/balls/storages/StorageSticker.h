@@ -33,8 +33,8 @@ private:
     int type_;
     double size_;
     bool isPizza_; // true if the sticker is on a pizza, which shows a collected topping instead of a check mark
-    rt::DisplayPtr sticker_, checkMark_;
-    std::shared_ptr<rt::Text> count_; // the number; null if the sticker shows a butterfly, because it then has no number
+    rt::DisplayPtr icon_, checkMark_;
+    std::shared_ptr<rt::Text> countText_; // the number; null if the sticker shows a butterfly, because it then has no number
 };
 
 } // namespace hollyfen

@@ -11,7 +11,7 @@ void BossIntroDialog::startNewGame(const rt::Value& level) {
     level_ = level["id"].integer();
     if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hide();
     if (currentState() == CREATED) return show();
-    recreate();
+    rebuildWindow();
     if (currentState() == SHOWED) refreshTopPanel();
 }
 
@@ -19,14 +19,14 @@ void BossIntroDialog::fillLayout() {
     setTextOf("healder_text", levelTitle(level_));
     setTextOf("title_text", LangManager::get("title_text_boss_level_info"));
     onPress("btnPlay", LangManager::get("button_start"), [this] {
-        wasStartPressed_ = wasStartPressed_ || !closed();
+        wasStartPressed_ = wasStartPressed_ || !isClosingOrClosed();
         hide();
     });
 }
 
 void BossIntroDialog::hide() {
     if (!onScreen()) return;
-    TopPanelDialog::hide();
+    TopFriendsDialog::hide();
     Map::IS_LEVEL_INFO_SHOWN = false;
 }
 
@@ -37,7 +37,7 @@ void BossIntroDialog::onHideCompleteHandler() {
 
 void BossIntroDialog::destruct() {
     // If the dialog is destroyed before it has appeared, clear the flag here. Otherwise, the map would not open any other level.
-    if (!closed()) Map::IS_LEVEL_INFO_SHOWN = false;
+    if (!isClosingOrClosed()) Map::IS_LEVEL_INFO_SHOWN = false;
     SingleDialog::destruct();
 }
 

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "level/dialogs/TopPanelDialog.h"
+#include "level/dialogs/TopFriendsDialog.h"
 #include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
 
 // Replaces LevelInfoDialog for boss levels. When the player presses "Start", the dialog SelectBossDamage opens.
-class BossIntroDialog : public SingleDialog<BossIntroDialog, TopPanelDialog> {
+class BossIntroDialog : public SingleDialog<BossIntroDialog, TopFriendsDialog> {
 public:
     void startNewGame(const rt::Value& level); // `level`: record with the number of the boss level as `id`
     void hide() override;
@@ -16,7 +16,7 @@ protected:
     std::string parseUIClass() const override { return "BossLevelInfoDialogMobile"; }
     void fillLayout() override;
     void onHideCompleteHandler() override;
-    TopPanelData topPanelData() const override { return {level_}; }
+    TopFriendsData topFriendsData() const override { return {level_}; }
 
 private:
     int level_ = 0;

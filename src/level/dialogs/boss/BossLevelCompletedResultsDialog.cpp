@@ -12,7 +12,8 @@ namespace hollyfen {
 
 namespace {
 constexpr int firstLevelWithShareButton = 11;
-constexpr double reportDelay = 300; // milliseconds between the opening of the dialog and the report of the win to the server
+constexpr double reportDelayMilliseconds =
+    300; // milliseconds between the opening of the dialog and the report of the win to the server
 } // namespace
 
 void BossLevelCompletedResultsDialog::showAtEnd(int endCode, const std::shared_ptr<Game>& record) {
@@ -31,12 +32,13 @@ void BossLevelCompletedResultsDialog::fillLayout() {
 }
 
 void BossLevelCompletedResultsDialog::onShowCompleteHandler() {
-    if (onComplete) rt::timers().after(reportDelay, rt::permanentOwner(), std::exchange(onComplete, nullptr));
-    TopPanelDialog::onShowCompleteHandler();
+    if (onComplete)
+        rt::timers().afterMilliseconds(reportDelayMilliseconds, rt::permanentOwner(), std::exchange(onComplete, nullptr));
+    TopFriendsDialog::onShowCompleteHandler();
 }
 
 void BossLevelCompletedResultsDialog::onShare() {
-    if (closed() || !SocialButtons::checkFriendsReachable(*this, "btnShare")) return;
+    if (isClosingOrClosed() || !SocialButtons::checkFriendsReachable(*this, "btnShare")) return;
     SocialButtons::post(*this, {LangManager::getText("posting_boss_complete", level_), &WallPostImageType::LEVEL_COMPLETE_BOSS,
                                 "bossComplete", level_});
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "level/dialogs/TopPanelDialog.h"
+#include "level/dialogs/TopFriendsDialog.h"
 #include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
@@ -8,7 +8,7 @@ namespace hollyfen {
 class Game;
 
 // Shows the results of a won boss level. The dialog opens on the map.
-class BossLevelCompletedResultsDialog : public SingleDialog<BossLevelCompletedResultsDialog, TopPanelDialog> {
+class BossLevelCompletedResultsDialog : public SingleDialog<BossLevelCompletedResultsDialog, TopFriendsDialog> {
 public:
     // Called once, shortly after the dialog has slid in. If the player closes the dialog while it is sliding in, called when the
     // dialog has closed.
@@ -20,7 +20,7 @@ protected:
     void fillLayout() override;
     void onShowCompleteHandler() override;
     void onHideCompleteHandler() override;
-    TopPanelData topPanelData() const override { return {level_, score_}; }
+    TopFriendsData topFriendsData() const override { return {level_, score_}; }
 
 private:
     void onShare();

@@ -9,7 +9,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr double reportDelay = 200; // milliseconds between the opening of the dialog and the call of `onComplete`
+constexpr double reportDelayMilliseconds = 200; // milliseconds between the opening of the dialog and the call of `onComplete`
 
 void runOnce(std::function<void()>& callback) {
     if (const auto call = std::exchange(callback, nullptr)) call();
@@ -23,15 +23,15 @@ void BossLooseDialog::fillLayout() {
     onPress("ok_button", LangManager::get("button_retry"), [this] { okHandler(); });
 }
 
-TopPanelDialog::TopPanelData BossLooseDialog::topPanelData() const { return {game->level}; }
+TopFriendsDialog::TopFriendsData BossLooseDialog::topFriendsData() const { return {game->level}; }
 
 void BossLooseDialog::onShowCompleteHandler() {
-    rt::timers().after(reportDelay, this, [this] { runOnce(onComplete); });
-    TopPanelDialog::onShowCompleteHandler();
+    rt::timers().afterMilliseconds(reportDelayMilliseconds, this, [this] { runOnce(onComplete); });
+    TopFriendsDialog::onShowCompleteHandler();
 }
 
 void BossLooseDialog::okHandler() {
-    if (closed()) return;
+    if (isClosingOrClosed()) return;
     if (LevelNavigation::hasLife())
         SelectBossDamage::showSelectBossDamage();
     else
@@ -40,7 +40,7 @@ void BossLooseDialog::okHandler() {
 }
 
 void BossLooseDialog::onCloseTriggeredHandler() {
-    if (closed()) return;
+    if (isClosingOrClosed()) return;
     Dialog::onCloseTriggeredHandler();
     runOnce(onClose);
     LevelNavigation::openMap();

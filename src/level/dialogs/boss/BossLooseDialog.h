@@ -1,6 +1,6 @@
 #pragma once
 
-#include "level/dialogs/TopPanelDialog.h"
+#include "level/dialogs/TopFriendsDialog.h"
 #include "toolkit/windows/SingleDialog.h"
 
 namespace hollyfen {
@@ -8,7 +8,7 @@ namespace hollyfen {
 class Game;
 
 // Opens when the player has lost or left a boss level. The player can try the level again or return to the map.
-class BossLooseDialog : public SingleDialog<BossLooseDialog, TopPanelDialog> {
+class BossLooseDialog : public SingleDialog<BossLooseDialog, TopFriendsDialog> {
 public:
     std::shared_ptr<Game> game;
     std::function<void()> onClose; // called once, when the dialog closes, even if the player tries the level again
@@ -23,7 +23,7 @@ protected:
     void onShowCompleteHandler() override;
     void onCloseTriggeredHandler() override;
     void onHideCompleteHandler() override;
-    TopPanelData topPanelData() const override;
+    TopFriendsData topFriendsData() const override;
 };
 
 } // namespace hollyfen

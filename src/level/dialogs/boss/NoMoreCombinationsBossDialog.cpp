@@ -17,7 +17,7 @@ void NoMoreCombinationsBossDialog::fillLayout() {
 }
 
 void NoMoreCombinationsBossDialog::onRetry() {
-    if (closed()) return;
+    if (isClosingOrClosed()) return;
     if (LevelNavigation::hasLife())
         onHideComplete = &SelectBossDamage::showSelectBossDamage;
     else
@@ -26,9 +26,9 @@ void NoMoreCombinationsBossDialog::onRetry() {
 }
 
 void NoMoreCombinationsBossDialog::onCloseTriggeredHandler() {
-    if (closed()) return;
+    if (isClosingOrClosed()) return;
     onHideComplete = [] {
-        EndGameDialogManager::surrender();
+        EndGameDialogManager::reportLevelResult();
         LevelNavigation::openMap();
     };
     Dialog::onCloseTriggeredHandler();

@@ -80,29 +80,29 @@ void SelectBossDamage::showPrices() {
     }
     // Players with the VIP subscription get +1 damage for free, so the choice "no extra damage" is disabled for them.
     getChild("damag0").setAlpha(isVip() ? 0.5 : 1);
-    enableButtons(enabled_);
+    enableButtons(areButtonsEnabled_);
 }
 
 void SelectBossDamage::enableButtons(bool on) {
-    enabled_ = on;
+    areButtonsEnabled_ = on;
     for (int damage = 0; damage < optionCount; ++damage)
         getChild(withNumber("damag", damage)).setTouchable(on && (damage > 0 || !isVip()));
 }
 
 void SelectBossDamage::chooseDamage(int damage) {
-    if (closed() || !enabled_) return;
+    if (isClosingOrClosed() || !areButtonsEnabled_) return;
     if (isFree(damage)) return startWithDamage(damage);
     if (!LevelNavigation::hasLife())
         return closeAndStartLevel(); // do not sell extra damage to a player who cannot start the level
     const auto item = itemOf(damage);
     if (!item) return;
     enableButtons(false);
-    PurchaseProofPopUp::getInstance().proof(*item, {this, [this, damage] { startWithDamage(damage); }},
-                                            {this, [this] { refresh(); }});
+    PurchaseProofPopUp::getInstance().askToBuy(*item, {this, [this, damage] { startWithDamage(damage); }},
+                                               {this, [this] { refresh(); }});
 }
 
 void SelectBossDamage::startWithDamage(int damage) {
-    if (closed()) return;
+    if (isClosingOrClosed()) return;
     Game::extraDamageToBoss = damage;
     closeAndStartLevel();
 }
@@ -113,7 +113,7 @@ void SelectBossDamage::closeAndStartLevel() {
 }
 
 void SelectBossDamage::onCloseTriggeredHandler() {
-    if (closed()) return;
+    if (isClosingOrClosed()) return;
     if (BubbleMain::getInstance() && !Display::isMap()) Display::switchScreen(Display::MAP_SCREEN);
     Dialog::onCloseTriggeredHandler();
 }

@@ -25,7 +25,7 @@ private:
     void startWithDamage(int damage);
     void closeAndStartLevel();
 
-    bool enabled_ = true; // false while the purchase dialog is open
+    bool areButtonsEnabled_ = true; // false while the purchase dialog is open
 };
 
 } // namespace hollyfen

@@ -9,7 +9,7 @@ namespace hollyfen {
 void QuestCondition::setData(const QuestConditionsData& data) {
     setTextOf("ready", "");
     setTextOf("curr_count", "");
-    setTextOf("count", std::to_string(data.item.target) + " ");
+    setTextOf("count", std::to_string(data.item.requiredCount) + " ");
     const rt::SpritePtr icon = makeTargetIcon(data.item);
     rt::Sprite& box = getChild<rt::Sprite>("icon");
     const rt::Point middle = box.localBounds().centre();
@@ -20,10 +20,10 @@ void QuestCondition::setData(const QuestConditionsData& data) {
 void QuestConditionCollected::setData(const QuestConditionsData& data) {
     QuestCondition::setData(data);
     setTextOf("count", "");
-    if (data.questCurrentValue >= data.item.target)
+    if (data.questCurrentValue >= data.item.requiredCount)
         setTextOf("ready", LangManager::get("ready_text"));
     else
-        setTextOf("curr_count", std::to_string(data.questCurrentValue) + "/" + std::to_string(data.item.target));
+        setTextOf("curr_count", std::to_string(data.questCurrentValue) + "/" + std::to_string(data.item.requiredCount));
 }
 
 } // namespace hollyfen

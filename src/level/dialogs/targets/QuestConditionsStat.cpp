@@ -9,7 +9,7 @@ std::vector<QuestConditionsData> QuestConditionsStat::getConditionsDataList(cons
     const rt::Value targets = level["questRequirements"];
     for (const auto& [key, count] : targets.members()) {
         QuestConditionsData data{RequiredItemVO(key, count.integer())};
-        if (!data.item.icon()) continue;
+        if (!data.item.iconName()) continue;
         for (const rt::Value& entry : collected.items())
             if (entry["id"].text() == key) data.questCurrentValue = entry["count"].integer();
         list.push_back(std::move(data));

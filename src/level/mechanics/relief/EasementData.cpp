@@ -10,25 +10,25 @@ namespace hollyfen {
 void EasementData::parse(const rt::Value& data) {
     if (!data.isRecord()) return Log::e("data = null!", rt::json::write(data));
     Log::w("GenerationElemnt", rt::json::write(data));
-    if (data.has("is_relief")) change = data["is_relief"].boolean();
+    if (data.has("is_relief")) isAlreadyActive = data["is_relief"].boolean();
     if (const rt::Value settings = data["settings"]; settings.exists()) {
         conditions.clear();
         for (const rt::Value& condition : settings.items())
             conditions.push_back({condition["id"].integer(), condition["value"].integer()});
     }
     if (const rt::Value scores = data["borders"]; scores.exists()) {
-        borders.clear();
+        scoreBorders.clear();
         for (const rt::Value& score : scores.items())
-            if (const int border = score.integer(-1); border >= 0) borders.push_back(border);
-        enable = borders.size() >= 2;
-        if (!enable) Log::e("[EasementData] parse :: disabled, because \"borders\" has fewer than two scores");
+            if (const int border = score.integer(-1); border >= 0) scoreBorders.push_back(border);
+        isEnabled = scoreBorders.size() >= 2;
+        if (!isEnabled) Log::e("[EasementData] parse :: disabled, because \"borders\" has fewer than two scores");
     }
 }
 
 void EasementData::clean() {
-    change = enable = false;
+    isAlreadyActive = isEnabled = false;
     conditions.clear();
-    borders.clear();
+    scoreBorders.clear();
 }
 
 bool EasementData::findCondition(int id) { return std::ranges::count(conditions, id, &Condition::id) > 0; }

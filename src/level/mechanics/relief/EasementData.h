@@ -6,19 +6,19 @@
 
 namespace hollyfen {
 
-// Settings that decide when a level becomes easier. At present, nothing loads them with parse(), so `enable` stays false.
+// Settings that decide when a level becomes easier. At present, nothing loads them with parse(), so `isEnabled` stays false.
 struct EasementData {
     static constexpr int BOUGHT_LIVES = 1, BOUGHT_MOVES = 5, USED_BOOSTERS = 6;
     struct Condition {
         int id, value;
     };
 
-    static inline bool enable = false;
-    static inline bool change = false; // true if easier levels are already switched on for this player
+    static inline bool isEnabled = false;
+    static inline bool isAlreadyActive = false; // true if easier levels are already switched on for this player
     static inline std::vector<Condition> conditions;
-    // The scores at which the phases START and MIDDLE of EasementManager end. Contains at least two scores if `enable` is
+    // The scores at which the phases START and MIDDLE of EasementManager end. Contains at least two scores if `isEnabled` is
     // true.
-    static inline std::vector<int> borders;
+    static inline std::vector<int> scoreBorders;
 
     static void parse(const rt::Value& data); // settings that are missing in `data` keep their values
     static void clean();

@@ -30,9 +30,9 @@ bool isNeeded(const RequiredItemVO& item) {
 
 void EasementManager::checkStartData(Game& game) {
     game_ = &game;
-    lowerBorder_ = EasementData::borders.at(0);
-    upperBorder_ = EasementData::borders.at(1);
-    if (EasementData::change) {
+    lowerScoreBorder_ = EasementData::scoreBorders.at(0);
+    upperScoreBorder_ = EasementData::scoreBorders.at(1);
+    if (EasementData::isAlreadyActive) {
         on(EasementEvent::CHANGE_GENERATION, this, &EasementManager::getPercent);
         return;
     }
@@ -45,7 +45,7 @@ void EasementManager::checkStartData(Game& game) {
 
 void EasementManager::onFieldUnlocked(const Game& game) {
     if (game.type != Game::ON_TIME && game.movesLeft() <= maxMovesLeft)
-        instanse().dispatch(EasementEvent::CHANGE_GENERATION, game.score);
+        instance().dispatch(EasementEvent::CHANGE_GENERATION, game.score);
 }
 
 void EasementManager::onBuyLives() { enableEasement(EasementEvent::BUY_LIFES); }
@@ -69,7 +69,7 @@ void EasementManager::enableEasement(const char* condition) {
 void EasementManager::getPercent(rt::Event& event) {
     off(EasementEvent::CHANGE_GENERATION);
     const int score = event.data.integer();
-    for (const int kind : chooseKinds(score <= lowerBorder_ ? START : score <= upperBorder_ ? MIDDLE : FINAL)) {
+    for (const int kind : chooseFavouredTypes(score <= lowerScoreBorder_ ? START : score <= upperScoreBorder_ ? MIDDLE : FINAL)) {
         const auto chance = std::ranges::find(game_->elementsChances, kind, &LevelData::Chance::code);
         if (chance == game_->elementsChances.end() || chance->weight == favouredWeight) continue;
         Log::add("Change generation:", kind, BallType::isBaseType(kind) ? vegetableNames[kind - 1] : "");
@@ -79,7 +79,7 @@ void EasementManager::getPercent(rt::Event& event) {
 
 // Chooses the types of pieces that will fall more often: first types that the level's targets still need, then melon and tomato,
 // then random types.
-std::vector<int> EasementManager::chooseKinds(std::size_t count) const {
+std::vector<int> EasementManager::chooseFavouredTypes(std::size_t count) const {
     std::vector<int> chosen, others;
     for (const RequiredItemVO& item : levelTargets().requiredItems())
         if (chosen.size() < count && isNeeded(item)) chosen.push_back(item.ballPrimeType->type);

@@ -16,7 +16,7 @@ public:
     // such types, and in FINAL three. These numbers are also the values of the phases.
     enum Phase { START = 1, MIDDLE, FINAL };
 
-    static EasementManager& instanse() { return levelPart<EasementManager>(); }
+    static EasementManager& instance() { return levelPart<EasementManager>(); }
     static void onFieldUnlocked(const Game& game);
 
     void checkStartData(Game& game); // stores a pointer to `game`, so `game` must outlive this object
@@ -27,10 +27,10 @@ private:
     void onUseBooster(rt::Event& event);
     void enableEasement(const char* condition);
     void getPercent(rt::Event& event);
-    std::vector<int> chooseKinds(std::size_t count) const;
+    std::vector<int> chooseFavouredTypes(std::size_t count) const;
 
     Game* game_ = nullptr;
-    int lowerBorder_ = 0, upperBorder_ = 0; // the scores at which the phases START and MIDDLE end
+    int lowerScoreBorder_ = 0, upperScoreBorder_ = 0; // the scores at which the phases START and MIDDLE end
     int movePurchaseCount_ = 0, boostersNeeded_ = 0;
 };
 

@@ -10,15 +10,16 @@ namespace hollyfen {
 // A callback that does nothing after its owner has been destroyed. Example: {this, [this] {...}}. A lambda without captures needs
 // no owner.
 template <class... Args>
-class OwnedCall {
+class OwnedCallback {
 public:
-    OwnedCall() = default;
-    OwnedCall(std::nullptr_t) {}
-    OwnedCall(const rt::Owner* owner, std::function<void(Args...)> call) : owner_(rt::refOf(owner)), call_(std::move(call)) {}
+    OwnedCallback() = default;
+    OwnedCallback(std::nullptr_t) {}
+    OwnedCallback(const rt::Owner* owner, std::function<void(Args...)> call) : owner_(rt::refOf(owner)), call_(std::move(call)) {}
     template <class F>
-    requires std::is_convertible_v<F, void (*)(Args...)> OwnedCall(F function) : OwnedCall(rt::permanentOwner(), function) {}
+    requires std::is_convertible_v<F, void (*)(Args...)> OwnedCallback(F function)
+        : OwnedCallback(rt::permanentOwner(), function) {}
 
-    explicit operator bool() const { return call_ && owner_.alive(); }
+    explicit operator bool() const { return call_ && owner_.isAlive(); }
     void operator()(Args... args) const {
         if (*this) call_(args...);
     }

@@ -1,4 +1,4 @@
-#include "runtime/net/Address.h"
+#include "runtime/net/ParsedUrl.h"
 
 #include "runtime/data/Value.h"
 #include "runtime/net/Http.h"
@@ -15,7 +15,7 @@ bool isUnreserved(char c) {
            c == '~';
 }
 
-std::string encode(std::string_view text, std::string_view kept) {
+std::string percentEncode(std::string_view text, std::string_view kept) {
     constexpr char digits[] = "0123456789ABCDEF";
     std::string result;
     for (const char c : text) {
@@ -41,7 +41,7 @@ std::string lowered(std::string_view text) {
 }
 
 // Shortens `text` to the part before the position `mark`. Returns the part after the character at this position.
-std::string splitAt(std::string& text, std::size_t mark) {
+std::string cutOffTail(std::string& text, std::size_t mark) {
     if (mark == text.npos) return {};
     const std::string rest = text.substr(mark + 1);
     text.erase(mark);
@@ -50,10 +50,10 @@ std::string splitAt(std::string& text, std::size_t mark) {
 
 } // namespace
 
-Address::Address(std::string_view url) {
+ParsedUrl::ParsedUrl(std::string_view url) {
     std::string rest(url);
-    fragment = splitAt(rest, rest.find('#'));
-    query = splitAt(rest, rest.find('?'));
+    fragment = cutOffTail(rest, rest.find('#'));
+    query = cutOffTail(rest, rest.find('?'));
     std::ranges::replace(rest, '\\', '/');
     if (const std::size_t colon = rest.find("://"); colon != rest.npos) {
         scheme = lowered(rest.substr(0, colon));
@@ -63,16 +63,16 @@ Address::Address(std::string_view url) {
     path = rest.substr(slash);
     rest.erase(slash);
     rest.erase(0, rest.rfind('@') + 1);
-    port = splitAt(rest, rest.find(':', rest.rfind(']') + 1));
+    port = cutOffTail(rest, rest.find(':', rest.rfind(']') + 1));
     if (port == (scheme == "https" ? "443" : "80")) port.clear();
     host = lowered(rest);
 }
 
-bool Address::isWithin(const Address& place) const {
+bool ParsedUrl::isWithin(const ParsedUrl& place) const {
     return scheme == place.scheme && host == place.host && port == place.port && path.starts_with(place.path);
 }
 
-bool Address::isSecure() const {
+bool ParsedUrl::isSecure() const {
     const bool isLoopback = host.starts_with("127.") && host.find_first_not_of("0123456789.") == host.npos;
     return (scheme == "https" && !host.empty()) || (scheme == "http" && (isLoopback || host == "localhost" || host == "[::1]"));
 }
@@ -89,13 +89,13 @@ Value parseQuery(std::string_view form) {
     Value variables = Value::record();
     for (const auto part : std::views::split(form, '&')) {
         std::string name(part.begin(), part.end());
-        const std::string value = splitAt(name, name.find('='));
+        const std::string value = cutOffTail(name, name.find('='));
         if (!name.empty()) variables.set(urlDecode(name), urlDecode(value));
     }
     return variables;
 }
 
-std::string urlEncode(std::string_view text) { return encode(text, {}); }
+std::string urlEncode(std::string_view text) { return percentEncode(text, {}); }
 
 std::string urlDecode(std::string_view text) {
     std::string result;
@@ -114,6 +114,6 @@ std::string urlDecode(std::string_view text) {
 
 std::string withoutQuery(std::string_view url) { return std::string(url.substr(0, url.find_first_of("?#"))); }
 
-std::string fileUrl(std::string_view path) { return "file://" + encode(path, "/"); }
+std::string fileUrl(std::string_view path) { return "file://" + percentEncode(path, "/"); }
 
 } // namespace rt

@@ -1,4 +1,4 @@
-#include "AssetHost.h"
+#include "AssetHostFolder.h"
 
 #include "runtime/data/Json.h"
 #include "runtime/data/Utf8.h"
@@ -27,7 +27,8 @@ void removeAllButAddresses(rt::Value settings) {
 
 } // namespace
 
-void AssetHost::publish(const std::string& device, const std::map<std::string, std::map<std::string, fs::path>>& archives) const {
+void AssetHostFolder::publishArchives(const std::string& device,
+                                      const std::map<std::string, std::map<std::string, fs::path>>& archives) const {
     const fs::path shelf = folder_ / "data" / HOLLYFEN_VERSION / device;
     std::vector<std::string> lines(archives.size());
     runInParallel(archives.size(), [&](std::size_t i) {
@@ -41,10 +42,10 @@ void AssetHost::publish(const std::string& device, const std::map<std::string, s
         const std::string version = content.digest().substr(0, 12), archive = name + ".zip",
                           mark = HOLLYFEN_VERSION "/" + device + "/" + archive;
         lines[i] = fmt::format("<file name=\"{}\" v=\"{}\"/>\n", rt::xml::escape(archive), version);
-        if (fs::exists(shelf / archive) && marks_.isUpToDate(mark, version)) return;
-        marks_.remove(mark);
+        if (fs::exists(shelf / archive) && storedDigests_.isUpToDate(mark, version)) return;
+        storedDigests_.remove(mark);
         writeFile(shelf / archive, rt::zip::write(entries));
-        marks_.set(mark, version);
+        storedDigests_.set(mark, version);
     });
     for (const fs::path& old : filesBelow(shelf, ".zip"))
         if (!archives.contains(old.stem().string())) fs::remove(old);
@@ -57,7 +58,7 @@ void AssetHost::publish(const std::string& device, const std::map<std::string, s
                                                       HOLLYFEN_VERSION, all.digest().substr(0, 12), fmt::join(lines, "")));
 }
 
-void AssetHost::writeConfiguration(const fs::path& servers) const {
+void AssetHostFolder::writeConfiguration(const fs::path& servers) const {
     std::string error;
     std::optional<rt::Value> config = rt::json::parse(readFile(servers), &error);
     if (!config) throw Fault(fmt::format("{}: {}", servers.string(), error));

@@ -1,4 +1,4 @@
-#include "analytics/notifications/DayPlan.h"
+#include "analytics/notifications/ReminderPlan.h"
 
 #include "base/Timestamp.h"
 #include "runtime/anim/Time.h"
@@ -8,18 +8,18 @@
 
 namespace hollyfen {
 
-DayPlan::DayPlan() : now_(std::int64_t(rt::wallClock())) {}
+ReminderPlan::ReminderPlan() : creationTime_(std::int64_t(rt::wallClock())) {}
 
-std::int64_t DayPlan::timeZoneOffset(std::int64_t seconds) const {
-    const std::time_t time = now_ + seconds;
+std::int64_t ReminderPlan::timeZoneOffset(std::int64_t seconds) const {
+    const std::time_t time = creationTime_ + seconds;
     std::tm local{};
     localtime_r(&time, &local);
     return local.tm_gmtoff;
 }
 
-std::int64_t DayPlan::toLocalTime(std::int64_t seconds) const { return now_ + seconds + timeZoneOffset(seconds); }
+std::int64_t ReminderPlan::toLocalTime(std::int64_t seconds) const { return creationTime_ + seconds + timeZoneOffset(seconds); }
 
-std::int64_t DayPlan::timeTrim(std::int64_t seconds) const {
+std::int64_t ReminderPlan::timeTrim(std::int64_t seconds) const {
     const int at = int(toLocalTime(seconds) % Timestamp::DAY / Timestamp::HOUR);
     if (at >= MIN_HOUR && at < MAX_HOUR) return seconds;
     const std::int64_t morning = seconds + (at < MIN_HOUR ? MIN_HOUR - at : 24 - at + MIN_HOUR) * Timestamp::HOUR;
@@ -27,10 +27,12 @@ std::int64_t DayPlan::timeTrim(std::int64_t seconds) const {
     return morning + timeZoneOffset(seconds) - timeZoneOffset(morning);
 }
 
-void DayPlan::add(int id, std::int64_t seconds) { remindersByDay_[toLocalTime(seconds) / Timestamp::DAY].emplace(seconds, id); }
+void ReminderPlan::add(int id, std::int64_t seconds) {
+    remindersByDay_[toLocalTime(seconds) / Timestamp::DAY].emplace(seconds, id);
+}
 
-std::vector<DayPlan::Entry> DayPlan::entries() const {
-    std::vector<Entry> all;
+std::vector<ReminderPlan::Reminder> ReminderPlan::reminders() const {
+    std::vector<Reminder> all;
     for (const auto& [date, wishes] : remindersByDay_) {
         std::int64_t earliest = wishes.begin()->first;
         for (const auto& [wished, id] : wishes) {

@@ -10,18 +10,18 @@ namespace assetc {
 // - config_prod.json: the addresses of the game's servers
 // - data/VERSION/DEVICE/: a zip archive for each atlas and each bitmap font
 // - data/VERSION/DEVICE/version.xml: the list of these archives
-class AssetHost {
+class AssetHostFolder {
 public:
-    AssetHost(fs::path folder, Marks marks) : folder_(std::move(folder)), marks_(std::move(marks)) {}
+    AssetHostFolder(fs::path folder, StoredDigests marks) : folder_(std::move(folder)), storedDigests_(std::move(marks)) {}
 
     // Writes the archives for one kind of device, such as "AND_HD". `archives[name][path]` is the file that is stored as `path`
     // in the archive `name`.
-    void publish(const std::string& device, const std::map<std::string, std::map<std::string, fs::path>>& archives) const;
+    void publishArchives(const std::string& device, const std::map<std::string, std::map<std::string, fs::path>>& archives) const;
     void writeConfiguration(const fs::path& servers) const; // writes config_prod.json; `servers` is the path of data/servers.json
 
 private:
     fs::path folder_;
-    Marks marks_;
+    StoredDigests storedDigests_;
 };
 
 } // namespace assetc

@@ -1,4 +1,4 @@
-#include "level/boosters/BoosterActor.h"
+#include "level/boosters/BoosterEffect.h"
 
 #include "base/Dim.h"
 #include "level/BubbleMain.h"
@@ -22,29 +22,29 @@ rt::Sprite& boosterLayer() { return Root3d::instance ? Root3d::instance->gameCon
 rt::Point pointInBoosterLayer(rt::Point inField) { return BubbleField::getInstance()->convertPoint(inField, boosterLayer()); }
 rt::Point pointInBoosterLayer(const BubbleCell& cell) { return pointInBoosterLayer(cell.getCenterPoint()); }
 
-bool BoosterActor::boosterPlay() { return levelPart<PlayingBoosters>().count > 0; }
+bool BoosterEffect::boosterPlay() { return levelPart<PlayingBoosters>().count > 0; }
 
-void BoosterActor::beginPlay() {
-    if (!std::exchange(playing_, true)) ++levelPart<PlayingBoosters>().count;
+void BoosterEffect::beginPlay() {
+    if (!std::exchange(isPlaying_, true)) ++levelPart<PlayingBoosters>().count;
     BubbleMain::getInstance()->pauseTimeForHelper(true);
 }
 
-void BoosterActor::endPlay() {
-    if (std::exchange(playing_, false)) --levelPart<PlayingBoosters>().count;
+void BoosterEffect::endPlay() {
+    if (std::exchange(isPlaying_, false)) --levelPart<PlayingBoosters>().count;
     BubbleMain::getInstance()->pauseTimeForHelper(false);
 }
 
-void BoosterActor::lockOrientation() {
+void BoosterEffect::lockOrientation() {
     locksOrientation_ = true;
     Dim::autoOrient = false;
 }
 
-void BoosterActor::onPartEnd() {
+void BoosterEffect::beforeRelease() {
     if (locksOrientation_) Dim::autoOrient = true;
 }
 
-void BoosterActor::playOnce(SkelObject& figure, const char* state) {
-    BoosterCursorView::startFromCursor(figure);
+void BoosterEffect::playOnce(SkelObject& figure, const char* state) {
+    BoosterCursorView::animateFromCursor(figure);
     LevelState::current().on(LevelState::END, &figure, &SkelObject::dispose);
     figure.playState(state, [&figure] { figure.dispose(); });
 }

@@ -8,15 +8,15 @@ namespace rt {
 class Value;
 
 // The parts of a URL. Splits the URL as browsers do: "\" counts as "/", and text before an "@" does not belong to the host.
-struct Address {
+struct ParsedUrl {
     std::string scheme, host; // in lower case
     std::string port;         // empty: the scheme's default port
     std::string path, query, fragment;
 
-    explicit Address(std::string_view url);
+    explicit ParsedUrl(std::string_view url);
     bool isWebPage() const { return scheme == "http" || scheme == "https"; }
     // true if scheme, host and port are the same as in `place`, and if the path starts with the path of `place`
-    bool isWithin(const Address& place) const;
+    bool isWithin(const ParsedUrl& place) const;
     // true if nobody else can read data sent to this address, because it uses https or the server runs on this machine
     bool isSecure() const;
 };

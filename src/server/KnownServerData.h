@@ -12,11 +12,11 @@ namespace hollyfen {
 //
 // After a lost answer, the game does not know whether the server has carried out the request. The object then contains both
 // possible versions of the server's data. The next answer shows which version is right.
-class KnownSave {
+class KnownServerData {
 public:
-    KnownSave() = default; // empty: it is unknown which data the server has
+    KnownServerData() = default; // empty: it is unknown which data the server has
     // `unreported`: ids of used boosters that the save no longer contains, but that the server still has.
-    explicit KnownSave(const rt::Value& save, const std::vector<int>& unreported = {});
+    explicit KnownServerData(const rt::Value& save, const std::vector<int>& unreported = {});
 
     // The next three functions read, remove and store the save's member `known_to_server`, a copy of the server's data. If the
     // save does not contain this member, `readFrom` returns an empty object.
@@ -24,31 +24,31 @@ public:
     // An account's save contains this copy only if the save may differ from the server's data, for example because the player was
     // offline. A guest's save contains this copy only while the game waits for the answer to a command, or if this answer was
     // lost.
-    static KnownSave readFrom(const rt::Value& save);
+    static KnownServerData readFrom(const rt::Value& save);
     static void removeFrom(rt::Value save);
     void writeTo(rt::Value save) const;
 
-    explicit operator bool() const { return !states_.empty(); }
+    explicit operator bool() const { return !versions_.empty(); }
     // Returns the server's data. Must be called only if it is certain which data the server has.
-    rt::Value record() const { return states_.empty() ? rt::Value() : states_.front(); }
+    rt::Value certainRecord() const { return versions_.empty() ? rt::Value() : versions_.front(); }
 
     // Returns an object that contains all possible versions of the server's data from this object and from `other`. Needed if it
     // is unknown which version is right.
-    KnownSave combinedWith(const KnownSave& other) const;
-    KnownSave updatedWith(const rt::Value& answer) const; // returns the server's data, updated with the data in `answer`
+    KnownServerData withVersionsOf(const KnownServerData& other) const;
+    KnownServerData updatedWith(const rt::Value& answer) const; // returns the server's data, updated with the data in `answer`
     // Returns the server's data after the server has taken this amount of gold and one booster with the id `booster` (0: none).
-    KnownSave afterTaking(int gold, int booster) const;
+    KnownServerData afterPaying(int gold, int booster) const;
     // Compares the saves `before` and `now`, and returns the server's data with the same changes.
-    KnownSave afterChange(const rt::Value& before, const rt::Value& now) const;
+    KnownServerData withSameChanges(const rt::Value& before, const rt::Value& now) const;
     // Returns the lowest amounts of gold, lives and boosters that the server may have. Needed if it is uncertain which data the
     // server has.
-    KnownSave withLowestAmounts() const;
+    KnownServerData withLowestAmounts() const;
 
     // True if the server's data certainly equals `save`, except for lives that have refilled in the meantime. False if the
     // server's data is unknown.
     bool matches(const rt::Value& save) const;
     // True if `answer` is more similar to this object than to `other`.
-    bool isCloserTo(const rt::Value& answer, const KnownSave& other) const;
+    bool isCloserTo(const rt::Value& answer, const KnownServerData& other) const;
     // `answer` is the server's answer to a command that costs `price` gold. Returns true if the server has applied the command to
     // older data than the data in this object. The answer then contains a lower level, or less gold than should be left after the
     // payment.
@@ -59,10 +59,10 @@ public:
     void addLocalChangesTo(rt::Value answer, const rt::Value& save) const;
 
 private:
-    rt::Value stateBefore(const rt::Value& answer, int level) const;
+    rt::Value likelyDataBefore(const rt::Value& answer, int level) const;
 
     // The server's data. After a lost answer: all possible versions of the data, oldest first.
-    rt::Value::Items states_;
+    rt::Value::Items versions_;
 };
 
 } // namespace hollyfen

@@ -1,4 +1,4 @@
-#include "Measure.h"
+#include "Measurement.h"
 
 #include "level/Game.h"
 #include "map/Map.h"
@@ -34,7 +34,7 @@ int quantile(std::vector<int> values, double share) {
 }
 
 // Returns the number of moves or seconds with which the simulated player wins the intended percentage of games.
-int limitFor(rt::Value record, const Aim& aim, int seeds) {
+int findSuitableLimit(rt::Value record, const Aim& aim, int seeds) {
     const int most = isTimed(record) ? maxSeconds : maxMoves, step = isTimed(record) ? secondsStep : 1;
     // The limit does not influence which moves the simulated player chooses. So play each seed only once, with the highest limit,
     // and store how many moves or seconds the player needed to win.
@@ -68,9 +68,9 @@ std::array<int, 3> scoreTargetsFor(const std::vector<int>& scores) {
 
 } // namespace
 
-Measure measureLevel(rt::Value record, const Aim& aim, const MeasureOptions& trial) {
-    if (trial.choosesLimit) record.set(limitKey(record), limitFor(record.copy(), aim, trial.gameCount));
-    Measure found{.hasFinished = true, .limit = record[limitKey(record)].integer()};
+Measurement measureLevel(rt::Value record, const Aim& aim, const MeasureOptions& trial) {
+    if (trial.choosesLimit) record.set(limitKey(record), findSuitableLimit(record.copy(), aim, trial.gameCount));
+    Measurement found{.hasFinished = true, .limit = record[limitKey(record)].integer()};
     std::vector<int> scores, needed;
     double seconds = 0;
     const std::clock_t start = std::clock();
@@ -100,7 +100,7 @@ Measure measureLevel(rt::Value record, const Aim& aim, const MeasureOptions& tri
     return found;
 }
 
-std::string errorText(int level, const Measure& measure, const Aim& aim) {
+std::string errorText(int level, const Measurement& measure, const Aim& aim) {
     if (!measure.hasFinished) return "the game has crashed";
     if (measure.hangingSeed) return fmt::format("the game with the seed {} does not end", measure.hangingSeed);
     if (measure.winPercent < aim.minWinPercent()) return "too hard";

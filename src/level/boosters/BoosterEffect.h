@@ -15,7 +15,7 @@ rt::Point pointInBoosterLayer(rt::Point inField);
 rt::Point pointInBoosterLayer(const BubbleCell& cell);
 
 // Base class for the animation of a booster. While the animation plays, the player cannot leave the level.
-class BoosterActor : public Effect {
+class BoosterEffect : public Effect {
 public:
     static bool boosterPlay(); // true while any booster animation plays
 
@@ -23,12 +23,12 @@ protected:
     void beginPlay();       // must be called when the animation begins; also stops the countdown of a timed level
     void endPlay();         // must be called when the animation ends; the countdown usually continues at the player's next touch
     void lockOrientation(); // keeps the screen from rotating until this animation or the level ends
-    void onPartEnd() override;
-    // Plays the animation `state` of the figure and then disposes the figure, even if this BoosterActor ends earlier.
+    void beforeRelease() override;
+    // Plays the animation `state` of the figure and then disposes the figure, even if this BoosterEffect ends earlier.
     static void playOnce(SkelObject& figure, const char* state);
 
 private:
-    bool playing_ = false, locksOrientation_ = false;
+    bool isPlaying_ = false, locksOrientation_ = false;
 };
 
 } // namespace hollyfen

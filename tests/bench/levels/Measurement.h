@@ -9,7 +9,7 @@ namespace levelbench {
 
 // The results of many simulated games of one level. A child process writes these results into shared memory, so the struct must
 // not contain pointers or texts.
-struct Measure {
+struct Measurement {
     bool hasFinished = false;                  // false if the game has crashed
     int hangingSeed = 0;                       // the seed of a game that did not end; 0: all games have ended
     int limit = 0;                             // the number of moves or seconds that the player has in this level
@@ -29,8 +29,8 @@ struct MeasureOptions {
     bool choosesScores = false; // true: find suitable scores for two and three stars
 };
 
-Measure measureLevel(rt::Value record, const Aim& aim, const MeasureOptions& trial); // rt::app() must have been started
+Measurement measureLevel(rt::Value record, const Aim& aim, const MeasureOptions& trial); // rt::app() must have been started
 // Returns what is wrong with the level. Empty: the level is as difficult as intended.
-std::string errorText(int level, const Measure& measure, const Aim& aim);
+std::string errorText(int level, const Measurement& measure, const Aim& aim);
 
 } // namespace levelbench

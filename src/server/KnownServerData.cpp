@@ -1,4 +1,4 @@
-#include "server/KnownSave.h"
+#include "server/KnownServerData.h"
 
 #include "base/Timestamp.h"
 #include "data/ShopListItems.h"
@@ -14,11 +14,11 @@
 namespace hollyfen {
 namespace {
 
-constexpr std::initializer_list<const char*> userMembers = {"level", "max_life", "first_vip", "coins", "life"};
+constexpr std::initializer_list<const char*> comparedUserMembers = {"level", "max_life", "first_vip", "coins", "life"};
 constexpr std::string_view growingMembers[] = {"level", "max_life",
                                                "first_vip"}; // the player's actions never decrease these members
-constexpr std::string_view knownSaveKey = "known_to_server";
-constexpr int maxStates = 16;
+constexpr std::string_view knownServerDataKey = "known_to_server";
+constexpr int maxVersions = 16;
 
 int difference(const rt::Value& before, const rt::Value& now, std::string_view member) {
     return now[member].integer() - before[member].integer();
@@ -96,7 +96,7 @@ std::set<int> boosterIdsIn(std::initializer_list<rt::Value> states) {
 
 // Returns how much `answer` differs from `state`. The game does not know exactly which data the server had before `answer`, and
 // `state` is one possibility. Lives count only half, because they refill by themselves.
-int differenceCount(const rt::Value& state, const rt::Value& answer) {
+int differenceScore(const rt::Value& state, const rt::Value& answer) {
     const rt::Value before = state["user"].copy(), user = answer["user"];
     SaveRecord::refillLives(before); // the server refills lives, too
     const auto isOther = [&](const char* member) { return user.has(member) && difference(before, user, member) != 0; };
@@ -115,96 +115,96 @@ bool hasLowerLevel(const rt::Value& answer, const rt::Value& state) {
 
 } // namespace
 
-KnownSave::KnownSave(const rt::Value& save, const std::vector<int>& unreported)
-    : states_{SaveRecord::selectMembers(save, {"user", "user_boosters", "levels"}).copy()} {
+KnownServerData::KnownServerData(const rt::Value& save, const std::vector<int>& unreported)
+    : versions_{SaveRecord::selectMembers(save, {"user", "user_boosters", "levels"}).copy()} {
     for (const int id : unreported)
-        if (rt::Value entry = SaveRecord::boosterEntry(record()["user_boosters"], id); entry.exists())
+        if (rt::Value entry = SaveRecord::boosterEntry(certainRecord()["user_boosters"], id); entry.exists())
             entry.set("count", entry["count"].integer() + 1);
 }
 
-KnownSave KnownSave::readFrom(const rt::Value& save) {
-    KnownSave kept;
-    const rt::Value states = save[knownSaveKey].copy();
+KnownServerData KnownServerData::readFrom(const rt::Value& save) {
+    KnownServerData kept;
+    const rt::Value states = save[knownServerDataKey].copy();
     // Older versions of the game stored a single record instead of a list.
-    kept.states_ = states.isRecord() ? rt::Value::Items{states} : states.items();
+    kept.versions_ = states.isRecord() ? rt::Value::Items{states} : states.items();
     return kept;
 }
 
-void KnownSave::removeFrom(rt::Value save) { save.remove(knownSaveKey); }
+void KnownServerData::removeFrom(rt::Value save) { save.remove(knownServerDataKey); }
 
 // Does not store the results of the levels. They are not needed to merge two saves, because the better result of each level is
 // always used.
-void KnownSave::writeTo(rt::Value save) const {
+void KnownServerData::writeTo(rt::Value save) const {
     if (!*this) return removeFrom(save);
     rt::Value kept = rt::Value::list();
-    for (const rt::Value& state : states_) {
-        rt::Value user = SaveRecord::selectMembers(state["user"], userMembers);
+    for (const rt::Value& state : versions_) {
+        rt::Value user = SaveRecord::selectMembers(state["user"], comparedUserMembers);
         user.set("life_time", state["user"]["life_time"]);
         const rt::Value each = rt::Value::record({{"user", user}, {"user_boosters", state["user_boosters"]}});
         if (kept.indexOf(each) < 0) kept.push(each.copy());
     }
     // Each entry of `kept` is a possible version of the server's data. If there are too many versions, keep only the oldest one
     // and the newest ones, because one of these is most likely the right version.
-    if (kept.size() > maxStates) kept.items().erase(kept.items().begin() + 1, kept.items().end() - (maxStates - 1));
-    save.set(knownSaveKey, kept);
+    if (kept.size() > maxVersions) kept.items().erase(kept.items().begin() + 1, kept.items().end() - (maxVersions - 1));
+    save.set(knownServerDataKey, kept);
 }
 
-KnownSave KnownSave::combinedWith(const KnownSave& other) const {
-    KnownSave either = *this;
-    either.states_.insert(either.states_.end(), other.states_.begin(), other.states_.end());
+KnownServerData KnownServerData::withVersionsOf(const KnownServerData& other) const {
+    KnownServerData either = *this;
+    either.versions_.insert(either.versions_.end(), other.versions_.begin(), other.versions_.end());
     return either;
 }
 
-KnownSave KnownSave::updatedWith(const rt::Value& answer) const {
-    KnownSave next;
-    for (const rt::Value& state : states_) {
+KnownServerData KnownServerData::updatedWith(const rt::Value& answer) const {
+    KnownServerData next;
+    for (const rt::Value& state : versions_) {
         rt::Value each = state.copy(), user = each["user"];
         for (const auto& [name, value] : answer["user"].members()) user.set(name, value);
         // Calculate `life_time`, the time at which the countdown to the next life started. The answer contains only `my_time`,
         // the number of seconds until this countdown ends.
         if (const int left = answer["user"]["my_time"].integer(-1); left >= 0)
-            user.set("life_time", Timestamp::time() - (left > 0 ? User::DEFAULT_LIFE_REFILL_TIME - left : 0));
+            user.set("life_time", Timestamp::serverTime() - (left > 0 ? User::DEFAULT_LIFE_REFILL_TIME - left : 0));
         for (const std::string_view list : {"user_boosters", "levels"})
             if (answer[list].isList()) each.set(list, answer[list].copy());
         addUsedUpBoosters(each["user_boosters"], state["user_boosters"]);
-        next.states_.push_back(each);
+        next.versions_.push_back(each);
     }
     return next;
 }
 
-KnownSave KnownSave::afterTaking(int gold, int booster) const {
-    KnownSave less;
-    for (const rt::Value& state : states_) {
-        less.states_.push_back(state.copy());
-        SaveRecord::addGold(less.states_.back()["user"], -gold);
-        SaveRecord::spendBooster(less.states_.back(), booster);
+KnownServerData KnownServerData::afterPaying(int gold, int booster) const {
+    KnownServerData less;
+    for (const rt::Value& state : versions_) {
+        less.versions_.push_back(state.copy());
+        SaveRecord::addGold(less.versions_.back()["user"], -gold);
+        SaveRecord::spendBooster(less.versions_.back(), booster);
     }
     return less;
 }
 
-KnownSave KnownSave::afterChange(const rt::Value& before, const rt::Value& now) const {
-    KnownSave next;
-    for (const rt::Value& state : states_) {
+KnownServerData KnownServerData::withSameChanges(const rt::Value& before, const rt::Value& now) const {
+    KnownServerData next;
+    for (const rt::Value& state : versions_) {
         const rt::Value each = state.copy();
         rt::Value user = each["user"];
         SaveRecord::refillLives(user);
-        KnownSave(before).addLocalChangesTo(each, now);
+        KnownServerData(before).addLocalChangesTo(each, now);
         if (difference(before["user"], now["user"], "life") != 0) user.set("life_time", now["user"]["life_time"]);
-        next.states_.push_back(each);
+        next.versions_.push_back(each);
     }
     return next;
 }
 
-KnownSave KnownSave::withLowestAmounts() const {
-    KnownSave one;
-    one.states_ = {stateBefore({}, 0)};
+KnownServerData KnownServerData::withLowestAmounts() const {
+    KnownServerData one;
+    one.versions_ = {likelyDataBefore({}, 0)};
     return one;
 }
 
-bool KnownSave::isCloserTo(const rt::Value& answer, const KnownSave& other) const {
-    const auto fewest = [&answer](const KnownSave& known) {
+bool KnownServerData::isCloserTo(const rt::Value& answer, const KnownServerData& other) const {
+    const auto fewest = [&answer](const KnownServerData& known) {
         int count = std::numeric_limits<int>::max();
-        for (const rt::Value& state : known.states_) count = std::min(count, differenceCount(state, answer));
+        for (const rt::Value& state : known.versions_) count = std::min(count, differenceScore(state, answer));
         return count;
     };
     return fewest(*this) < fewest(other);
@@ -213,12 +213,12 @@ bool KnownSave::isCloserTo(const rt::Value& answer, const KnownSave& other) cons
 // Returns the player's data that the server probably had before it sent `answer`. If an amount of gold, lives or boosters is
 // uncertain, returns the lowest likely amount, because this is best for the player. `addLocalChangesTo` compares the save on this
 // device with the returned data, and adds the difference to `answer`. So the lower the returned amount, the more the player gets.
-rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
+rt::Value KnownServerData::likelyDataBefore(const rt::Value& answer, int level) const {
     std::vector<std::pair<rt::Value, int>> states;
     int fewest = std::numeric_limits<int>::max();
-    for (const rt::Value& state : states_) {
+    for (const rt::Value& state : versions_) {
         const int penalty = hasLowerLevel(answer, state) ? 1000 : 0; // the player's level never decreases
-        const auto& [each, missed] = states.emplace_back(state.copy(), differenceCount(state, answer) + penalty);
+        const auto& [each, missed] = states.emplace_back(state.copy(), differenceScore(state, answer) + penalty);
         fewest = std::min(fewest, missed);
         SaveRecord::refillLives(each["user"]);
         // The answer and the save on this device already contain the free boosters for the levels up to `level`. Add these
@@ -238,7 +238,7 @@ rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
     };
     const rt::Value before = states.front().first.copy();
     rt::Value user = before["user"], boosters = before["user_boosters"];
-    for (const char* const member : userMembers)
+    for (const char* const member : comparedUserMembers)
         user.set(member, lowest([member](const rt::Value& state) { return state["user"][member].integer(); }));
     for (const auto& [state, missed] : states)
         for (const int item : boosterIdsIn({state})) {
@@ -250,28 +250,28 @@ rt::Value KnownSave::stateBefore(const rt::Value& answer, int level) const {
     return before;
 }
 
-bool KnownSave::matches(const rt::Value& save) const {
+bool KnownServerData::matches(const rt::Value& save) const {
     const rt::Value boosters = save["user_boosters"], levels = save["levels"];
-    return *this && boosters.isList() && levels.isList() && std::ranges::all_of(states_, [&](const rt::Value& state) {
+    return *this && boosters.isList() && levels.isList() && std::ranges::all_of(versions_, [&](const rt::Value& state) {
         const rt::Value user = state["user"].copy(), known = state["user_boosters"];
         SaveRecord::refillLives(user);
         const auto changed = [&](std::string_view member) { return difference(user, save["user"], member) != 0; };
         const auto changedBooster = [&known](const rt::Value& now) {
             return hasBoosterChanged(SaveRecord::boosterEntry(known, now["booster_id"].integer()), now);
         };
-        return std::ranges::none_of(userMembers, changed) && std::ranges::none_of(boosters.items(), changedBooster) &&
+        return std::ranges::none_of(comparedUserMembers, changed) && std::ranges::none_of(boosters.items(), changedBooster) &&
                levels == state["levels"];
     });
 }
 
-bool KnownSave::isAheadOf(const rt::Value& answer, int price) const {
+bool KnownServerData::isAheadOf(const rt::Value& answer, int price) const {
     const rt::Value user = answer["user"];
-    return std::ranges::all_of(states_, [&](const rt::Value& state) {
+    return std::ranges::all_of(versions_, [&](const rt::Value& state) {
         return hasLowerLevel(answer, state) || (user.has("coins") && difference(state["user"], user, "coins") < -price);
     });
 }
 
-void KnownSave::addLocalChangesTo(rt::Value answer, const rt::Value& save) const {
+void KnownServerData::addLocalChangesTo(rt::Value answer, const rt::Value& save) const {
     // If this object is empty, the game does not know which changes in `save` the server has not received yet. So remove the
     // player's data from the answer. Otherwise, the answer would overwrite these changes.
     if (!*this) {
@@ -279,7 +279,7 @@ void KnownSave::addLocalChangesTo(rt::Value answer, const rt::Value& save) const
         return;
     }
     const int reached = std::min(save["user"]["level"].integer(), answer["user"]["level"].integer());
-    const rt::Value before = stateBefore(answer, reached), levels = save["levels"];
+    const rt::Value before = likelyDataBefore(answer, reached), levels = save["levels"];
     if (answer.has("user_boosters")) addBoosterChanges(answer["user_boosters"], before["user_boosters"], save["user_boosters"]);
     addUserChanges(answer, before["user"], save["user"]);
     if (!answer.has("levels")) return;

@@ -9,20 +9,20 @@ class TopFriendsPanel;
 
 // Base class of dialogs that also list the scores of the player and their friends on a level. Without an internet connection, the
 // list is missing.
-class TopPanelDialog : public Dialog, public ITopPanel {
+class TopFriendsDialog : public Dialog, public ITopPanel {
 public:
     void refreshTopPanel() override;
     void hide() override;
     rt::Rect dialogBounds() const override;
 
 protected:
-    struct TopPanelData {
+    struct TopFriendsData {
         int level;                // number of the level whose scores are listed
         std::optional<int> score; // the player's new score, if the player has just won this level
     };
-    virtual TopPanelData topPanelData() const = 0;
+    virtual TopFriendsData topFriendsData() const = 0;
     // Returns the delay between the opening of the dialog and the appearance of the list of scores, in frames of 1/30 s.
-    virtual int framesUntilTopPanel() const { return 0; }
+    virtual int framesUntilTopFriendsPanel() const { return 0; }
     virtual void onConnected() {} // called when a guest has logged in with the connect button in the list of scores
 
     void setStartDefaultPosAndTween() override;
@@ -30,12 +30,12 @@ protected:
     void onResize() override;
 
 private:
-    void updateHasTopPanel();
-    void addTopPanel(bool slides);
-    void removeTopPanel();
+    void updateHasTopFriendsPanel();
+    void addTopFriendsPanel(bool slides);
+    void removeTopFriendsPanel();
 
-    bool hasTopPanel_ = false; // true if the dialog shows the list of scores or reserves space for the list
-    rt::Weak<TopFriendsPanel> topPanel_;
+    bool hasTopFriendsPanel_ = false; // true if the dialog shows the list of scores or reserves space for the list
+    rt::Weak<TopFriendsPanel> topFriendsPanel_;
 };
 
 } // namespace hollyfen

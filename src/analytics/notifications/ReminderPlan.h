@@ -8,16 +8,16 @@ namespace hollyfen {
 
 // Plans reminders: none at night, and some hours between two reminders.
 // All times that are named `seconds` are counted from the creation of the plan.
-class DayPlan {
+class ReminderPlan {
 public:
     static constexpr int INTERVAL = 3;                // minimum number of hours between two reminders on the same day
     static constexpr int MIN_HOUR = 9, MAX_HOUR = 22; // reminders may only appear between these hours, in the player's local time
-    struct Entry {
+    struct Reminder {
         int id;
         std::int64_t seconds;
     };
 
-    DayPlan();
+    ReminderPlan();
 
     // If the time is at night, returns a time on the next morning with the same minutes: 23:15 becomes 9:15. Otherwise returns
     // the time unchanged.
@@ -26,13 +26,13 @@ public:
     void add(int id, std::int64_t seconds);
     // Returns the planned reminders, with at least INTERVAL between two reminders on the same day.
     // Reminders that no longer fit into the day are dropped.
-    std::vector<Entry> entries() const;
+    std::vector<Reminder> reminders() const;
 
 private:
     std::int64_t timeZoneOffset(std::int64_t seconds) const; // returns the offset from UTC in seconds
     std::int64_t toLocalTime(std::int64_t seconds) const;    // returns seconds since 1970
 
-    std::int64_t now_; // UTC, in seconds since 1970
+    std::int64_t creationTime_; // UTC, in seconds since 1970
     std::map<std::int64_t, std::multimap<std::int64_t, int>> remindersByDay_;
 };
 

@@ -1,4 +1,4 @@
-#include "map/SlideOut.h"
+#include "map/SlideOutPanel.h"
 
 #include "runtime/anim/Clock.h"
 #include "runtime/display/Stage.h"
@@ -17,72 +17,72 @@ constexpr int margin = 50;
 
 } // namespace
 
-rt::Sprite& SlideOut::parseContainer() {
-    board_ = add(rt::make<rt::Sprite>());
-    return *board_;
+rt::Sprite& SlideOutPanel::parseContainer() {
+    slidingPart_ = add(rt::make<rt::Sprite>());
+    return *slidingPart_;
 }
 
-void SlideOut::onCreated() {
+void SlideOutPanel::onCreated() {
     Container::onCreated();
-    on(ADDED_TO_STAGE, this, &SlideOut::onFirstAddedToStage);
+    on(ADDED_TO_STAGE, this, &SlideOutPanel::onFirstAddedToStage);
 }
 
-void SlideOut::onFirstAddedToStage() {
+void SlideOutPanel::onFirstAddedToStage() {
     off(ADDED_TO_STAGE, this);
-    const double width = board_->width(), height = board_->height();
+    const double width = slidingPart_->width(), height = slidingPart_->height();
     setClip(rt::Rect{-margin, -height - margin, width + 2 * margin, height + margin + visibleBottom});
-    rt::stage().on(TOUCH, this, &SlideOut::onStageTouch);
+    rt::stage().on(TOUCH, this, &SlideOutPanel::onStageTouch);
     resetState();
 }
 
-void SlideOut::resetState() {
-    rt::clock().removeTweens(board_.get());
-    board_->setY(0);
+void SlideOutPanel::resetState() {
+    rt::clock().removeTweens(slidingPart_.get());
+    slidingPart_->setY(0);
     panelShown = isSliding = false;
     setVisible(false);
     removeListenerFromBtn();
     addListenerFromBtn();
 }
 
-void SlideOut::placeBehind(const rt::DisplayObject& button, double buttonWidth, double scale) {
-    const double rise = board_->height() - hiddenHeight;
+void SlideOutPanel::placeBehind(const rt::DisplayObject& button, double buttonWidth, double scale) {
+    const double rise = slidingPart_->height() - hiddenHeight;
     if (rise > 0 && button.y() > 0) scale = std::min(scale, button.y() / rise);
     setScale(scale);
-    setPosition(button.x() + (buttonWidth - boardWidth() * scale) / 2, button.y() + 5 * scale);
+    setPosition(button.x() + (buttonWidth - slidingPartWidth() * scale) / 2, button.y() + 5 * scale);
 }
 
-void SlideOut::removeListenerFromBtn() {
+void SlideOutPanel::removeListenerFromBtn() {
     for (const auto& [name, button] : children) button->off(Button::TRIGGERED, this);
 }
 
 // -- sliding
 
-void SlideOut::slideTo(double y, std::function<void()> atEnd) {
+void SlideOutPanel::slideTo(double y, std::function<void()> atEnd) {
     isSliding = true;
-    rt::clock().removeTweens(board_.get());
-    rt::clock().tween(board_.get(), slideSeconds).moveYTo(y).onComplete(this, [this, atEnd = std::move(atEnd)] {
+    rt::clock().removeTweens(slidingPart_.get());
+    rt::clock().tween(slidingPart_.get(), slideSeconds).moveYTo(y).onComplete(this, [this, atEnd = std::move(atEnd)] {
         isSliding = false;
         atEnd();
     });
 }
 
-void SlideOut::show() {
+void SlideOutPanel::show() {
     setTouchable(true);
     setVisible(true);
-    slideTo(hiddenHeight - board_->height(), [this] { panelShown = true; });
+    slideTo(hiddenHeight - slidingPart_->height(), [this] { panelShown = true; });
 }
 
-void SlideOut::hide() {
+void SlideOutPanel::hide() {
     panelShown = false;
     slideTo(0, [this] { setVisible(false); });
 }
 
 // Closes the panel when a touch ends outside it. The round button is outside the panel, so a tap on the button also closes the
 // panel here. The button then calls toggle(), which does not reopen the panel while it is closing.
-void SlideOut::onStageTouch(rt::TouchEvent& event) {
+void SlideOutPanel::onStageTouch(rt::TouchEvent& event) {
     if (!event.ended()) return;
     const rt::DisplayObject* const target = event.touch.target.get();
-    if (!target || !target->isInside(*board_)) hide();
+    if (!target || !target->isInside(*slidingPart_)) hide();
 }
 
 } // namespace hollyfen

@@ -6,13 +6,13 @@
 
 namespace hollyfen {
 
-// A function that runs at most once, and never after `cancel`. All copies of a OneTimeCall share the function.
+// A function that runs at most once, and never after `cancel`. All copies of a OneTimeCallback share the function.
 //
 // Mostly used for the local answer to a command: a function that changes the save in the same way as the server would. The game
 // calls this function if the server does not answer.
-class OneTimeCall {
+class OneTimeCallback {
 public:
-    explicit OneTimeCall(std::function<void()> answer) : call_(std::make_shared<std::function<void()>>(std::move(answer))) {}
+    explicit OneTimeCallback(std::function<void()> answer) : call_(std::make_shared<std::function<void()>>(std::move(answer))) {}
     void operator()() const {
         if (const auto answer = std::exchange(*call_, {})) answer();
     }
