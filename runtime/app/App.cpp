@@ -197,7 +197,7 @@ void App::sendPendingEvents() {
 }
 
 void App::step(bool drawn, Ticks time) {
-    assert(steps::current() == 0 && "step() was called during a step");
+    assert(steps::currentNumber() == 0 && "step() was called during a step");
     if (hasExited_) return;
     if (time > ticks(sleepThreshold)) catchUpAfterSleep(std::exchange(time, 0)); // must come before window_->handleEvents()
     steps::begin(time);
