@@ -22,6 +22,8 @@ rt::TexturePtr BoxExplosionAnimation::getProjectileTexture() const {
     return textureOf("AtlasParticles", helpsPlayer_ ? "mist/mistGreenOrange" : "smoke/bad_cloud");
 }
 
+// Lets a cloud fly to an affected cell. Its horizontal speed is constant, but its vertical speed decreases, so it flies in a
+// curve.
 void BoxExplosionAnimation::throwProjectile(const rt::TexturePtr& picture, rt::Point to) {
     const rt::Point from = epicentre_.getCenterPoint();
     rt::DisplayObject* const cloud = fieldContainer_.add(makeCentredPicture(picture, from, cloudScale)).get();
@@ -35,13 +37,14 @@ void BoxExplosionAnimation::throwProjectile(const rt::TexturePtr& picture, rt::P
         .onComplete(this, [this, cloud] { onProjectileFallCompleteHandler(*cloud); });
 }
 
+// Called in every game step while the cloud flies. Turns a bright cloud in the direction of its flight, and emits the cloud's
+// tail.
 void BoxExplosionAnimation::onProjectileMoveUpdateHandler(rt::DisplayObject& cloud) {
-    rt::Point& last = lastCloudPositions_[&cloud];
-    const rt::Point way = cloud.position() - last;
-    if (helpsPlayer_ && way.length() > 0)
-        cloud.setRotation(std::atan2(way.y, way.x)); // a cloud that does not move keeps its rotation
-    last = cloud.position();
-    emitParticles(fieldContainer_, getTailParticlesPresetID(), last, cloud.rotation());
+    rt::Point& lastPosition = lastCloudPositions_[&cloud];
+    const rt::Point movement = cloud.position() - lastPosition;
+    if (helpsPlayer_ && movement.length() > 0) cloud.setRotation(std::atan2(movement.y, movement.x));
+    lastPosition = cloud.position();
+    emitParticles(fieldContainer_, getTailParticlesPresetID(), lastPosition, cloud.rotation());
 }
 
 void BoxExplosionAnimation::onProjectileFallCompleteHandler(rt::DisplayObject& cloud) {

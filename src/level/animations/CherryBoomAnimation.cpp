@@ -7,14 +7,19 @@
 
 namespace hollyfen {
 
+namespace {
+constexpr double blastSeconds = 1, blastScale = 4;
+constexpr double bombFadeSeconds = 0.5, bombGrowth = 2;
+} // namespace
+
 void CherryBoomAnimation::explode() {
     TBombAnimation::explode();
     explosionClip_->setBlend(rt::Blend::Screen);
-    animationClock().tween(explosionClip_.get(), 1, rt::Ease::OutQuad).scaleTo(4).alphaTo(0);
+    animationClock().tween(explosionClip_.get(), blastSeconds, rt::Ease::OutQuad).scaleTo(blastScale).alphaTo(0);
     const BallPtr& bomb = epicentre_.ball();
     if (!bomb) return;
     PivotPoint::setToPoint(*bomb, {BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0});
-    animationClock().tween(bomb.get(), 0.5, rt::Ease::InOutBack).alphaTo(0).scaleTo(2 * bomb->scaleX());
+    animationClock().tween(bomb.get(), bombFadeSeconds, rt::Ease::InOutBack).alphaTo(0).scaleTo(bombGrowth * bomb->scaleX());
 }
 
 } // namespace hollyfen

@@ -18,13 +18,16 @@ constexpr rt::Point pictureOffset{-20, -15}; // top left corner of the picture, 
 } // namespace
 
 void CloudUpdateAnimation::StartCloudUpdateAnimation(int stage, double x, double y) {
-    const rt::TexturePtr& texture = pictures.texture("Cloud_0" + std::to_string(stage - CellType::CLOUD_1 + 1));
+    const int pictureNumber = stage - CellType::CLOUD_1 + 1; // 1 to 3
+    const rt::TexturePtr& texture = pictures.texture("Cloud_0" + std::to_string(pictureNumber));
     if (!texture) return fadingCloud->dispose();
-    const auto cloud = fadingCloud->add(
-        makeCentredPicture(texture, {x + pictureOffset.x + texture->width() / 2, y + pictureOffset.y + texture->height() / 2}));
-    rt::clock().tween(cloud.get(), fadeSeconds).alphaTo(fadedAlpha).scaleTo(grownScale).onComplete([item = fadingCloud.get()] {
-        item->dispose();
-    });
+    const rt::Point centre{x + pictureOffset.x + texture->width() / 2, y + pictureOffset.y + texture->height() / 2};
+    const auto cloud = fadingCloud->add(makeCentredPicture(texture, centre));
+    rt::clock()
+        .tween(cloud.get(), fadeSeconds)
+        .alphaTo(fadedAlpha)
+        .scaleTo(grownScale)
+        .onComplete([fadingCloud = fadingCloud.get()] { fadingCloud->dispose(); });
 }
 
 } // namespace hollyfen

@@ -18,14 +18,14 @@ CollectItemAnimation::CollectItemAnimation(std::shared_ptr<rt::DisplayObject> it
     targetPoint_ = flightLayer_->toLocal(target);
 }
 
-void CollectItemAnimation::start(int delay, double speed) {
+void CollectItemAnimation::start(int delay, double durationFactor) {
     if (delay > 0)
-        rt::timers().afterMilliseconds(delay, this, [this, speed] { fly(speed); });
+        rt::timers().afterMilliseconds(delay, this, [this, durationFactor] { fly(durationFactor); });
     else
-        fly(speed);
+        fly(durationFactor);
 }
 
-void CollectItemAnimation::fly(double speed) {
+void CollectItemAnimation::fly(double durationFactor) {
     PivotPoint::center(*item_);
     if (item_->parent() && item_->parent() != flightLayer_.get()) {
         const rt::Point place = item_->parent()->convertPoint(item_->position(), *flightLayer_.get());
@@ -33,22 +33,24 @@ void CollectItemAnimation::fly(double speed) {
         item_->setPosition(place.x, place.y);
     }
     item_->setVisible(true);
-    const double way = (targetPoint_ - item_->position()).length() * secondsPerPixel;
-    const double seconds = (minFlightSeconds + way) * speed, leadIn = way / 2;
+    // An item that is farther away starts later and flies longer.
+    const double secondsForDistance = (targetPoint_ - item_->position()).length() * secondsPerPixel;
+    const double startDelay = secondsForDistance / 2;
+    const double seconds = (minFlightSeconds + secondsForDistance) * durationFactor;
     const double scale = item_->scaleX();
     rt::DisplayObject* const item = item_.get();
     // Only the horizontal movement accelerates, so the item flies in a curve.
-    rt::clock().tween(item, seconds, rt::Ease::InQuad).moveXTo(targetPoint_.x).delay(leadIn);
-    rt::clock().tween(item, seconds).moveYTo(targetPoint_.y).delay(leadIn);
+    rt::clock().tween(item, seconds, rt::Ease::InQuad).moveXTo(targetPoint_.x).delay(startDelay);
+    rt::clock().tween(item, seconds).moveYTo(targetPoint_.y).delay(startDelay);
     rt::clock()
         .tween(item, seconds / 2, rt::Ease::OutQuad)
         .scaleTo(scale * grownScale)
-        .delay(leadIn)
+        .delay(startDelay)
         .onComplete(
             [item, seconds, scale] { rt::clock().tween(item, seconds / 2, rt::Ease::InQuad).scaleTo(scale * arrivedScale); });
     // Do not call arrive() from a tween. If the item is disposed during the flight, its tweens end, and the level would wait
     // forever.
-    rt::clock().afterSeconds(leadIn + seconds, this, [this] { arrive(); });
+    rt::clock().afterSeconds(startDelay + seconds, this, [this] { arrive(); });
 }
 
 void CollectItemAnimation::arrive() {

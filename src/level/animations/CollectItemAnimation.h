@@ -11,13 +11,12 @@ public:
     // `item`: must be on the stage. `target`: position in stage pixels. `flightLayer`: the layer in which the item flies; null:
     // the top layer of the field.
     CollectItemAnimation(std::shared_ptr<rt::DisplayObject> item, rt::Point target, rt::Sprite* flightLayer = nullptr);
-    // `delay`: milliseconds. `speed`: despite its name, multiplies the duration of the flight. With 2, the item flies half as
-    // fast.
-    void start(int delay = 0, double speed = 1);
+    // `delay`: milliseconds. `durationFactor`: with 2, the item flies half as fast.
+    void start(int delay = 0, double durationFactor = 1);
     const std::shared_ptr<rt::DisplayObject>& item() const { return item_; }
 
 private:
-    void fly(double speed);
+    void fly(double durationFactor);
     void arrive();
 
     std::shared_ptr<rt::DisplayObject> item_;

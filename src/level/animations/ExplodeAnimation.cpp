@@ -33,18 +33,20 @@ void ExplodeAnimation::defineVulnerableItems() {
     reservePiecesWhere([](const BaseBall& piece) { return piece.isPrimitive() || piece.isBug(); });
 }
 
+// `coefficient`: determines how far the pieces fly. "default": two cells; any other text: farther.
 void ExplodeAnimation::blastNeighboursFromEpicentre(rt::Point centre, double seconds, std::string_view coefficient) {
+    const bool isFar = coefficient != "default";
     rt::Clock& clock = BubbleMain::levelClock();
     for (const BubblePosition& position : *affectedCells_ | std::views::reverse) {
-        const BubbleCell& reached = fieldContainer_.getCellByPosition(position);
-        const BallPtr& piece = reached.ball();
-        if (reached.isFrozen() || !piece) continue;
-        if (piece->parent()) piece->parent()->setIndexOf(*piece, piece->parent()->childCount() - 1);
-        if (!hasReserved(piece)) continue;
+        const BubbleCell& cell = fieldContainer_.getCellByPosition(position);
+        const BallPtr& piece = cell.ball();
+        if (cell.isFrozen() || !piece) continue;
+        if (piece->parent()) piece->parent()->setIndexOf(*piece, piece->parent()->childCount() - 1); // in front of other pieces
+        if (!hasReserved(piece)) continue; // another animation is moving this piece, or the blast does not throw such pieces
         PivotPoint::setToPoint(*piece, {cellSize / 2, cellSize / 2});
-        const rt::Point way = piece->position() - centre;
-        if (way.length() > 0) { // a piece exactly at the centre is not thrown, because it has no direction
-            const rt::Point target = centre + way * blastDistanceFactor(way.length(), coefficient != "default");
+        const rt::Point offset = piece->position() - centre;
+        if (offset.length() > 0) { // a piece exactly at the centre is not thrown, because it has no direction
+            const rt::Point target = centre + offset * blastDistanceFactor(offset.length(), isFar);
             clock.tween(piece.get(), seconds, rt::Ease::OutQuad).moveTo(target.x, target.y);
         }
         const double scale = piece->scaleX();

@@ -16,6 +16,7 @@ constexpr double liftSeconds = 0.3, liftScale = 1.5;
 constexpr double maxRotation = 0.3 * std::numbers::pi;
 } // namespace
 
+// The flask rises, tilts and falls back. Then it breaks.
 void FlaskExplosionAnimation::start() {
     if (const BallPtr& flask = epicentre_.ball()) {
         PivotPoint::setToPoint(*flask, {BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0});

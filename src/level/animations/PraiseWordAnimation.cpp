@@ -18,7 +18,7 @@ constexpr double glowAlpha = 0.9, glowRiseSeconds = 0.3, glowFadeSeconds = 0.5;
 void PraiseWordAnimation::onCreated() {
     setTouchable(false);
     const std::string folder = LangManager::language == LangManager::RU ? "" : "praise_en/";
-    word_ = add(makeCentredPicture(textureOf(Root3dAsset::ATLAS_ICONS, folder + name()), {}));
+    word_ = add(makeCentredPicture(textureOf(Root3dAsset::ATLAS_ICONS, folder + name()), {})); // name() is the word of praise
     glow_ = add(makeCentredPicture(textureOf(Root3dAsset::ATLAS_PARTICLES, "mist/mistGreenOrange"), {}));
     stars_ = add(rt::make<rt::Sprite>());
 }
@@ -35,27 +35,29 @@ void PraiseWordAnimation::start() {
         STARS_SHOW_TIME / 1000.0 / STARS_SPLASHES, this, [this] { splashStars(); }, STARS_SPLASHES);
 }
 
+// Lets a glow appear behind the word. The glow gets wider all the time and finally fades.
 void PraiseWordAnimation::showGlow() {
     glow_->setBlend(rt::Blend::Screen);
     glow_->setAlpha(0);
-    if (glow_->localBounds().empty()) return;
+    if (glow_->localBounds().empty()) return; // the glow's texture is missing
     glow_->setWidth(word_->localBounds().width / 2);
     glow_->setHeight(2 * word_->height());
-    const double narrow = glow_->scaleX();
+    const double startScaleX = glow_->scaleX();
     rt::clock()
         .tween(glow_.get(), glowRiseSeconds, rt::Ease::OutQuad)
-        .scaleXTo(2 * narrow)
+        .scaleXTo(2 * startScaleX)
         .alphaTo(glowAlpha)
-        .onComplete([this, narrow] {
-            rt::clock().tween(glow_.get(), glowFadeSeconds, rt::Ease::InQuad).scaleXTo(3 * narrow).alphaTo(0);
+        .onComplete([this, startScaleX] {
+            rt::clock().tween(glow_.get(), glowFadeSeconds, rt::Ease::InQuad).scaleXTo(3 * startScaleX).alphaTo(0);
         });
 }
 
 // Shows the next burst of stars on the word. The bursts move from right to left.
 void PraiseWordAnimation::splashStars() {
-    const double x = word_->localBounds().width * (double(splashesLeft_--) / STARS_SPLASHES - 0.5);
-    ParticleManager::createParticles(*stars_, ParticlesPreset::PRAISE_WORD_STARS, x,
-                                     word_->height() * (rt::visualRandom().fraction() - 0.5));
+    const double x = word_->localBounds().width * (double(splashesLeft_) / STARS_SPLASHES - 0.5);
+    const double y = word_->height() * (rt::visualRandom().fraction() - 0.5);
+    --splashesLeft_;
+    ParticleManager::createParticles(*stars_, ParticlesPreset::PRAISE_WORD_STARS, x, y);
 }
 
 } // namespace hollyfen

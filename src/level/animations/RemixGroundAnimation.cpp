@@ -29,6 +29,7 @@ constexpr double holeOffset = 14;
 
 } // namespace
 
+// Used when the field is shuffled: the pieces sink into the ground and come up in their new cells.
 void RemixGroundAnimation::start() {
     Log::w("RemixGroundAnimation start");
     BubbleField& field = *BubbleField::getInstance();
@@ -53,9 +54,9 @@ void RemixGroundAnimation::sinkPiece(const BallPtr& piece) {
 }
 
 void RemixGroundAnimation::shakePieces() {
-    const auto shift = [] { return rt::visualRandom().between(-shakeDistance, shakeDistance); };
+    const auto randomShift = [] { return rt::visualRandom().between(-shakeDistance, shakeDistance); };
     for (std::size_t i = 0; i < pieces_.size(); ++i)
-        pieces_[i]->setPosition(holePositions_[i].x + shift(), holePositions_[i].y + shift());
+        pieces_[i]->setPosition(holePositions_[i].x + randomShift(), holePositions_[i].y + randomShift());
 }
 
 void RemixGroundAnimation::hidePieces() {

@@ -12,8 +12,8 @@
 namespace hollyfen {
 
 namespace {
-constexpr int maxLayersBeforeRaisingSnow =
-    7; // if the screen has more layers than this, the snow is shown one layer closer to the front
+// If the screen has more layers than this, the snow is shown one layer closer to the front.
+constexpr int maxLayersBeforeRaisingSnow = 7;
 constexpr double startHeightAboveScreen = 20, smallestScale = 0.15, largestScale = 0.3;
 constexpr double maxFallDelay = 10, maxDrift = 1500, fallRotation = 10;
 } // namespace
@@ -36,11 +36,18 @@ void SnowAnimation::upLayer() {
         screen->setIndexOf(*layer_, std::min(screen->indexOf(*layer_) + 1, screen->childCount() - 1));
 }
 
+// Lets a number of flakes fall. Uses flakes that have already fallen, and creates new flakes only if these are not enough.
 void SnowAnimation::startWave() {
     for (int i = 0; i < flakesPerWave_; ++i) {
-        if (fallenFlakes_.empty()) fallenFlakes_.push_back(layer_->add(makeCentredPicture(flakeTexture_, {})).get());
-        dropFlake(*layer_->add(fallenFlakes_.back()->sharedPointer<rt::Picture>()));
-        fallenFlakes_.pop_back();
+        rt::PicturePtr flake;
+        if (fallenFlakes_.empty()) {
+            flake = makeCentredPicture(flakeTexture_, {});
+        } else {
+            flake = fallenFlakes_.back()->sharedPointer<rt::Picture>();
+            fallenFlakes_.pop_back();
+        }
+        layer_->add(flake);
+        dropFlake(*flake);
     }
 }
 

@@ -25,6 +25,7 @@ void SpreadProjectilesAnimation::throwProjectilesLater() {
     rt::timers().afterMilliseconds(throwDelayMilliseconds, this, [this] { throwAllProjectiles(); });
 }
 
+// Throws a projectile at each affected cell. The turn continues when the projectiles have landed.
 void SpreadProjectilesAnimation::throwAllProjectiles() {
     const rt::TexturePtr picture = getProjectileTexture();
     for (const BubblePosition& target : *affectedCells_)
@@ -43,6 +44,7 @@ void SpreadProjectilesAnimation::endIfDone() {
     if (isComplete() && flyingProjectileCount_ == 0) stopAndRelease();
 }
 
+// Lets a projectile fly in an arc. It grows until it reaches the top of the arc, and then shrinks again.
 void SpreadProjectilesAnimation::throwProjectile(const rt::TexturePtr& picture, rt::Point to) {
     const rt::Point from = epicentre_.getCenterPoint();
     rt::DisplayObject* const projectile = fieldContainer_.add(makeCentredPicture(picture, from, startScale)).get();

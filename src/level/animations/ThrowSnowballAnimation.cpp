@@ -21,6 +21,7 @@ constexpr double enlargedScale = 1.5, startAlpha = 0.5;
 ThrowSnowballAnimation::ThrowSnowballAnimation(BubbleCell& target)
     : Picture(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "snowball")), target_(target) {}
 
+// The snowball flies in an arc, from the side of the field that is nearer to its target.
 void ThrowSnowballAnimation::start() {
     const rt::Point end = target_.getCenterPoint();
     const bool fromRight = target_.x >= BubbleField::FIELD_SIZE / 2;
@@ -30,9 +31,9 @@ void ThrowSnowballAnimation::start() {
     setTouchable(false);
     setPosition(end.x + (fromRight ? startDistance : -startDistance), startY);
     BubbleField::getInstance()->add(sharedPointer());
-    const double rise = flightSeconds * riseTimeShare;
-    rt::clock().tween(this, rise, rt::Ease::OutQuad).moveYTo((startY + end.y) / 2 - arcHeight);
-    rt::clock().tween(this, flightSeconds - rise, rt::Ease::InQuad).moveYTo(end.y).delay(rise);
+    const double riseSeconds = flightSeconds * riseTimeShare, topOfArc = (startY + end.y) / 2 - arcHeight;
+    rt::clock().tween(this, riseSeconds, rt::Ease::OutQuad).moveYTo(topOfArc);
+    rt::clock().tween(this, flightSeconds - riseSeconds, rt::Ease::InQuad).moveYTo(end.y).delay(riseSeconds);
     rt::clock()
         .tween(this, flightSeconds)
         .moveXTo(end.x)

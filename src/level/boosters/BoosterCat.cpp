@@ -34,6 +34,7 @@ void BoosterCat::jump() {
     const rt::Point place = cell()->getCenterPoint();
     const auto cat = rt::make<SkelCat>();
     const auto wind = rt::make<rt::Sprite>();
+    // The gusts of wind are parts of the cat's skeleton. Move them out of the cat, so that they can be behind the pieces.
     for (int i = 1; i <= gustCount; ++i)
         if (rt::DisplayObject* const gust = cat->getBone("TB_FX_MAGIC_WIND_SPRITE_13_" + std::to_string(i)))
             wind->add(gust->sharedPointer());
@@ -51,22 +52,25 @@ void BoosterCat::dropPieces() {
     for (const BubbleCell* const affected : affectedCells_) {
         const BallPtr& piece = affected->ball();
         if (!piece || affected->isFrozen()) continue;
-        piece->affectedBySuperPower = piece->affectedByCatBooster = true;
-        if (piece->isPrimitive() || piece->isCherryBomb() || piece->hasHitPoints() || piece->isBug()) dropPiece(*piece);
+        piece->affectedBySuperPower = piece->affectedByCatBooster = true; // keeps other effects away from this piece
+        const bool falls = piece->isPrimitive() || piece->isCherryBomb() || piece->hasHitPoints() || piece->isBug();
+        if (falls) dropPiece(*piece);
     }
     if (fallingPieceCount_ == 0) onPiecesLanded();
 }
 
+// Lets the piece fall to the bottom row. After a third of the fall, the piece is dizzy and begins to drift sideways.
 void BoosterCat::dropPiece(BaseBall& piece) {
     ++fallingPieceCount_;
-    if (piece.parent()) piece.parent()->add(piece.sharedPointer());
+    if (piece.parent()) piece.parent()->add(piece.sharedPointer()); // moves the piece in front of all other pieces
     const double seconds = minFallSeconds + (bottomRow - int(piece.pos()->y)) * secondsPerRow;
     rt::clock().tween(&piece, seconds, rt::Ease::OutBounce).moveYTo(bottomRow * BaseBall::SIZE);
-    rt::timers().afterMilliseconds(1000 * seconds / 3, &piece, [&piece, left = 2 * seconds / 3] {
+    rt::timers().afterMilliseconds(1000 * seconds / 3, &piece, [&piece, driftSeconds = 2 * seconds / 3] {
         piece.addContusion();
         // The duration of the turn depends on where the pieces land. It must be the same for the same random seed, so use
         // rt::gameplayRandom().
-        rt::clock().tween(&piece, left).moveXTo(piece.x() + driftSpeedRange * left * (rt::gameplayRandom().fraction() - 0.5));
+        const double drift = driftSpeedRange * driftSeconds * (rt::gameplayRandom().fraction() - 0.5);
+        rt::clock().tween(&piece, driftSeconds).moveXTo(piece.x() + drift);
     });
     rt::clock().afterSeconds(seconds, this, [this, fallen = piece.sharedPointer()] {
         rt::clock().removeTweens(fallen.get());

@@ -18,6 +18,7 @@ namespace hollyfen {
 namespace {
 
 constexpr double cellSize = BubbleCell::CELL_SIZE, fieldWidth = BubbleField::FIELD_SIZE * cellSize;
+constexpr rt::Point pointInMiddleCell{fieldWidth / 2 - 20, fieldWidth / 2};
 constexpr double pictureScale = 0.75, locustScale = 0.7;
 constexpr double zoomStartScale = 4, zoomSeconds = 0.5;
 constexpr double glideSeconds = 0.4, glidingLocustAlpha = 0.5;
@@ -37,7 +38,7 @@ void BoosterCursor::onCreated() {
     LevelState::current().on(LevelState::END, this, &BoosterCursor::dispose);
     on(ADDED_TO_STAGE, this, &BoosterCursor::leaveTrail);
     on(REMOVED_FROM_STAGE, this, &BoosterCursor::dispose);
-    pointAt(nullptr);
+    pointAt(nullptr); // null: start near the middle of the top row
 }
 
 rt::DisplayPtr BoosterCursor::makePicture() const {
@@ -47,10 +48,14 @@ rt::DisplayPtr BoosterCursor::makePicture() const {
         return figure;
     }
     const bool isCat = boosterNumber_ == ShopListItems::BOOST_CAT, isHand = boosterNumber_ == ShopListItems::BOOST_HAND;
+    // The catalogue may contain the old name of the cat's atlas, without "_new".
     const std::string atlas = isCat && !atlas_.ends_with("_new") ? atlas_ + "_new" : atlas_;
-    const auto clip = rt::make<rt::FrameClip>(framesOf(atlas, isCat ? "Fish" : "cursor"), framesPerSecond_);
+    const char* const pictures = isCat ? "Fish" : "cursor"; // the cursor of the cat is a fish, which lures the cat
+    const auto clip = rt::make<rt::FrameClip>(framesOf(atlas, pictures), framesPerSecond_);
     clip->setScale(scale);
-    clip->setPosition(-clip->width() / (isHand ? 3 : 2), -clip->height() / (isHand || isCat ? 3 : 2));
+    // The point of the picture that lies on the chosen cell. For the hand, this point is near the fingers.
+    const rt::Point tip{clip->width() / (isHand ? 3 : 2), clip->height() / (isHand || isCat ? 3 : 2)};
+    clip->setPosition(-tip.x, -tip.y);
     rt::clock().add(*clip);
     return clip;
 }
@@ -59,8 +64,9 @@ rt::DisplayPtr BoosterCursor::makePicture() const {
 // removed.
 void BoosterCursor::leaveTrail() {
     off(ADDED_TO_STAGE, this, &BoosterCursor::leaveTrail);
-    if (boosterNumber_ == ShopListItems::BOOST_HAND) return Log::n("CookCollectsVegetables.createParticleEmitter");
-    if (boosterNumber_ == ShopListItems::BOOST_LOCUST) return;
+    if (boosterNumber_ == ShopListItems::BOOST_HAND) Log::n("CookCollectsVegetables.createParticleEmitter");
+    const bool hasTrail = boosterNumber_ != ShopListItems::BOOST_HAND && boosterNumber_ != ShopListItems::BOOST_LOCUST;
+    if (!hasTrail) return;
     const auto trail = rt::make<rt::Sprite>();
     trail->setTouchable(false);
     if (boosterNumber_ == ShopListItems::BOOST_PICK) trail->setPosition(cellSize / 2, cellSize / 2);
@@ -70,8 +76,9 @@ void BoosterCursor::leaveTrail() {
         boosterNumber_ == ShopListItems::BOOST_CAT ? ParticlesPreset::BOOSTER_CURSOR_FISH : ParticlesPreset::BOOSTER_CURSOR_DUST;
     rt::clock().everySeconds(secondsBetweenTrailParticles, this,
                              [this, trail, preset] { ParticleManager::createParticles(*trail, preset, x(), y()); });
-    on(REMOVED, trail.get(),
-       [trail = trail.get()] { rt::clock().afterSeconds(trailLifeSeconds, trail, [trail] { trail->dispose(); }); });
+    on(REMOVED, trail.get(), [trail = trail.get()] { // the cursor is gone, but its last particles are still fading
+        rt::clock().afterSeconds(trailLifeSeconds, trail, [trail] { trail->dispose(); });
+    });
 }
 
 void BoosterCursor::show() {
@@ -80,11 +87,11 @@ void BoosterCursor::show() {
     rt::clock().tween(this, zoomSeconds, rt::Ease::OutQuad).scaleTo(1).alphaTo(1).onComplete([this] { onShown(); });
 }
 
+// Moves the new cursor to a cell near the middle of the field. During a lesson of the tutorial, moves it to the lesson's cell.
 void BoosterCursor::onShown() {
     if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return; // the player has already chosen a target
-    rt::Point start{fieldWidth / 2 - 20, fieldWidth / 2};
-    if (const BoosterLesson* const lesson = HelperHF::onScreen ? BoosterLesson::ofLevel(field().gameData.level) : nullptr)
-        start = lesson->cursorStart;
+    const BoosterLesson* const lesson = HelperHF::onScreen ? BoosterLesson::ofLevel(field().gameData.level) : nullptr;
+    const rt::Point start = lesson ? lesson->cursorStart : pointInMiddleCell;
     pointAt(field().getNeihgborCellNotEmptyByCoords(field().toGlobal(start)));
 }
 
@@ -102,21 +109,26 @@ void BoosterCursor::pointAt(BubbleCell* cell) {
     if (!cell) return;
     cell_ = cell;
     notifyTutorial();
-    if (!cell_->isClosed() && std::exchange(lastTargetCell_, cell_) != cell_) glideToCell();
+    if (cell_->isClosed() || cell_ == lastTargetCell_) return;
+    lastTargetCell_ = cell_;
+    glideToCell();
 }
 
+// In some levels, the tutorial teaches a booster. When the cursor is at the cell that the tutorial wants, this function chooses
+// the cell for the player. The first time, it also explains the button that uses the booster.
 void BoosterCursor::notifyTutorial() {
     const BoosterLesson* const lesson = BoosterLesson::ofLevel(field().gameData.level);
     if (!lesson || lesson->booster != boosterNumber_ || !lesson->isWantedCell(*cell_)) return;
-    const bool isFirst = !lesson->wasShown;
-    if (isFirst) {
-        lesson->isCursorInRightPosition = true;
+    const bool isFirstTime = !lesson->wasShown;
+    if (isFirstTime) {
+        lesson->isCursorInRightPosition = true; // like `wasShown`, refers to a variable of the tutorial
         HelperHF::addHintToAcceptBoosterBtn();
         lesson->wasShown = true;
         HelperHF::savePropertyToSO(lesson->wasShownKey, true);
     }
-    const bool marks = HelperHF::onScreen && (isFirst || boosterNumber_ != ShopListItems::BOOST_CAT);
-    if (marks && GamePanel::instance) GamePanel::instance->markBoosterTarget(*cell_);
+    // The cat's cell is chosen only the first time.
+    const bool choosesCell = HelperHF::onScreen && (isFirstTime || boosterNumber_ != ShopListItems::BOOST_CAT);
+    if (choosesCell && GamePanel::instance) GamePanel::instance->markBoosterTarget(*cell_);
 }
 
 void BoosterCursor::glideToCell() {
@@ -130,7 +142,7 @@ void BoosterCursor::glideToCell() {
 }
 
 void BoosterCursor::onResize() {
-    lastTargetCell_ = nullptr;
+    lastTargetCell_ = nullptr; // otherwise, pointAt() would not move the cursor, because the cell is the same
     pointAt(cell_);
 }
 

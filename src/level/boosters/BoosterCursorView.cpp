@@ -16,35 +16,37 @@ rt::Weak<SkelObject> cursorFigure;
 
 BoosterCursorView::BoosterCursorView(const Booster& booster) : boosterNumber_(booster.numericId()) {}
 
-rt::SpritePtr BoosterCursorView::makeFigure(int booster, double ahead) {
+rt::SpritePtr BoosterCursorView::makeFigure(int booster, double locustAhead) {
     std::shared_ptr<SkelObject> figure;
     if (booster == ShopListItems::BOOST_PICK) {
         figure = rt::make<SkelWand>();
     } else if (booster == ShopListItems::BOOST_LOCUST) {
         figure = rt::make<SkelLocust>();
-        figure->setPosition(ahead, -locustOffsetUp);
+        figure->setPosition(locustAhead, -locustOffsetUp); // to the right, in the direction in which the locust will leap
     } else {
         return nullptr;
     }
     cursorFigure = figure.get();
     figure->playState(SkelObject::SHOW, [figure = figure.get()] { figure->playState(SkelObject::IDLE); });
-    auto holder = rt::make<rt::Sprite>();
+    auto holder = rt::make<rt::Sprite>(); // the caller can move and scale `holder` without changing the figure's own position
     holder->add(figure);
     return holder;
 }
 
 void BoosterCursorView::animateFromCursor(SkelObject& actor) {
     if (!cursorFigure || !cursorFigure->isOnStage()) return;
-    const rt::Point place = actor.position();
-    const double scale = actor.scaleX();
-    actor.setMatrix(cursorFigure->matrixTo(*actor.parent()));
-    rt::clock().tween(&actor, glideSeconds, rt::Ease::OutQuad).moveTo(place.x, place.y).scaleTo(scale);
+    const rt::Point endPosition = actor.position();
+    const double endScale = actor.scaleX();
+    actor.setMatrix(cursorFigure->matrixTo(*actor.parent())); // places the actor exactly over the cursor's figure
+    rt::clock().tween(&actor, glideSeconds, rt::Ease::OutQuad).moveTo(endPosition.x, endPosition.y).scaleTo(endScale);
 }
 
 void BoosterCursorView::onCreated() {
     setTouchable(false);
-    if (const rt::SpritePtr figure = makeFigure(boosterNumber_, LOCUST_OFFSET_X * Dim::shortToLongSideRatio()))
-        add(figure)->setScale(Dim::shortToLongSideRatio() * (boosterNumber_ == ShopListItems::BOOST_LOCUST ? locustScale : 1));
+    const rt::SpritePtr figure = makeFigure(boosterNumber_, LOCUST_OFFSET_X * Dim::shortToLongSideRatio());
+    if (!figure) return;
+    add(figure);
+    figure->setScale(Dim::shortToLongSideRatio() * (boosterNumber_ == ShopListItems::BOOST_LOCUST ? locustScale : 1));
 }
 
 } // namespace hollyfen

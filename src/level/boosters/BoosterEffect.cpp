@@ -25,12 +25,14 @@ rt::Point pointInBoosterLayer(const BubbleCell& cell) { return pointInBoosterLay
 bool BoosterEffect::boosterPlay() { return levelPart<PlayingBoosters>().count > 0; }
 
 void BoosterEffect::beginPlay() {
-    if (!std::exchange(isPlaying_, true)) ++levelPart<PlayingBoosters>().count;
-    BubbleMain::getInstance()->pauseTimeForHelper(true);
+    if (!isPlaying_) ++levelPart<PlayingBoosters>().count;
+    isPlaying_ = true;
+    BubbleMain::getInstance()->pauseTimeForHelper(true); // stops the countdown of a timed level
 }
 
 void BoosterEffect::endPlay() {
-    if (std::exchange(isPlaying_, false)) --levelPart<PlayingBoosters>().count;
+    if (isPlaying_) --levelPart<PlayingBoosters>().count;
+    isPlaying_ = false;
     BubbleMain::getInstance()->pauseTimeForHelper(false);
 }
 

@@ -23,6 +23,7 @@ constexpr int holdingFrame = 15;
 constexpr double openSeconds = 0.5, glideSeconds = 0.4;
 constexpr double rotationOfBall = -20 * std::numbers::pi / 180;
 constexpr double carriedScale = 1.1, superScale = 1.2, leftBehindAlpha = 0.5;
+constexpr double shrinkSeconds = 0.3, growSeconds = 0.2, settleSeconds = 0.1; // the steps of lifting a piece
 constexpr double pulseScale = 1.1, pulseSeconds = 0.8;
 
 struct ReadyHand : LevelPart {
@@ -32,7 +33,8 @@ struct ReadyHand : LevelPart {
 rt::Clock& levelClock() { return BubbleMain::levelClock(); }
 
 BallPtr copyPiece(const BaseBall& piece) {
-    const BallPtr copy = BallCreator::createBall(BallPrimeType::fromComplex(piece.type, piece.getSubType()).primeCode);
+    const int code = BallPrimeType::fromComplex(piece.type, piece.getSubType()).primeCode;
+    const BallPtr copy = BallCreator::createBall(code);
     if (const auto bomb = std::dynamic_pointer_cast<CherryBombBall>(copy))
         bomb->setCountdownTime(static_cast<const CherryBombBall&>(piece).countdownTime());
     copy->currentState = piece.currentState;
@@ -50,11 +52,11 @@ void BoosterHand::chooseNextCell(BubbleCell& cell, BoosterCursor* cursor) {
     Log::add("BoosterHand.step", stateName());
     if (!firstCell_) {
         firstCell_ = &cell;
-        isBusy_ = true;
+        isBusy_ = true; // until the hand has lifted the piece
         grab();
         if (cursor) cursor->setVisible(false); // hide the hand of the cursor, because grab() shows an animated hand
     } else if (&cell == firstCell_) {
-        state_ = STATE_NEED_DEACTIVATE;
+        state_ = STATE_NEED_DEACTIVATE; // a second tap on the same piece cancels the booster
     } else {
         readyBooster() = this;
         secondCell_ = &cell;
@@ -62,12 +64,13 @@ void BoosterHand::chooseNextCell(BubbleCell& cell, BoosterCursor* cursor) {
     }
 }
 
+// Shows a hand that closes over the first cell and lifts its piece. From then on, the hand follows the finger.
 void BoosterHand::grab() {
     holder_ = boosterLayer().add(rt::make<rt::Sprite>());
     holder_->setTouchable(false);
     holder_->setPosition(pointInBoosterLayer(*firstCell_).x, pointInBoosterLayer(*firstCell_).y);
     hand_ = holder_->add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_BOOSTER_HAND, "grab"), grabFrameRate));
-    hand_->setPivot(hand_->width() / 3 - 5, hand_->height() / 3);
+    hand_->setPivot(hand_->width() / 3 - 5, hand_->height() / 3); // near the fingers, which hold the piece
     hand_->setScale(SCALE_BOOSTER);
     hand_->setLoop(false);
     levelClock().add(*hand_);
@@ -83,7 +86,7 @@ void BoosterHand::grab() {
     boosterLayer().on(rt::DisplayObject::TOUCH, this, &BoosterHand::followFinger);
 }
 
-// Lets the hand lift a copy of the piece. The piece itself becomes half transparent and stays in its cell.
+// Lets the hand lift a copy of the piece. The piece itself stays in its cell.
 void BoosterHand::liftPiece(const BallPtr& piece) {
     if (!piece || !piece->parent()) return;
     pieceCopy_ = copyPiece(*piece);
@@ -92,20 +95,22 @@ void BoosterHand::liftPiece(const BallPtr& piece) {
     pieceCopy_->setPivot(BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0);
     piece->setAlpha(0);
 
-    const auto settle = [this, piece] {
+    // The copy shrinks, grows and settles. At the end, the piece becomes half transparent, and the hand begins to pulsate.
+    const auto pulsate = [this, piece] {
         piece->setAlpha(leftBehindAlpha);
         levelClock().tween(holder_.get(), pulseSeconds, rt::Ease::InQuad).scaleTo(pulseScale).repeat(0).alternateDirection();
     };
-    const auto comeUp = [this, settle] {
-        levelClock().tween(pieceCopy_.get(), 0.2, rt::Ease::InQuad).scaleTo(SCALE_BALL_UP).onComplete(this, [this, settle] {
-            levelClock().tween(pieceCopy_.get(), 0.1, rt::Ease::InQuad).scaleTo(carriedScale).onComplete(this, settle);
-        });
+    const auto settle = [this, pulsate] {
+        levelClock().tween(pieceCopy_.get(), settleSeconds, rt::Ease::InQuad).scaleTo(carriedScale).onComplete(this, pulsate);
+    };
+    const auto grow = [this, settle] {
+        levelClock().tween(pieceCopy_.get(), growSeconds, rt::Ease::InQuad).scaleTo(SCALE_BALL_UP).onComplete(this, settle);
     };
     levelClock()
-        .tween(pieceCopy_.get(), 0.3, rt::Ease::OutQuad)
+        .tween(pieceCopy_.get(), shrinkSeconds, rt::Ease::OutQuad)
         .scaleTo(SCALE_BALL_DOWN * (piece->isSuper() ? superScale : 1))
         .rotateTo(rotationOfBall)
-        .onComplete(this, comeUp);
+        .onComplete(this, grow);
 }
 
 void BoosterHand::holdPiece() {
@@ -114,18 +119,22 @@ void BoosterHand::holdPiece() {
     hand_->goToFrame(holdingFrame);
 }
 
+// Over the field, the hand moves from cell to cell. Outside the field, it follows the finger exactly.
 void BoosterHand::followFinger(rt::TouchEvent& event) {
     if (isBusy_ || secondCell_) return;
     rt::Point point = event.touch.globalPosition;
     const BubbleCell* cell = BubbleField::getInstance()->getCellByCoords(point);
     if (cell && cell->isClosed()) cell = nullptr;
-    if (std::exchange(cellUnderFinger_, cell) == cell && cell) return;
+    const bool isStillInSameCell = cell && cell == cellUnderFinger_;
+    if (isStillInSameCell) return;
+    cellUnderFinger_ = cell;
     const rt::Point to = cell ? pointInBoosterLayer(*cell) : event.touch.positionIn(boosterLayer());
     levelClock().remove(glideTween_);
     glideTween_ =
         levelClock().tween(holder_.get(), glideSeconds, rt::Ease::OutQuad).moveTo(int(to.x), int(to.y)).shared_from_this();
 }
 
+// The hand swaps the pieces of firstCell() and secondCell(), so it does not need the parameter.
 void BoosterHand::applyToCell(BubbleCell*) {
     ManualBooster::applyToCell(nullptr);
     levelClock().remove(glideTween_);
@@ -147,7 +156,7 @@ void BoosterHand::beforeRelease() {
     if (holder_) holder_->dispose();
     if (!BubbleField::getInstance()) return; // the level has ended, so the cells no longer exist
     for (const BubbleCell* const cell : {firstCell_, secondCell_})
-        if (cell && cell->ball()) cell->ball()->setAlpha(1);
+        if (cell && cell->ball()) cell->ball()->setAlpha(1); // liftPiece() has made the piece transparent
 }
 
 } // namespace hollyfen

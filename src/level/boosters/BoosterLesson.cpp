@@ -18,6 +18,7 @@ constexpr double lessonCellCentre = (lessonCellIndex + 0.5) * BubbleCell::CELL_S
 
 bool isLessonCell(const BubbleCell& cell) { return cell.x == lessonCellIndex && cell.y == lessonCellIndex; }
 bool isInLessonRow(const BubbleCell& cell) { return cell.y == lessonCellIndex; }
+// Returns true if the tutorial highlights the piece in this cell ("hot item").
 bool isHighlighted(const BubbleCell& cell) { return cell.ball() && HelperHF::inHotItems(cell.ball()->currentImage.get()); }
 
 // Returns true if the piece in this cell is a target of the level. While the tutorial is visible, the piece must also be
@@ -28,30 +29,30 @@ bool containsLevelTarget(const BubbleCell& cell) {
 }
 
 const BoosterLesson lessons[] = {
-    {3,
-     ShopListItems::BOOST_PICK,
-     {lessonCellCentre, lessonCellCentre},
-     isLessonCell,
-     isLessonCell,
-     "pickInGameHintWasShown",
-     HelperHF::pickInGameHintWasShown,
-     HelperHF::pickIsInRightPosition},
-    {5,
-     ShopListItems::BOOST_LOCUST,
-     {1, lessonCellCentre},
-     isInLessonRow,
-     isInLessonRow,
-     "locustInGameHintWasShown",
-     HelperHF::locustInGameHintWasShown,
-     HelperHF::locustIsInRightPosition},
-    {9,
-     ShopListItems::BOOST_CAT,
-     {1, lessonCellCentre},
-     containsLevelTarget,
-     isHighlighted,
-     "catInGameHintWasShown",
-     HelperHF::catInGameHintWasShown,
-     HelperHF::catIsInRightPosition},
+    {.level = 3,
+     .booster = ShopListItems::BOOST_PICK,
+     .cursorStart = {lessonCellCentre, lessonCellCentre},
+     .isWantedCell = isLessonCell,
+     .isAllowedCell = isLessonCell,
+     .wasShownKey = "pickInGameHintWasShown",
+     .wasShown = HelperHF::pickInGameHintWasShown,
+     .isCursorInRightPosition = HelperHF::pickIsInRightPosition},
+    {.level = 5,
+     .booster = ShopListItems::BOOST_LOCUST,
+     .cursorStart = {1, lessonCellCentre},
+     .isWantedCell = isInLessonRow,
+     .isAllowedCell = isInLessonRow,
+     .wasShownKey = "locustInGameHintWasShown",
+     .wasShown = HelperHF::locustInGameHintWasShown,
+     .isCursorInRightPosition = HelperHF::locustIsInRightPosition},
+    {.level = 9,
+     .booster = ShopListItems::BOOST_CAT,
+     .cursorStart = {1, lessonCellCentre},
+     .isWantedCell = containsLevelTarget,
+     .isAllowedCell = isHighlighted,
+     .wasShownKey = "catInGameHintWasShown",
+     .wasShown = HelperHF::catInGameHintWasShown,
+     .isCursorInRightPosition = HelperHF::catIsInRightPosition},
 };
 
 } // namespace

@@ -23,6 +23,7 @@ void BoosterLocust::applyToCell(BubbleCell* target) {
     locust->setPosition(start.x + startOffset, start.y);
     locust->setScale(locust->scaleX() * locustScale);
     playOnce(*locust, SkelObject::ACTION);
+    // The field clears the row while the locust is still leaping.
     TimeoutUtil::callAfterFrames(
         this, framesUntilEating, [this] { finish(); }, TimeoutUtil::OnClear::Keep);
 }

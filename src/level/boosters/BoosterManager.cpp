@@ -34,7 +34,8 @@ constexpr int noBooster = -1;
 
 // Code of the booster whose use was last reported to the server, such as BOOST_PICK. The code is kept when the level ends.
 int lastUsedBooster = noBooster;
-std::shared_ptr<rt::DelayedCall> reportRetryTimer;
+// While this timer runs, the use of a booster is not reported again, because the server may still answer the first report.
+std::shared_ptr<rt::DelayedCall> reportPauseTimer;
 
 OwnedCallback<bool> updateDoneCallback() {
     return [](bool) { BoosterManager::onUpdateDone(); };
@@ -67,30 +68,39 @@ private:
     rt::TimerId listenTimer_ = 0;
 };
 
+// Called when the player taps a booster. A second tap on the selected booster deselects it.
 void BoosterSelection::proceedTouch(const ShopListItems::Item& booster) {
-    if (isBuying_ || !BoosterUse::canUse(*booster) || (selectedBooster_ && HelperHF::onScreen)) return;
-    const bool wasArmed = selectedBooster_ == booster;
+    const bool isLockedByTutorial = selectedBooster_ && HelperHF::onScreen;
+    if (isBuying_ || !BoosterUse::canUse(*booster) || isLockedByTutorial) return;
+    const bool wasSelected = selectedBooster_ == booster;
     BoosterManager::deactivateManualBooster();
-    if (wasArmed || selectedBooster_) return;
-    if (BoosterManager::purchaiseBoosterOnServer) {
+    const bool isAnotherStillSelected = selectedBooster_ != nullptr;
+    if (wasSelected || isAnotherStillSelected) return;
+    if (BoosterManager::purchaiseBoosterOnServer) { // the server has not confirmed the last use of a booster
         CustomPopup::getInstance().showMessage(LangManager::get("no_internet"));
         return BoosterManager::refreshLastUseBooster();
     }
     field().resetSelectBeforeUseBooster();
     mustBuy_ = UserBoosters::getCountById(booster->numericId()) < 1;
-    if (mustBuy_) SoundManager::playSound(MSound::SELECT_BOOSTER);
-    if (mustBuy_ && !Main::player.canBuy(booster->getLevelPrice())) return;
+    if (mustBuy_) {
+        SoundManager::playSound(MSound::SELECT_BOOSTER);
+        if (!Main::player.canBuy(booster->getLevelPrice())) return;
+    }
     selectedBooster_ = booster;
     if (!tryUseInstantBooster()) selectBooster();
 }
 
+// Handles the boosters for which the player does not choose a cell. Returns false if the player must choose a cell. This also
+// happens with five moves that the player must still buy.
 bool BoosterSelection::tryUseInstantBooster() {
-    if (selectedBooster_->numericId() == ShopListItems::FIVE_MOVES && !mustBuy_) {
+    const int boosterNumber = selectedBooster_->numericId();
+    if (boosterNumber == ShopListItems::FIVE_MOVES && !mustBuy_) {
         BoosterUse::giveFiveMoves();
-        Connection::updateBooster(std::exchange(selectedBooster_, nullptr)->numericId(), updateDoneCallback());
+        selectedBooster_ = nullptr;
+        Connection::updateBooster(boosterNumber, updateDoneCallback());
         return true;
     }
-    if (selectedBooster_->numericId() != ShopListItems::BOOST_PLUS_1) return false;
+    if (boosterNumber != ShopListItems::BOOST_PLUS_1) return false;
     if (!BoosterUse::checkPiecesForPlusOne()) {
         selectedBooster_ = nullptr;
         return true;
@@ -102,16 +112,17 @@ bool BoosterSelection::tryUseInstantBooster() {
     return true;
 }
 
+// Shows the cursor of the booster and waits until the player chooses a cell.
 void BoosterSelection::selectBooster() {
     Log::add("BOOSTER begin:", selectedBooster_->name());
-    Root3dAsset::unloadRes_BOOSTERS();
+    Root3dAsset::unloadRes_BOOSTERS(); // frees the pictures of the boosters that were selected before
     SoundManager::playSound(MSound::SELECT_BOOSTER);
     Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, selectedBooster_->id);
     cursor = boosterLayer().add(rt::make<BoosterCursor>(*selectedBooster_)).get();
     cursor->show();
     if (GamePanel::instance) GamePanel::instance->setBoosterButtonSelected(selectedBooster_->name(), true);
     FloatingWordsLayer::showBigText("booster_name_" + selectedBooster_->id);
-    BubbleMain::getInstance()->fieldBackground->doLightAnim2();
+    BubbleMain::getInstance()->fieldBackground->doLightAnim2(); // a wave of light over the field
     listenTimer_ = rt::timers().afterMilliseconds(listenDelayMilliseconds, this, [this] { listenToTouches(); });
     BoosterUse::hideTutorialGuide();
 }
@@ -128,15 +139,18 @@ void BoosterSelection::highlightCells() {
     if (cell && selectedBooster_->numericId() == ShopListItems::BOOST_LOCUST) SelectionCells::selectRow(cell->y);
 }
 
+// The cursor follows the finger. The booster is used on the cell at which a touch begins.
 void BoosterSelection::onTouch(rt::TouchEvent& event) {
-    if (isBuying_ || !BoosterUse::isFieldReady() || LevelLoadingPanel::shownWithoutCook) return;
+    const bool isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
+    if (isBuying_ || isSpinnerShown || !BoosterUse::isFieldReady()) return;
     rt::Point point = event.touch.globalPosition;
     BubbleCell* const cell = field().getCellByCoords(point);
     if (!cell || cell->isClosed()) return;
     if (cursor) cursor->pointAt(cell);
     if (!event.began()) return;
     field().resetSelectBeforeUseBooster();
-    if (Booster::severalStepBoosters(selectedBooster_->numericId()) && !chooseCell(*cell)) return;
+    const bool needsSeveralCells = Booster::severalStepBoosters(selectedBooster_->numericId());
+    if (needsSeveralCells && !chooseCell(*cell)) return; // the player must choose another cell
     if (field().checkUseBooster(*cell)) buyIfNeededAndUse([this, cell] { useOnCell(*cell); });
 }
 
@@ -145,7 +159,8 @@ bool BoosterSelection::chooseCell(BubbleCell& cell) {
     if (!severalStepBooster) severalStepBooster = makeLevelPart<BoosterHand>().get();
     auto& hand = static_cast<BoosterHand&>(*severalStepBooster.get());
     if (hand.isBusy()) return false;
-    if (field().checkUseBooster(cell) && (hand.firstCell() || !cell.isEmpty())) hand.chooseNextCell(cell, cursor.get());
+    const bool isFirstCellEmpty = !hand.firstCell() && cell.isEmpty(); // the hand needs a piece that it can grab
+    if (field().checkUseBooster(cell) && !isFirstCellEmpty) hand.chooseNextCell(cell, cursor.get());
     Log::add("BoosterManager.onBoosterUpSeveralStep", hand.stateName());
     if (hand.currentState() == SeveralStepBooster::STATE_NEED_DEACTIVATE) BoosterManager::deactivateManualBooster();
     return hand.currentState() == SeveralStepBooster::STATE_READY_TO_USE;
@@ -176,11 +191,14 @@ void BoosterSelection::useOnCell(BubbleCell& cell) {
     useBoosterComplete();
 }
 
+// Called as soon as the booster takes effect. Deselects the booster, takes it from the player's save and reports this to the
+// server.
 void BoosterSelection::useBoosterComplete() {
     ++useCount;
     lastUsedBooster = selectedBooster_->numericId();
     deselectBooster();
-    // This variable must be set before the request is sent, because the response may come immediately.
+    // Despite its name, this variable is true until the server has confirmed the use of a booster. It must be set before the
+    // request is sent, because the response may come immediately.
     BoosterManager::purchaiseBoosterOnServer = true;
     BoosterManager::startTimerWait();
     Connection::updateBooster(lastUsedBooster, updateDoneCallback());
@@ -192,7 +210,7 @@ void BoosterSelection::deselectBooster() {
     if (cursor) cursor->hide();
     if (GamePanel::instance) GamePanel::instance->setBoosterButtonSelected(selectedBooster_->name(), false);
     selectedBooster_ = nullptr;
-    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0);
+    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0); // 0: no booster is selected
     rt::timers().cancel(listenTimer_);
     boosterLayer().off(rt::DisplayObject::TOUCH, this);
     field().off(rt::DisplayObject::FRAME, this);
@@ -201,25 +219,26 @@ void BoosterSelection::deselectBooster() {
 
 } // namespace
 
+// Reports the last use of a booster to the server again, because the server has not confirmed the first report.
 void BoosterManager::refreshLastUseBooster() {
     Log::add("BoosterManager.refreshLastUseBooster");
-    if (reportRetryTimer) return;
+    if (reportPauseTimer) return;
     if (lastUsedBooster == noBooster)
-        onUpdateDone();
+        onUpdateDone(); // there is nothing to report
     else
         Connection::reportBoosterUse(lastUsedBooster, updateDoneCallback());
-    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0);
+    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0); // 0: no booster is selected
 }
 
 void BoosterManager::startTimerWait() {
     Log::add("BoosterManager.startTimerWait");
-    rt::clock().remove(reportRetryTimer);
-    reportRetryTimer = rt::clock().afterSeconds(TIMER_WAIT_DELAY / 1000.0, rt::permanentOwner(), &completeTimerWait);
+    rt::clock().remove(reportPauseTimer);
+    reportPauseTimer = rt::clock().afterSeconds(TIMER_WAIT_DELAY / 1000.0, rt::permanentOwner(), &completeTimerWait);
 }
 
 void BoosterManager::completeTimerWait() {
     Log::add("BoosterManager.completeTimerWait");
-    rt::clock().remove(std::exchange(reportRetryTimer, nullptr));
+    rt::clock().remove(std::exchange(reportPauseTimer, nullptr));
 }
 
 void BoosterManager::onUpdateDone() {
@@ -233,13 +252,15 @@ void BoosterManager::proceedTouch(const std::shared_ptr<Booster>& booster) {
 }
 
 void BoosterManager::deactivateManualBooster() {
-    if (!HelperHF::onScreen && !HelperHF::noNoGodPleasesNoNoooooClick) levelPart<BoosterSelection>().deselectBooster();
+    const bool fieldIgnoresTouches = HelperHF::noNoGodPleasesNoNoooooClick;
+    if (!HelperHF::onScreen && !fieldIgnoresTouches) levelPart<BoosterSelection>().deselectBooster();
 }
 
+// Moves the cursor in front of everything else in its layer.
 void BoosterManager::upCursor() {
-    const BoosterSelection& flow = levelPart<BoosterSelection>();
-    if (flow.cursor) boosterLayer().add(flow.cursor->sharedPointer());
-    if (flow.severalStepBooster) flow.severalStepBooster->upCursor();
+    const BoosterSelection& selection = levelPart<BoosterSelection>();
+    if (selection.cursor) boosterLayer().add(selection.cursor->sharedPointer());
+    if (selection.severalStepBooster) selection.severalStepBooster->upCursor();
 }
 
 BoosterCursor* BoosterManager::getCursor() { return levelPart<BoosterSelection>().cursor.get(); }

@@ -19,10 +19,10 @@ namespace {
 
 constexpr int startDelayMilliseconds = 450, millisecondsWithoutRain = 500; // milliseconds
 constexpr int framesUntilLanding = 18;
-constexpr int beatsAtATime = 2;
+constexpr int beatsAtATime = 2; // the tambourine animation is played this many times before the next check for waiting pieces
 constexpr double dropScale = 0.5;
 
-// The veil is a dark, half-transparent picture that covers the field. It is drawn small and then enlarged, which makes its
+// The dark overlay is a half-transparent picture that covers the field. It is drawn small and then enlarged, which makes its
 // blurred edge wide and soft.
 constexpr double darkOverlayScale = 10, darkOverlayBlur = 10, darkOverlayAlpha = 0.5, darkOverlayFadeSeconds = 1;
 constexpr double darkOverlaySize = BubbleField::FIELD_SIZE * BubbleCell::CELL_SIZE / darkOverlayScale;
@@ -37,6 +37,7 @@ rt::Bitmap drawDarkOverlay() {
 
 } // namespace
 
+// A tambourine appears and beats until it has rained on all pieces. Each raindrop raises the value of one piece.
 void BoosterPlusOne::applyBooster(const std::vector<BallPtr>& pieces) {
     if (pieces.empty()) return stopAndRelease();
     Log::add("BoosterPlusOne.applyBooster");
@@ -54,9 +55,10 @@ void BoosterPlusOne::applyBooster(const std::vector<BallPtr>& pieces) {
     tambourine_->setX(BubbleFieldMask::returnFieldImage()->width() / 2);
     tambourine_->playState(SkelObject::SHOW, callUnlessEnded([this] { beatTambourine(); }));
     rt::timers().afterMilliseconds(startDelayMilliseconds, this, [this] {
-        const int count = int(waitingPieces_.size());
-        rt::clock().everySeconds((TIME_SHOW - millisecondsWithoutRain) / 1000.0 / count, this,
-                                 [this] { raiseValueOfNextPiece(); }, count);
+        const int dropCount = int(waitingPieces_.size());
+        const double rainSeconds = (TIME_SHOW - millisecondsWithoutRain) / 1000.0;
+        rt::clock().everySeconds(
+            rainSeconds / dropCount, this, [this] { raiseValueOfNextPiece(); }, dropCount);
     });
 }
 
@@ -72,7 +74,7 @@ void BoosterPlusOne::darkenField() {
     darkOverlay_->setAlpha(0);
     rt::clock().tween(darkOverlay_.get(), darkOverlayFadeSeconds).alphaTo(darkOverlayAlpha);
     for (const BallPtr& piece : waitingPieces_) {
-        field.add(piece);
+        field.add(piece); // moves the piece in front of the dark overlay
         field.getCellByPosition(*piece->pos()).updateView();
     }
 }
@@ -92,10 +94,11 @@ void BoosterPlusOne::raiseValueOfNextPiece() {
     drop->setPosition(place.x, place.y);
     drop->setScale(dropScale);
     playOnce(*drop, SkelObject::ACTION);
-    const auto grow = [piece = piece.get()] { piece->setExtraValuePermanent(piece->extraValuePermanent() + 1); };
-    TimeoutUtil::callAfterFrames(piece.get(), framesUntilLanding, grow, TimeoutUtil::OnClear::Keep);
+    const auto raiseValue = [piece = piece.get()] { piece->setExtraValuePermanent(piece->extraValuePermanent() + 1); };
+    TimeoutUtil::callAfterFrames(piece.get(), framesUntilLanding, raiseValue, TimeoutUtil::OnClear::Keep);
     SoundManager::playSound(MSound::RAIN_DROP);
     if (!waitingPieces_.empty()) return;
+    // This was the last piece. Let the dark overlay fade.
     rt::clock().removeTweens(darkOverlay_.get());
     rt::clock().tween(darkOverlay_.get(), darkOverlayFadeSeconds).alphaTo(0);
 }

@@ -87,18 +87,20 @@ void BubbleCell::setBall(BallPtr ball) {
     if (ball_ && isSwamp() && ball_->isOfBaseType()) ball_->setVisible(false); // the swamp's reeds hide the piece
 }
 
+// Snow puts out the fuse of a cherry bomb. When all snow has melted, the fuse burns again.
 void BubbleCell::setSnowLevel(int level) {
     if (level == snowLevel_) return;
-    if (snowLevel_ == 0)
-        if (CherryBombBall* bomb = cherryBombIn(ball_)) bomb->extinguish();
+    CherryBombBall* const bomb = cherryBombIn(ball_);
+    if (snowLevel_ == 0 && bomb) bomb->extinguish();
     snowLevel_ = level;
     if (snowLevel_ == 0) {
         giveThawBonus();
-        if (CherryBombBall* bomb = cherryBombIn(ball_)) bomb->ignite();
+        if (bomb) bomb->ignite();
     }
     updateView();
 }
 
+// After the snow on a piece has melted, the piece counts as several pieces if it is a target of the level.
 void BubbleCell::giveThawBonus() {
     if (!ball_ || isImmuneToExtraBonus()) return;
     if (levelTargets().checkElementForExtraValue(*ball_)) ball_->setExtraValuePermanent(ball_->extraValuePermanent() + thawBonus);
@@ -185,8 +187,10 @@ void BubbleCell::updateGroundType() {
 
 void BubbleCell::changeCellType(int code) {
     overlay_ = code;
-    if (std::ranges::find(pieceRemovingOverlays, code) != std::end(pieceRemovingOverlays)) clearFromBall();
-    if (isSwamp() && ball_ && (ball_->isOfBaseType() || ball_->isBox())) ball_->setVisible(false);
+    const bool removesPiece = std::ranges::find(pieceRemovingOverlays, code) != std::end(pieceRemovingOverlays);
+    if (removesPiece) clearFromBall();
+    const bool swampHidesPiece = isSwamp() && ball_ && (ball_->isOfBaseType() || ball_->isBox());
+    if (swampHidesPiece) ball_->setVisible(false);
     updateView();
 }
 
@@ -194,12 +198,13 @@ void BubbleCell::updateView() {
     if (BubbleField* field = BubbleField::getInstance()) field->dispatcher.dispatch(BubbleEvent(BubbleEvent::REDRAW_CELL, *this));
 }
 
+// Damages the overlay by one hit. The overlay then changes to its next stage, or disappears after its last stage.
 void BubbleCell::upgradeCellType() {
     if (isFlower()) raiseDust();
-    const OverlayCode& overlay = *OverlayCode::find(overlay_);
-    const auto wear = std::ranges::find(hitSounds, overlay_, &HitSound::overlay);
-    if (wear != std::end(hitSounds)) {
-        SoundManager::addPostSound(wear->sound);
+    const OverlayCode& overlay = *OverlayCode::find(overlay_); // never null, because the table also contains BLANK
+    const auto hitSound = std::ranges::find(hitSounds, overlay_, &HitSound::overlay);
+    if (hitSound != std::end(hitSounds)) {
+        SoundManager::addPostSound(hitSound->sound);
         return changeCellType(overlay.nextCode);
     }
     switch (overlay_) {
@@ -234,7 +239,7 @@ void BubbleCell::clearSwamp() {
     QuestManager::instance().QueueTrackProgress(QuestEvent::DESTROY_REEDS, 1);
     if (BubbleCellBackground* view = cellView()) collectOverlay<SwampCell>(*view, CellTarget::SWAMP);
     changeCellType(CellType::BLANK);
-    if (ball_) ball_->setVisible(true);
+    if (ball_) ball_->setVisible(true); // the swamp has hidden the piece
 }
 
 void BubbleCell::clearWeb() {
@@ -250,6 +255,7 @@ void BubbleCell::clearWeb() {
 void BubbleCell::raiseDust() {
     const rt::Point centre = getCenterPoint();
     rt::Sprite& ground = BubbleField::getInstance()->layerGround();
+    // The dust is created twice, so that the cloud is denser.
     for (const char* preset : {"SandWormCreepingDust", "SandWormCreepingDust", "SandWormCreepingSoil"})
         ParticleManager::createParticles(ground, preset, centre.x, centre.y);
 }
@@ -260,19 +266,21 @@ void BubbleCell::collectCloud(int stage) {
     changeCellType(CellType::BLANK);
 }
 
+// Lets the picture of the cloud's old stage grow and fade in front of the new picture.
 void BubbleCell::playCloudChange(int stage) {
     BubbleCellBackground* view = cellView();
     if (!view || !view->parent()) return;
     CloudUpdateAnimation animation;
-    view->parent()->add(animation.fadingCloud);
+    view->parent()->add(animation.fadingCloud); // disposes itself when it has faded
     animation.StartCloudUpdateAnimation(stage, getZeroPoint().x, getZeroPoint().y);
 }
 
+// Lets a picture of the removed obstacle or glass fly to the counter of its target. `code`: see CellTarget.
 void BubbleCell::collectItem(int code) {
-    const CollectedImage& trophy = *std::ranges::find(collectedImages, code, &CollectedImage::target);
-    SoundManager::addPostSound(trophy.sound);
+    const CollectedImage& image = *std::ranges::find(collectedImages, code, &CollectedImage::target);
+    SoundManager::addPostSound(image.sound);
     BubbleField* field = BubbleField::getInstance();
-    const auto picture = rt::make<rt::Picture>(textureOf(trophy.atlas, trophy.picture));
+    const auto picture = rt::make<rt::Picture>(textureOf(image.atlas, image.picture));
     picture->setPivot(picture->localBounds().centre().x, picture->localBounds().centre().y);
     picture->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
     picture->setPosition(getCenterPoint().x, getCenterPoint().y);
@@ -281,6 +289,8 @@ void BubbleCell::collectItem(int code) {
                                 [picture = picture.get(), code] { levelTargets().addCollectedFlower(*picture, code); });
 }
 
+// The turn waits for one report that the piece has been collected. Usually, the piece itself sends this report. If there is no
+// piece, this function calls reportCollected().
 bool BubbleCell::collectElement(int delay) {
     if (isMushroom()) {
         Log::w("BubbleAnimator has collect Mushroom. Don't let him do it!!!");
@@ -289,9 +299,9 @@ bool BubbleCell::collectElement(int delay) {
     }
     if (delay > 0) {
         rt::timers().afterMilliseconds(delay, this, [this] {
-            if (!ball_ && !isMushroom())
-                reportCollected(); // the piece was removed during the delay, but the turn still waits for this report
-            collectElement();
+            const bool wasPieceRemoved = !ball_ && !isMushroom();
+            if (wasPieceRemoved) reportCollected();
+            collectElement(); // removes the snow and the web, even if there is no piece
         });
         return false;
     }
@@ -310,14 +320,15 @@ void BubbleCell::reportCollected() {
 
 void BubbleCell::upgradeElement(int delay) {
     if (!ball_) return;
-    const bool isLast = ball_->hasHitPoints() && ball_->hitPoints() <= 1;
+    const bool isLastHit = ball_->hasHitPoints() && ball_->hitPoints() <= 1;
     ball_->weaken(delay);
-    if (isLast) collectElement();
+    if (isLastHit) collectElement();
 }
 
 void BubbleCell::applySnowball(int level) {
     setSnowLevel(level);
     if (level <= 0 || !ball_ || ball_->extraValue() == 0) return;
+    // Make the extra value permanent. Otherwise, the frozen piece would lose it when the player makes the next match.
     ball_->setExtraValuePermanent(ball_->extraValuePermanent() + ball_->extraValue());
     ball_->setExtraValue(0);
 }

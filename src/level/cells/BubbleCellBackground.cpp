@@ -57,6 +57,16 @@ constexpr OverlayPictures overlayPictures[] = {
 constexpr int fadingOverlays[] = {CellType::FLOWER_3,        CellType::FLOWER_RED_4, CellType::CLOUD_3,
                                   CellType::SWAMP_GENERATOR, CellType::SPIDER_WEB,   CellType::SPIDER};
 
+// Returns null if `overlayPictures` contains no pictures for this overlay.
+rt::DisplayPtr makeClip(int overlay) {
+    const auto look = std::ranges::find(overlayPictures, overlay, &OverlayPictures::overlay);
+    if (look == std::end(overlayPictures)) return nullptr;
+    const auto clip = rt::make<rt::FrameClip>(pictures.frames(look->framePrefix), changeFrameRate);
+    clip->setLoop(false);
+    if (look->isAnimated) rt::clock().add(*clip);
+    return clip;
+}
+
 } // namespace
 
 void BubbleCellBackground::onCreated() {
@@ -67,25 +77,16 @@ void BubbleCellBackground::onCreated() {
     bounce();
 }
 
-std::shared_ptr<rt::DisplayObject> BubbleCellBackground::makeForeground() const {
-    std::shared_ptr<rt::DisplayObject> view;
-    if (const auto look = std::ranges::find(overlayPictures, cellType, &OverlayPictures::overlay);
-        look != std::end(overlayPictures)) {
-        const auto clip = rt::make<rt::FrameClip>(pictures.frames(look->framePrefix), changeFrameRate);
-        clip->setLoop(false);
-        if (look->isAnimated) rt::clock().add(*clip);
-        view = clip;
-    } else if (BubbleCell::isCloudType(cellType)) {
-        view = rt::make<CloudCell>(cellType - CellType::CLOUD_1 + 1);
-    } else {
-        switch (cellType) {
-        case CellType::SWAMP: return rt::make<SwampCell>();
-        case CellType::SWAMP_GENERATOR: return rt::make<SwampGeneratorCell>();
-        case CellType::SPIDER_WEB: return rt::make<SpiderWebCell>();
-        case CellType::SPIDER: return rt::make<SpiderCell>();
-        default: return nullptr;
-        }
+rt::DisplayPtr BubbleCellBackground::makeForeground() const {
+    switch (cellType) { // objects of these classes already have the size of a cell
+    case CellType::SWAMP: return rt::make<SwampCell>();
+    case CellType::SWAMP_GENERATOR: return rt::make<SwampGeneratorCell>();
+    case CellType::SPIDER_WEB: return rt::make<SpiderWebCell>();
+    case CellType::SPIDER: return rt::make<SpiderCell>();
+    default: break;
     }
+    const rt::DisplayPtr view = BubbleCell::isCloudType(cellType) ? rt::make<CloudCell>(cellType) : makeClip(cellType);
+    if (!view) return nullptr;
     view->setScale(1 / BallImage::TEXTURE_SCALE_ATLAS_MAIN);
     view->setPivot(cellSize, cellSize); // the centre of the texture, which is twice as large as the cell
     view->setPosition(cellSize / 2, cellSize / 2);
@@ -101,7 +102,8 @@ void BubbleCellBackground::bounce() {
 }
 
 void BubbleCellBackground::animateDestroy() {
-    if (std::ranges::find(fadingOverlays, cellType) != std::end(fadingOverlays)) return growAndFade();
+    const bool isFadingOverlay = std::ranges::find(fadingOverlays, cellType) != std::end(fadingOverlays);
+    if (isFadingOverlay) return growAndFade();
     if (BubbleCell::isLeavesType(cellType)) return animateUpgradeLeaves();
     const auto swamp = std::dynamic_pointer_cast<SwampCell>(cellForeground);
     if (swamp)
@@ -117,6 +119,7 @@ void BubbleCellBackground::growAndFade() {
     });
 }
 
+// Replaces the picture of the leaves by a clip in which they are torn off. Disposes this object at the end of the clip.
 void BubbleCellBackground::animateUpgradeLeaves() {
     if (const auto leaves = std::exchange(cellForeground, nullptr)) leaves->dispose();
     const std::vector<rt::TexturePtr>& frames = effectPictures.frames(splashFramePrefix);

@@ -20,7 +20,7 @@ protected:
     void onCreated() override;
 
 private:
-    std::shared_ptr<rt::DisplayObject> makeForeground() const;
+    rt::DisplayPtr makeForeground() const;
     void bounce();
     void growAndFade();
 };

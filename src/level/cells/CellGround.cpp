@@ -24,8 +24,9 @@ void CellGround::changeType(int ground) {
 }
 
 void CellGround::draw() {
-    if (const int phase = GroundCode::find(type_)->glassStage) {
-        add(rt::make<GlassGround>(phase));
+    const int glassStage = GroundCode::find(type_)->glassStage; // 0: no glass
+    if (glassStage != 0) {
+        add(rt::make<GlassGround>(glassStage));
     } else if (type_ == CellGroundType::RICH) {
         const auto grass = add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "BackGrass")));
         grass->setPosition(grassPosition.x, grassPosition.y);

@@ -2,6 +2,7 @@
 
 #include "assets/Root3dAsset.h"
 #include "base/PivotPoint.h"
+#include "data/CellType.h"
 #include "level/LevelPictures.h"
 #include "runtime/anim/FrameClip.h"
 #include "runtime/anim/Timers.h"
@@ -40,10 +41,10 @@ void CloudCell::onCreated() {
     cloud_->setScale(cloudScale);
     cloud_->setX(cloudX);
     const double startDelay = delayStep * rt::visualRandom().integerBelow(delayStepCount);
-    switch (phase_) {
-    case 1: return buildLightningCloud(startDelay);
-    case 2: return buildRainCloud(startDelay);
-    case 3: return buildSunnyCloud(startDelay);
+    switch (cellType_) {
+    case CellType::CLOUD_1: return buildLightningCloud(startDelay);
+    case CellType::CLOUD_2: return buildRainCloud(startDelay);
+    case CellType::CLOUD_3: return buildSunnyCloud(startDelay);
     default: return;
     }
 }
@@ -51,6 +52,7 @@ void CloudCell::onCreated() {
 // The cloud's tweens and timers belong to its images, so they end when the images are disposed.
 void CloudCell::destroy() { cloud_->dispose(); }
 
+// Plays the clip of a flash of lightning again and again, with a pause after each flash.
 void CloudCell::buildLightningCloud(double startDelay) {
     rt::FrameClip* const clip = cloud_->add(rt::make<rt::FrameClip>(pictures.frames("anim"), flashFrameRate)).get();
     clip->setLoop(false);
@@ -65,6 +67,7 @@ void CloudCell::buildLightningCloud(double startDelay) {
     rt::timers().afterMilliseconds(startDelay, clip, flash);
 }
 
+// Shows two pictures of the cloud on top of each other. The upper picture fades out and in again, so the cloud seems to change.
 void CloudCell::buildRainCloud(double startDelay) {
     cloud_->setX(rainCloudX);
     cloud_->add(makeAtlasPicture("tucha_01_cloud_2"));
@@ -75,8 +78,8 @@ void CloudCell::buildRainCloud(double startDelay) {
 
 void CloudCell::emitRaindrops() {
     if (!rt::visualRandom().chance(raindropChance)) return;
-    const double x = raindropArea.x + raindropArea.width * rt::visualRandom().fraction(),
-                 y = raindropArea.y + raindropArea.height * rt::visualRandom().fraction();
+    const double x = raindropArea.x + raindropArea.width * rt::visualRandom().fraction();
+    const double y = raindropArea.y + raindropArea.height * rt::visualRandom().fraction();
     ParticleManager::createParticles(*cloud_, ParticlesPreset::CLOUD_DROP_WATER, x, y);
 }
 

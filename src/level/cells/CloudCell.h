@@ -4,11 +4,11 @@
 
 namespace hollyfen {
 
-// Shows a cloud with lightning (stage 1), rain (stage 2) or sun (stage 3). Set the scale to 0.5, because the image is twice as
-// large as a cell.
+// Shows a cloud with lightning (CellType::CLOUD_1), rain (CLOUD_2) or sun (CLOUD_3). Set the scale to 0.5, because the image is
+// twice as large as a cell.
 class CloudCell : public rt::Sprite {
 public:
-    explicit CloudCell(int phase) : phase_(phase) {}
+    explicit CloudCell(int cellType) : cellType_(cellType) {}
     void destroy(); // removes the cloud's images and their animations
 
 protected:
@@ -20,7 +20,7 @@ private:
     void buildSunnyCloud(double startDelay);
     void emitRaindrops();
 
-    int phase_;
+    int cellType_;
     rt::SpritePtr cloud_;
 };
 

@@ -16,6 +16,7 @@ struct Look {
     double y, scale;
 };
 constexpr Look looks[] = {
+    // for the stages 1 to 4
     {nullptr, nullptr, -5, 1},
     {"glass_2/glass_20", "glass_2/glass_21", -5, 1},
     {"glass_3/glass_30", "glass_3/glass_31", -3, 0.98},
@@ -28,7 +29,7 @@ constexpr double fadeSeconds = 1, maxDelaySeconds = 10, maxAlpha = 0.5;
 } // namespace
 
 void GlassGround::onCreated() {
-    const Look& look = looks[phase_ - 1];
+    const Look& look = looks[stage_ - 1];
     setPosition(glassX, look.y);
     setScale(look.scale);
     add(rt::make<rt::Picture>(pictures.texture("glass_1/glass_10")));
@@ -36,6 +37,7 @@ void GlassGround::onCreated() {
     if (look.topPicture) shimmer(*add(rt::make<rt::Picture>(pictures.texture(look.topPicture))));
 }
 
+// Lets the picture of reflections appear and disappear again and again.
 void GlassGround::shimmer(rt::DisplayObject& top) {
     top.setBlend(rt::Blend::Add);
     top.setAlpha(0);

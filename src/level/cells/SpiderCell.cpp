@@ -53,29 +53,33 @@ void SpiderCell::onCreated() {
 }
 
 void SpiderCell::setDirection(int degrees) {
-    if (std::exchange(direction_, degrees) != degrees) spider_->setRotation(toRadians(degrees));
+    if (degrees == direction_) return;
+    direction_ = degrees;
+    spider_->setRotation(toRadians(degrees));
 }
 
 void SpiderCell::throwWebInDirection(int degrees, std::vector<BubbleCell*> targets, ThrowCallback complete) {
-    const int turn = shortestTurn(std::exchange(direction_, degrees), degrees);
-    const double seconds = std::abs(turn) / degreesPerSecond;
+    const int turn = shortestTurn(direction_, degrees);
+    direction_ = degrees;
+    const double turnSeconds = std::abs(turn) / degreesPerSecond;
     walkClip_->goToFrame(0);
     walkClip_->setLoop(true);
     walkClip_->play();
-    rt::clock().tween(spider_.get(), seconds).rotateTo(spider_->rotation() + toRadians(turn));
+    rt::clock().tween(spider_.get(), turnSeconds).rotateTo(spider_->rotation() + toRadians(turn));
+    // The field owns the callbacks, because `complete` must be called even if the spider is disposed in the meantime.
     BubbleField* const field = BubbleField::getInstance();
-    rt::clock().afterSeconds(
-        seconds, field,
-        [field, self = sharedPointer<SpiderCell>(), targets = std::move(targets), complete = std::move(complete)] {
-            if (!self->isDisposed()) {
-                self->walkClip_->setLoop(false);
-                for (BubbleCell* target : targets) self->throwWeb(*target);
-            }
-            // All webs have landed after `throwSeconds`.
-            rt::clock().afterSeconds(throwSeconds, field, [self, complete] { complete(*self); });
-        });
+    const auto throwWebs = [field, self = sharedPointer<SpiderCell>(), targets = std::move(targets),
+                            complete = std::move(complete)] {
+        if (!self->isDisposed()) {
+            self->walkClip_->setLoop(false); // the spider stops walking at the end of the clip
+            for (BubbleCell* target : targets) self->throwWeb(*target);
+        }
+        rt::clock().afterSeconds(throwSeconds, field, [self, complete] { complete(*self); }); // all webs have landed by then
+    };
+    rt::clock().afterSeconds(turnSeconds, field, throwWebs);
 }
 
+// Lets a web fly to the cell. When it has arrived, the cell gets its web, and the flying web fades.
 void SpiderCell::throwWeb(BubbleCell& target) {
     rt::Sprite& layer = BubbleField::getInstance()->layerBalls();
     const rt::Point head = spider_->convertPoint({0, spider_->localBounds().y}, layer), end = target.getCenterPoint();

@@ -20,6 +20,7 @@ using Kind = BossShot::Kind;
 
 constexpr int retryDelay = 200; // milliseconds
 
+// An obstacle that the boss throws onto the field, from the level `firstLevel` on.
 struct BossAction {
     int firstLevel;
     Kind kind;
@@ -44,8 +45,10 @@ BossPanel* currentBossPanel() { return CounterPanel::instance ? CounterPanel::in
 // Returns the code of a cherry bomb made from a random vegetable that is a target of the level; 0: no vegetable is a target.
 int randomCherryBomb() {
     std::vector<int> bombs = BallType::getCherryBombs();
-    std::erase_if(
-        bombs, [](int bomb) { return !levelTargets().checkPrimitiveTypeRequiredForQuest(BallPrimeType::fromPrime(bomb).type); });
+    std::erase_if(bombs, [](int bomb) {
+        const int vegetable = BallPrimeType::fromPrime(bomb).type; // for example TOMATO for CHERRYBOMB_TOMATO
+        return !levelTargets().checkPrimitiveTypeRequiredForQuest(vegetable);
+    });
     return bombs.empty() ? 0 : bombs[std::size_t(rt::gameplayRandom().integerBelow(int(bombs.size())))];
 }
 
@@ -72,26 +75,32 @@ void BossHitManager::takeTurn() {
         return;
     }
     if (level->isPaused() || field().isGameFinished()) return reset();
-    if (!levelTargets().checkTargets()) queueShots();
+    const bool isBossDefeated = levelTargets().checkTargets();
+    if (!isBossDefeated) queueShots();
     doNextAction();
 }
 
+// After a move that did not hit the boss, he removes a piece. He also throws an obstacle after several such moves in a row, and
+// at regular intervals.
 void BossHitManager::queueShots() {
-    const bool missed = !std::exchange(wasBossHit_, false);
-    missesInARow_ = missed ? missesInARow_ + 1 : 0;
-    movesSinceAction_ = missesInARow_ < COUNT_MISSES_FOR_ACTION ? movesSinceAction_ + 1 : 1;
+    const bool wasHit = wasBossHit_;
+    wasBossHit_ = false;
+    missesInARow_ = wasHit ? 0 : missesInARow_ + 1;
+    ++movesSinceAction_;
     candidates_ = field().getBossTargetCandidateCells();
     if (missesInARow_ == COUNT_MISSES_FOR_ACTION) {
         doRandomAction(takeRandomCandidate());
         missesInARow_ = 0;
+        movesSinceAction_ = 1; // this move counts, so the next regular obstacle comes one move earlier than usual
     }
-    if (missed) animateShootToCell(takeRandomCandidate(), Kind::Removal);
+    if (!wasHit) animateShootToCell(takeRandomCandidate(), Kind::Removal);
     if (movesSinceAction_ == COUNT_SHOOTS_FOR_ACTION) {
         doRandomAction(takeRandomCandidate());
         movesSinceAction_ = 0;
     }
 }
 
+// Removes the cell from the candidates, so that the boss does not hit the same cell twice in one turn.
 BubbleCell* BossHitManager::takeRandomCandidate() {
     if (candidates_.empty()) return nullptr;
     const auto chosen = candidates_.begin() + rt::gameplayRandom().integerBelow(int(candidates_.size()));
@@ -100,18 +109,22 @@ BubbleCell* BossHitManager::takeRandomCandidate() {
     return cell;
 }
 
+// Queues a shot that puts a random obstacle into the cell. If this obstacle cannot be on the cell's glass, tries another cell and
+// another obstacle.
 void BossHitManager::doRandomAction(BubbleCell* cell) {
-    const auto known =
+    // `bossActions` is sorted by level, so the actions that are allowed in this level come first.
+    const auto allowedCount =
         std::ranges::count_if(bossActions, [](const BossAction& action) { return action.firstLevel <= field().gameData.level; });
-    if (!cell || known == 0) return;
-    const int drawn = rt::gameplayRandom().integerBelow(int(known));
-    Log::i("Boss shoot", drawn + 1);
-    const BossAction& action = bossActions[drawn];
+    if (!cell || allowedCount == 0) return;
+    const int chosen = rt::gameplayRandom().integerBelow(int(allowedCount));
+    Log::i("Boss shoot", chosen + 1);
+    const BossAction& action = bossActions[chosen];
     if (cell->isGlass() && !action.canBeOnGlass) return doRandomAction(takeRandomCandidate());
-    if (const int code = action.kind == Kind::CherryBomb ? randomCherryBomb() : action.overlay)
-        animateShootToCell(cell, action.kind, code);
+    const int code = action.kind == Kind::CherryBomb ? randomCherryBomb() : action.overlay;
+    if (code != 0) animateShootToCell(cell, action.kind, code);
 }
 
+// Queues a shot. doNextAction() launches the queued shots one after another.
 void BossHitManager::animateShootToCell(BubbleCell* cell, Kind kind, int code) {
     if (!cell) return;
     BubbleLog::write("boss {} {}", kind == Kind::Removal ? "removes" : "lays " + std::to_string(code), cell->pos().toString());
@@ -121,9 +134,9 @@ void BossHitManager::animateShootToCell(BubbleCell* cell, Kind kind, int code) {
 
 void BossHitManager::doNextAction() {
     if (shots_.empty())
-        field().fullDown();
+        field().fullDown(); // the boss's turn is over, and pieces can fall into the cells that he has emptied
     else if (currentBossPanel())
-        currentBossPanel()->shoot();
+        currentBossPanel()->shoot(); // calls startShootAnimate() when the boss has swung his arm
     else
         startShootAnimate(); // without a boss panel, the shot starts immediately
 }

@@ -24,7 +24,7 @@ constexpr double startScale = 0.2, sporeCloudScale = 0.7, startRotation = -std::
 constexpr double maxFlightSeconds = 0.8; // for a flight over DISTANCE_TO_LAST_CELL; shorter flights take less time
 constexpr double curveControlY = -50;    // y of the flight curve's control point, above the field
 constexpr double trailAlpha = 0.6, trailSeconds = 2;
-constexpr double blastScale = 0.4, blastAlpha = 0.8;
+constexpr double launchCloudScale = 0.4, launchCloudAlpha = 0.8;
 constexpr rt::Point sporesPosition{40, 30}; // relative to the cell
 constexpr double removalSeconds = 0.2;
 
@@ -40,8 +40,8 @@ rt::DisplayPtr BossShot::makePicture() const {
     case Kind::Web: return makeAtlasPicture(Root3dAsset::ATLAS_CRYSTALS_MAIN, "web/web");
     case Kind::Removal: return makeAtlasPicture(Root3dAsset::ATLAS_PARTICLES, "mushroom/cloudOfMushroom");
     case Kind::Swamp: return rt::make<SwampCell>();
-    case Kind::Cloud: return rt::make<CloudCell>(1);
-    case Kind::CherryBomb: break;
+    case Kind::Cloud: return rt::make<CloudCell>(CellType::CLOUD_1);
+    case Kind::CherryBomb: break; // created below
     }
     const auto bomb = std::static_pointer_cast<CherryBombBall>(BallCreator::createBall(obstacleCode_));
     bomb->hideCountdownTimer();
@@ -68,13 +68,14 @@ rt::DisplayPtr BossShot::addPicture(rt::Point at, double rotation) const {
     return picture;
 }
 
+// Shows a small cloud at the point from which the boss throws, then lets the obstacle fly to its cell.
 void BossShot::launch(rt::Point stagePoint) {
     const rt::Point start = field_.layerTop().toLocal(stagePoint);
-    const auto blast = field_.layerBalls().add(rt::make<MushroomBlastCloud>());
-    blast->setPosition(start.x, start.y);
-    blast->setScale(blastScale);
-    blast->setAlpha(blastAlpha);
-    blast->start();
+    const auto cloud = field_.layerBalls().add(rt::make<MushroomBlastCloud>());
+    cloud->setPosition(start.x, start.y);
+    cloud->setScale(launchCloudScale);
+    cloud->setAlpha(launchCloudAlpha);
+    cloud->start();
     SoundManager::playSound(MSound::ZHELTOK_SHOT);
     fly(start);
 }
@@ -82,10 +83,12 @@ void BossShot::launch(rt::Point stagePoint) {
 void BossShot::fly(rt::Point start) {
     picture_ = addPicture(start, startRotation);
     const rt::Point end = cell_.getZeroPoint(), control{end.x / 2, curveControlY};
-    const double seconds = maxFlightSeconds * std::floor((end - start).length()) / DISTANCE_TO_LAST_CELL;
+    const double distance = std::floor((end - start).length());
+    const double seconds = maxFlightSeconds * distance / DISTANCE_TO_LAST_CELL;
     rt::Tween& flight = rt::clock().tween(picture_.get(), seconds, rt::Ease::InOutQuad).scaleTo(endScale()).rotateTo(0);
-    flight.onUpdate(callUnlessEnded([=, this, &flight] {
+    flight.onUpdate(callUnlessEnded([this, &flight, start, control, end] {
         leaveTrail();
+        // The image follows a quadratic Bézier curve.
         const double t = flight.progress(), rest = 1 - t;
         const rt::Point at = start * (rest * rest) + control * (2 * rest * t) + end * (t * t);
         picture_->setPosition(at.x, at.y);
@@ -93,6 +96,7 @@ void BossShot::fly(rt::Point start) {
     flight.onComplete(this, [this] { onShootTraectoryComplete(); });
 }
 
+// Leaves a copy of the image at its current position. The copy slowly fades.
 void BossShot::leaveTrail() {
     rt::DisplayObject* const copy = addPicture(picture_->position(), picture_->rotation()).get();
     copy->setAlpha(trailAlpha);
@@ -106,15 +110,17 @@ void BossShot::onShootTraectoryComplete() {
     picture_->dispose();
     SoundManager::playSound(MSound::ZHELTOK_SHOT_IMPACT);
     if (kind_ == Kind::Removal) return removePiece();
-    if (kind_ == Kind::CherryBomb)
-        static_cast<CherryBombBall&>(*field_.addBall(cell_.x, cell_.y, obstacleCode_)).setCountdownTime(CHERRY_BOMB_TIMER_MIN);
-    else
+    if (kind_ == Kind::CherryBomb) {
+        const BallPtr bomb = field_.addBall(cell_.x, cell_.y, obstacleCode_);
+        static_cast<CherryBombBall&>(*bomb).setCountdownTime(CHERRY_BOMB_TIMER_MIN);
+    } else {
         cell_.changeCellType(obstacleCode_);
+    }
     sendCompleteAndRelease();
 }
 
 void BossShot::removePiece() {
-    if (!cell_.ball()) return sendCompleteAndRelease();
+    if (!cell_.ball()) return sendCompleteAndRelease(); // the piece has disappeared during the flight
     const auto spores = field_.layerBalls().add(rt::make<MushroomBlastSpores>());
     const rt::Point at = cell_.getZeroPoint() + sporesPosition;
     spores->setPosition(at.x, at.y);

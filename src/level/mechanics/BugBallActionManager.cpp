@@ -14,14 +14,16 @@ void BugBallActionManager::cleanMemoryAboutMove() {
 
 void BugBallActionManager::startActionBug(const rt::OwnerRef& bug) {
     if (!actingBugs_) actingBugs_.emplace();
-    if (std::ranges::find(*actingBugs_, bug) != actingBugs_->end()) return Log::e("startActionBug ERROR");
+    const bool isActing = std::ranges::find(*actingBugs_, bug) != actingBugs_->end();
+    if (isActing) return Log::e("startActionBug ERROR");
     actingBugs_->push_back(bug);
 }
 
 void BugBallActionManager::endActionBug(const rt::OwnerRef& bug) {
     if (!actingBugs_) return Log::e("endActionBug ERROR");
     std::erase(*actingBugs_, bug);
-    if (actingBugs_->empty() && afterMoveCallback) std::exchange(afterMoveCallback, nullptr)();
+    const bool haveAllBugsFinished = actingBugs_->empty();
+    if (haveAllBugsFinished && afterMoveCallback) std::exchange(afterMoveCallback, nullptr)();
 }
 
 } // namespace hollyfen

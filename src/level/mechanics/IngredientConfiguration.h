@@ -8,8 +8,9 @@ namespace hollyfen {
 // `turn`: the number of moves that the player has made, minus the number of moves bought.
 class IngredientConfiguration {
 public:
-    IngredientConfiguration(int type, int required, int createPeriod, int onFieldMin, int cargo = 0)
-        : type(type), required(required), createPeriod(createPeriod), onFieldMin(onFieldMin), affectedCellCount(cargo) {}
+    IngredientConfiguration(int type, int required, int createPeriod, int onFieldMin, int affectedCellCount = 0)
+        : type(type), required(required), createPeriod(createPeriod), onFieldMin(onFieldMin),
+          affectedCellCount(affectedCellCount) {}
 
     const int type;
     const int required; // number of pieces of this type that the player must collect; 0: the type is not a target of the level

@@ -8,6 +8,7 @@ namespace hollyfen {
 
 namespace {
 
+// Returns true if a piece of this type can enter the field through a cell with this KeyCellType.
 bool canEnterAt(int type, int keyType) {
     switch (keyType) {
     case KeyCellType::DROP_PEPPERBOXES: return type == BallType::PEPPERBOX;
@@ -20,9 +21,10 @@ bool canEnterAt(int type, int keyType) {
 } // namespace
 
 IngredientsManager::IngredientsManager(const std::vector<LevelData::Supply>& supplies, const LevelData::Requirements& targets) {
-    for (const auto& [type, period, min, cargo] : supplies) {
+    for (const auto& [type, periodInMoves, minCount, affectedCellCount] : supplies) {
         const auto target = std::ranges::find(targets, type, &RequiredItemVO::primeType);
-        kinds_.emplace_back(type, target == targets.end() ? 0 : target->requiredCount, period, min, cargo);
+        const int requiredCount = target == targets.end() ? 0 : target->requiredCount;
+        kinds_.emplace_back(type, requiredCount, periodInMoves, minCount, affectedCellCount);
     }
 }
 
@@ -32,7 +34,9 @@ void IngredientsManager::reset() {
 }
 
 void IngredientsManager::updateTurn(int moves) {
-    if (std::exchange(turn_, moves) != moves) updateQueue();
+    if (moves == turn_) return;
+    turn_ = moves;
+    updateQueue();
 }
 
 void IngredientsManager::addIngredientCreated(int type) {
@@ -50,14 +54,19 @@ void IngredientsManager::addIngredientCollected(int type) {
 }
 
 int IngredientsManager::dueCountOf(const IngredientConfiguration& kind) const {
-    const int due = kind.dueCount(kind.created - kind.collected, turn_);
+    const int onField = kind.created - kind.collected;
+    const int due = kind.dueCount(onField, turn_);
+    // Do not create more pepperboxes than the player must collect.
     return kind.type == BallType::PEPPERBOX ? std::min(due, kind.required - kind.created) : due;
 }
 
+// The queue contains each type as often as the level should create a piece of this type now.
 void IngredientsManager::updateQueue() {
     queue_.clear();
-    for (const IngredientConfiguration& kind : kinds_)
-        queue_.insert(queue_.end(), std::size_t(std::max(0, dueCountOf(kind))), kind.type);
+    for (const IngredientConfiguration& kind : kinds_) {
+        const int due = std::max(0, dueCountOf(kind));
+        queue_.insert(queue_.end(), std::size_t(due), kind.type);
+    }
     rt::gameplayRandom().shuffle(queue_);
 }
 

@@ -21,23 +21,27 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int BOMBS_PER_CASCADE[] = {48, 24, 12, 6};
+constexpr int BOMBS_PER_CASCADE[] = {48, 24, 12, 6}; // see batchSize()
 constexpr double stepSeconds = 0.2; // seconds between two steps of the bonus round, for example between two new bombs
 constexpr std::size_t maxRaisedPieces = 4;
 
 BubbleMain& level() { return *BubbleMain::getInstance(); }
 
+// Returns the number of remaining moves. In a timed level, SECONDS_FOR_BOMB seconds count as one move.
 int movesOrTimeUnitsLeft() {
     const Game& game = *level().gameState;
     if (game.type != Game::ON_TIME) return game.movesLeft();
     return (game.timeLeft() + MegaHarvest::SECONDS_FOR_BOMB - 1) / MegaHarvest::SECONDS_FOR_BOMB;
 }
 
-int batchSize(int left) {
-    const int* size = std::ranges::find_if(BOMBS_PER_CASCADE, [left](int bombs) { return left >= bombs; });
-    return size == std::end(BOMBS_PER_CASCADE) ? left : *size;
+// The bonus round creates its bombs in batches, and each batch explodes before the next batch. Returns the size of the next batch
+// if `movesLeft` moves can still be turned into bombs.
+int batchSize(int movesLeft) {
+    const int* size = std::ranges::find_if(BOMBS_PER_CASCADE, [movesLeft](int bombs) { return movesLeft >= bombs; });
+    return size == std::end(BOMBS_PER_CASCADE) ? movesLeft : *size;
 }
 
+// Uses up one move, or SECONDS_FOR_BOMB seconds in a timed level, and gives the player points for it.
 void convertMoveOrTimeToScore() {
     if (level().gameState->type == Game::ON_TIME)
         level().convertTimeToScore();
@@ -51,17 +55,18 @@ bool canBecomeBomb(const BubbleCell& cell) { return cell.ball() && cell.ball()->
 
 bool MegaHarvest::isAllowed() const {
     // At present, no player is in these two test groups: Main::update_user puts all players into the default group.
-    const bool early = Main::player.ab_test == User::TEST_GROUP_C || Main::player.ab_test == User::TEST_GROUP_D;
-    return level().gameState->level > (early ? 0 : 1);
+    const bool startsInLevel1 = Main::player.ab_test == User::TEST_GROUP_C || Main::player.ab_test == User::TEST_GROUP_D;
+    return level().gameState->level >= (startsInLevel1 ? 1 : 2);
 }
 
+// Called when the level's targets are met, and again each time all pieces have come to rest.
 void MegaHarvest::startOrContinue() {
     Log::i("Megaharvest : act");
     LeaveLevelDialog::hideAnyOpen();
     BubbleField* field = level().field();
     if (!field || !isAllowed()) return;
     if (!isActive()) return announce();
-    if (isBatchRunning_) return;
+    if (isBatchRunning_) return; // plantBomb() or convertNextMoveOrTime() ends the batch
     field->lockField();
     if (field->getBombsCount() > 0) {
         // startOrContinue() is called again when these bombs have exploded and all pieces have come to rest.
@@ -74,7 +79,8 @@ void MegaHarvest::startOrContinue() {
 }
 
 void MegaHarvest::announce() {
-    if (std::exchange(announced_, true)) return;
+    if (announced_) return;
+    announced_ = true;
     BubbleLog::write("event megaHarvest");
     level().field()->lockField();
     QuestManager::instance().trackProgress(QuestEvent::MEGA_HARVEST, 1);
@@ -82,6 +88,8 @@ void MegaHarvest::announce() {
     SoundManager::playMusic(MSound::MUSIC_MAGAHARVESTER, true);
 }
 
+// Turns up to `count` random vegetables into bombs, one after another. If no vegetable can become a bomb, turns the remaining
+// moves or seconds into points instead.
 void MegaHarvest::addBombs(int count) {
     BubbleField& field = *level().field();
     piecesToChange_.clear();
@@ -89,23 +97,28 @@ void MegaHarvest::addBombs(int count) {
     rt::gameplayRandom().shuffle(piecesToChange_);
     if (int(piecesToChange_.size()) > count) piecesToChange_.resize(std::size_t(count));
 
-    isBatchRunning_ = true;
     if (!piecesToChange_.empty()) {
+        isBatchRunning_ = true;
         rt::clock().everySeconds(
             stepSeconds, this, [this] { plantBomb(); }, int(piecesToChange_.size()));
-    } else if (conversionsLeft_ = movesOrTimeUnitsLeft(); conversionsLeft_ > 0) {
+        return;
+    }
+    conversionsLeft_ = movesOrTimeUnitsLeft();
+    if (conversionsLeft_ > 0) {
+        isBatchRunning_ = true;
         rt::clock().everySeconds(
             stepSeconds, this, [this] { convertNextMoveOrTime(); }, conversionsLeft_);
     } else {
-        isBatchRunning_ = false;
         level().checkEndGame();
     }
 }
 
+// Turns the next vegetable into a bomb, which uses up one move. After the last vegetable, all bombs explode.
 void MegaHarvest::plantBomb() {
     const BallPtr piece = std::move(piecesToChange_.back());
     piecesToChange_.pop_back();
-    piece->doTransform(BallType::INHERIT, rt::gameplayRandom().chance(0.5) ? BaseBall::T_BOMB : BaseBall::L_BOMB);
+    const int bomb = rt::gameplayRandom().chance(0.5) ? BaseBall::T_BOMB : BaseBall::L_BOMB;
+    piece->doTransform(BallType::INHERIT, bomb);
     convertMoveOrTimeToScore();
     if (!piecesToChange_.empty()) return;
     isBatchRunning_ = false;
@@ -121,6 +134,7 @@ void MegaHarvest::convertNextMoveOrTime() {
     level().checkEndGame();
 }
 
+// Raises the value of a few random vegetables, so that each of them counts as one more vegetable when it is collected.
 void MegaHarvest::addExtraValues() {
     piecesToChange_ = level().field()->getExtraQuestElements();
     rt::gameplayRandom().shuffle(piecesToChange_);
@@ -140,12 +154,13 @@ void MegaHarvest::raisePieceValue() {
 }
 
 void MegaHarvest::endExtraValues() {
-    constexpr const char* step = AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE;
+    constexpr const char* event = AfterMoveMechanicEvent::MEGA_HARVEST_COMPLETE;
     isBatchRunning_ = false;
-    if (level().dispatcher.hasListener(step)) // a turn is running and waits for this event
-        level().dispatcher.dispatch(AfterMoveMechanicEvent(step));
+    const bool turnIsWaiting = level().dispatcher.hasListener(event);
+    if (turnIsWaiting)
+        level().dispatcher.dispatch(AfterMoveMechanicEvent(event));
     else
-        level().field()->assurePossibleMoves();
+        level().field()->assurePossibleMoves(); // unlocks the field
 }
 
 } // namespace hollyfen

@@ -8,7 +8,10 @@
 namespace hollyfen {
 
 // The bonus round, which starts when the targets of the level are met. It turns the remaining moves or time into bombs and
-// points.
+// points. Its states are:
+// - not started
+// - announced: a panel tells the player that the bonus round begins
+// - active: the panel has disappeared. Batches of bombs are created and explode, until no moves are left
 class MegaHarvest : public LevelPart {
 public:
     static constexpr int SECONDS_FOR_BOMB = 5;

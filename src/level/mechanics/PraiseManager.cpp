@@ -14,7 +14,7 @@ namespace {
 
 using Word = PraiseWordType;
 struct Praise {
-    int occasion;
+    int occasion; // the subtype of an exploding super vegetable, or the step of a cascade
     const char* word;
 };
 constexpr Praise powerPraises[] = {
@@ -37,9 +37,11 @@ constexpr rt::Point wordPosition{fieldMiddle, fieldMiddle - BubbleCell::CELL_SIZ
 
 } // namespace
 
+// Called after each step of a cascade: matches that follow from one move of the player.
 void PraiseManager::praiseUpline(int cascadeStep) { displayPraiseWord(wordFor(cascadePraises, cascadeStep)); }
 void PraiseManager::praiseSuperElement(int kind) { displayPraiseWord(wordFor(powerPraises, kind)); }
 
+// Does nothing if `word` is null, or while another word is visible.
 void PraiseManager::displayPraiseWord(const char* word) {
     if (!word || shownWord_) return;
     FloatingWordsLayer* const layer = FloatingWordsLayer::instance.get();

@@ -19,8 +19,8 @@ struct PraiseWordType {
 class PraiseManager : public LevelPart {
 public:
     static PraiseManager& getInstance() { return levelPart<PraiseManager>(); }
-    void praiseUpline(int cascadeStep);
-    void praiseSuperElement(int kind);
+    void praiseUpline(int cascadeStep); // praises the player at some steps of a long cascade
+    void praiseSuperElement(int kind);  // `kind`: subtype of the super vegetable that has exploded
 
 private:
     void displayPraiseWord(const char* word);

@@ -23,8 +23,8 @@ namespace {
 
 constexpr int squareSizes[] = {6, 4, 2}; // width in cells of the square in which the worm moves in phases 0, 1 and 2
 constexpr int attackPhase = 3, holePhase = 4;
-constexpr int startDelayFrames = 4; // in units of 1/30 s, see TimeoutUtil
-constexpr int closingDelay = 300;   // milliseconds; in this time, the player sees how the hole of the dead worm closes
+constexpr int appearDelayFrames = 4; // in units of 1/30 s, see TimeoutUtil
+constexpr int closingDelay = 300;    // milliseconds; in this time, the player sees how the hole of the dead worm closes
 
 constexpr double cellSize = BubbleCell::CELL_SIZE;
 constexpr double mouthHeight = 0.2 * cellSize;
@@ -48,7 +48,7 @@ rt::FrameClip& clipOf(const BaseBall& piece) { return static_cast<rt::FrameClip&
 
 // Throws the piece into the air and lets it drop into the worm's mouth. The piece must disappear when the mouth closes, at frame
 // 20 of "sandwormAttack".
-void swallow(BaseBall& piece) {
+void animateSwallowing(BaseBall& piece) {
     PivotPoint::center(piece);
     piece.setTouchable(false);
     const double y = piece.y(), scale = piece.scaleX();
@@ -71,16 +71,18 @@ bool SandWorm::Square::contains(const BubbleCell& cell) const {
     return cell.x >= left && cell.x < left + size && cell.y >= top && cell.y < top + size;
 }
 
+// The worm eats vegetables that the player still has to collect. When the player has collected enough vegetables of all types,
+// the worm eats any vegetable that is a target of the level.
 bool SandWorm::canEat(int type, int) {
     const LevelTargets& targets = levelTargets();
-    return BallType::isBaseType(type) && targets.checkTypeRequiredForQuest(type) &&
-           (!targets.isQuestElementTypeComplete(type) || !targets.hasAnyQuestVegetableIncomplete());
+    if (!BallType::isBaseType(type) || !targets.checkTypeRequiredForQuest(type)) return false;
+    return !targets.isQuestElementTypeComplete(type) || !targets.hasAnyQuestVegetableIncomplete();
 }
 
 void SandWorm::init() {
-    Root3dAsset::getAtlas(Root3dAsset::ATLAS_SAND_WORM);
+    Root3dAsset::getAtlas(Root3dAsset::ATLAS_SAND_WORM); // loads the pictures
     creeper_ = rt::make<SandWormCreeper>();
-    TimeoutUtil::callAfterFrames(this, startDelayFrames, [this] {
+    TimeoutUtil::callAfterFrames(this, appearDelayFrames, [this] {
         field().layerTop().addAt(creeper_, 0);
         creeper_->start();
         chooseVictimAnywhere();
@@ -101,25 +103,30 @@ void SandWorm::destroy() {
 
 // -- Step after a move
 
+// Each move starts the next phase: the worm creeps around its target, attacks it and leaves a hole. In all cases, finishStep() is
+// called once, sometimes only after an animation.
 void SandWorm::act() {
     ++phase_;
     shrinkHoles();
-    if (dead_ && anyHoleClosed_) {
-        rt::timers().afterMilliseconds(closingDelay, this, [this] { finishStep(); });
-    } else if (dead_) {
-        finishStep();
-    } else if (phase_ == holePhase) {
+    if (dead_) {
+        if (anyHoleClosed_)
+            rt::timers().afterMilliseconds(closingDelay, this, [this] { finishStep(); });
+        else
+            finishStep();
+        return;
+    }
+    if (phase_ == holePhase) {
         retreat();
         chooseVictimAnywhere();
-    } else {
-        creep();
-        if (phase_ != attackPhase)
-            finishStep();
-        else if (victim_ && holdsFood(*victim_))
-            eat();
-        else
-            chooseAnotherVictim();
+        return;
     }
+    creep();
+    if (phase_ < attackPhase)
+        finishStep();
+    else if (victim_ && holdsFood(*victim_))
+        eat();
+    else
+        chooseAnotherVictim();
 }
 
 // Reports that the worm has finished its step. The listeners can run the rest of the turn, and even end the level, before this
@@ -135,11 +142,12 @@ void SandWorm::finishAfterClipOf(const BaseBall& piece) {
     rt::clock().afterSeconds(clipOf(piece).totalSeconds(), this, [this] { finishStep(); });
 }
 
+// A hole closes after several moves. Until then, no piece can fall into its cell.
 void SandWorm::shrinkHoles() {
     anyHoleClosed_ = false;
     for (BubbleCell* cell : field().getCellsWithBallsOfType(BallType::SAND_WORM_HOLE)) {
         auto& hole = static_cast<SandWormHoleBall&>(*cell->ball());
-        hole.weaken();
+        hole.weaken(); // makes the hole smaller, or closes it
         if (!hole.hasClosed()) continue;
         cell->setBall(nullptr);
         anyHoleClosed_ = true;
@@ -155,16 +163,18 @@ void SandWorm::eat() {
     BubbleLog::write("worm eats {}", victim_->pos().toString());
     creeper_->stop();
     const BallPtr food = victim_->ball();
-    victim_->setBall(nullptr);
+    victim_->setBall(nullptr); // otherwise, addBall() would dispose the food before the worm has swallowed it
     if (food->isCherryBomb()) --CherryBombBall::createdCount();
-    swallow(*food);
-    finishAfterClipOf(*field().addBall(victim_->x, victim_->y, BallType::SAND_WORM_ATTACK));
-    field().add(food);
+    animateSwallowing(*food);
+    const BallPtr worm = field().addBall(victim_->x, victim_->y, BallType::SAND_WORM_ATTACK);
+    finishAfterClipOf(*worm);
+    field().add(food); // moves the food in front of the worm
     SoundManager::playSound(MSound::WORM_EAT);
     food->setVisible(true); // if the cell is a swamp, the piece was invisible until now
     if (victim_->isLeaves() || victim_->isSwamp()) victim_->updateView();
 }
 
+// Replaces the worm, which has eaten in the previous step, by a hole.
 void SandWorm::retreat() {
     const BallPtr hole = field().addBall(victim_->x, victim_->y, BallType::SAND_WORM_HOLE);
     phase_ = 0;
@@ -190,32 +200,32 @@ void SandWorm::chooseVictimAnywhere() {
 // Called if the worm attacks, but the piece that it wanted to eat is gone. If there is food in a neighbouring cell, the
 // worm eats this food. Otherwise, the worm chooses a new target in a larger area and closes in on it again.
 void SandWorm::chooseAnotherVictim() {
-    --phase_;
-    const Square* const last = currentSquare();
-    if (last && chooseVictimIn(*last)) {
+    --phase_; // back to the phase before the attack, in which the worm moved in the smallest square
+    const Square* const smallestSquare = currentSquare(); // null if the worm has not had a target yet
+    if (smallestSquare && chooseVictimIn(*smallestSquare)) {
         phase_ = attackPhase;
         return eat();
     }
     finishStep();
-    if (!isAlive()) return;
-    while (last && phase_ > 0) {
-        --phase_;
+    if (!isAlive()) return; // finishStep() has ended the level
+    while (smallestSquare && phase_ > 0) {
+        --phase_; // the square of an earlier phase is larger, so it may contain food
         if (chooseVictimIn(*currentSquare())) return planPhaseSquaresFrom(phase_);
     }
     chooseVictimAnywhere();
 }
 
 // Before the attack, the worm closes in on its target cell. `phaseSquares_` contains a square for each phase of this approach.
-// Each square is smaller than the previous square and contains the target cell. This function keeps the first `kept` squares and
-// chooses new squares for the remaining phases.
-void SandWorm::planPhaseSquaresFrom(int kept) {
-    phaseSquares_.resize(std::size_t(kept));
+// Each square lies in the previous square and contains the target cell. This function keeps the squares of the phases before
+// `firstPhase` and chooses new squares for the remaining phases.
+void SandWorm::planPhaseSquaresFrom(int firstPhase) {
+    phaseSquares_.resize(std::size_t(firstPhase));
     for (int phase = phase_; phase < attackPhase; ++phase) {
-        const Square parent = phaseSquares_.empty() ? Square{0, 0, BubbleField::FIELD_SIZE} : phaseSquares_.back();
+        const Square outer = phaseSquares_.empty() ? Square{0, 0, BubbleField::FIELD_SIZE} : phaseSquares_.back();
         Square square{0, 0, squareSizes[phase]};
         do {
-            square.left = parent.left + rt::gameplayRandom().integerBelow(parent.size - square.size + 1);
-            square.top = parent.top + rt::gameplayRandom().integerBelow(parent.size - square.size + 1);
+            square.left = outer.left + rt::gameplayRandom().integerBelow(outer.size - square.size + 1);
+            square.top = outer.top + rt::gameplayRandom().integerBelow(outer.size - square.size + 1);
         } while (!square.contains(*victim_));
         phaseSquares_.push_back(square);
     }
@@ -231,7 +241,9 @@ void SandWorm::moveToCurrentSquare() {
     const Square* const square = currentSquare();
     if (!square) return;
     const double half = square->size / 2.0;
-    creeper_->setCircle(rt::Point{square->left + half, square->top + half} * cellSize, (half - 0.5) * cellSize);
+    const rt::Point centre{square->left + half, square->top + half};
+    const double radius = half - 0.5; // the circle runs through the middle of the outer cells
+    creeper_->setCircle(centre * cellSize, radius * cellSize);
 }
 
 } // namespace hollyfen

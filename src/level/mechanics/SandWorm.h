@@ -35,7 +35,7 @@ private:
     bool chooseVictimIn(const Square& square);
     void chooseVictimAnywhere();
     void chooseAnotherVictim();
-    void planPhaseSquaresFrom(int kept);
+    void planPhaseSquaresFrom(int firstPhase);
     const Square* currentSquare() const;
     void moveToCurrentSquare();
     void creep();

@@ -48,12 +48,13 @@ void SandWormCreeper::creepOneStep() {
 
 void SandWormCreeper::raiseDust() {
     const BubbleField& field = *BubbleField::getInstance();
-    const rt::Point at = headPosition();
-    rt::Point onStage = field.toGlobal(at);
-    const BubbleCell* cell = field.getCellByCoords(onStage);
-    if (!cell || cell->isClosed() || cell->isCloud() || cell->isGlass()) return;
+    const rt::Point head = headPosition();
+    rt::Point headOnStage = field.toGlobal(head);
+    const BubbleCell* cell = field.getCellByCoords(headOnStage);
+    const bool isSoilVisible = cell && !cell->isClosed() && !cell->isCloud() && !cell->isGlass();
+    if (!isSoilVisible) return;
     for (const char* preset : {ParticlesPreset::SAND_WORM_CREEPING_SOIL, ParticlesPreset::SAND_WORM_CREEPING_DUST})
-        ParticleManager::createParticles(*this, preset, at.x, at.y);
+        ParticleManager::createParticles(*this, preset, head.x, head.y);
 }
 
 } // namespace hollyfen

@@ -20,9 +20,15 @@ bool holdsFood(const BubbleCell& cell) {
     return piece && piece->isOfBaseType() && !piece->isBug() && !cell.isFrozen() && !cell.isSpiderWeb() && !cell.isReserved;
 }
 
-auto crawlFunctionBetween(const BubbleCell& from, const BubbleCell& to) {
-    if (to.x != from.x) return to.x < from.x ? &SnailBall::moveLeft : &SnailBall::moveRight;
-    return to.y < from.y ? &SnailBall::moveUp : &SnailBall::moveDown;
+void letSnailCrawl(SnailBall& snail, const BubbleCell& from, BubbleCell& to, const SnailBall::ArrivalCallback& onArrival) {
+    if (to.x < from.x)
+        snail.moveLeft(onArrival, to);
+    else if (to.x > from.x)
+        snail.moveRight(onArrival, to);
+    else if (to.y < from.y)
+        snail.moveUp(onArrival, to);
+    else
+        snail.moveDown(onArrival, to);
 }
 
 } // namespace
@@ -34,42 +40,46 @@ SnailManager::SnailManager(const std::vector<LevelData::Snail>& snails) {
 
 void SnailManager::act(std::function<void()> complete) {
     actCallback_ = std::move(complete);
-    std::set<const BubbleCell*> taken;
+    std::set<const BubbleCell*> targetsOfOtherSnails;
     for (BubbleCell* cell : field().getCellsWithBallsOfType(BallType::SNAIL)) {
         if (cell->isFrozen()) continue;
         BubbleField::Cells food = field().getAdjacentCells({cell});
-        std::erase_if(food, [&](const BubbleCell* neighbour) { return !holdsFood(*neighbour) || taken.contains(neighbour); });
+        std::erase_if(food, [&](const BubbleCell* neighbour) {
+            return !holdsFood(*neighbour) || targetsOfOtherSnails.contains(neighbour);
+        });
         if (food.empty()) continue;
         BubbleCell& target = *food[std::size_t(rt::gameplayRandom().integerBelow(int(food.size())))];
-        taken.insert(&target);
+        targetsOfOtherSnails.insert(&target);
         crawl(*cell, target);
     }
     finishWhenAllHaveArrived();
 }
 
+// The snail eats the vegetable in the cell `to`, crawls there and leaves goo in the cell `from`.
 void SnailManager::crawl(BubbleCell& from, BubbleCell& to) {
     BubbleLog::write("snail {} > {}", from.pos().toString(), to.pos().toString());
     ++crawlingSnailCount_;
     to.ball()->playEliminate();
-    to.ball()->addEffectPreciousCollect();
+    to.ball()->addEffectPreciousCollect(); // shows a flash
     const auto snail = std::static_pointer_cast<SnailBall>(from.ball());
-    const auto arrive = [self = rt::Weak(this)](SnailBall& arrived, BubbleCell& cell) {
+    letSnailCrawl(*snail, from, to, [self = rt::Weak(this)](SnailBall& arrived, BubbleCell& cell) {
         if (self) self->onArrival(arrived, cell);
-    };
-    std::invoke(crawlFunctionBetween(from, to), snail, arrive, to);
-    from.setBall(nullptr);
+    });
+    from.setBall(nullptr); // otherwise, addBall() would dispose the snail
     const BallPtr goo = field().addBall(from.x, from.y, BallType::GOO);
     field().setIndexOf(*goo, field().indexOf(*snail)); // the goo is drawn behind the snail
     static_cast<GooBall&>(*goo).playCreation();
 }
 
 void SnailManager::onArrival(SnailBall& snail, BubbleCell& cell) {
-    const BallPtr piece = snail.isDisposed() ? nullptr : snail.sharedPointer<BaseBall>();
-    if (piece) {
+    if (snail.isDisposed()) { // the snail was removed while it was crawling
+        field().bindBallToCell(cell.x, cell.y, nullptr);
+    } else {
+        const auto piece = snail.sharedPointer<BaseBall>();
         PivotPoint::reset(snail);
-        field().setBallToField(piece, cell.x, cell.y, false); // false: do not add the snail to the stage again
+        field().setBallToField(piece, cell.x, cell.y, false); // false: the snail is already on the stage
+        field().bindBallToCell(cell.x, cell.y, piece);
     }
-    field().bindBallToCell(cell.x, cell.y, piece);
     --crawlingSnailCount_;
     finishWhenAllHaveArrived();
 }

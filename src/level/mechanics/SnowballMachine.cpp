@@ -18,34 +18,43 @@ void SnowballMachine::act(std::function<void()> complete) {
     actCallback_ = std::move(complete);
     ++turn_;
     anySnowdriftMeltdown_ = false;
-    BubbleCell* last = nullptr;
+    BubbleCell* lastMeltingCell = nullptr;
     for (int column = 0; column < fieldSize; ++column) {
         for (int row = 0; row < fieldSize; ++row) {
             BubbleCell& cell = BubbleField::getInstance()->cellAt(column, row);
             if (!cell.isSnowCovered()) continue;
-            cell.meltSnow();
-            anySnowdriftMeltdown_ |= !cell.isSnowCovered();
-            last = &cell;
+            cell.meltSnow(); // removes one of up to three layers of snow
+            if (!cell.isSnowCovered()) anySnowdriftMeltdown_ = true;
+            lastMeltingCell = &cell;
         }
     }
-    if (!last) return startThrow();
-    last->onMeltSnowCompleteCallback = [self = rt::Weak(this)] {
+    if (!lastMeltingCell) return startThrow();
+    // All cells melt at the same time, so it is enough to wait for one of them.
+    lastMeltingCell->onMeltSnowCompleteCallback = [self = rt::Weak(this)] {
         if (self) self->startThrow();
     };
 }
 
+// Throws snowballs every `throwPeriod_` moves. If `throwCount_` is 2.3, two snowballs are thrown, and a third one with a
+// probability of 30 %.
 void SnowballMachine::startThrow() {
     ballsToThrow_ = 0;
     if (turn_ % throwPeriod_ == 0) {
-        const double count = std::min(throwCount_, double(fieldSize * fieldSize)), whole = std::floor(count);
-        ballsToThrow_ = int(whole) + (count > whole && rt::gameplayRandom().chance(count - whole));
+        const double averageCount = std::min(throwCount_, double(fieldSize * fieldSize));
+        const double certainCount = std::floor(averageCount), chanceOfOneMore = averageCount - certainCount;
+        ballsToThrow_ = int(certainCount);
+        if (chanceOfOneMore > 0 && rt::gameplayRandom().chance(chanceOfOneMore)) ++ballsToThrow_;
     }
     throwNext();
 }
 
+// Throws the next snowball. When the last snowball has burst, calls the callback that was passed to act().
 void SnowballMachine::throwNext() {
     const BubbleField::Cells candidates = BubbleField::getInstance()->getSnowballTargetCandidates();
-    if (ballsToThrow_ == 0 || candidates.empty()) return std::exchange(actCallback_, nullptr)();
+    if (ballsToThrow_ == 0 || candidates.empty()) {
+        std::exchange(actCallback_, nullptr)();
+        return;
+    }
     --ballsToThrow_;
     BubbleCell& target = *candidates[std::size_t(rt::gameplayRandom().integerBelow(int(candidates.size())))];
     BubbleLog::write("snowball {}", target.pos().toString());

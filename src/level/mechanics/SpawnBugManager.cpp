@@ -10,27 +10,32 @@
 
 namespace hollyfen {
 
-SpawnBugManager::SpawnBugManager(const LevelData::Supply& quota)
-    : bugQuota_(BallType::BUG_PEPPER, 0, quota.periodInMoves, quota.minCount) {}
+namespace {
+constexpr int requiredBugs = 0; // not needed to calculate how many bugs are due
+}
 
-// Counts one more turn, but never more turns than `movesUsed`, which drops when the player buys moves. The moves that an
-// attacking bug takes from the player do not count as turns.
+SpawnBugManager::SpawnBugManager(const LevelData::Supply& quota)
+    : bugQuota_(BallType::BUG_PEPPER, requiredBugs, quota.periodInMoves, quota.minCount) {}
+
+// Called after each move. `movesUsed` can differ from the number of turns: it becomes smaller when the player buys moves, and
+// then `turn_` also becomes smaller. When an attacking bug takes moves from the player, `movesUsed` jumps up, but `turn_` does
+// not.
 void SpawnBugManager::updateTurn(int movesUsed) { turn_ = std::min(movesUsed, turn_ + 1); }
 
 bool SpawnBugManager::spawnBug(const std::vector<BubbleCell*>& spawnCells, const std::vector<BubbleCell*>& bugCells) {
-    const int due = bugQuota_.dueCount(int(bugCells.size()), turn_);
-    int made = 0;
+    const int bugsToCreate = bugQuota_.dueCount(int(bugCells.size()), turn_);
+    int createdBugs = 0;
     for (const BubbleCell* cell : spawnCells) {
-        if (made >= due) break;
+        if (createdBugs >= bugsToCreate) break;
         if (!BubbleCell::isVulnerableToBugSpawn(*cell)) continue;
         BubbleLog::write("bug {}", cell->pos().toString());
         SoundManager::addPostSound(MSound::BUG_SPAWN);
         const BallPtr bug = BubbleField::getInstance()->replaceBall(cell->x, cell->y, cell->ball()->type, BaseBall::BUG_BALL);
         static_cast<BugBall&>(*bug).createVisualEffectSpawn();
-        ++made;
+        ++createdBugs;
         bugQuota_.countNewPiece(turn_);
     }
-    return made > 0;
+    return createdBugs > 0;
 }
 
 } // namespace hollyfen

@@ -12,6 +12,7 @@ namespace {
 
 constexpr int directionStep = 45, fullTurn = 360; // degrees
 
+// Returns the display object of the spider in this cell; null: the cell contains no spider.
 SpiderCell* spiderIn(const BubbleCell& cell) {
     const BubbleCellBackground* view = cell.cellView();
     return view ? dynamic_cast<SpiderCell*>(view->cellForeground.get()) : nullptr;
@@ -45,23 +46,26 @@ void SpiderManager::act(std::function<void()> complete) {
     ++turn_;
     for (const BubbleCell* place : spiderPlaces_) {
         SpiderCell* const spider = spiderIn(*place);
-        if (spider && spider->actPeriod != 0 && turn_ % spider->actPeriod == 0) letSpiderThrow(*place, *spider);
+        const bool throwsNow = spider && spider->actPeriod != 0 && turn_ % spider->actPeriod == 0;
+        if (throwsNow) letSpiderThrow(*place, *spider);
     }
     finishWhenAllHaveThrown();
 }
 
 // Lets the spider throw webs in one direction. A spider that can rotate chooses the next direction in which a web can cover a
-// cell.
+// cell. The other spiders never change their direction, which is the same as a full turn.
 void SpiderManager::letSpiderThrow(const BubbleCell& place, SpiderCell& spider) {
-    for (int turn = spider.rotationEnabled ? directionStep : fullTurn; turn <= fullTurn; turn += directionStep) {
+    const int smallestTurn = spider.rotationEnabled ? directionStep : fullTurn;
+    for (int turn = smallestTurn; turn <= fullTurn; turn += directionStep) {
         const int direction = (spider.direction() + turn) % fullTurn;
         BubbleField::Cells targets = webTargetsOf(place, direction);
         if (targets.empty()) continue;
         BubbleLog::write("spider {} throws {} towards {}", place.pos().toString(), targets.size(), direction);
         activeSpiders_.push_back(&spider);
-        return spider.throwWebInDirection(direction, std::move(targets), [self = rt::Weak(this)](SpiderCell& thrower) {
+        spider.throwWebInDirection(direction, std::move(targets), [self = rt::Weak(this)](SpiderCell& thrower) {
             if (self) self->onWebsThrown(thrower);
         });
+        return;
     }
 }
 

@@ -25,7 +25,10 @@ void MushroomBlast::start() {
         const double angle = 2 * std::numbers::pi * i / style_.puffCount;
         rt::Tween& flight = rt::clock().tween(puff.get(), style_.durationSeconds, rt::Ease::OutQuad);
         flight.moveTo(blastRadius * std::cos(angle), blastRadius * std::sin(angle));
-        if (style_.puffsGrow) flight.scaleTo(grownPuffScale).rotateTo(rt::visualRandom().between(minRotation, 2 * minRotation));
+        if (style_.puffsGrow) {
+            const double rotation = rt::visualRandom().between(minRotation, 2 * minRotation);
+            flight.scaleTo(grownPuffScale).rotateTo(rotation);
+        }
         rt::clock().tween(puff.get(), style_.fadeSeconds).alphaTo(0).delay(style_.durationSeconds - style_.fadeSeconds);
     }
     rt::timers().afterMilliseconds(style_.durationSeconds * 1000, this, [this] {

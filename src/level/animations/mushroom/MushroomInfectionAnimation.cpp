@@ -12,6 +12,7 @@ namespace hollyfen {
 
 namespace {
 
+// `index`: position of the blast in the field's list of display objects.
 template <class Blast>
 void playBlast(BubbleField& field, const BubbleCell& cell, int index) {
     const auto blast = rt::make<Blast>();
@@ -21,6 +22,7 @@ void playBlast(BubbleField& field, const BubbleCell& cell, int index) {
     blast->start();
 }
 
+// Creates a new mushroom in the cell.
 void infect(BubbleField& field, BubbleCell& cell) {
     cell.changeCellType(CellType::MUSHROOM_1);
     cell.isReserved = false;
@@ -30,15 +32,19 @@ void infect(BubbleField& field, BubbleCell& cell) {
 } // namespace
 
 void MushroomInfectionAnimation::start() {
-    playBlast<MushroomBlastCloud>(fieldContainer_, epicentre_, 0);
-    playBlast<MushroomBlastSpores>(fieldContainer_, epicentre_, fieldContainer_.childCount());
-    int spurtID = 0;
-    for (const BubblePosition& position : *affectedCells_) shootSpores(++spurtID, fieldContainer_.getCellByPosition(position));
+    playBlast<MushroomBlastCloud>(fieldContainer_, epicentre_, 0);                             // behind the pieces
+    playBlast<MushroomBlastSpores>(fieldContainer_, epicentre_, fieldContainer_.childCount()); // in front of the pieces
+    int spurtID = 1; // selects one of three pictures of a jet of spores
+    for (const BubblePosition& position : *affectedCells_) {
+        shootSpores(spurtID, fieldContainer_.getCellByPosition(position));
+        ++spurtID;
+    }
     rt::timers().afterMilliseconds(FLY_TIME * 1000, this, [this] { sendCompleteAndRelease(); });
 }
 
+// Shoots a jet of spores at a cell. When it has arrived, the cell is infected.
 void MushroomInfectionAnimation::shootSpores(int spurtID, BubbleCell& target) {
-    target.isReserved = true;
+    target.isReserved = true; // keeps other effects away until infect() is called
     const rt::Point from = epicentre_.getCenterPoint(), way = target.getCenterPoint() - from;
     const auto jet = fieldContainer_.add(rt::make<MushroomSpurtSpores>(spurtID, way.length()));
     jet->setPosition(from.x, from.y);
@@ -47,7 +53,7 @@ void MushroomInfectionAnimation::shootSpores(int spurtID, BubbleCell& target) {
         infect(field, target);
         field.removePendingWork(jet);
     });
-    fieldContainer_.addPendingWork(*jet);
+    fieldContainer_.addPendingWork(*jet); // the level must not end before the spores have arrived
     jet->start();
 }
 

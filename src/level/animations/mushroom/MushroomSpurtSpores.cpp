@@ -13,8 +13,8 @@ constexpr double overshootFactor = 1.2, fadeDelaySeconds = 0.25, fadeSeconds = 0
 
 void MushroomSpurtSpores::start() {
     setTouchable(false);
-    const auto jet =
-        add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_PARTICLES, "mushroom/sporesSpurt" + std::to_string(spurtID))));
+    const std::string pictureName = "mushroom/sporesSpurt" + std::to_string(spurtID);
+    const auto jet = add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_PARTICLES, pictureName)));
     jet->setPivot(0, jet->height() / 2);
     jet->setScaleX(START_LENGTH * TEX_SCALE_SPURT);
     jet->setScaleY(START_THICKNESS * TEX_SCALE_SPURT);

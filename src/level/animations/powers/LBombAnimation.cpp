@@ -20,7 +20,7 @@ namespace {
 constexpr double pi = std::numbers::pi;
 
 struct Side {
-    double angle;
+    double angle;                     // in radians; 0: to the right
     bool (*contains)(int dx, int dy); // true if a cell is on this side of the bomb; dx, dy: distance from the bomb in cells
 };
 constexpr Side sides[] = {
@@ -37,21 +37,22 @@ constexpr double glowGrowSeconds = 0.2, glowFadeSeconds = 0.4;
 
 void LBombAnimation::start() {
     const BallPtr& bomb = epicentre_.ball();
-    const int vegetable = bomb ? bomb->type : 0;
+    const int vegetable = bomb ? bomb->type : 0; // determines the colour of the explosion
     shootRays(vegetable);
-    if (bomb && bomb->parent()) bomb->parent()->setIndexOf(*bomb, bomb->parent()->childCount() - 1);
+    if (bomb && bomb->parent()) bomb->parent()->setIndexOf(*bomb, bomb->parent()->childCount() - 1); // in front of the rays
     showGlow(vegetable);
     SoundManager::addPostSound(MSound::USE_L_BOMB);
     animationClock().afterSeconds(RayLBomb::GROW_TIME, this, [this] { sendCompleteAndRelease(); });
 }
 
+// Shoots a ray in each direction in which there are affected cells. The ray covers all these cells.
 void LBombAnimation::shootRays(int vegetable) {
     const rt::Point centre = epicentre_.getCenterPoint();
     for (const Side& side : sides) {
-        const auto cells = std::ranges::count_if(
+        const auto cellCount = std::ranges::count_if(
             *affectedCells_, [&](const BubblePosition& at) { return side.contains(at.x - epicentre_.x, at.y - epicentre_.y); });
-        if (cells == 0) continue;
-        const auto ray = fieldContainer_.add(rt::make<RayLBomb>(int(cells), vegetable));
+        if (cellCount == 0) continue;
+        const auto ray = fieldContainer_.add(rt::make<RayLBomb>(int(cellCount), vegetable));
         ray->setTouchable(false);
         ray->setPosition(centre.x, centre.y);
         ray->setRotation(side.angle);
@@ -59,13 +60,15 @@ void LBombAnimation::shootRays(int vegetable) {
     }
 }
 
+// Shows a glow in the colour of the vegetable, and a white star in front of it.
 void LBombAnimation::showGlow(int vegetable) {
-    for (const char* name : {"L-Bomb/glow_bg", "L-Bomb/glow_ray"}) {
+    constexpr std::string_view colouredGlow = "L-Bomb/glow_bg", whiteStar = "L-Bomb/glow_ray";
+    for (const std::string_view name : {colouredGlow, whiteStar}) {
         const rt::TexturePtr texture = textureOf(Root3dAsset::ATLAS_SUPER_EFFECTS, name);
         if (!texture) continue;
         const auto light = fieldContainer_.add(makeCentredPicture(texture, epicentre_.getCenterPoint(), glowStartScale));
-        if (name == std::string_view("L-Bomb/glow_bg"))
-            light->setFilter(RayLBomb::getMatrixFilter(vegetable));
+        if (name == colouredGlow)
+            light->setFilter(RayLBomb::getMatrixFilter(vegetable)); // colours the picture
         else
             light->setBlend(rt::Blend::Screen);
         rt::Clock& clock = BubbleMain::levelClock();

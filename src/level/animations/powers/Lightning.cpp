@@ -62,12 +62,14 @@ void addChargeSparks(BaseBall& piece) {
 
 } // namespace
 
+// The lightning spreads from the emitter to the targets, nearest target first. It jumps to each target from the nearest cell that
+// it has already reached.
 Lightning::Lightning(BubblePosition emitter, std::vector<BubblePosition> targets) {
     std::ranges::stable_sort(targets, {}, [&](BubblePosition at) { return distance(emitter, at); });
     std::vector<BubblePosition> reached{emitter};
     for (const BubblePosition target : targets) {
-        links_.push_back(
-            {*std::ranges::min_element(reached, {}, [&](BubblePosition at) { return distance(at, target); }), target});
+        const auto nearest = std::ranges::min_element(reached, {}, [&](BubblePosition at) { return distance(at, target); });
+        links_.push_back({*nearest, target});
         reached.push_back(target);
     }
 }
@@ -84,6 +86,7 @@ void Lightning::strike(BubbleField& field) {
     rt::timers().afterMilliseconds(LIFE_TIME, this, [this] { dispose(); });
 }
 
+// Draws a spark between two cells, and a splash of light in the struck cell.
 void Lightning::drawSpark(const Link& link) {
     const rt::Point from = cellCentre(link.from), to = cellCentre(link.to), way = to - from;
     if (const rt::TexturePtr texture = effectTexture("splash")) {
@@ -103,6 +106,7 @@ void Lightning::drawSpark(const Link& link) {
     }
 }
 
+// Mirrors each spark at random: either from left to right, or from top to bottom with a new height.
 void Lightning::flicker() {
     for (const rt::PicturePtr& spark : sparks_) {
         if (rt::visualRandom().chance(0.5))

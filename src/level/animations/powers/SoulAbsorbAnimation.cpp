@@ -21,45 +21,42 @@ SoulAbsorbAnimation::SoulAbsorbAnimation(BubbleCell& epicentre, std::vector<Ball
 }
 
 void SoulAbsorbAnimation::start() {
-    for (const BallPtr& soul : absorbedPieces_) absorbPiece(soul);
-    // Show the special piece in front of the pieces that fly into it.
-    if (const BallPtr& piece = epicentre_.ball()) fieldContainer_.layerTop().add(piece);
-    rt::timers().afterMilliseconds(millisecondsOnTopLayer, this,
-                                   [this, piece = epicentre_.ball()] { putSpecialPieceBack(piece); });
+    for (const BallPtr& piece : absorbedPieces_) absorbPiece(piece);
+    const BallPtr specialPiece = epicentre_.ball();
+    if (specialPiece) fieldContainer_.layerTop().add(specialPiece); // in front of the pieces that fly into it
+    rt::timers().afterMilliseconds(millisecondsOnTopLayer, this, [this, specialPiece] { putSpecialPieceBack(specialPiece); });
     const rt::Point centre = epicentre_.getCenterPoint();
     ParticleManager::createParticles(fieldContainer_, starsPreset, centre.x, centre.y);
     animationClock().afterSeconds(absorbedPieces_.empty() ? 0 : absorbSeconds_, this, [this] {
-        for (const BallPtr& soul : absorbedPieces_) soul->setVisible(false);
+        for (const BallPtr& piece : absorbedPieces_) piece->setVisible(false);
         sendComplete();
     });
 }
 
-void SoulAbsorbAnimation::absorbPiece(const BallPtr& soul) {
-    PivotPoint::setToPoint(*soul, {BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0});
-    fieldContainer_.layerTop().add(soul);
-    ParticleManager::createParticles(fieldContainer_, starsPreset, soul->x(), soul->y());
+// Enlarges the piece for a moment, and then lets it fly into the special piece.
+void SoulAbsorbAnimation::absorbPiece(const BallPtr& piece) {
+    PivotPoint::setToPoint(*piece, {BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0});
+    fieldContainer_.layerTop().add(piece);
+    ParticleManager::createParticles(fieldContainer_, starsPreset, piece->x(), piece->y());
     animationClock()
-        .tween(soul.get(), popTimeShare * absorbSeconds_, rt::Ease::OutQuad)
+        .tween(piece.get(), popTimeShare * absorbSeconds_, rt::Ease::OutQuad)
         .scaleTo(popScale)
-        .onComplete([seconds = absorbSeconds_, centre = epicentre_.getCenterPoint(), soul = soul.get()] {
-            animationClock().tween(soul, (1 - popTimeShare) * seconds, rt::Ease::InQuad).moveTo(centre.x, centre.y).scaleTo(1);
+        .onComplete([seconds = absorbSeconds_, centre = epicentre_.getCenterPoint(), piece = piece.get()] {
+            animationClock().tween(piece, (1 - popTimeShare) * seconds, rt::Ease::InQuad).moveTo(centre.x, centre.y).scaleTo(1);
         });
 }
 
 // Moves the special piece from the top layer back to the field, and ends this effect.
 void SoulAbsorbAnimation::putSpecialPieceBack(const BallPtr& piece) {
+    const auto tryAgainLater = [this, piece] {
+        rt::timers().afterMilliseconds(putBackRetryDelayMilliseconds, this, [this, piece] { putSpecialPieceBack(piece); });
+    };
     // While the game is in the background, timers continue, but pieces do not move. So some pieces may still be flying into the
     // special piece.
-    if (!isComplete()) {
-        rt::timers().afterMilliseconds(putBackRetryDelayMilliseconds, this, [this, piece] { putSpecialPieceBack(piece); });
-        return;
-    }
+    if (!isComplete()) return tryAgainLater();
     if (!piece || piece->isDisposed() || piece->parent() != &fieldContainer_.layerTop()) return stopAndRelease();
     BubbleCell& cell = fieldContainer_.getCellByPosition(*piece->pos());
-    if (cell.ball() != piece) { // the piece is falling or being collected
-        rt::timers().afterMilliseconds(putBackRetryDelayMilliseconds, this, [this, piece] { putSpecialPieceBack(piece); });
-        return;
-    }
+    if (cell.ball() != piece) return tryAgainLater(); // the piece is falling or being collected
     fieldContainer_.add(piece);
     cell.updateView();
     stopAndRelease();

@@ -12,7 +12,7 @@ public:
     void start(); // if `parts` is empty, COMPLETE is sent in the next game step
 
 private:
-    void absorbPiece(const BallPtr& soul);
+    void absorbPiece(const BallPtr& piece);
     void putSpecialPieceBack(const BallPtr& piece);
 
     std::vector<BallPtr> absorbedPieces_;

@@ -6,8 +6,6 @@
 #include "level/field/BubbleField.h"
 #include "runtime/data/Random.h"
 
-#include <array>
-
 namespace hollyfen {
 
 namespace {
@@ -15,27 +13,31 @@ namespace {
 constexpr int strikeIntervalMilliseconds = 200;
 } // namespace
 
+// Lightning strikes one quarter of the field after another.
 void SuperAubergineAnimation::start() {
-    double delay = 0;
-    int number = 0;
+    double strikeDelay = 0;
+    int quarterNumber = 0;
     for (const Positions& quarter : sortTargetsByQuarters()) {
         // The duration of a turn must be the same for the same random seed. So use the random numbers of rt::gameplayRandom(),
         // not those of rt::visualRandom().
-        delay = strikeIntervalMilliseconds * (number++ + rt::gameplayRandom().fraction());
+        strikeDelay = strikeIntervalMilliseconds * (quarterNumber + rt::gameplayRandom().fraction());
+        ++quarterNumber;
         const auto lightning = rt::make<Lightning>(epicentre_.pos(), quarter);
-        rt::timers().afterMilliseconds(delay, this, [this, lightning] { lightning->strike(fieldContainer_); });
+        rt::timers().afterMilliseconds(strikeDelay, this, [this, lightning] { lightning->strike(fieldContainer_); });
     }
-    rt::timers().afterMilliseconds(delay + Lightning::LIFE_TIME, this, [this] { sendCompleteAndRelease(); });
+    const double lastStrikeDelay = strikeDelay;
+    rt::timers().afterMilliseconds(lastStrikeDelay + Lightning::LIFE_TIME, this, [this] { sendCompleteAndRelease(); });
     SoundManager::addPostSound(MSound::USE_SUPER_AUBERGINE);
 }
 
 std::vector<Positions> SuperAubergineAnimation::sortTargetsByQuarters() const {
-    std::array<Positions, 4> quarters;
-    for (const BubblePosition& at : *affectedCells_)
-        quarters[std::size_t(2 * (at.y >= epicentre_.y) + (at.x >= epicentre_.x))].push_back(at);
-    std::vector<Positions> filled(quarters.begin(), quarters.end());
-    std::erase_if(filled, [](const Positions& quarter) { return quarter.empty(); });
-    return filled;
+    std::vector<Positions> quarters(4); // upper left, upper right, lower left, lower right
+    for (const BubblePosition& at : *affectedCells_) {
+        const std::size_t row = at.y >= epicentre_.y ? 1 : 0, column = at.x >= epicentre_.x ? 1 : 0;
+        quarters[2 * row + column].push_back(at);
+    }
+    std::erase_if(quarters, [](const Positions& quarter) { return quarter.empty(); });
+    return quarters;
 }
 
 } // namespace hollyfen

@@ -21,8 +21,8 @@ private:
     static constexpr int strikeCount = 4;
     void sortCellsIntoRings();
     void strike(int number);
-    bool throwPiecesUp(int number); // returns true if any piece was thrown into the air
-    void crackGround(int number);
+    bool throwPiecesUp(int strikeNumber); // returns true if any piece was thrown into the air
+    void crackGround(int strikeNumber);
 
     // The affected cells in groups, from the nearest group to the farthest. Each strike reaches one group more than the previous
     // strike.

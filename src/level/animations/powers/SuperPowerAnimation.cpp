@@ -14,6 +14,7 @@ void SuperPowerAnimation::reservePieces() {
     if (affectedCells_) defineVulnerableItems();
 }
 
+// "Vulnerable items" are the pieces that the power hits. This function reserves them, so that no other animation moves them.
 void SuperPowerAnimation::defineVulnerableItems() {
     reservePiecesWhere([](const BaseBall& piece) { return piece.isPrimitive(); });
 }
@@ -27,6 +28,7 @@ void SuperPowerAnimation::reservePiecesWhere(const std::function<bool(const Base
     }
 }
 
+// Returns true if this animation may move the piece, and no other animation.
 bool SuperPowerAnimation::hasReserved(const BallPtr& piece) const {
     return std::ranges::find(vulnerableItems_, piece) != vulnerableItems_.end();
 }

@@ -36,7 +36,7 @@ protected:
     BubbleCell& epicentre_;
     BubbleField& fieldContainer_; // the field, which contains the pieces as display objects
     std::optional<Positions> affectedCells_;
-    std::vector<BallPtr> vulnerableItems_;
+    std::vector<BallPtr> vulnerableItems_; // the pieces that this animation has reserved
 };
 
 template <class T, class... Args>

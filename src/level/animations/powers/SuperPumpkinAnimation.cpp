@@ -28,6 +28,7 @@ constexpr double iconSize = 0.75 * BaseBall::SIZE, textWidth = 200, textHeight =
 constexpr double minSpellPosition = (iconSize + textWidth) / 2,
                  maxSpellPosition = BubbleField::FIELD_SIZE * BaseBall::SIZE - minSpellPosition;
 constexpr double startScale = 0.2, endScale = 2, endAlpha = 0.5;
+constexpr double minRiseHeight = 30, riseHeightRange = 50;
 constexpr double maxRotation = std::numbers::pi / 12;
 
 struct Spell {
@@ -44,6 +45,7 @@ constexpr Spell defaultSpell{0, "spellworddefault"_text, 0x000000};
 
 bool canGetBonus(int type) { return levelTargets().checkTypeForExtraValue(type); }
 
+// Creates the spell for a type of vegetable: an icon of the vegetable, and a magic word to the right of it.
 rt::SpritePtr makeSpellView(int type) {
     const auto found = std::ranges::find(spells, type, &Spell::type);
     const Spell& spell = found == std::end(spells) ? defaultSpell : *found;
@@ -68,6 +70,7 @@ void SuperPumpkinAnimation::defineVulnerableItems() {
     reservePiecesWhere([](const BaseBall& piece) { return piece.isPrimitive() && canGetBonus(piece.type); });
 }
 
+// For one type of vegetable after another, shows a magic word and then raises the value of all vegetables of this type.
 void SuperPumpkinAnimation::start() {
     sortAffectedTargetsByType();
     if (cellsByType_.empty()) {
@@ -75,10 +78,11 @@ void SuperPumpkinAnimation::start() {
         return;
     }
     SoundManager::addPostSound(MSound::USE_SUPER_PUMPKIN);
-    for (const auto& [type, group] : cellsByType_) {
-        const int turn = spellIntervalMilliseconds * remainingSpellCount_++;
-        rt::timers().afterMilliseconds(turn, this, [this, type = type] { showSpellForType(type); });
-        rt::timers().afterMilliseconds(turn + blessingDelayMilliseconds, this,
+    for (const auto& [type, cells] : cellsByType_) {
+        const int spellDelay = spellIntervalMilliseconds * remainingSpellCount_;
+        ++remainingSpellCount_;
+        rt::timers().afterMilliseconds(spellDelay, this, [this, type = type] { showSpellForType(type); });
+        rt::timers().afterMilliseconds(spellDelay + blessingDelayMilliseconds, this,
                                        [this, type = type] { applyBlessingToType(type); });
     }
 }
@@ -88,8 +92,8 @@ void SuperPumpkinAnimation::sortAffectedTargetsByType() {
     for (const BubblePosition& at : *affectedCells_) {
         const BubbleCell& cell = fieldContainer_.getCellByPosition(at);
         const BallPtr& piece = cell.ball();
-        if (!cell.isImmuneToExtraBonus() && piece && !piece->isCherryBomb() && !piece->isBug() && canGetBonus(piece->type))
-            cellsByType_[piece->type].push_back(at);
+        if (!piece || cell.isImmuneToExtraBonus() || piece->isCherryBomb() || piece->isBug()) continue;
+        if (canGetBonus(piece->type)) cellsByType_[piece->type].push_back(at);
     }
 }
 
@@ -104,7 +108,7 @@ void SuperPumpkinAnimation::showSpellForType(int type) {
     rt::Clock& clock = animationClock();
     clock.tween(spell, riseSeconds, rt::Ease::OutQuad)
         .scaleTo(1)
-        .moveYTo(-30 - 50 * rt::visualRandom().fraction())
+        .moveYTo(-minRiseHeight - riseHeightRange * rt::visualRandom().fraction())
         .onComplete([&clock, spell] { clock.tween(spell, fadeSeconds).delay(staySeconds).scaleTo(endScale).alphaTo(endAlpha); });
     clock.afterSeconds(riseSeconds + staySeconds + fadeSeconds, this, [this, holder] {
         holder->dispose();
@@ -115,10 +119,11 @@ void SuperPumpkinAnimation::showSpellForType(int type) {
 }
 
 void SuperPumpkinAnimation::applyBlessingToType(int type) {
-    const auto group = cellsByType_.extract(type);
-    for (const BubblePosition& at : group.mapped())
-        if (const BallPtr& piece = fieldContainer_.getCellByPosition(at).ball())
-            piece->setExtraValuePermanent(piece->extraValuePermanent() + bonusPerPiece);
+    const auto typeAndCells = cellsByType_.extract(type); // showSpellForType() checks whether any types are left
+    for (const BubblePosition& at : typeAndCells.mapped()) {
+        const BallPtr& piece = fieldContainer_.getCellByPosition(at).ball();
+        if (piece) piece->setExtraValuePermanent(piece->extraValuePermanent() + bonusPerPiece);
+    }
     SoundManager::playSound(MSound::EXTRA_BONUS);
 }
 

@@ -23,25 +23,30 @@ constexpr double blastSeconds = 13 / blastFrameRate;
 constexpr double waveSeconds = 3, waveGrowthSeconds = 0.6; // duration of a wave; time in which it grows to `waveScale`
 constexpr double waveStartScale = 0.2, waveScale = 1.5, waveEndScale = 2;
 
+// Returns the direction of the wave that reaches a cell: left, right, up or down. `dx`, `dy`: distance from the tomato in cells.
+double waveAngle(int dx, int dy) {
+    if (dx != 0) return dx < 0 ? pi : 0;
+    return dy < 0 ? -pi / 2 : pi / 2;
+}
+
 } // namespace
 
 void SuperTomatoAnimation::start() {
     const auto blast = playClip(fieldContainer_, framesOf(Root3dAsset::ATLAS_SUPER_EFFECTS, "TomatoBlast"), blastFrameRate,
                                 epicentre_.getCenterPoint());
-    // Number of affected cells in each direction, by angle. Cells next to the tomato are not counted, because the blast covers
-    // them.
-    std::map<double, int> cells;
+    std::map<double, int> cellCountByAngle;
     for (const BubblePosition& at : *affectedCells_) {
         const int dx = at.x - epicentre_.x, dy = at.y - epicentre_.y;
-        if (std::abs(dx) <= 1 && std::abs(dy) <= 1) continue;
-        ++cells[dx < 0 ? pi : dx > 0 ? 0 : dy < 0 ? -pi / 2 : pi / 2];
+        const bool isCoveredByBlast = std::abs(dx) <= 1 && std::abs(dy) <= 1;
+        if (!isCoveredByBlast) ++cellCountByAngle[waveAngle(dx, dy)];
     }
-    for (const auto& [angle, count] : cells) sendWave(angle, count);
+    for (const auto& [angle, cellCount] : cellCountByAngle) sendWave(angle, cellCount);
     SoundManager::addPostSound(MSound::USE_SUPER_TOMATO);
-    animationClock().afterSeconds(blast->frameCount() ? blast->totalSeconds() : blastSeconds, this,
-                                  [this] { sendCompleteAndRelease(); });
+    const double seconds = blast->frameCount() > 0 ? blast->totalSeconds() : blastSeconds;
+    animationClock().afterSeconds(seconds, this, [this] { sendCompleteAndRelease(); });
 }
 
+// Sends a wave over a number of cells. The wave grows on its way and finally fades.
 void SuperTomatoAnimation::sendWave(double angle, int cells) {
     const rt::TexturePtr texture = textureOf(Root3dAsset::ATLAS_SUPER_EFFECTS, "TomatoWave");
     if (!texture) return;

@@ -20,6 +20,7 @@ constexpr double flashWidth = 6 * BaseBall::SIZE;
 
 } // namespace
 
+// `parts`: the pieces of the match that creates the super vegetable. The flash lies along this match.
 void SuperTransformAnimation::transformToSuper(BaseBall& piece, const std::vector<BallPtr>& parts) {
     const std::vector<rt::TexturePtr>& frames = pictures.frames("merger/merge");
     if (parts.size() < 2 || !piece.parent() || frames.empty()) return;
@@ -27,8 +28,9 @@ void SuperTransformAnimation::transformToSuper(BaseBall& piece, const std::vecto
     const rt::Point centre = piece.convertPoint({BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0}, layer);
     const auto flash = playClip(layer, frames, frameRate, centre, BubbleMain::levelClock());
     flash->setScale(flashWidth / frames.front()->width());
-    if (parts[0]->pos()->x == parts[1]->pos()->x) flash->setRotation(std::numbers::pi / 2);
-    layer.setIndexOf(*flash, std::max(0, layer.indexOf(piece) - 1));
+    const bool isMatchVertical = parts[0]->pos()->x == parts[1]->pos()->x;
+    if (isMatchVertical) flash->setRotation(std::numbers::pi / 2);
+    layer.setIndexOf(*flash, std::max(0, layer.indexOf(piece) - 1)); // behind the piece
 }
 
 } // namespace hollyfen

@@ -33,6 +33,8 @@ constexpr double blastFrameRate = 20, blastSize = 5 * cellSize, blastGrownScale 
 constexpr double waveSize = 15 * cellSize, waveSeconds = 0.7;
 constexpr const char* splinterTextures[] = {"watermelon/chunk", "watermelon/juice", "watermelon/pip", "watermelon/juice"};
 constexpr int splinterCount = 36;
+constexpr double splinterStartScale = 0.3, minSplinterScale = 0.7, maxSplinterScale = 1.1, minSplinterSeconds = 0.6;
+constexpr double minSplinterDistance = 2 * cellSize, maxSplinterDistance = 6 * cellSize;
 constexpr double shakeScale = 1.1;
 
 void moveToFront(const BallPtr& piece) {
@@ -48,14 +50,15 @@ void SuperWaterwelonAnimation::start(std::string_view phase) {
         explode();
 }
 
+// Pulls the surrounding pieces towards the watermelon, which swells.
 void SuperWaterwelonAnimation::absorb() {
     SoundManager::addPostSound(MSound::USE_SUPER_WATERMELON_1);
     startWhirl();
     for (const BubblePosition& position : *affectedCells_ | std::views::reverse) {
-        const BubbleCell& reached = fieldContainer_.getCellByPosition(position);
-        if (reached.isFrozen() || !reached.ball()) continue;
-        moveToFront(reached.ball());
-        if (hasReserved(reached.ball())) pull(reached.ball());
+        const BubbleCell& cell = fieldContainer_.getCellByPosition(position);
+        if (cell.isFrozen() || !cell.ball()) continue;
+        moveToFront(cell.ball());
+        if (hasReserved(cell.ball())) pull(cell.ball()); // otherwise, another animation may be moving the piece
     }
     if (const BallPtr& watermelon = epicentre_.ball()) {
         PivotPoint::setToPoint(*watermelon, {cellSize / 2, cellSize / 2});
@@ -65,6 +68,7 @@ void SuperWaterwelonAnimation::absorb() {
     fieldContainer_.on(rt::DisplayObject::FRAME, this, &SuperWaterwelonAnimation::placePulledPieces);
 }
 
+// Shows a rotating whirl, which appears, shrinks and fades. The turn continues as soon as the whirl begins to fade.
 void SuperWaterwelonAnimation::startWhirl() {
     whirl_ = fieldContainer_.add(rt::make<rt::Sprite>());
     whirl_->setTouchable(false);
@@ -76,7 +80,7 @@ void SuperWaterwelonAnimation::startWhirl() {
     clock.tween(whirl_.get(), 2 * phaseSeconds).rotateTo(std::numbers::pi);
     clock.tween(whirl_.get(), whirlAppearSeconds).alphaTo(1).onComplete(this, [this, &clock] {
         clock.tween(whirl_.get(), phaseSeconds, rt::Ease::InQuad).scaleTo(whirlShrunkScale).onComplete(this, [this, &clock] {
-            fieldContainer_.off(rt::DisplayObject::FRAME, this);
+            fieldContainer_.off(rt::DisplayObject::FRAME, this); // the whirl no longer moves the pieces
             clock.tween(whirl_.get(), phaseSeconds, rt::Ease::OutQuad).alphaTo(0).onComplete([whirl = whirl_.get()] {
                 whirl->dispose();
             });
@@ -85,6 +89,8 @@ void SuperWaterwelonAnimation::startWhirl() {
     });
 }
 
+// Lets the piece rotate with the whirl and move towards the whirl's middle. placePulledPieces() moves the piece in every game
+// step.
 void SuperWaterwelonAnimation::pull(const BallPtr& piece) {
     PivotPoint::setToPoint(*piece, {cellSize / 2, cellSize / 2});
     PulledPiece& pulled = pulledPieces_.emplace_back(piece, fieldContainer_.convertPoint(piece->position(), *whirl_));
@@ -118,29 +124,36 @@ void SuperWaterwelonAnimation::sendWave(rt::Point centre) {
     });
 }
 
+// Shows an explosion from which splinters of the watermelon fly in all directions.
 void SuperWaterwelonAnimation::showBlast(rt::Point centre) {
     const auto& frames = pictures.frames("T-Bomb/boom");
     if (frames.empty()) return;
-    rt::Clock& clock = animationClock();
-    const auto fadeAway = [&clock](rt::DisplayObject* picture, double seconds) {
-        clock.tween(picture, seconds / 2).delay(seconds / 2).alphaTo(0).onComplete([picture] { picture->dispose(); });
-    };
     const auto blast = playClip(fieldContainer_, frames, blastFrameRate, centre);
     blast->setScale(blastSize / frames.front()->width());
-    clock.tween(blast.get(), phaseSeconds, rt::Ease::OutQuad).rotateTo(blastRotation).scaleTo(blast->scaleX() * blastGrownScale);
+    animationClock()
+        .tween(blast.get(), phaseSeconds, rt::Ease::OutQuad)
+        .rotateTo(blastRotation)
+        .scaleTo(blast->scaleX() * blastGrownScale);
+    for (int i = 0; i < splinterCount; ++i) throwSplinter(centre, i);
+}
 
-    rt::Random& chance = rt::visualRandom();
-    for (int i = 0; i < splinterCount; ++i) {
-        const double angle = 2 * std::numbers::pi * (i + chance.fraction()) / splinterCount,
-                     seconds = chance.between(0.6, phaseSeconds);
-        const rt::Point to = centre + rt::Point{std::cos(angle), std::sin(angle)} * chance.between(2 * cellSize, 6 * cellSize);
-        const auto splinter =
-            makeCentredPicture(pictures.texture(splinterTextures[std::size_t(i) % std::size(splinterTextures)]), centre, 0.3);
-        splinter->setRotation(angle);
-        fieldContainer_.addChildOnTop(splinter);
-        clock.tween(splinter.get(), seconds, rt::Ease::OutQuad).moveTo(to.x, to.y).scaleTo(chance.between(0.7, 1.1));
-        fadeAway(splinter.get(), seconds);
-    }
+// `number`: 0 to splinterCount - 1; determines the splinter's picture and roughly its direction.
+void SuperWaterwelonAnimation::throwSplinter(rt::Point centre, int number) {
+    rt::Random& random = rt::visualRandom();
+    const double angle = 2 * std::numbers::pi * (number + random.fraction()) / splinterCount;
+    const double seconds = random.between(minSplinterSeconds, phaseSeconds);
+    const double distance = random.between(minSplinterDistance, maxSplinterDistance);
+    const rt::Point end = centre + rt::Point{std::cos(angle), std::sin(angle)} * distance;
+    const char* const texture = splinterTextures[std::size_t(number) % std::size(splinterTextures)];
+    const auto splinter = makeCentredPicture(pictures.texture(texture), centre, splinterStartScale);
+    splinter->setRotation(angle);
+    fieldContainer_.addChildOnTop(splinter);
+    const double endScale = random.between(minSplinterScale, maxSplinterScale);
+    rt::Clock& clock = animationClock();
+    clock.tween(splinter.get(), seconds, rt::Ease::OutQuad).moveTo(end.x, end.y).scaleTo(endScale);
+    clock.tween(splinter.get(), seconds / 2).delay(seconds / 2).alphaTo(0).onComplete([splinter = splinter.get()] {
+        splinter->dispose();
+    });
 }
 
 void SuperWaterwelonAnimation::explode() {
@@ -149,7 +162,8 @@ void SuperWaterwelonAnimation::explode() {
     if (const BallPtr& watermelon = epicentre_.ball()) watermelon->setVisible(false); // the watermelon has burst
     // Each explosion plays this animation twice: for the watermelon's own cell and for the surrounding cells. Only the animation
     // for the surrounding cells sends a wave.
-    if (affectedCells_ != Positions{epicentre_.pos()}) sendWave(centre);
+    const bool isForOwnCell = affectedCells_ == Positions{epicentre_.pos()};
+    if (!isForOwnCell) sendWave(centre);
     showBlast(centre);
     shakeGround(fieldContainer_.toGlobal(epicentre_.getZeroPoint()), shakeScale);
     blastNeighboursFromEpicentre(centre, phaseSeconds, BLAST_COEF);

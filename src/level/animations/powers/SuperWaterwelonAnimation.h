@@ -26,6 +26,7 @@ private:
     void explode();
     void sendWave(rt::Point centre);
     void showBlast(rt::Point centre);
+    void throwSplinter(rt::Point centre, int number);
     void startWhirl();
     void pull(const BallPtr& piece);
     void placePulledPieces(); // called in every game step

@@ -21,6 +21,12 @@ constexpr LevelPictures pictures(Root3dAsset::ATLAS_SUPER_EFFECTS);
 constexpr double initialScaleX = 0.05, initialScaleY = 0.5; // horizontal and vertical scale of the picture at the start
 constexpr double cellSize = FieldMeasures::CELL_SIZE;
 
+// Returns the horizontal scale at which the picture is as long as one cell.
+double scaleOfOneCell(const rt::Picture& picture) {
+    const rt::Rect size = picture.localBounds();
+    return size.empty() ? 1 : cellSize / size.width;
+}
+
 constexpr int maxShortVineLength = 3;
 constexpr double growSeconds = 0.15, drawBackSeconds = 0.35, slideSeconds = 0.1;
 constexpr double leafFrameRate = 18, minLeafScale = 0.6, maxRotation = std::numbers::pi / 8, maxLeafShift = cellSize / 8;
@@ -29,21 +35,22 @@ constexpr double leafFrameRate = 18, minLeafScale = 0.6, maxRotation = std::numb
 
 rt::TexturePtr Vine::textureNamed(std::string_view name) { return pictures.texture(name); }
 
-double Vine::addPictureAndGetCellScale(const rt::PicturePtr& picture) {
-    const rt::Rect size = picture->localBounds();
-    picture->setPivot(0, size.height / 2);
+// Adds the picture with the small size that it has before it begins to grow.
+void Vine::addShortPicture(const rt::PicturePtr& picture) {
+    picture->setPivot(0, picture->localBounds().height / 2);
     picture->setScaleX(initialScaleX);
     picture->setScaleY(initialScaleY);
     add(picture);
-    return size.empty() ? 1 : cellSize / size.width;
 }
 
+// Lets the vine grow to its full length. Then it throws leaves, draws back and disappears.
 void Vine::spread() {
-    const auto body =
-        rt::make<rt::Picture>(textureNamed(lengthInCells_ > maxShortVineLength ? "L-Bomb/vine_long" : "L-Bomb/vine_short"));
+    const bool isLong = lengthInCells_ > maxShortVineLength;
+    const auto body = rt::make<rt::Picture>(textureNamed(isLong ? "L-Bomb/vine_long" : "L-Bomb/vine_short"));
+    addShortPicture(body);
     rt::clock()
         .tween(body.get(), growSeconds)
-        .scaleXTo(lengthInCells_ * addPictureAndGetCellScale(body))
+        .scaleXTo(lengthInCells_ * scaleOfOneCell(*body))
         .onComplete(this, [this, body = body.get()] {
             rt::clock().tween(body, drawBackSeconds, rt::Ease::InQuad).scaleXTo(initialScaleX).onComplete([body] {
                 body->dispose();
@@ -53,9 +60,10 @@ void Vine::spread() {
         });
 }
 
+// Plays a clip of flying leaves over each cell of the vine. When all clips have ended, disposes this object.
 void Vine::throwLeaves() {
     const auto leaves = add(rt::make<rt::Sprite>());
-    double seconds = drawBackSeconds;
+    double longestSeconds = drawBackSeconds;
     for (int i = 0; i < lengthInCells_; ++i) {
         const auto leaf = playClip(*leaves, pictures.frames("L-Bomb/leaves/"), leafFrameRate, {});
         leaf->setPivot(0, leaf->height() / 2);
@@ -63,19 +71,20 @@ void Vine::throwLeaves() {
         leaf->setRotation(rt::visualRandom().between(-maxRotation, maxRotation));
         leaf->setPosition(i * cellSize, rt::visualRandom().between(-maxLeafShift, maxLeafShift));
         ParticleManager::createParticles(*leaves, ParticlesPreset::VINE_WOOD_SLIVER, leaf->x(), leaf->y());
-        seconds = std::max(seconds, leaf->totalSeconds());
+        longestSeconds = std::max(longestSeconds, leaf->totalSeconds());
     }
     rt::clock().tween(leaves.get(), slideSeconds, rt::Ease::OutBack).moveXTo(cellSize);
-    rt::clock().afterSeconds(seconds, this, [this] { dispose(); });
+    rt::clock().afterSeconds(longestSeconds, this, [this] { dispose(); });
 }
 
 void Vine::growAndFade(const rt::PicturePtr& picture, int cells, double seconds, double fadeSeconds) {
-    const double cell = addPictureAndGetCellScale(picture);
+    addShortPicture(picture);
+    const double oneCell = scaleOfOneCell(*picture);
     rt::clock()
         .tween(picture.get(), seconds)
-        .scaleXTo(cells * cell)
-        .onComplete([picture = picture.get(), longest = (cells + 1) * cell, fadeSeconds] {
-            rt::clock().tween(picture, fadeSeconds).scaleXTo(longest).alphaTo(0).onComplete([picture] { picture->dispose(); });
+        .scaleXTo(cells * oneCell)
+        .onComplete([picture = picture.get(), endScale = (cells + 1) * oneCell, fadeSeconds] {
+            rt::clock().tween(picture, fadeSeconds).scaleXTo(endScale).alphaTo(0).onComplete([picture] { picture->dispose(); });
         });
 }
 

@@ -23,7 +23,7 @@ protected:
     const int lengthInCells_;
 
 private:
-    double addPictureAndGetCellScale(const rt::PicturePtr& picture); // returns the x scale at which the picture is one cell long
+    void addShortPicture(const rt::PicturePtr& picture);
     void throwLeaves();
 };
 

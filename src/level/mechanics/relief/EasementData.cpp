@@ -7,6 +7,8 @@
 
 namespace hollyfen {
 
+// An easement makes a level easier for the player: when few moves are left, some types of pieces fall more often. This function
+// reads the conditions for an easement ("settings"), and the scores that decide how many types fall more often ("borders").
 void EasementData::parse(const rt::Value& data) {
     if (!data.isRecord()) return Log::e("data = null!", rt::json::write(data));
     Log::w("GenerationElemnt", rt::json::write(data));
@@ -16,10 +18,12 @@ void EasementData::parse(const rt::Value& data) {
         for (const rt::Value& condition : settings.items())
             conditions.push_back({condition["id"].integer(), condition["value"].integer()});
     }
-    if (const rt::Value scores = data["borders"]; scores.exists()) {
+    if (const rt::Value borders = data["borders"]; borders.exists()) {
         scoreBorders.clear();
-        for (const rt::Value& score : scores.items())
-            if (const int border = score.integer(-1); border >= 0) scoreBorders.push_back(border);
+        for (const rt::Value& border : borders.items()) {
+            const int score = border.integer(-1);
+            if (score >= 0) scoreBorders.push_back(score);
+        }
         isEnabled = scoreBorders.size() >= 2;
         if (!isEnabled) Log::e("[EasementData] parse :: disabled, because \"borders\" has fewer than two scores");
     }

@@ -28,6 +28,9 @@ bool isNeeded(const RequiredItemVO& item) {
 
 } // namespace
 
+// An easement makes the level easier for the player: when few moves are left, some types of pieces fall more often. This function
+// prepares the easement. Unless it is already active for this player, it begins when the player fulfils one of the conditions in
+// EasementData.
 void EasementManager::checkStartData(Game& game) {
     game_ = &game;
     lowerScoreBorder_ = EasementData::scoreBorders.at(0);
@@ -44,8 +47,8 @@ void EasementManager::checkStartData(Game& game) {
 }
 
 void EasementManager::onFieldUnlocked(const Game& game) {
-    if (game.type != Game::ON_TIME && game.movesLeft() <= maxMovesLeft)
-        instance().dispatch(EasementEvent::CHANGE_GENERATION, game.score);
+    const bool areFewMovesLeft = game.type != Game::ON_TIME && game.movesLeft() <= maxMovesLeft;
+    if (areFewMovesLeft) instance().dispatch(EasementEvent::CHANGE_GENERATION, game.score);
 }
 
 void EasementManager::onBuyLives() { enableEasement(EasementEvent::BUY_LIFES); }
@@ -53,26 +56,35 @@ void EasementManager::onBuyLives() { enableEasement(EasementEvent::BUY_LIFES); }
 void EasementManager::onBuyMove(rt::Event& event) {
     if (++movePurchaseCount_ < neededMovePurchases) return;
     enableEasement(EasementEvent::BUY_MOVE);
-    getPercent(event);
+    getPercent(event); // helps the player at once, without waiting until few moves are left
 }
 
 void EasementManager::onUseBooster(rt::Event& event) {
     if (event.data.integer() >= boostersNeeded_) enableEasement(EasementEvent::USE_BOOSTER);
 }
 
+// `condition`: the event by which the player has fulfilled a condition for the easement.
 void EasementManager::enableEasement(const char* condition) {
     off(condition);
     Connection::enableEasement();
     on(EasementEvent::CHANGE_GENERATION, this, &EasementManager::getPercent);
 }
 
+EasementManager::Phase EasementManager::phaseForScore(int score) const {
+    if (score <= lowerScoreBorder_) return START;
+    return score <= upperScoreBorder_ ? MIDDLE : FINAL;
+}
+
+// Despite its name, this function returns nothing. It lets some types of pieces fall more often. `event.data`: the player's
+// score.
 void EasementManager::getPercent(rt::Event& event) {
-    off(EasementEvent::CHANGE_GENERATION);
+    off(EasementEvent::CHANGE_GENERATION); // otherwise, the chances would rise again after every further move
     const int score = event.data.integer();
-    for (const int kind : chooseFavouredTypes(score <= lowerScoreBorder_ ? START : score <= upperScoreBorder_ ? MIDDLE : FINAL)) {
-        const auto chance = std::ranges::find(game_->elementsChances, kind, &LevelData::Chance::code);
+    const int favouredTypeCount = phaseForScore(score); // one type in the phase START, two in MIDDLE, three in FINAL
+    for (const int type : chooseFavouredTypes(std::size_t(favouredTypeCount))) {
+        const auto chance = std::ranges::find(game_->elementsChances, type, &LevelData::Chance::code);
         if (chance == game_->elementsChances.end() || chance->weight == favouredWeight) continue;
-        Log::add("Change generation:", kind, BallType::isBaseType(kind) ? vegetableNames[kind - 1] : "");
+        Log::add("Change generation:", type, BallType::isBaseType(type) ? vegetableNames[type - 1] : "");
         ++chance->weight;
     }
 }
@@ -84,8 +96,11 @@ std::vector<int> EasementManager::chooseFavouredTypes(std::size_t count) const {
     for (const RequiredItemVO& item : levelTargets().requiredItems())
         if (chosen.size() < count && isNeeded(item)) chosen.push_back(item.ballPrimeType->type);
     for (const LevelData::Chance& chance : game_->elementsChances) others.push_back(chance.code);
-    for (const int kind : {BallType::MELON, BallType::TOMATO})
-        if (std::erase(others, kind) > 0 && chosen.size() < count && !std::ranges::count(chosen, kind)) chosen.push_back(kind);
+    for (const int type : {BallType::MELON, BallType::TOMATO}) {
+        const bool fallsInThisLevel = std::erase(others, type) > 0;
+        const bool isChosen = std::ranges::count(chosen, type) > 0;
+        if (fallsInThisLevel && !isChosen && chosen.size() < count) chosen.push_back(type);
+    }
     while (chosen.size() < count && !others.empty()) {
         // The last type in `others` is never chosen, unless it is the only type.
         const auto drawn = others.begin() + int(rt::gameplayRandom().fraction() * double(others.size() - 1));

@@ -26,6 +26,7 @@ private:
     void onBuyMove(rt::Event& event);
     void onUseBooster(rt::Event& event);
     void enableEasement(const char* condition);
+    Phase phaseForScore(int score) const;
     void getPercent(rt::Event& event);
     std::vector<int> chooseFavouredTypes(std::size_t count) const;
 
