@@ -14,18 +14,18 @@ namespace hollyfen {
 void UrgentUpdateDialog::showDialog() {
     needUpdate = true;
     LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
-    if (HelperHF::hasInstance()) HelperHF::destroyHelper(true);
+    if (HelperHF::hasInstance()) HelperHF::endLesson();
     if (currentState() == CREATED) show();
 }
 
 void UrgentUpdateDialog::fillLayout() {
     setTextOf("header", LangManager::get("urgent_update_title"));
     setTextOf("desc_text", LangManager::get("urgent_update_desc"));
-    if (Connection::STORE_LINK.empty())
-        onPress("btnUpdate", LangManager::get("button_quit"), [] { Main::instance->close(); });
+    const auto openStore = [] { rt::device().systemServices->openLink(Connection::STORE_LINK); };
+    if (!Connection::STORE_LINK.empty())
+        onPress("btnUpdate", LangManager::get("button_update"), openStore);
     else
-        onPress("btnUpdate", LangManager::get("button_update"),
-                [] { rt::device().systemServices->openLink(Connection::STORE_LINK); });
+        onPress("btnUpdate", LangManager::get("button_quit"), [] { Main::instance->close(); });
 }
 
 // Moves this window to the front, with a dark cover behind it. The usual cover, `Dialog::shade`, must stay too, because removing

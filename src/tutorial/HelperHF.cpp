@@ -49,12 +49,12 @@ rt::Weak<HelperHF>& helper() {
     return one;
 }
 
-// Shows or hides the cook on the level's panel. She must be hidden on the panel while she appears on the overlay.
-void showCookOnPanel(bool on) {
+// The cook on the level's panel must be hidden while she appears on the overlay.
+void setCookOnPanelVisible(bool isVisible) {
     rt::DisplayObject* const cook = GamePanel::instance ? GamePanel::instance->findChild("cook") : nullptr;
     if (!cook) return;
     rt::clock().removeTweens(cook);
-    rt::clock().tween(cook, showSeconds).alphaTo(on ? 1 : 0);
+    rt::clock().tween(cook, showSeconds).alphaTo(isVisible ? 1 : 0);
 }
 
 void resetRightPositionFlags() {
@@ -89,7 +89,7 @@ HelperHF& HelperHF::getInstance() {
 }
 
 HelperHF& HelperHF::createNew() {
-    if (existingInstance()) destroyHelper(true);
+    if (existingInstance()) endLesson();
     return getInstance();
 }
 
@@ -112,61 +112,79 @@ void HelperHF::dispose() {
     Sprite::dispose();
 }
 
+// Lets the current step appear.
 void HelperHF::show() {
     state_ = State::Shown;
     onScreen = true;
-    if (field_) BubbleMain::getInstance()->pauseTimeForHelper(true);
-    showCookOnPanel(false);
+    const bool isInLevel = bool(field_);
+    if (isInLevel) BubbleMain::getInstance()->pauseTimeForHelper(true);
+    setCookOnPanelVisible(false);
+
+    // Move the overlay in front of everything except the loading screen.
     Root3d::instance->add(sharedPointer());
-    if (LevelLoadingPanel& loading = LevelLoadingPanel::getInstance(); loading.isOnStage())
-        Root3d::instance->add(loading.sharedPointer());
+    LevelLoadingPanel& loadingPanel = LevelLoadingPanel::getInstance();
+    if (loadingPanel.isOnStage()) Root3d::instance->add(loadingPanel.sharedPointer());
+
     popup_->createHint(LangManager::get(currentHint_));
-    drawnHoles_.reset();
+    drawnHoles_.reset(); // lets onFrame() draw the overlay
     setVisible(true);
     setTouchable(true);
     setAlpha(0);
     rt::clock().tween(this, showSeconds, rt::Ease::OutQuad).alphaTo(1).onComplete(stepOwner_.get(), [this] {
-        if (needListenerClick_)
+        const bool doesTapCloseStep = needListenerClick_;
+        if (doesTapCloseStep)
             TimeoutUtil::callAfterFrames(
                 stepOwner_.get(), framesUntilTapCounts, [this] { addListenerAfterTimeout(); }, TimeoutUtil::OnClear::Keep);
     });
     KontagentApiWrapperMobile::instance().trackEvent("tutorial/step" + std::to_string(currentStep_));
 }
 
-void HelperHF::animateHide(bool skipTutor) {
+// Lets the current step disappear. If the lesson has another step, that step appears later.
+void HelperHF::animateHide() {
     HelperHF* const self = existingInstance();
     if (!self || self->state_ != State::Shown) return;
     try {
         self->state_ = State::Hiding;
-        self->stepOwner_ = nullptr;
+        self->stepOwner_ = nullptr; // ends the timers and listeners of this step
         onScreen = false;
         resetRightPositionFlags();
         self->setTouchable(false);
         rt::clock().removeTweens(self);
-        rt::clock().tween(self, hideSeconds, rt::Ease::InQuad).alphaTo(0).onComplete([=] { self->onHidden(skipTutor); });
-        if (self->field_) {
-            noNoGodPleasesNoNoooooClick = self->currentStep_ < self->numSteps_ && !self->field_->isCauldronJugActive;
+        rt::clock().tween(self, hideSeconds, rt::Ease::InQuad).alphaTo(0).onComplete([self] { self->onHidden(); });
+
+        const bool isInLevel = bool(self->field_);
+        if (isInLevel) {
+            // The field ignores touches until the next step appears. But if the player carries a cauldron's jug, they must pour
+            // it.
+            const bool hasNextStep = self->currentStep_ < self->numSteps_;
+            noNoGodPleasesNoNoooooClick = hasNextStep && !self->field_->isCauldronJugActive;
             BubbleMain::getInstance()->pauseTimeForHelper(false);
         }
         if (self->omMap_) SoundManager::playSound(MSound::CLICK);
-        if (self->cookPosition_ == CookPosition::AtQuest) markQuestLessonDone();
-        if (std::exchange(self->needStart2Level_, false) && !LevelLoadingPanel::onScreen) Map::getInstance().showLevelInfo("2");
+        const bool isQuestLesson = self->cookPosition_ == CookPosition::AtQuest;
+        if (isQuestLesson) markQuestLessonDone();
+        if (self->needStart2Level_) { // the lesson has led the player to the second level
+            self->needStart2Level_ = false;
+            if (!LevelLoadingPanel::onScreen) Map::getInstance().showLevelInfo("2");
+        }
     } catch (const std::exception& error) {
         Log::e("[HelperHF] animateHide :: ERROR:", error);
-        destroyHelper(true);
+        endLesson();
     }
 }
 
-void HelperHF::onHidden(bool skipTutor) {
-    const bool startsHarvest = currentHint_ == "helper_harvester"_text;
-    destroyHelper(skipTutor);
-    if (startsHarvest) MegaHarvest::getInstance().startOrContinue();
+void HelperHF::onHidden() {
+    const bool hasExplainedBonusRound = currentHint_ == "helper_harvester"_text;
+    destroyHelper();
+    if (hasExplainedBonusRound) MegaHarvest::getInstance().startOrContinue();
 }
 
-void HelperHF::destroyHelper(bool skip) {
+// Removes the current step from the screen. Ends the lesson if this was its last step, or if `skipTutor` is true.
+void HelperHF::destroyHelper(bool skipTutor) {
     HelperHF* const self = existingInstance();
     if (self) self->clearStep();
-    if (!self || skip || self->currentStep_ == self->numSteps_) finishLesson();
+    const bool hasNextStep = self && self->currentStep_ != self->numSteps_;
+    if (skipTutor || !hasNextStep) finishLesson();
 }
 
 void HelperHF::clearStep() {
@@ -182,21 +200,23 @@ void HelperHF::clearStep() {
     step_.reset();
 }
 
-// Ends the lesson. The overlay must be disposed before TUTORIAL_COMPLETE is dispatched, so that the event's listeners find no
-// overlay.
+// Called when a lesson ends, in a level or on the map.
 void HelperHF::finishLesson() {
-    bool announces = false;
+    bool needsCompleteEvent = false;
     if (HelperHF* const self = existingInstance()) {
-        announces = self->needDispatchEvent_;
-        if (self->omMap_ && MainPanel::instance) MainPanel::instance->addListenerFromBtn();
-        showCookOnPanel(true);
-        self->dispose();
+        needsCompleteEvent = self->needDispatchEvent_;
+        const bool wasOnMap = self->omMap_;
+        if (wasOnMap && MainPanel::instance) MainPanel::instance->addListenerFromBtn(); // enables the panel's buttons again
+        setCookOnPanelVisible(true);
+        self->dispose(); // before the event is dispatched, so that its listeners find no overlay
     }
     static bool finishWasTracked = false;
-    if (Main::player.level() == levelAfterLastLesson && !std::exchange(finishWasTracked, true))
+    if (Main::player.level() == levelAfterLastLesson && !finishWasTracked) {
+        finishWasTracked = true;
         AttributionTrackerData::track(AttributionTrackerData::tutorFinish);
+    }
     markLevelLessonDone();
-    if (announces) Display::dispEvent(GuiEvent::TUTORIAL_COMPLETE);
+    if (needsCompleteEvent) Display::dispEvent(GuiEvent::TUTORIAL_COMPLETE);
     FBMNetwork::AppEvent_EVENT_NAME_COMPLETED_TUTORIAL();
 }
 
@@ -214,30 +234,33 @@ void HelperHF::onResize() {
 // Called in every game step. Redraws the overlay when the highlighted objects have moved. This happens while the map is scrolling
 // or a window is sliding in.
 void HelperHF::onFrame() {
-    if (field_) updateLevelLesson();
+    const bool isInLevel = bool(field_);
+    if (isInLevel) updateLevelLesson();
     if (isDisposed() || state_ != State::Shown) return;
     try {
-        // End the lesson if the highlighted button or icon is no longer on the screen.
-        if (omMap_ && !areaOf(hotItems_.front())) return destroyHelper(true);
-        // The lesson waits until the player touches a quest on the map's panel. But a window that is now opening has disabled
-        // this panel, and waits until the lesson ends. End the lesson, so that they do not wait for each other forever.
-        if (cookPosition_ == CookPosition::AtQuest && MainPanel::instance && !MainPanel::instance->isTouchable()) {
-            destroyHelper(true);
-            // A window is opening now. onQuestAppearHelper() shows the lesson again when the player has closed this window.
-            return onQuestAppearHelper();
+        // A lesson on the map highlights one button or icon. End the lesson if this object is no longer on the screen.
+        if (omMap_ && !areaOf(hotItems_.front())) return endLesson();
+        // The lesson about quests waits until the player touches a quest on the map's panel. But a window that is now opening has
+        // disabled this panel, and waits until the lesson ends. End the lesson, so that they do not wait for each other forever.
+        const bool isQuestLesson = cookPosition_ == CookPosition::AtQuest;
+        if (isQuestLesson && MainPanel::instance && !MainPanel::instance->isTouchable()) {
+            endLesson();
+            return onQuestAppearHelper(); // shows the lesson again when the player has closed the window
         }
-        if (!drawnHoles_ || !std::ranges::equal(holes(), *drawnHoles_, isInsideHole)) redraw();
+        const bool haveHolesMoved = !drawnHoles_ || !std::ranges::equal(holes(), *drawnHoles_, isInsideHole);
+        if (haveHolesMoved) redraw();
     } catch (const std::exception& error) {
         Log::e("[HelperHF] redraw ERROR", error);
-        destroyHelper(true);
+        endLesson();
     }
 }
 
+// Draws the dark overlay with its holes, and places the cook and the arrow.
 void HelperHF::redraw() {
     drawnHoles_ = holes();
     if (overlay_ == Overlay::Squares) mask_->createBGforObject(*drawnHoles_);
     if (overlay_ == Overlay::Circles) mask_->createBG_Circle(*drawnHoles_);
-    std::vector<rt::Rect> keepFree = *drawnHoles_;
+    std::vector<rt::Rect> keepFree = *drawnHoles_; // the areas that the cook must not cover
     if (allowsAnyMove_) keepFree.push_back(areaOf(wholeField));
     if (const auto arrow = aimBigArrow()) keepFree.push_back(*arrow);
     if (cookPosition_ == CookPosition::InLevel)
@@ -253,6 +276,7 @@ std::optional<rt::Rect> HelperHF::areaOf(const HotItem& item) const {
     return overlay_ == Overlay::Circles ? ShadowMask::squareAround(bounds) : bounds;
 }
 
+// Returns the areas of the highlighted cells and objects. The overlay does not darken these areas.
 std::vector<rt::Rect> HelperHF::holes() const {
     std::vector<rt::Rect> areas;
     const double margin = cellMargin * Display::additionalScaleMob;
@@ -263,12 +287,14 @@ std::vector<rt::Rect> HelperHF::holes() const {
     return areas;
 }
 
+// Lets the big arrow point at its object, if this step has such an object. Returns the area that the arrow covers.
 std::optional<rt::Rect> HelperHF::aimBigArrow() {
     const auto item = std::ranges::find_if(hotItems_, &HotItem::hasBigArrow);
-    const auto target = mayShowBigArrow_ && item != hotItems_.end() ? areaOf(*item) : std::nullopt;
+    if (!mayShowBigArrow_ || item == hotItems_.end()) return std::nullopt;
+    const std::optional<rt::Rect> target = areaOf(*item);
     if (!target) return std::nullopt;
-    return overlay_ == Overlay::Circles ? popup_->initBigArrowForMapLevel({target->right(), target->centre().y})
-                                        : popup_->initBigArrow(*target);
+    if (overlay_ == Overlay::Circles) return popup_->initBigArrowForMapLevel({target->right(), target->centre().y});
+    return popup_->initBigArrow(*target);
 }
 
 void HelperHF::hideBigArrow() {
@@ -307,15 +333,16 @@ bool HelperHF::isTouchAllowed(rt::Point local) const {
     return (step_ && std::ranges::any_of(step_->cells, isOnCell)) || std::ranges::any_of(hotItems_, isOnItem);
 }
 
+// From now on, a tap anywhere on the screen closes the current step.
 void HelperHF::addListenerAfterTimeout() {
     Root3d::instance->on(TOUCH, stepOwner_.get(),
                          [this](rt::Event& event) { onClickRoot3dMap(static_cast<rt::TouchEvent&>(event)); });
 }
 
-// Closes the current step of the tutorial after a tap anywhere on the screen.
 void HelperHF::onClickRoot3dMap(rt::TouchEvent& event) {
     // If the player can make any move, the touch may be the beginning of a move. Close the step only when the touch has ended.
-    if (allowsAnyMove_ ? event.ended() : event.began()) animateHide();
+    const bool closesStep = allowsAnyMove_ ? event.ended() : event.began();
+    if (closesStep) animateHide();
 }
 
 // -- Stored settings

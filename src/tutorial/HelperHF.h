@@ -39,9 +39,8 @@ public:
     // -- HelperHF.cpp: the overlay
     // Most functions are static, so that other classes can call them even if there is no overlay.
     static bool hasInstance();
-    static void animateHide(bool skipTutor = false); // fades the current step out, and then calls destroyHelper(skipTutor)
-    // Hides the current step. Also ends the lesson if the current step is the last one, or if `skip` is true.
-    static void destroyHelper(bool skip = false);
+    static void animateHide(); // fades the current step out; also ends the lesson if the current step is the last one
+    static void endLesson() { destroyHelper(true); } // immediately hides the current step and skips all further steps
     static void hideBigArrow(); // also makes the overlay ignore touches, so that the player can touch everything behind it
     // Hides the cook, whom some names in the code call "cat". Also makes the overlay ignore touches.
     static void hideCat();
@@ -94,17 +93,20 @@ private:
         bool active = false;      // true if the player can touch the object
         bool hasBigArrow = false; // true if the big arrow points at the object
     };
-    enum class Overlay { None, Squares, Circles };
+    enum class Overlay { None, Squares, Circles }; // the shape of the holes; None: the screen is not darkened
     enum class CookPosition { Hidden, InLevel, AtHarvest, OnMap, AtQuest };
+    // Shown: the current step is visible. Hiding: the step is fading out. BetweenSteps: no step is visible, and the next step
+    // waits until the turn is over and all dialogs have closed.
     enum class State { Shown, Hiding, BetweenSteps };
 
     // HelperHF.cpp
     static HelperHF* existingInstance();
     static HelperHF& getInstance();
     static HelperHF& createNew(); // ends the current lesson, and returns a new overlay for the next lesson
+    static void destroyHelper(bool skipTutor = false);
     static void finishLesson();
     void show();
-    void onHidden(bool skipTutor);
+    void onHidden();
     void clearStep();
     void onFrame();
     void redraw();
@@ -124,6 +126,7 @@ private:
     void updateLevelLesson();
     rt::Rect areaOf(const rt::Rect& inField) const;
     void placeCookInLevel(const std::vector<rt::Rect>& keepFree);
+
     void showSwipe(const std::vector<LessonStep::Cell>& pieces);
 
     // HelperHF_boosters.cpp
@@ -147,15 +150,16 @@ private:
     CookPosition cookPosition_ = CookPosition::Hidden;
     // The holes in the overlay that are visible now. std::nullopt: the overlay must be redrawn.
     std::optional<std::vector<rt::Rect>> drawnHoles_;
-    bool mayShowBigArrow_ = false, passesTouches_ = false;
+    bool mayShowBigArrow_ = false;
+    bool passesTouches_ = false;     // false while the overlay blocks all touches, even on the highlighted objects
     bool needListenerClick_ = false; // true if a tap anywhere on the screen ends the current step
-    bool needStart2Level_ = false;
+    bool allowsAnyMove_ = false;     // true if any move of the player ends the current step
+    bool needStart2Level_ = false;   // true if the dialog of the second level must open when the current step ends
 
-    rt::Weak<BubbleField> field_; // the field of the level; null if the lesson is shown on the map
-    bool omMap_ = false;
+    rt::Weak<BubbleField> field_; // the field of the level; null if the lesson is shown on the map or explains the bonus round
+    bool omMap_ = false;          // true if the lesson is shown on the map
     std::optional<LessonStep> step_;
-    bool allowsAnyMove_ = false;
-    bool needDispatchEvent_ = false;
+    bool needDispatchEvent_ = false; // true if TUTORIAL_COMPLETE must be dispatched when the lesson ends
 };
 
 } // namespace hollyfen

@@ -43,6 +43,17 @@ const BoosterHint* boosterHintForLevel(int level) {
     return hint == std::end(boosterHints) ? nullptr : hint;
 }
 
+// Returns the cells on which the player may use the booster during the lesson.
+std::vector<LessonStep::Cell> cellsAllowedForBooster(const BubbleField& field) {
+    const BoosterLesson* const lesson = BoosterLesson::ofLevel(field.gameData.level);
+    if (!lesson) return {};
+    std::vector<LessonStep::Cell> allowedCells;
+    for (int row = 0; row < BubbleField::FIELD_SIZE; ++row)
+        for (const LessonStep::Cell& cell : LessonStep::piecesOfRow(field, row))
+            if (lesson->isAllowedCell(field.cellAt(cell.column, row))) allowedCells.push_back(cell);
+    return allowedCells;
+}
+
 } // namespace
 
 void HelperHF::initBoostersHelper() {
@@ -57,29 +68,32 @@ void HelperHF::setBoosterShown(const std::string& id) {
         std::ranges::find(boosterHints, ShopListItems::BOOST_PLUS_1, &BoosterHint::booster)->markShown();
 }
 
-bool HelperHF::wasBoosterTaught(int level) { return boosterHintForLevel(level) && boosterHintForLevel(level)->wasShown; }
-bool HelperHF::startsWithoutActiveCell(int level) {
-    return boosterHintForLevel(level) && boosterHintForLevel(level)->booster != ShopListItems::BOOST_PICK;
+bool HelperHF::wasBoosterTaught(int level) {
+    const BoosterHint* const hint = boosterHintForLevel(level);
+    return hint && hint->wasShown;
 }
 
+// Returns true if the level's lesson explains a booster and begins with the booster's button, not with a cell. In the lesson
+// about the booster "pick", a cell is highlighted too.
+bool HelperHF::startsWithoutActiveCell(int level) {
+    const BoosterHint* const hint = boosterHintForLevel(level);
+    return hint && hint->booster != ShopListItems::BOOST_PICK;
+}
+
+// Called when the player has moved the booster to the right cell. Now the lesson explains how to use the booster: the big arrow
+// points at the "accept" button.
 void HelperHF::addHintToAcceptBoosterBtn() {
     if (GamePanel::instance) GamePanel::instance->acceptBoosterBtnAvailable = true;
     HelperHF* const self = existingInstance();
     if (!self || self->state_ != State::Shown || !self->step_) return;
 
-    // From now on, highlight only the cells on which the player may use the booster.
-    std::vector<LessonStep::Cell> targets;
-    if (const BoosterLesson* const lesson = BoosterLesson::ofLevel(self->field_->gameData.level))
-        for (int row = 0; row < BubbleField::FIELD_SIZE; ++row)
-            for (const LessonStep::Cell& piece : LessonStep::piecesOfRow(*self->field_.get(), row))
-                if (lesson->isAllowedCell(self->field_->cellAt(piece.column, row))) targets.push_back(piece);
-    self->step_->cells = std::move(targets);
-    self->hotItems_ = {{GamePanel::returnAcceptBoosterBtn, true, true}};
+    self->step_->cells = cellsAllowedForBooster(*self->field_.get());
+    self->hotItems_ = {{.findObject = GamePanel::returnAcceptBoosterBtn, .active = true, .hasBigArrow = true}};
     self->cookPosition_ = CookPosition::Hidden;
-    self->mayShowBigArrow_ = false;
-    self->passesTouches_ = true;
+    self->passesTouches_ = true; // the player can touch the highlighted cells and the button
     self->setTouchable(true);
-    self->drawnHoles_.reset();
+    self->drawnHoles_.reset(); // the overlay must be drawn again
+    self->mayShowBigArrow_ = false;
     TimeoutUtil::callAfterFrames(self->stepOwner_.get(), framesUntilArrow, [self] {
         self->mayShowBigArrow_ = true;
         self->aimBigArrow();

@@ -27,7 +27,9 @@ namespace {
 
 using Pose = HelperPopup::Pose;
 
-constexpr int clickLockTime = 100, delayBeforeTouchesPass = 500; // milliseconds
+// When a step appears, the field ignores touches for `clickLockTime`, and the overlay blocks all touches for
+// `delayBeforeTouchesPass`. Both times are milliseconds.
+constexpr int clickLockTime = 100, delayBeforeTouchesPass = 500;
 constexpr int readingTime = 8000; // milliseconds until the explanation of the bonus round closes without a tap
 // The hand that shows a swap starts at this distance from the centre of the first piece, in the coordinates of the field.
 constexpr double swipeStartOffset = 5;
@@ -35,10 +37,13 @@ constexpr double swipeStartOffset = 5;
 // Levels for which the tutorial has special rules.
 constexpr int firstLevel = 1, stepWithCookBesideField = 3;
 constexpr int levelOfFirstHarvest = 2;
-constexpr int levelAlwaysTaught = 5, levelNeverTaught = 10, levelWithLowCook = 35, levelWithTapToClose = 46,
-              levelWithHorizontalSwipe = 50;
+constexpr int levelAlwaysTaught = 5;         // its lesson is shown again until the player has played the level
+constexpr int levelNeverTaught = 10;         // the first boss level
+constexpr int levelWithLowCook = 35;         // the cook stands in the lower right part of the screen
+constexpr int levelWithTapToClose = 46;      // a tap closes each step, even if the player could make the suggested move
+constexpr int levelWithHorizontalSwipe = 50; // the hand always moves to the right, never down
 
-int levelToMarkAsTaught = 0; // finishLesson() does this; 0: no lesson
+int levelToMarkAsTaught = 0; // when the present lesson ends, this level is marked as taught; 0: none
 
 std::string lessonKey(int level) { return std::to_string(level) + "_t_"; }
 
@@ -54,12 +59,13 @@ bool wasTaught(int level) {
 // Returns true if the level's lesson must be shown: only once, and only while the level is the player's current level.
 bool isLessonDue(int level) {
     const User& player = Main::player;
-    // The lesson of `levelAlwaysTaught` is shown again until the player has played that level.
-    return level == player.level() && (!wasTaught(level) || (level == levelAlwaysTaught && !player.isLevelPlayed(level)));
+    if (level != player.level()) return false;
+    return !wasTaught(level) || (level == levelAlwaysTaught && !player.isLevelPlayed(level));
 }
 
+// Returns false, so that learnGame() can return the result of this function.
 bool refuseLesson(const char* reason = nullptr) {
-    HelperHF::destroyHelper(true);
+    HelperHF::endLesson();
     if (reason) Log::i(reason);
     return false;
 }
@@ -67,24 +73,42 @@ bool refuseLesson(const char* reason = nullptr) {
 // Returns the cook's position: opposite the pieces that the player must move, or in the corner that the level's data specifies.
 HelperPopup::Placement placementOpposite(rt::Point pieces, int corner) {
     using Step = LessonStep;
-    const bool left =
-        corner ? corner == Step::CAT_POSITION_TOP_LEFT || corner == Step::CAT_POSITION_BOTTOM_LEFT : pieces.x > Dim::W_S / 2.0;
-    const bool above = corner ? corner <= Step::CAT_POSITION_TOP_RIGHT : pieces.y + 5 > Dim::H_S / 2.0;
-    return {HelperPopup::designToScreen(left ? 250 : 560, above ? 150 : 495), left, above ? Pose::Above : Pose::Below};
+    bool isLeft = pieces.x > Dim::W_S / 2.0;
+    bool isAbove = pieces.y + 5 > Dim::H_S / 2.0;
+    if (corner != 0) {
+        isLeft = corner == Step::CAT_POSITION_TOP_LEFT || corner == Step::CAT_POSITION_BOTTOM_LEFT;
+        isAbove = corner <= Step::CAT_POSITION_TOP_RIGHT;
+    }
+    const rt::Point centre = HelperPopup::designToScreen(isLeft ? 250 : 560, isAbove ? 150 : 495);
+    return {.centre = centre, .mirrored = isLeft, .pose = isAbove ? Pose::Above : Pose::Below};
+}
+
+// In a few steps, the cook has a fixed place or pose.
+void adjustForSpecialSteps(HelperPopup::Placement& placement, int level, int step) {
+    if (level == firstLevel && step == 1) placement.pose = Pose::Plain;
+    if (level == firstLevel && step == stepWithCookBesideField) {
+        placement.centre = Dim::isPortrait() ? HelperPopup::designToScreen(240, 140) : HelperPopup::designToScreen(120, 560);
+        placement.mirrored = true;
+    }
+    if (level == levelWithLowCook && step == 1) placement = {.centre = {Dim::W_S / 1.5, Dim::H_S / 1.5}};
 }
 
 } // namespace
 
 // -- Conditions for showing a lesson
 
+// Returns true if the level has no lesson, or if its lesson will not be shown. In this case, also ends any previous lesson.
 bool HelperHF::absenceHelper(const Game& level) {
     try {
         const BubbleField* const field = BubbleField::getInstance();
-        if ((seeHelperNow || isLessonDue(level.level)) && field && level.helperCellMaps[0]) {
-            const LessonStep first(*field, 1);
-            if ((first.hasActiveCell() || startsWithoutActiveCell(level.level)) && !first.lacksBooster()) return false;
+        const bool isDue = seeHelperNow || isLessonDue(level.level);
+        if (isDue && field && level.helperCellMaps[0]) {
+            const LessonStep firstStep(*field, 1);
+            const bool hasTask = firstStep.hasActiveCell() || startsWithoutActiveCell(level.level);
+            const bool willShowLesson = hasTask && !firstStep.lacksBooster();
+            if (willShowLesson) return false;
         }
-        destroyHelper(true);
+        endLesson();
         return true;
     } catch (const std::exception& error) {
         Log::e("Error absenceHelper", error);
@@ -94,7 +118,7 @@ bool HelperHF::absenceHelper(const Game& level) {
 
 bool HelperHF::needLearnGame(int level) {
     if (!isLessonDue(level) && !seeHelperNow) return false;
-    levelToMarkAsTaught = level;
+    levelToMarkAsTaught = level; // markLevelLessonDone() reads this variable when the lesson ends
     if (Display::isMap()) Log::i("HelperHF.needLearnGame Display.MAIN_SCREEN. exit");
     return !Display::isMap();
 }
@@ -118,14 +142,15 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
 
     // createNew() may end a previous lesson. This must not mark the new lesson as seen, so `levelToMarkAsTaught` is 0 during the
     // call.
-    const int due = std::exchange(levelToMarkAsTaught, 0);
+    const int levelOfNewLesson = std::exchange(levelToMarkAsTaught, 0);
     HelperHF& self = createNew();
-    levelToMarkAsTaught = due;
+    levelToMarkAsTaught = levelOfNewLesson;
     self.field_ = &field;
     self.numSteps_ = LessonStep::countSteps(field);
     if (!self.prepareNextStep()) return refuseLesson();
-    LevelState::current().on(LevelState::END, &self, [] { destroyHelper(true); });
-    self.needDispatchEvent_ = onScreenSessionHelper = true;
+    LevelState::current().on(LevelState::END, &self, [] { endLesson(); });
+    self.needDispatchEvent_ = true; // TUTORIAL_COMPLETE must be dispatched when this lesson ends
+    onScreenSessionHelper = true;
     if (Dialog::isAnyOpenOrQueued()) { // updateLevelLesson() shows the first step when all dialogs are closed
         self.currentStep_ = 0;
         self.step_.reset();
@@ -141,57 +166,71 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
 bool HelperHF::prepareNextStep() {
     while (currentStep_ < numSteps_) {
         step_.emplace(*field_.get(), ++currentStep_);
-        const bool needsNoWords =
-            step_->hasActiveCell() || (currentStep_ == 1 && startsWithoutActiveCell(field_->gameData.level));
-        if (!(needsNoWords || step_->hasText()) || step_->lacksBooster()) return false;
+        // The first step of a lesson about a booster has no active cell, because the player must tap the booster's button.
+        const bool asksForBooster = currentStep_ == 1 && startsWithoutActiveCell(field_->gameData.level);
+        const bool isEmpty = !step_->hasActiveCell() && !asksForBooster && !step_->hasText();
+        if (isEmpty || step_->lacksBooster()) return false;
         if (step_->endCondition() != LessonStep::EndCondition::Impossible) return true;
+        // The pieces no longer allow the swap that this step explains, so continue with the next step.
     }
     return false;
 }
 
 void HelperHF::showStep() {
     stepOwner_ = std::make_unique<rt::Owner>();
-    currentHint_ = step_->textKey;
+
+    // Highlight parts of the panel. The player can tap a booster, so the big arrow points at it.
     for (const std::string& element : step_->elements) {
         const bool isBooster = LessonStep::isBooster(element);
-        hotItems_.push_back({[element] { return LessonStep::findElement(element); }, isBooster, isBooster});
+        const auto findObject = [element] { return LessonStep::findElement(element); };
+        hotItems_.push_back({.findObject = findObject, .active = isBooster, .hasBigArrow = isBooster});
     }
     overlay_ = Overlay::Squares;
-    cookPosition_ = currentHint_.empty() ? CookPosition::Hidden : CookPosition::InLevel;
     mayShowBigArrow_ = true;
-    const LessonStep::EndCondition end = step_->endCondition();
-    const bool isTappedAway = field_->gameData.level == levelWithTapToClose;
-    allowsAnyMove_ = end == LessonStep::EndCondition::MoveOrTap;
-    needListenerClick_ = end != LessonStep::EndCondition::Action || (isTappedAway && currentStep_ > 1);
-    if (isTappedAway && currentStep_ == 1) addListenerAfterTimeout();
+    currentHint_ = step_->textKey;
+    cookPosition_ = currentHint_.empty() ? CookPosition::Hidden : CookPosition::InLevel;
 
-    field_->forceSuggest(step_->shakingPieces);
+    // Decide how the player can end the step.
+    const LessonStep::EndCondition end = step_->endCondition();
+    allowsAnyMove_ = end == LessonStep::EndCondition::MoveOrTap;
+    needListenerClick_ = end != LessonStep::EndCondition::Action; // show() then lets a tap end the step after a short delay
+    if (field_->gameData.level == levelWithTapToClose) {
+        if (currentStep_ == 1)
+            addListenerAfterTimeout(); // a tap ends the first step immediately
+        else
+            needListenerClick_ = true;
+    }
+    field_->forceSuggest(step_->shakingPieces); // these pieces shake, to show the player the right move
     field_->dispatcher.on(BubbleEvent::DO_MOVE, stepOwner_.get(), [this] { moveBallHandler(); });
+
+    // Ignore touches at first, so that a tap that was meant for the previous step has no effect.
     passesTouches_ = false;
     rt::timers().afterMilliseconds(delayBeforeTouchesPass, stepOwner_.get(), [this] { passesTouches_ = true; });
-    noNoGodPleasesNoNoooooClick = true;
+    noNoGodPleasesNoNoooooClick = true; // the field ignores touches
     rt::timers().afterMilliseconds(clickLockTime, stepOwner_.get(), [] { noNoGodPleasesNoNoooooClick = false; });
     show();
 }
 
+// The player has made the move that the step asks for.
 void HelperHF::moveBallHandler() {
     animateHide();
-    // Start the countdown of a timed level here, because touches on the field do not
-    // start it while a step of a lesson is visible.
+    // Start the countdown of a timed level here, because touches on the field do not start it while a step of a lesson is
+    // visible.
     BubbleMain::getInstance()->startCountdown();
 }
 
-// Shows the next step when the turn is over and all dialogs have closed. Otherwise, the overlay
-// and a dialog would block each other's touches.
+// Called in every game step. Shows the lesson's next step when the turn is over and all dialogs have closed. Otherwise, the
+// overlay and a dialog would block each other's touches.
 void HelperHF::updateLevelLesson() {
     if (state_ == State::Hiding) return;
-    if (field_->isGameFinished() || MegaHarvest::isActive()) return destroyHelper(true);
+    if (field_->isGameFinished() || MegaHarvest::isActive()) return endLesson();
+    // If the player has taken the jug of a full cauldron, hide the step, so that they can pour the potion on any cell.
     if (state_ == State::Shown && field_->isCauldronJugActive) return animateHide();
     if (state_ == State::BetweenSteps && field_->isEnableMove() && !Dialog::isAnyOpenOrQueued()) showNextStepHelper();
 }
 
 void HelperHF::showNextStepHelper() {
-    if (!prepareNextStep()) return destroyHelper(true);
+    if (!prepareNextStep()) return endLesson();
     showStep();
     KontagentApiWrapperMobile::instance().trackEvent("tutorial/next_step" + std::to_string(currentStep_));
 }
@@ -210,11 +249,12 @@ bool HelperHF::inHotItems(const rt::DisplayObject* image) {
     });
 }
 
+// Lets the cook explain the bonus round before the player's first bonus round starts. Returns false if no explanation is needed.
 bool HelperHF::onHarvestMode() {
     const int level = BubbleMain::getInstance()->gameState->level;
     if (level != levelOfFirstHarvest || level != Main::player.level() || !GamePanel::instance) return false;
     HelperHF& self = createNew();
-    LevelState::current().on(LevelState::END, &self, [] { destroyHelper(true); });
+    LevelState::current().on(LevelState::END, &self, [] { endLesson(); });
     self.stepOwner_ = std::make_unique<rt::Owner>();
     self.currentHint_ = "helper_harvester"_text;
     self.overlay_ = Overlay::Squares; // darkens the whole screen, because this step highlights nothing
@@ -230,40 +270,43 @@ bool HelperHF::onHarvestMode() {
 rt::Rect HelperHF::areaOf(const rt::Rect& inField) const { return field_->matrixTo(*this).transformedBounds(inField); }
 
 void HelperHF::placeCookInLevel(const std::vector<rt::Rect>& keepFree) {
-    std::vector<LessonStep::Cell> pieces;
-    rt::Point sum;
-    auto actives = std::ranges::count_if(hotItems_, &HotItem::active);
+    // Find everything that the player can touch in this step: boosters and active cells.
+    auto targetCount = std::ranges::count_if(hotItems_, &HotItem::active);
+    std::vector<LessonStep::Cell> activePieces;
+    rt::Point positionSum;
     for (const LessonStep::Cell& cell : step_->cells) {
-        actives += cell.active;
-        if (!cell.active || !field_->getBallByPosition(cell.column, cell.row)) continue;
-        pieces.push_back(cell);
+        if (!cell.active) continue;
+        ++targetCount;
+        if (!field_->getBallByPosition(cell.column, cell.row)) continue;
+        activePieces.push_back(cell);
         const rt::Rect area = areaOf(cell.area());
-        sum = sum + rt::Point{area.x, area.y};
+        positionSum = positionSum + rt::Point{area.x, area.y};
     }
-    HelperPopup::Placement stand{HelperPopup::designToScreen(530, 285)};
-    if (actives > 0) stand = placementOpposite(sum * (1.0 / double(actives)), step_->cookCorner);
 
-    const int level = field_->gameData.level;
-    if (level == firstLevel && currentStep_ == stepWithCookBesideField) {
-        stand.centre = Dim::isPortrait() ? HelperPopup::designToScreen(240, 140) : HelperPopup::designToScreen(120, 560);
-        stand.mirrored = true;
+    HelperPopup::Placement placement{.centre = HelperPopup::designToScreen(530, 285)};
+    if (targetCount > 0) {
+        // Boosters and cells without a piece count as if they were in the upper left corner of the screen.
+        const rt::Point averagePosition = positionSum * (1.0 / double(targetCount));
+        placement = placementOpposite(averagePosition, step_->cookCorner);
     }
-    if (level == levelWithLowCook && currentStep_ == 1) stand = {{Dim::W_S / 1.5, Dim::H_S / 1.5}};
-    if (level == firstLevel && currentStep_ == 1) stand.pose = Pose::Plain;
-    popup_->positionHelper(stand, keepFree);
-    showSwipe(pieces);
+    adjustForSpecialSteps(placement, field_->gameData.level, currentStep_);
+    popup_->positionHelper(placement, keepFree);
+    showSwipe(activePieces);
 }
 
-// Shows a hand that moves from the first piece to the second piece. `pieces` is sorted, so the hand moves to the right or down.
+// If the player must swap two pieces, shows a hand that moves from the first piece to the second piece. `pieces` is sorted, so
+// the hand moves to the right or down.
 void HelperHF::showSwipe(const std::vector<LessonStep::Cell>& pieces) {
     popup_->hideSwipe();
     if (pieces.size() != 2) return;
-    const bool across = pieces[0].row == pieces[1].row || field_->gameData.level == levelWithHorizontalSwipe;
-    if (!across && pieces[0].column != pieces[1].column) return;
-    const rt::Rect first = areaOf(pieces[0].area());
-    const double scale = first.width / BubbleCell::CELL_SIZE;
-    const rt::Point unit = (across ? rt::Point{1, 0} : rt::Point{0, 1}) * scale;
-    popup_->showSwipe(first.centre() + unit * swipeStartOffset, unit * (BubbleCell::CELL_SIZE - swipeStartOffset), scale);
+    const bool isHorizontal = pieces[0].row == pieces[1].row || field_->gameData.level == levelWithHorizontalSwipe;
+    const bool isVertical = !isHorizontal && pieces[0].column == pieces[1].column;
+    if (!isHorizontal && !isVertical) return;
+    const rt::Rect firstPiece = areaOf(pieces[0].area());
+    const double scale = firstPiece.width / BubbleCell::CELL_SIZE;
+    const rt::Point direction = (isHorizontal ? rt::Point{1, 0} : rt::Point{0, 1}) * scale;
+    const rt::Point start = firstPiece.centre() + direction * swipeStartOffset;
+    popup_->showSwipe(start, direction * (BubbleCell::CELL_SIZE - swipeStartOffset), scale);
 }
 
 } // namespace hollyfen

@@ -41,11 +41,13 @@ rt::DisplayObject* firstQuestIcon() {
 
 } // namespace
 
+// A lesson on the map has a single step, which highlights one object.
 void HelperHF::startLessonOnMap(const char* hint, HotItem item, Overlay overlay, CookPosition cook) {
     stepOwner_ = std::make_unique<rt::Owner>();
     omMap_ = mayShowBigArrow_ = passesTouches_ = true;
     currentStep_ = numSteps_ = 1;
     currentHint_ = hint;
+    // If the player must press the highlighted object, disable the buttons of the map's panel until the lesson ends.
     if (item.active && MainPanel::instance) MainPanel::instance->removeListenerFromBtn();
     hotItems_ = {std::move(item)};
     overlay_ = overlay;
@@ -54,21 +56,22 @@ void HelperHF::startLessonOnMap(const char* hint, HotItem item, Overlay overlay,
 }
 
 void HelperHF::placeCookOnMap(const std::vector<rt::Rect>& keepFree) {
-    const rt::Point at =
+    const rt::Point centre =
         cookPosition_ == CookPosition::OnMap ? HelperPopup::designToScreen(250, 245) : HelperPopup::designToScreen(200, 325);
-    popup_->positionHelper({at, true, HelperPopup::Pose::Chef}, keepFree);
+    popup_->positionHelper({.centre = centre, .mirrored = true, .pose = HelperPopup::Pose::Chef}, keepFree);
 }
 
-bool HelperHF::isNeedShowMapTotor() { return !storedSetting(mapLessonKey).boolean(); }
+bool HelperHF::isNeedShowMapTotor() { return !storedSetting(mapLessonKey).boolean(); } // "Totor" means "tutorial"
 
+// Shows the new player the map, and leads them to the second level.
 void HelperHF::onMapShowHelper() {
     if (!buttonOfSecondLevel()) return;
     storeSetting(mapLessonKey);
     HelperHF& self = createNew();
     self.startLessonOnMap("helper_map_2"_text, {.findObject = buttonOfSecondLevel, .hasBigArrow = true}, Overlay::Circles,
                           CookPosition::OnMap);
-    self.addListenerAfterTimeout();
-    self.needStart2Level_ = true;
+    self.addListenerAfterTimeout(); // a tap anywhere on the screen ends the lesson...
+    self.needStart2Level_ = true;   // ...and then opens the dialog of the second level
 }
 
 // The stored setting `questLessonKey` has three states:
@@ -77,18 +80,20 @@ void HelperHF::onMapShowHelper() {
 // - true: the player has followed the lesson
 bool HelperHF::needTutorQuest() {
     if (!CAN_SHOW_QUEST_HELPER) return false;
-    if (const rt::Value followed = storedSetting(questLessonKey); followed.exists()) return !followed.boolean();
+    const rt::Value wasLessonFollowed = storedSetting(questLessonKey);
+    if (wasLessonFollowed.exists()) return !wasLessonFollowed.boolean();
     if (Main::player.level() != GameConstants::FIRST_LEVEL_WITH_QUESTS) return false;
     storeSetting(questLessonKey, false);
     return true;
 }
 
+// Starts the lesson about quests if it is needed. If a window covers the map, waits until a window has closed, and tries again.
 void HelperHF::onQuestAppearHelper() {
     // The listener below belongs to the panel, so it ends when the player leaves the map.
     MainPanel* const panel = MainPanel::instance;
     if (!panel) return;
     rt::Dispatcher& events = Display::GLOBAL_DISPATCHER();
-    events.off(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, panel);
+    events.off(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, panel); // removes the listener of the previous call
     if (onScreen || !needTutorQuest()) return;
     if (Map::getInstance().isCovered())
         events.on(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, panel, [] { onQuestAppearHelper(); });
@@ -101,8 +106,9 @@ void HelperHF::markQuestLessonDone() { storeSetting(questLessonKey); }
 
 void HelperHF::onQuestWindowAppearHelper(rt::DisplayObject& beginButton) {
     HelperHF& self = createNew();
-    const auto find = [button = rt::Weak<rt::DisplayObject>(&beginButton)] { return button.get(); };
-    self.startLessonOnMap("helper_quest"_text, {find, true, true}, Overlay::None, CookPosition::Hidden);
+    const auto findButton = [button = rt::Weak<rt::DisplayObject>(&beginButton)] { return button.get(); };
+    self.startLessonOnMap("helper_quest"_text, {.findObject = findButton, .active = true, .hasBigArrow = true}, Overlay::None,
+                          CookPosition::Hidden);
     // Other windows cannot appear while `onScreen` is true. Let them appear, although the tutorial's big arrow is visible.
     onScreen = false;
     beginButton.on(Button::TRIGGERED, self.stepOwner_.get(), [] { animateHide(); });

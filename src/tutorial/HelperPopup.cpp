@@ -13,7 +13,9 @@ namespace hollyfen {
 namespace {
 
 constexpr double fadeSeconds = 0.4, bobSeconds = 0.8, bobDistance = 5, swipeSeconds = 1.5;
+constexpr int endlessly = 0; // for Tween::repeat()
 constexpr double gapBelowTarget = 5, handScale = 0.6;
+constexpr double pointsUp = 0, pointsDown = 180, pointsLeft = -90; // rotations of the big arrow, in degrees
 
 constexpr double fontSize = 24, extraBubbleHeight = 25, sidePadding = 18;
 // Maximum widths of the speech bubble: beside the cook in portrait orientation, and above her in landscape orientation.
@@ -34,35 +36,40 @@ std::string pictureNameOf(HelperPopup::Pose pose) { return "frame" + std::to_str
 void stretchBubble(rt::Sprite& paper, const rt::TexturePtr& picture, double width, double height) {
     paper.removeChildren(true);
     if (!picture) return;
+    // Positions at which the picture and the bubble are cut, along one side.
     const auto cuts = [](double length, double corner) { return std::array{0.0, corner, length - corner, length}; };
-    const auto fromX = cuts(picture->area().width, bubbleCorner), fromY = cuts(picture->area().height, bubbleCorner);
-    const auto toX = cuts(width, bubbleCorner * bubbleScale), toY = cuts(height, bubbleCorner * bubbleScale);
-    for (std::size_t y = 0; y < 3; ++y) {
-        for (std::size_t x = 0; x < 3; ++x) {
-            const rt::Rect area{fromX[x], fromY[y], fromX[x + 1] - fromX[x], fromY[y + 1] - fromY[y]};
+    const auto pictureX = cuts(picture->area().width, bubbleCorner), pictureY = cuts(picture->area().height, bubbleCorner);
+    const auto bubbleX = cuts(width, bubbleCorner * bubbleScale), bubbleY = cuts(height, bubbleCorner * bubbleScale);
+    for (std::size_t row = 0; row < 3; ++row) {
+        for (std::size_t column = 0; column < 3; ++column) {
+            const rt::Rect area{pictureX[column], pictureY[row], pictureX[column + 1] - pictureX[column],
+                                pictureY[row + 1] - pictureY[row]};
             const auto part = paper.add(rt::make<rt::Picture>(rt::Texture::region(picture, area)));
-            part->setPosition(toX[x], toY[y]);
-            part->setWidth(toX[x + 1] - toX[x]);
-            part->setHeight(toY[y + 1] - toY[y]);
+            part->setPosition(bubbleX[column], bubbleY[row]);
+            part->setWidth(bubbleX[column + 1] - bubbleX[column]);
+            part->setHeight(bubbleY[row + 1] - bubbleY[row]);
         }
     }
 }
 
 // Makes the text box as narrow as possible without adding a line, so that all lines are
 // about equally long. Returns the width of the box.
-double evenOutLines(rt::Text& words, double widest) {
+double evenOutLines(rt::Text& words, double maxWidth) {
     const auto heightAt = [&words](double width) {
         words.setBoxSize(width, 0);
         return words.textBounds().height;
     };
-    const double height = heightAt(widest);
-    double width = widest, tooNarrow = widest * minWidthShare;
-    while (width - tooNarrow > widthTolerance) {
-        const double middle = (width + tooNarrow) / 2;
-        (heightAt(middle) <= height ? width : tooNarrow) = middle;
+    const double minHeight = heightAt(maxWidth);
+    double wideEnough = maxWidth, tooNarrow = maxWidth * minWidthShare;
+    while (wideEnough - tooNarrow > widthTolerance) {
+        const double middle = (wideEnough + tooNarrow) / 2;
+        if (heightAt(middle) <= minHeight)
+            wideEnough = middle;
+        else
+            tooNarrow = middle;
     }
-    words.setBoxSize(width, 0);
-    return width;
+    words.setBoxSize(wideEnough, 0);
+    return wideEnough;
 }
 
 struct Place {
@@ -75,26 +82,30 @@ struct Place {
 Place nearestFreePlace(rt::Point wish, double width, double height, const std::vector<rt::Rect>& obstacles) {
     // The best place is either at `wish`, or directly beside an obstacle or the edge of the screen. Try only these places.
     std::set<double> lefts, tops;
-    const auto tryCorner = [&](double x, double y) {
-        lefts.insert(std::max(margin, std::min(x, Dim::W_S - margin - width)));
-        tops.insert(std::max(margin, std::min(y, Dim::H_S - margin - height)));
+    const auto addCandidate = [&](double left, double top) { // moves the place onto the screen if necessary
+        lefts.insert(std::max(margin, std::min(left, Dim::W_S - margin - width)));
+        tops.insert(std::max(margin, std::min(top, Dim::H_S - margin - height)));
     };
-    tryCorner(wish.x - width / 2, wish.y - height / 2);
+    addCandidate(wish.x - width / 2, wish.y - height / 2);
     for (const rt::Rect& obstacle : obstacles) {
-        tryCorner(obstacle.x - margin - width, obstacle.y - margin - height);
-        tryCorner(obstacle.right() + margin, obstacle.bottom() + margin);
+        addCandidate(obstacle.x - margin - width, obstacle.y - margin - height);
+        addCandidate(obstacle.right() + margin, obstacle.bottom() + margin);
     }
-    const auto rank = [wish](const Place& place) {
-        return std::pair{place.coveredArea, (place.bounds.centre() - wish).length()};
+    // Compares the covered areas first. If they are equal, compares the distances to `wish`.
+    const auto isBetter = [wish](const Place& place, const Place& other) {
+        const double distance = (place.bounds.centre() - wish).length();
+        const double otherDistance = (other.bounds.centre() - wish).length();
+        return std::pair{place.coveredArea, distance} < std::pair{other.coveredArea, otherDistance};
     };
     std::optional<Place> best;
     for (const double left : lefts) {
         for (const double top : tops) {
             Place place{{left, top, width, height}};
-            for (const rt::Rect& obstacle : obstacles)
-                if (const rt::Rect both = obstacle.intersected(place.bounds); !both.empty())
-                    place.coveredArea += both.width * both.height;
-            if (!best || rank(place) < rank(*best)) best = place;
+            for (const rt::Rect& obstacle : obstacles) {
+                const rt::Rect overlap = obstacle.intersected(place.bounds);
+                if (!overlap.empty()) place.coveredArea += overlap.width * overlap.height;
+            }
+            if (!best || isBetter(place, *best)) best = place;
         }
     }
     return *best;
@@ -146,61 +157,71 @@ void HelperPopup::setFrameMobile(Pose pose) {
 }
 
 rt::Rect HelperPopup::layOutBubbleAndCook(bool beside) {
-    Container& block = helper_->getChild<Container>("mc_text");
-    auto& words = block.getChild<rt::Text>("text_helper");
-    const double width = evenOutLines(words, (beside ? wideBubble : narrowBubble) - 2 * sidePadding) + 2 * sidePadding;
+    // The speech bubble with its text. Its upper left corner is the origin of `helper_`.
+    Container& textHolder = helper_->getChild<Container>("mc_text");
+    auto& words = textHolder.getChild<rt::Text>("text_helper");
+    const double maxTextWidth = (beside ? wideBubble : narrowBubble) - 2 * sidePadding;
+    const double width = evenOutLines(words, maxTextWidth) + 2 * sidePadding;
     const double textHeight = words.textBounds().height;
     const rt::Rect bubble{0, 0, width, std::max(textHeight + extraBubbleHeight, 2 * tailRoot)};
     const auto* const picture = helper_->findChild<rt::Picture>("helper_bg");
     stretchBubble(*speechBubble_, picture ? picture->texture() : nullptr, bubble.width, bubble.height);
-    words.setPosition(sidePadding - width / 2, 0); // relative to the centre of `block`, which may be mirrored
-    block.setPosition(width / 2, (bubble.height - textHeight) / 2);
+    // positionHelper() may mirror `textHolder` around its origin, so put its origin into the middle of the bubble.
+    words.setPosition(sidePadding - width / 2, 0);
+    textHolder.setPosition(width / 2, (bubble.height - textHeight) / 2);
 
+    // The cook, and the tail of the bubble that points at her face.
     rt::Rect cook = helper_->getChild(pictureNameOf(Pose::Plain)).bounds();
-    cook.x = beside ? width + gapForTail : width - cook.width;
-    cook.y = beside ? bubble.height / 2 - cook.height * faceHeight : bubble.height + gapForTail / 2;
-    for (const Pose pose : poses) helper_->getChild(pictureNameOf(pose)).setPosition(cook.x, cook.y);
     rt::DisplayObject& tail = helper_->getChild("tail");
-    tail.setRotation(TweenHelper::deg2rad(beside ? -90 : 0));
-    if (beside)
+    if (beside) {
+        cook.x = width + gapForTail;
+        cook.y = bubble.height / 2 - cook.height * faceHeight;
+        tail.setRotation(TweenHelper::deg2rad(-90));
         tail.setPosition(width, bubble.height / 2);
-    else
+    } else {
+        cook.x = width - cook.width;
+        cook.y = bubble.height + gapForTail / 2;
+        tail.setRotation(0);
         tail.setPosition(cook.x, bubble.height);
+    }
+    for (const Pose pose : poses) helper_->getChild(pictureNameOf(pose)).setPosition(cook.x, cook.y);
     return bubble.united(cook);
 }
 
-void HelperPopup::positionHelper(const Placement& stand, const std::vector<rt::Rect>& keepFree) {
-    const rt::Rect whole = layOutBubbleAndCook(Dim::isPortrait());
+void HelperPopup::positionHelper(const Placement& wanted, const std::vector<rt::Rect>& keepFree) {
+    const rt::Rect fullSize = layOutBubbleAndCook(Dim::isPortrait());
+    // Try smaller and smaller sizes until the cook and her speech bubble cover none of the areas `keepFree`.
     std::optional<Place> best;
-    for (const double size : helperScales) {
-        const Place place = nearestFreePlace(stand.centre, whole.width * size, whole.height * size, keepFree);
+    for (const double scale : helperScales) {
+        const Place place = nearestFreePlace(wanted.centre, fullSize.width * scale, fullSize.height * scale, keepFree);
         if (!best || place.coveredArea < best->coveredArea) best = place;
         if (best->coveredArea == 0) break;
     }
-    const double size = best->bounds.width / whole.width, facing = stand.mirrored ? -1 : 1;
+    const double scale = best->bounds.width / fullSize.width;
+    const double mirroring = wanted.mirrored ? -1 : 1;
     rt::clock().removeTweens(helper_);
-    helper_->setPivot(whole.centre().x, whole.centre().y);
+    helper_->setPivot(fullSize.centre().x, fullSize.centre().y);
     helper_->setPosition(best->bounds.centre().x, best->bounds.centre().y);
-    helper_->setScaleX(size * facing);
-    helper_->setScaleY(size);
-    helper_->getChild("mc_text").setScaleX(facing);
+    helper_->setScaleX(scale * mirroring);
+    helper_->setScaleY(scale);
+    helper_->getChild("mc_text").setScaleX(mirroring); // mirrors the text a second time, so that the player can read it
     helper_->setAlpha(1);
     helper_->setVisible(true);
-    setFrameMobile(stand.pose);
+    setFrameMobile(wanted.pose);
 }
 
 // -- Hand and arrow
 
-void HelperPopup::showSwipe(rt::Point from, rt::Point way, double scale) {
+void HelperPopup::showSwipe(rt::Point start, rt::Point distance, double scale) {
     hideSwipe();
-    rt::DisplayObject& hand = getChild("arrow");
+    rt::DisplayObject& hand = getChild("arrow"); // despite its name in the layout, this is the picture of a hand
     hand.setVisible(true);
     hand.setScale(handScale * scale);
-    hand.setPosition(from.x, from.y);
+    hand.setPosition(start.x, start.y);
     rt::clock()
         .tween(&hand, swipeSeconds, rt::Ease::InOutQuad)
-        .moveTo(from.x + way.x, from.y + way.y)
-        .repeat(0)
+        .moveTo(start.x + distance.x, start.y + distance.y)
+        .repeat(endlessly)
         .alternateDirection();
 }
 
@@ -210,13 +231,14 @@ void HelperPopup::hideSwipe() {
 }
 
 rt::Rect HelperPopup::initBigArrow(const rt::Rect& target) {
-    if (Dim::isPortrait()) return pointBigArrow({target.centre().x, target.top()}, 180, {0, bobDistance});
-    return pointBigArrow({target.centre().x, target.bottom() + gapBelowTarget}, 0, {0, bobDistance});
+    if (Dim::isPortrait()) return pointBigArrow({target.centre().x, target.top()}, pointsDown, {0, bobDistance});
+    return pointBigArrow({target.centre().x, target.bottom() + gapBelowTarget}, pointsUp, {0, bobDistance});
 }
 
-rt::Rect HelperPopup::initBigArrowForMapLevel(rt::Point tip) { return pointBigArrow(tip, -90, {bobDistance, 0}); }
+rt::Rect HelperPopup::initBigArrowForMapLevel(rt::Point tip) { return pointBigArrow(tip, pointsLeft, {bobDistance, 0}); }
 
-// If the big arrow is already visible, it moves to the new position without fading in again.
+// Shows the big arrow, which bobs by the distance `bob`. If the arrow is already visible, it moves to the new position without
+// fading in again.
 rt::Rect HelperPopup::pointBigArrow(rt::Point tip, double degrees, rt::Point bob) {
     rt::DisplayObject& arrow = getChild("arrow_big");
     rt::clock().removeTweens(&arrow);
@@ -228,7 +250,7 @@ rt::Rect HelperPopup::pointBigArrow(rt::Point tip, double degrees, rt::Point bob
     rt::clock()
         .tween(&arrow, bobSeconds, rt::Ease::InOutQuad)
         .moveTo(tip.x + bob.x, tip.y + bob.y)
-        .repeat(0)
+        .repeat(endlessly)
         .alternateDirection();
     return arrow.bounds();
 }

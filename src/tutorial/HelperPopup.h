@@ -24,11 +24,11 @@ public:
     static rt::Point designToScreen(double x, double y);
 
     void createHint(const std::string& text); // sets the text in the speech bubble; must be called before positionHelper()
-    // Shows the cook and her speech bubble at `stand`. If necessary, moves and shrinks
-    // them, so that the areas `keepFree` stay visible.
-    void positionHelper(const Placement& stand, const std::vector<rt::Rect>& keepFree);
+    // Shows the cook and her speech bubble at the place `wanted`. If necessary, moves and shrinks them, so that the areas
+    // `keepFree` stay visible.
+    void positionHelper(const Placement& wanted, const std::vector<rt::Rect>& keepFree);
     void setFrameMobile(Pose pose);
-    void showSwipe(rt::Point from, rt::Point way, double scale);
+    void showSwipe(rt::Point start, rt::Point distance, double scale); // shows a hand that repeatedly moves by `distance`
 
     // Shows the big arrow above the target in portrait orientation, and below it in landscape
     // orientation. Returns the area that the arrow covers.

@@ -15,7 +15,7 @@ namespace {
 constexpr int fieldSize = BubbleField::FIELD_SIZE;
 // On these two levels, the tutorial does not highlight the cells from the level's data. It highlights one row on level 5, and no
 // cells on level 35.
-constexpr int levelWithHighlightedRow = 5, highlightedRow = 3, levelWithoutHoles = 35;
+constexpr int levelWithHighlightedRow = 5, highlightedRow = 3, levelWithoutHighlights = 35;
 
 struct PartOfPanel {
     std::string_view element;
@@ -31,18 +31,22 @@ const PartOfPanel* partOfPanel(std::string_view element) {
     return part == std::end(partsOfPanel) ? nullptr : part;
 }
 
+// Two boosters have different names in the levels' data.
 std::string_view boosterNameOf(std::string_view element) {
-    return element == "cat_chubby" ? "cat" : element == "plus1bonus" ? "plus1" : element;
+    if (element == "cat_chubby") return "cat";
+    if (element == "plus1bonus") return "plus1";
+    return element;
 }
 
 bool isMovable(int code) { return code == LessonStep::HINT_CELL_ACTIVE || code == LessonStep::HINT_CELL_ACTIVE_SUGGEST; }
 bool isShaking(int code) { return code == LessonStep::HINT_CELL_PASSIVE_SUGGEST || code == LessonStep::HINT_CELL_ACTIVE_SUGGEST; }
 
-bool marksAnything(const LevelData::TileMap& matrix) {
-    return std::ranges::any_of(matrix,
-                               [](const auto& row) { return std::ranges::any_of(row, [](int code) { return code > 0; }); });
+bool marksAnyCell(const LevelData::TileMap& cellMap) {
+    const auto isMarked = [](int code) { return code > 0; };
+    return std::ranges::any_of(cellMap, [&](const auto& row) { return std::ranges::any_of(row, isMarked); });
 }
 
+// Returns true if a swap of the two cells' pieces would create a match.
 bool makesMatch(const BubbleField& field, int column, int row, int otherColumn, int otherRow) {
     CellGrid cells = field.cloneFieldCells();
     BubbleCell*& one = cells[std::size_t(row)][std::size_t(column)];
@@ -67,12 +71,12 @@ rt::Rect LessonStep::Cell::area() const {
 
 LessonStep::LessonStep(const BubbleField& field, int number) : field_(&field) {
     const Game& level = field.gameData;
-    const auto slot = std::size_t(number - 1);
-    cellMap_ = level.helperCellMaps[slot] ? &*level.helperCellMaps[slot] : nullptr;
-    textKey = level.helperTexts[slot].value_or("");
-    elements = level.helper_elementsGUI[slot];
-    cookCorner = level.helper_cat[slot];
-    highlightsCells_ = cellMap_ && level.level != levelWithoutHoles;
+    const auto index = std::size_t(number - 1);
+    cellMap_ = level.helperCellMaps[index] ? &*level.helperCellMaps[index] : nullptr;
+    textKey = level.helperTexts[index].value_or("");
+    elements = level.helper_elementsGUI[index];
+    cookCorner = level.helper_cat[index]; // some names in the code call the cook "cat"
+    highlightsCells_ = cellMap_ && level.level != levelWithoutHighlights;
     if (!highlightsCells_) return;
     if (level.level == levelWithHighlightedRow)
         cells = piecesOfRow(field, highlightedRow);
@@ -80,13 +84,15 @@ LessonStep::LessonStep(const BubbleField& field, int number) : field_(&field) {
         readCellMap();
 }
 
+// Finds the cells that are marked in the level's data.
 void LessonStep::readCellMap() {
     for (int row = 0; row < fieldSize; ++row) {
         for (int column = 0; column < fieldSize; ++column) {
             const int code = (*cellMap_)[std::size_t(row)][std::size_t(column)];
             const BubbleCell& cell = field_->cellAt(column, row);
-            if (code != HINT_CELL_NONE && (cell.ball() || cell.cellView())) cells.push_back({column, row, isMovable(code)});
-            if (isShaking(code)) shakingPieces.emplace_back(row, column);
+            const bool isEmpty = !cell.ball() && !cell.cellView();
+            if (code != HINT_CELL_NONE && !isEmpty) cells.push_back({.column = column, .row = row, .active = isMovable(code)});
+            if (isShaking(code)) shakingPieces.emplace_back(row, column); // BubbleField::forceSuggest() expects the row first
         }
     }
 }
@@ -95,15 +101,17 @@ int LessonStep::countSteps(const BubbleField& field) {
     const Game& level = field.gameData;
     if (!level.helperCellMaps[0]) return 0;
     int steps = 1;
-    for (std::size_t slot = 1; slot < LevelData::TUTORIAL_STEPS; ++slot)
-        steps += level.helperTexts[slot] || (level.helperCellMaps[slot] && marksAnything(*level.helperCellMaps[slot]));
+    for (std::size_t i = 1; i < LevelData::TUTORIAL_STEPS; ++i) {
+        const bool marksCells = level.helperCellMaps[i] && marksAnyCell(*level.helperCellMaps[i]);
+        if (level.helperTexts[i] || marksCells) ++steps;
+    }
     return steps;
 }
 
 std::vector<LessonStep::Cell> LessonStep::piecesOfRow(const BubbleField& field, int row) {
     std::vector<Cell> pieces;
     for (int column = 0; column < fieldSize; ++column)
-        if (field.getBallByPosition(column, row)) pieces.push_back({column, row, false});
+        if (field.getBallByPosition(column, row)) pieces.push_back({.column = column, .row = row, .active = false});
     return pieces;
 }
 
@@ -132,20 +140,24 @@ bool LessonStep::lacksBooster() const {
 LessonStep::EndCondition LessonStep::endCondition() const {
     if (std::ranges::any_of(elements, isBooster)) return EndCondition::Action;
     if (!highlightsCells_) return EndCondition::MoveOrTap;
-    if (std::ranges::any_of(cells,
-                            [this](const Cell& at) { return at.active && hasUsableCauldron(field_->cellAt(at.column, at.row)); }))
-        return EndCondition::Action;
+    const auto isActiveCauldron = [this](const Cell& cell) {
+        return cell.active && hasUsableCauldron(field_->cellAt(cell.column, cell.row));
+    };
+    if (std::ranges::any_of(cells, isActiveCauldron)) return EndCondition::Action;
+
+    // Check each pair of neighbouring cells: does the step allow the player to swap their pieces, and is this swap possible?
     bool asksForSwap = false;
     for (int row = 0; row < fieldSize; ++row) {
         for (int column = 0; column < fieldSize; ++column) {
-            for (const auto& [right, down] : {std::pair{1, 0}, {0, 1}}) {
-                if (!allowsMove(column, row) || !allowsMove(column + right, row + down)) continue;
-                if (hasActiveCell() && makesMatch(*field_, column, row, column + right, row + down)) return EndCondition::Action;
+            for (const auto& [nextColumn, nextRow] : {std::pair{column + 1, row}, {column, row + 1}}) {
+                if (!allowsMove(column, row) || !allowsMove(nextColumn, nextRow)) continue;
+                if (hasActiveCell() && makesMatch(*field_, column, row, nextColumn, nextRow)) return EndCondition::Action;
                 asksForSwap = true;
             }
         }
     }
-    return asksForSwap ? EndCondition::Impossible : EndCondition::Tap;
+    if (asksForSwap) return EndCondition::Impossible; // no swap creates a match
+    return EndCondition::Tap;
 }
 
 } // namespace hollyfen

@@ -10,6 +10,7 @@ namespace hollyfen {
 class ShadowMask : public rt::Sprite {
 public:
     static constexpr double SCALE_BG = 0.2; // texture pixels per interface unit
+    enum class HoleShape { Rectangle, Circle };
 
     void createBGforObject(const std::vector<rt::Rect>& holes);
     // Makes a round hole at the centre of each rectangle. The hole's diameter is the longer side of the rectangle.
@@ -19,7 +20,7 @@ public:
     static rt::Rect squareAround(const rt::Rect& bounds);
 
 private:
-    void build(const std::vector<rt::Rect>& holes, bool round);
+    void build(const std::vector<rt::Rect>& holes, HoleShape shape);
 };
 
 } // namespace hollyfen

@@ -29,9 +29,10 @@ void MegaHarvesterPanel::show() {
     if (Display::isMap() || onScreen() || !prepareToShow()) return;
     Log::add("Show", className());
     LevelState::current().on(LevelState::END, this, &MegaHarvesterPanel::destruct);
-    const bool waits = std::ranges::find(queue(), sharedPointer<Dialog>()) != queue().end() && queue().front().get() != this;
-    if (waits || !enterQueue(QueuePlace::Last))
-        return; // another dialog is open; show() is called again when that dialog has closed
+    // Only the first dialog of the queue is visible. When it closes, the queue calls show() of the next dialog.
+    const auto place = std::ranges::find(queue(), sharedPointer<Dialog>());
+    const bool waitsForOtherDialogs = place != queue().end() && place != queue().begin();
+    if (waitsForOtherDialogs || !enterQueue(QueuePlace::Last)) return;
     PanelOnScreen = true;
     appear();
     setTouchable(true);
@@ -51,7 +52,7 @@ void MegaHarvesterPanel::onShowCompleteHandler() {
     Dialog::onShowCompleteHandler();
     rt::timers().afterMilliseconds(millisecondsOnScreen, this, [this] { hide(); });
     const auto tinsel = rt::make<rt::Sprite>();
-    addAt(tinsel, 0);
+    addAt(tinsel, 0); // behind all other parts of the panel
     const rt::Point middle{dialogBounds().width / 2.4, dialogBounds().height / 1.7};
     for (const double y : {middle.y, middle.y - 50}) {
         ParticleManager::createParticles(*tinsel, ParticlesPreset::TINSEL_RIGHT, middle.x + 50, y);
@@ -71,9 +72,10 @@ void MegaHarvesterPanel::onHideCompleteHandler() {
     BubbleMain* const level = BubbleMain::getInstance();
     Dialog::onHideCompleteHandler(); // destroys this panel, so do not use its members after this line
     if (!level || !level->field()) return;
-    MegaHarvest::getInstance().megaHarvester = true;
-    if (HelperHF::onHarvestMode()) return;
-    HelperHF::destroyHelper(true);
+    MegaHarvest::getInstance().megaHarvester = true; // from now on, MegaHarvest::isActive() returns true
+    const bool isTutorialOpen = HelperHF::onHarvestMode();
+    if (isTutorialOpen) return; // the tutorial explains the bonus round first, and then starts it
+    HelperHF::endLesson();
     TimeoutUtil::callAfterFrames(level, HARVEST_ACTIVATE_TIME_OUT_FRAMES, [] { MegaHarvest::getInstance().startOrContinue(); });
 }
 
