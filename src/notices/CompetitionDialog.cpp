@@ -24,7 +24,12 @@ void CompetitionDialog::setParam(const rt::Value& invitation) {
     StartWindowsManager::instance().add_to_show("CompetitionDialog");
 }
 
-void CompetitionDialog::show() { isNew(invitation_) && !PellSocApi::APP_GROUP_URL.empty() ? SingleDialog::show() : destruct(); }
+void CompetitionDialog::show() {
+    if (isNew(invitation_) && !PellSocApi::APP_GROUP_URL.empty())
+        SingleDialog::show();
+    else
+        destruct();
+}
 
 void CompetitionDialog::fillLayout() {
     setTextOf("header", LangManager::get("competition_title"));

@@ -7,7 +7,13 @@
 
 namespace hollyfen {
 
-void PopupFbConnection::show() { HelperHF::hasInstance() ? destruct() : SingleDialog::show(); }
+void PopupFbConnection::show() {
+    const bool isTutorialOpen = HelperHF::hasInstance();
+    if (isTutorialOpen)
+        destruct();
+    else
+        SingleDialog::show();
+}
 
 void PopupFbConnection::fillLayout() {
     setTextOf("header", LangManager::get("accept_friendlist_1"));
@@ -16,7 +22,7 @@ void PopupFbConnection::fillLayout() {
     setTextOf("race_text", LangManager::get("beat_friend_fb_mob"));
     onPress("btnLogin", LangManager::get("login_in_fb_mob"), [this] {
         if (isClosingOrClosed()) return;
-        hide();
+        hide(); // onHideCompleteHandler() starts the login when the window has closed
         isShowingSpinner_ = true;
         LevelLoadingPanel::getInstance().showSuperImmortalSpinner();
     });
@@ -28,13 +34,17 @@ void PopupFbConnection::onShowCompleteHandler() {
 }
 
 void PopupFbConnection::onHideCompleteHandler() {
-    const bool logsIn = std::exchange(isShowingSpinner_, false);
+    const bool wasLoginPressed = isShowingSpinner_;
+    isShowingSpinner_ = false; // the login needs the spinner, so destruct() must not hide it
     SingleDialog::onHideCompleteHandler();
-    if (logsIn) Login::logInToFacebook(Login::NetworkCheck::CheckAgain);
+    if (wasLoginPressed) Login::logInToFacebook(Login::NetworkCheck::CheckAgain);
 }
 
 void PopupFbConnection::destruct() {
-    if (std::exchange(isShowingSpinner_, false)) LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
+    if (isShowingSpinner_) {
+        isShowingSpinner_ = false;
+        LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
+    }
     SingleDialog::destruct();
 }
 

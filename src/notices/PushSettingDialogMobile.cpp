@@ -19,10 +19,12 @@ std::string settingKey(std::size_t row) { return "checkBox_" + std::to_string(ro
 
 void PushSettingDialogMobile::onCreated() {
     SingleDialog::onCreated();
-    for (const std::string_view kind : notificationKinds)
-        if (kind != "quests" || Connection::IS_QUESTS_ENABLE)
-            switches_.push_back(
-                {std::string(kind), !SharedManager::getSetting(SharedManager::KEY_PUSH, settingKey(switches_.size())).boolean()});
+    for (const std::string_view kind : notificationKinds) {
+        if (kind == "quests" && !Connection::IS_QUESTS_ENABLE) continue;
+        const std::size_t row = switches_.size();
+        const bool isSwitchedOff = SharedManager::getSetting(SharedManager::KEY_PUSH, settingKey(row)).boolean();
+        switches_.push_back({.kind = std::string(kind), .isOn = !isSwitchedOff});
+    }
 }
 
 void PushSettingDialogMobile::fillLayout() {
@@ -35,7 +37,7 @@ void PushSettingDialogMobile::fillLayout() {
         const std::string& kind = switches_[i].kind;
         const auto row = add(rt::make<CheckRow>("PushSettingRow"));
         row->setName(kind);
-        children[kind] = row;
+        children[kind] = row; // lets onPress() and getChild() find the row by its name
         row->setPosition(room.x, room.y + step * double(i) + (step - row->height()) / 2);
         for (const std::string_view picture : notificationKinds)
             row->getChild("icon_" + std::string(picture)).setVisible(picture == kind);
@@ -47,12 +49,14 @@ void PushSettingDialogMobile::fillLayout() {
     updateSwitchRows();
 }
 
+// Shows which notifications are on. If all notifications are switched off together, the other rows are pale.
 void PushSettingDialogMobile::updateSwitchRows() {
-    const Switch& all = switches_.back();
+    const Switch& switchForAll = switches_.back();
     for (const Switch& each : switches_) {
+        const bool hasEffect = switchForAll.isOn || &each == &switchForAll;
         auto& row = getChild<CheckRow>(each.kind);
         row.setTicked(each.isOn);
-        row.setAlpha(all.isOn || &each == &all ? 1 : disabledRowAlpha);
+        row.setAlpha(hasEffect ? 1 : disabledRowAlpha);
     }
 }
 

@@ -13,33 +13,35 @@
 namespace hollyfen {
 
 void RateDialog::fillLayout() {
-    const auto mayAct = [this] { return !isClosingOrClosed() && NetworkChecker::getInstance().networkAvailable(); };
+    const auto isOpenAndOnline = [this] { return !isClosingOrClosed() && NetworkChecker::getInstance().networkAvailable(); };
     setTextOf("header", LangManager::get("rate_title"));
     setTextOf("desc_text", LangManager::get("rate_desc"));
-    onPress("btnRate", LangManager::get("rate_button"), [this, mayAct] {
-        if (!mayAct()) return;
+    onPress("btnRate", LangManager::get("rate_button"), [this, isOpenAndOnline] {
+        if (!isOpenAndOnline()) return;
         RateDialogManager::neverAskAgain();
         rt::device().systemServices->openLink(Connection::STORE_LINK);
         hide();
     });
-    Button& never = onPress("btnNever", LangManager::get("rate_never"), [this] {
+    Button& neverButton = onPress("btnNever", LangManager::get("rate_never"), [this] {
         RateDialogManager::neverAskAgain();
         hide();
     });
-    Button& write = onPress("btnWrite", LangManager::get("rate_write"), [this, mayAct] {
-        if (!mayAct()) return;
+    Button& feedbackButton = onPress("btnWrite", LangManager::get("rate_write"), [this, isOpenAndOnline] {
+        if (!isOpenAndOnline()) return;
         Email::sendFeedback("");
         onCloseTriggeredHandler();
     });
-    if (!Connection::REPORT_EMAILS_LIST[LangManager::language].text().empty()) return;
-    write.setVisible(false);
-    never.setX(dialogBounds().centre().x - never.width() / 2);
+    const bool hasFeedbackAddress = !Connection::REPORT_EMAILS_LIST[LangManager::language].text().empty();
+    if (hasFeedbackAddress) return;
+    feedbackButton.setVisible(false);
+    neverButton.setX(dialogBounds().centre().x - neverButton.width() / 2); // moves the other button to the middle
 }
 
 // Returns false until the map and the window with the level's results are on the screen. So the rating window appears after them,
 // although show() is called earlier, right after a win.
 bool RateDialog::canShowOnScreen() const {
-    return Display::isMap() && (!LevelCompletedResultsDialog::hasInstance() || LevelCompletedResultsDialog::isOnScreen());
+    const bool isResultsDialogPending = LevelCompletedResultsDialog::hasInstance() && !LevelCompletedResultsDialog::isOnScreen();
+    return Display::isMap() && !isResultsDialogPending;
 }
 
 void RateDialog::onCloseTriggeredHandler() {

@@ -30,12 +30,15 @@ void RateDialogManager::firstLaunch() { SharedManager::setSetting(permanentSetti
 
 bool RateDialogManager::canAskForRating() {
     const int level = Main::player.level();
-    return !Connection::STORE_LINK.empty() && level > maxLevelWithoutDialog &&
-           level >= counter("levelAfterClose") + levelsBetweenDialogs &&
-           !SharedManager::getSetting(permanentSettingsKey, "isNever").boolean() &&
-           nowInMilliseconds() -
-                   SharedManager::getOrSetSettingByDefaultVal(permanentSettingsKey, "firstData", nowInMilliseconds()).number() >=
-               minTimeSinceInstall;
+    if (Connection::STORE_LINK.empty() || level <= maxLevelWithoutDialog) return false;
+    const int levelOfLastDialog = counter("levelAfterClose");
+    if (level < levelOfLastDialog + levelsBetweenDialogs) return false;
+    const bool hasRefusedForever = SharedManager::getSetting(permanentSettingsKey, "isNever").boolean();
+    if (hasRefusedForever) return false;
+    // If the time of the first start is unknown, the game stores the present time instead.
+    const double now = nowInMilliseconds();
+    const double firstStart = SharedManager::getOrSetSettingByDefaultVal(permanentSettingsKey, "firstData", now).number();
+    return now - firstStart >= minTimeSinceInstall;
 }
 
 // After a win, call checkOptions() before this function, because this function resets `isNeedCheckMoveOrTime`.
@@ -49,10 +52,13 @@ void RateDialogManager::incFail() {
     if (canAskForRating()) setCounters(0, counter("fails") + 1);
 }
 
+// Called after a won level. Asks for a rating if the player is probably pleased now.
 void RateDialogManager::checkOptions() {
-    const bool pleased =
-        counter("fails") >= minFailsBeforeWin || counter("victory") >= minWinsInARow || hasWonOnWheel_ || isNeedCheckMoveOrTime;
-    if (wasDialogShown_ || !pleased || !canAskForRating() || !NetworkChecker::getInstance().networkAvailable(false)) return;
+    const bool hasWonAfterFails = counter("fails") >= minFailsBeforeWin;
+    const bool hasWonInARow = counter("victory") >= minWinsInARow;
+    const bool wasNarrowWin = isNeedCheckMoveOrTime; // few moves or seconds were left
+    const bool isPleased = hasWonAfterFails || hasWonInARow || hasWonOnWheel_ || wasNarrowWin;
+    if (wasDialogShown_ || !isPleased || !canAskForRating() || !NetworkChecker::getInstance().networkAvailable(false)) return;
     wasDialogShown_ = true;
     hasWonOnWheel_ = isNeedCheckMoveOrTime = false;
     setCounters(0, 0);

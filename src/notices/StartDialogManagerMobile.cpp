@@ -3,13 +3,12 @@
 #include "app/Display.h"
 #include "notices/UrgentUpdateDialog.h"
 
-#include <utility>
-
 namespace hollyfen {
 
 void StartDialogManagerMobile::startMainMenuWindows() {
-    static bool checked = false;
-    if (!Display::isMenu() || std::exchange(checked, true)) return;
+    static bool wasCalledInMenu = false;
+    if (!Display::isMenu() || wasCalledInMenu) return;
+    wasCalledInMenu = true;
     if (UrgentUpdateDialog::needUpdate) UrgentUpdateDialog::getInstance().showDialog();
 }
 

@@ -50,10 +50,12 @@ constexpr Window windows[] = {
 
 double nowInMilliseconds() { return double(Timestamp::serverTime()) * 1000; }
 
+// Returns false if the window was already shown a short time ago.
 bool isDue(const Window& window) {
-    const rt::Value last = SharedManager::getSetting(window.name, "last_date");
-    return window.DELAY_SHOW == 0 || !last.exists() ||
-           nowInMilliseconds() - last.date().milliseconds >= window.DELAY_SHOW * 1000.0;
+    const rt::Value lastShown = SharedManager::getSetting(window.name, "last_date");
+    if (window.DELAY_SHOW == 0 || !lastShown.exists()) return true;
+    const double millisecondsSince = nowInMilliseconds() - lastShown.date().milliseconds;
+    return millisecondsSince >= window.DELAY_SHOW * 1000.0;
 }
 
 } // namespace
@@ -82,6 +84,7 @@ void StartWindowsManager::add_to_show(std::string_view name) {
 }
 
 void StartWindowsManager::close_window(std::string_view name) {
+    // If a window closes while it is being opened, showFrontWindow() notices this and continues with the next window.
     if (frontState_ == FrontState::Opening || !isQueued(name)) return;
     removeFrontWindow();
     showFrontWindow();
@@ -97,16 +100,21 @@ void StartWindowsManager::removeFrontWindow() {
     rt::timers().cancel(std::exchange(retryTimer_, 0));
 }
 
+// Opens the first window in the queue. Removes windows that cannot open.
 void StartWindowsManager::showFrontWindow() {
     for (; !queue_.empty(); removeFrontWindow()) {
         const Window& window = *queue_.front();
         if (window.countsTowardsLimit && shownCount_ >= MAX_WINDOWS_PER_RUN) continue;
-        if (HelperHF::onScreen || (window.waitsForMap && !Display::isMap())) {
-            if (HelperHF::onScreen && !retryTimer_) Log::i("Tutorial is active, skip to show " + std::string(window.name));
+        const bool isTutorialOpen = HelperHF::onScreen;
+        const bool mustWait = isTutorialOpen || (window.waitsForMap && !Display::isMap());
+        if (mustWait) {
+            if (isTutorialOpen && !retryTimer_) Log::i("Tutorial is active, skip to show " + std::string(window.name));
             retryTimer_ = rt::timers().afterMilliseconds(retryDelay, rt::permanentOwner(), [this] { showFrontWindow(); });
             return;
         }
-        if (open(window) && window.opener) return;
+        const bool hasOpened = open(window);
+        const bool isOpenedByOtherCode = !window.opener; // in this case, do not wait until the window closes
+        if (hasOpened && !isOpenedByOtherCode) return;   // close_window() continues with the next window
     }
 }
 
@@ -114,7 +122,8 @@ bool StartWindowsManager::open(const Window& window) {
     if (window.opener) {
         frontState_ = FrontState::Opening;
         rt::runGuarded("a start window", window.opener);
-        if (!window.exists()) return false;
+        const bool hasOpened = window.exists();
+        if (!hasOpened) return false; // showFrontWindow() then removes the window from the queue, which also resets `frontState_`
         frontState_ = FrontState::Opened;
     }
     if (window.countsTowardsLimit) ++shownCount_;

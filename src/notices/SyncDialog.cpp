@@ -9,29 +9,33 @@
 
 namespace hollyfen {
 
+// Lets the player choose a save if the save server has sent a save that differs from the save on this device.
 void SyncDialog::checkRewriteFromServer() {
     if (!rewriteFromServer.exists() || hasInstance()) return;
     SyncDialog& dialog = getInstance();
     dialog.localSave_ = Connection::load();
     dialog.compareSaves();
-    dialog.selectMaxDevice(dialog.deviceInfos_[0].level, dialog.deviceInfos_[1].level);
+    dialog.selectMaxDevice(dialog.deviceInfos_[0].level, dialog.deviceInfos_[1].level); // suggests the save with the higher level
     Connection::GLOBAL_DISPATCHER().on(BodyEvent::SAVE_PROGRESS, &dialog, &SyncDialog::compareSaves);
     dialog.show();
 }
 
-// Shows the level, the boosters and the gold of the save on this device and of the server's save.
+// Shows the level, the boosters and the gold of the save on this device and of the server's save. Called again whenever the save
+// on this device has changed.
 void SyncDialog::compareSaves() {
     if (hasChosen_) return;
-    const rt::Value there = rewriteFromServer["save"];
-    // The player chooses between the save on this device and the server's save. Add this device's latest changes, such as bought
-    // gold, to the server's save too. The player then keeps the gold, whichever save they choose.
-    if (comparedSave_) comparedSave_.addLocalChangesTo(there, localSave_);
+    const rt::Value serverSave = rewriteFromServer["save"]; // points to the server's save; not a copy
+    // The save on this device may have changed since the last call, for example because the player has bought gold. Make the same
+    // changes in the server's save. The player then keeps the gold, whichever save they choose.
+    const bool wasCalledBefore = bool(comparedSave_);
+    if (wasCalledBefore) comparedSave_.addLocalChangesTo(serverSave, localSave_);
     comparedSave_ = KnownServerData(localSave_);
+
     const auto level = [](const rt::Value& save) { return save["user"]["level"].integer(); };
     const auto boosters = [](const rt::Value& save) { return Connection::countBoosters(save["user_boosters"]); };
     const auto gold = [](const rt::Value& save) { return save["user"]["coins"].integer(); };
     initDeviceInfo1(level(localSave_), boosters(localSave_), gold(localSave_), MobileNetworkingManager::device_is_tablet);
-    initDeviceInfo2(level(there), boosters(there), gold(there), rewriteFromServer["device_is_tablet"].text());
+    initDeviceInfo2(level(serverSave), boosters(serverSave), gold(serverSave), rewriteFromServer["device_is_tablet"].text());
     if (currentState() != CREATED) showDeviceInfos();
 }
 
@@ -46,7 +50,7 @@ void SyncDialog::show() {
 }
 
 void SyncDialog::hide() {
-    if (hasChosen_) Dialog::hide();
+    if (hasChosen_) Dialog::hide(); // the player cannot close this window without a choice
 }
 
 void SyncDialog::destruct() {
@@ -68,14 +72,14 @@ void SyncDialog::fillLayout() {
 
 void SyncDialog::showDeviceInfos() {
     for (std::size_t i = 0; i < deviceInfos_.size(); ++i) {
-        const DeviceInfo& copy = deviceInfos_[i];
-        Container& shown = deviceCard(i);
-        shown.setTextOf("title", i == 0 ? LangManager::get("sync_this_device") : LangManager::get("sync_other_device"));
-        shown.setTextOf("level", LangManager::getText("sync_level", copy.level));
-        shown.setTextOf("boosters", std::to_string(copy.boosters));
-        shown.setTextOf("gold", std::to_string(copy.gold));
-        shown.getChild("tablet").setVisible(copy.isTablet);
-        shown.getChild("phone").setVisible(!copy.isTablet);
+        const DeviceInfo& info = deviceInfos_[i];
+        Container& card = deviceCard(i);
+        card.setTextOf("title", i == 0 ? LangManager::get("sync_this_device") : LangManager::get("sync_other_device"));
+        card.setTextOf("level", LangManager::getText("sync_level", info.level));
+        card.setTextOf("boosters", std::to_string(info.boosters));
+        card.setTextOf("gold", std::to_string(info.gold));
+        card.getChild("tablet").setVisible(info.isTablet);
+        card.getChild("phone").setVisible(!info.isTablet);
     }
 }
 
@@ -86,13 +90,15 @@ void SyncDialog::selectDevice(std::size_t index) {
 }
 
 void SyncDialog::confirmSelection() {
-    if (std::exchange(hasChosen_, true)) return;
-    rewriteFromServer = {};
+    if (hasChosen_) return;
+    hasChosen_ = true;
+    rewriteFromServer = {}; // the player does not need to choose again
     hide();
-    const Connection::SaveTransaction together;
-    if (const auto action = selectedIndex_ == 0 ? onDevice1Callback : onDevice2Callback) action();
+    const Connection::SaveTransaction transaction; // all following changes are written to disk in one step
+    const auto useChosenSave = selectedIndex_ == 0 ? onDevice1Callback : onDevice2Callback;
+    if (useChosenSave) useChosenSave();
     SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED, true);
-    Connection::SaveTransaction::write();
+    Connection::SaveTransaction::write(); // takes effect at the end of `transaction`
 }
 
 } // namespace hollyfen
