@@ -13,10 +13,10 @@ namespace {
 constexpr int fieldSize = FieldMeasures::FIELD_SIZE;
 constexpr double cellSize = FieldMeasures::CELL_SIZE;
 
-// Milliseconds until a cell flashes: waveDelayFactor * (distance from column waveCentre) * (distance from row waveCentre).
-constexpr int waveCentre = 5, waveDelayFactor = 7;
+constexpr int waveCentre = 5; // index of the row and of the column that flash first
+constexpr int waveDelayFactor = 7;
 constexpr double blinkAlphas[] = {0.4, 0.8, 0.4};
-constexpr int blinkIntervalMilliseconds = 70; // milliseconds
+constexpr int blinkIntervalMilliseconds = 70;
 
 rt::Weak<BubbleBackground>& currentBackground() {
     static rt::Weak<BubbleBackground> background;
@@ -28,17 +28,21 @@ rt::Weak<BubbleBackground>& currentBackground() {
 BubbleBackground* BubbleBackground::instance() { return currentBackground().get(); }
 void BubbleBackground::onCreated() { currentBackground() = this; }
 
+// Lets each cell flash once. The flash spreads from the cross of the middle row and the middle column to the corners of the
+// field.
 void BubbleBackground::doLightAnim2() {
     for (int row = 0; row < fieldSize; ++row) {
         for (int column = 0; column < fieldSize; ++column) {
             if (groundMap_[std::size_t(row)][std::size_t(column)] == CellGroundType::CLOSE) continue;
-            const int delay = std::abs(waveDelayFactor * (column - waveCentre) * (row - waveCentre));
-            rt::timers().afterMilliseconds(delay, this,
+            const int columnDistance = std::abs(column - waveCentre), rowDistance = std::abs(row - waveCentre);
+            const int delayMilliseconds = waveDelayFactor * columnDistance * rowDistance;
+            rt::timers().afterMilliseconds(delayMilliseconds, this,
                                            [this, column, row] { addBlinkingSquare(column * cellSize, row * cellSize); });
         }
     }
 }
 
+// The square becomes brighter, darker again, and then disappears.
 void BubbleBackground::addBlinkingSquare(double x, double y) {
     rt::Quad* const square = add(rt::make<rt::Quad>(cellSize, cellSize)).get();
     square->setPosition(x, y);

@@ -40,7 +40,7 @@ std::shared_ptr<BubbleMain>& latestLevel() {
     return level;
 }
 
-constexpr int tickSeconds = 1, slowTickSeconds = 2;
+constexpr int tickSeconds = 1, slowTickSeconds = 2; // real seconds for each second of the countdown
 constexpr int timeLimitPercentWithAmulet = 115, subscriptionBonusSeconds = 10;
 
 bool ownsAmulet(int amulet) { return UserBoosters::hasAmulet(std::to_string(amulet)); }
@@ -66,7 +66,7 @@ rt::Clock& BubbleMain::levelClock() {
 }
 
 void BubbleMain::onCreated() {
-    if (latestLevel()) latestLevel()->dispose();
+    if (latestLevel()) latestLevel()->dispose(); // does nothing if the previous level has already been closed
     latestLevel() = sharedPointer<BubbleMain>();
     LevelState::reset();
     levelClock_ = std::make_shared<rt::Clock>();
@@ -74,10 +74,11 @@ void BubbleMain::onCreated() {
     gameState = std::make_shared<Game>(startData_);
     levelTargets().start(*gameState);
     levelTargets().onTargetsMet = [this] { onTargetsMet(); };
+    // Forget the two friends with the highest scores if these scores belong to another level.
     if (levelOfFriendScores != gameState->level) friendMaxScoreOnCurrentLevel = friendBeforeTheTopCurrentLevel = nullptr;
     try {
-        Main::player.addLevelToPlayed(gameState->level);
-    } catch (const std::exception& error) {
+        Main::player.addLevelToPlayed(gameState->level); // counts how often the player has played this level
+    } catch (const std::exception& error) {              // start the level even if the number cannot be stored
         Log::e("Mark level outside of BubbleMain", error);
         Log::processCrashLog();
     }
@@ -89,6 +90,7 @@ void BubbleMain::onCreated() {
     Log::i("BubbleMain  constructor complete");
 }
 
+// Creates the field, and the layers behind and in front of it.
 void BubbleMain::createLayers() {
     bgFieldMask = rt::make<BubbleFieldMask>(gameState->groundMap);
     add(bgFieldMask->fieldBG);
@@ -121,9 +123,10 @@ void BubbleMain::init() {
     LeaveLevelDialog::hideAnyOpen();
     BubbleAnimator::dispatcher().on(BubbleEvent::SWAMP_DESTROYED, this, &BubbleMain::onSwampDestroyed);
     SelectionCells::init();
+    // An easement helps a player who has difficulties with the level: some types of pieces fall more often.
     if (EasementData::isEnabled && Main::player.level() == gameState->level)
         EasementManager::instance().checkStartData(*gameState);
-    field_->addExtraValueHerbalField();
+    field_->addExtraValueHerbalField(); // vegetables on rich soil count as several vegetables
     if (parent())
         hideLoadingPanel();
     else
@@ -133,7 +136,7 @@ void BubbleMain::init() {
 void BubbleMain::applyAmulets() {
     if (gameState->type == Game::ON_TIME) {
         if (ownsAmulet(ShopListItems::AMULET_OF_TIME)) {
-            gameState->timeLimit = (gameState->timeLimit * timeLimitPercentWithAmulet + 50) / 100;
+            gameState->timeLimit = (gameState->timeLimit * timeLimitPercentWithAmulet + 50) / 100; // "+ 50" rounds the result
             Log::i("AM_TIME activated");
         }
         if (UserBoosters::hasSubscription()) {
@@ -155,15 +158,17 @@ void BubbleMain::applyAmulets() {
 
 void BubbleMain::initMoveOrTimeLimit() {
     if (gameState->type != Game::ON_TIME) return Display::dispEvent(GuiEvent::UPDATE_MOVES, gameState->maxMoves);
-    const int period = gameState->hasAmulet(Game::BOOSTER_ID_FREEZE) ? slowTickSeconds : tickSeconds;
+    const int secondsBetweenTicks = gameState->hasAmulet(Game::BOOSTER_ID_FREEZE) ? slowTickSeconds : tickSeconds;
+    constexpr int endlessly = 0;
     timerCountdown_ = std::make_shared<rt::DelayedCall>(
-        period, this, [this] { tick(); }, 0);
+        secondsBetweenTicks, this, [this] { tick(); }, endlessly);
     gameState->setTimeLeft(gameState->timeLimit);
 }
 
 // The amulet of destruction is only used after the tutorial, because the amulet changes a piece that the tutorial may explain.
 void BubbleMain::awaitTutorial() {
-    if (HelperHF::absenceHelper(*gameState)) return useAmuletOfDestruction();
+    const bool hasTutorial = !HelperHF::absenceHelper(*gameState);
+    if (!hasTutorial) return useAmuletOfDestruction();
     awaitsTutorial_ = true;
     Display::GLOBAL_DISPATCHER().on(GuiEvent::TUTORIAL_COMPLETE, this, &BubbleMain::onTutorialComplete);
 }
@@ -176,7 +181,7 @@ void BubbleMain::stopAwaitingTutorial() {
 void BubbleMain::onTutorialComplete() {
     stopAwaitingTutorial();
     if (!field_) return; // the tutorial has ended because the level has ended
-    field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onFirstStepAfterTutorial);
+    field_->dispatcher.on(BubbleEvent::FIN_DO_STEP, this, &BubbleMain::onFirstStepAfterTutorial); // sent during the next turn
 }
 
 void BubbleMain::onFirstStepAfterTutorial() {
@@ -192,6 +197,7 @@ void BubbleMain::hideLoadingPanel() {
     if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hideNow();
 }
 
+// Lets the player begin. Despite its name, this function shows no message about the type of the level.
 void BubbleMain::showGameTypeMessage() {
     Display::dispEvent(GuiEvent::UI_SHOW_BTN_CLOSE);
     startCountdown();
@@ -199,18 +205,20 @@ void BubbleMain::showGameTypeMessage() {
     // Unlock the field before the tutorial starts, because unlocking resets the delay after which an idle player sees a hint. The
     // tutorial then sets a shorter delay.
     field_->assurePossibleMoves();
-    const bool hasHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gameState->level;
-    if (hasHelp && gameState->type != Game::ON_TIME)
-        checkJammed();
+    const bool hasFriendSentHelp = !Main::player.haveHelpOnJammedLevel.empty() && Main::player.level() == gameState->level;
+    if (hasFriendSentHelp && gameState->type != Game::ON_TIME)
+        checkJammed(); // shows the friend's help
     else
-        checkHelper();
-    if (awaitsTutorial_ && !HelperHF::onScreenSessionHelper) { // the level has a tutorial, but the tutorial has not started
+        checkHelper(); // shows the tutorial
+    const bool hasTutorialStarted = HelperHF::onScreenSessionHelper;
+    if (awaitsTutorial_ && !hasTutorialStarted) {
         stopAwaitingTutorial();
         useAmuletOfDestruction();
     }
     Display::dispEvent(GuiEvent::UI_UPDATE_DIALOG);
 }
 
+// The player has made a valid swap.
 void BubbleMain::onDoMove() {
     ++gameState->movesUsed;
     Display::dispEvent(GuiEvent::UPDATE_MOVES);

@@ -87,9 +87,11 @@ public:
 
     // -- BubbleMain_end.cpp: the end of the level
     void checkEndGame(int code = 0);
-    // If `celebrate` is true and the level is won, the remaining special pieces explode, and then the banner "level completed"
-    // appears. Pass false if this has already happened, or if the player leaves a won level.
-    void endGame(int code = END_GAME_LOSE_MOVE, bool celebrate = true);
+    // What happens when a level is won, before the next dialog opens. `Play`: the remaining special pieces explode, and then the
+    // banner "level completed" appears. `Skip`: nothing, because this has already happened, or because the player leaves the
+    // level.
+    enum class Celebration { Play, Skip };
+    void endGame(int code = END_GAME_LOSE_MOVE, Celebration celebration = Celebration::Play);
     void convertMoveToScore();
     void convertTimeToScore();
     void reportSurrender();
@@ -123,7 +125,7 @@ private:
     void onAddMoves(rt::Event& event);
     void onAddTime(rt::Event& event);
     void resumeCountdown();
-    void continueLevel(int cherryBombs, bool reopen); // continues the level after the player has received extra moves or time
+    void continueLevel(int cherryBombTurns, bool unlocksField);
 
     // -- BubbleMain_end.cpp
     bool isOutOfMovesOrTime() const; // true if the player has no moves left, or no time left on a timed level
@@ -134,7 +136,7 @@ private:
     void showLevelCompleteBoss();
     void onHideLevelComplete();
     // Returns a callback that calls the given member function. The callback does nothing after this level has been disposed.
-    std::function<void()> callUnlessDisposed(void (BubbleMain::*call)());
+    std::function<void()> callUnlessDisposed(void (BubbleMain::*memberFunction)());
 
     rt::Value startData_;
     std::shared_ptr<BubbleField> field_;

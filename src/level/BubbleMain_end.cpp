@@ -18,7 +18,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int endGameCheckDelayMilliseconds = 200; // milliseconds
+constexpr int endGameCheckDelayMilliseconds = 200;
 // Timed levels after this level have no bonus round (MegaHarvest). When the targets of such a timed level are met, the player can
 // keep playing until the time is up.
 constexpr int lastTimedLevelWithMegaHarvest = 10;
@@ -35,10 +35,12 @@ bool BubbleMain::isOutOfMovesOrTime() const {
     return (gameState->type == Game::ON_TIME ? gameState->timeLeft() : gameState->movesLeft()) <= 0;
 }
 
+// Decides how the level goes on after a turn. `code` is the reason why the level is lost. END_GAME_WIN means that no such reason
+// is known yet.
 void BubbleMain::checkEndGame(int code) {
     if (!field_) return;
     rt::timers().cancel(endGameCheckTimer_);
-    if (field_->hasPendingWork()) {
+    if (field_->hasPendingWork()) { // for example, collected pieces are still flying to their counters, so check again later
         field_->lockField();
         endGameCheckTimer_ =
             rt::timers().afterMilliseconds(endGameCheckDelayMilliseconds, field_.get(), [this, code] { checkEndGame(code); });
@@ -50,41 +52,53 @@ void BubbleMain::checkEndGame(int code) {
     if (!MegaHarvest::isActive()) field_->assurePossibleMoves(); // the field stays locked during the bonus round
 }
 
-// conditionForWinner() and conditionForLoser() return true if they have called endGame() or MegaHarvest::startOrContinue().
+// If the targets are met, ends the level or lets its bonus round (MegaHarvest) start or continue. Returns false if the level
+// simply goes on.
 bool BubbleMain::conditionForWinner() {
     const bool isBoss = gameState->type == Game::ON_BOSS, isTimed = gameState->type == Game::ON_TIME;
     if (isBoss) Display::dispEvent(GuiEvent::UPDATE_MOVES);
     if (!levelTargets().checkTargets() || (isBoss && gameState->movesLeft() < 0)) return false;
     EndGameDialogManager::saveWin(); // save the win again after each turn, because the score may be higher now
-    if (isOutOfMovesOrTime() || (!isTimed && gameState->level == 1)) {
+    const bool isFirstLevel = gameState->level == 1 && !isTimed; // the first level has no bonus round
+    if (isOutOfMovesOrTime() || isFirstLevel) {
         endGame(END_GAME_WIN);
         return true;
     }
-    if (!MegaHarvest::getInstance().isAllowed() || (isTimed && gameState->level > lastTimedLevelWithMegaHarvest)) return false;
+    const bool continuesUntilTimeIsUp = isTimed && gameState->level > lastTimedLevelWithMegaHarvest;
+    if (!MegaHarvest::getInstance().isAllowed() || continuesUntilTimeIsUp) return false;
     MegaHarvest::getInstance().startOrContinue();
     return true;
 }
 
+// Ends the level if the player has lost. Returns false if the level goes on.
 bool BubbleMain::conditionForLoser() {
-    if (isOutOfMovesOrTime() && !levelTargets().checkTargets())
-        endGame(field_->checkForPossibleMoves() ? endCodeOfLoss(gameState->type) : END_GAME_NO_POSSIBLES);
-    else if (field_->hasExpiredCherryBomb())
+    if (isOutOfMovesOrTime() && !levelTargets().checkTargets()) {
+        // If no swap is possible, extra moves would not help the player. The end code decides whether the next dialog offers
+        // them.
+        const bool canUseExtraMoves = field_->checkForPossibleMoves();
+        endGame(canUseExtraMoves ? endCodeOfLoss(gameState->type) : END_GAME_NO_POSSIBLES);
+        return true;
+    }
+    if (field_->hasExpiredCherryBomb()) {
         endGame(END_GAME_CHERRY_BOOM);
-    else
-        return false;
-    return true;
+        return true;
+    }
+    return false;
 }
 
-void BubbleMain::endGame(int code, bool celebrate) {
+void BubbleMain::endGame(int code, Celebration celebration) {
     if (!field_) return;
     Log::i("endGame:", code);
-    if (celebrate && field_->isGameFinished()) return;
+    const bool celebrates = celebration == Celebration::Play;
+    if (celebrates && field_->isGameFinished()) return; // the level has already ended
     // Even without moves, the player can use the potion of a full cauldron. If the potion can still win the level, do not end the
     // level yet.
     if (code != END_GAME_WIN && field_->openForLastPotion()) return;
+    // If the targets are met, the player wins in spite of a cherry bomb whose countdown has reached 0.
     if (code == END_GAME_CHERRY_BOOM && levelTargets().checkTargets()) code = END_GAME_WIN;
     // Before a won level ends, all special pieces explode. Then checkEndGame() calls this function again.
-    if (celebrate && code == END_GAME_WIN && field_->explodeBombsOnField()) return;
+    if (celebrates && code == END_GAME_WIN && field_->explodeBombsOnField()) return;
+    // The player also wins if no swap is possible any more. In this case, the special pieces do not explode.
     if (code == END_GAME_NO_POSSIBLES && levelTargets().checkTargets()) code = END_GAME_WIN;
 
     BubbleLog::write("event endGame {}", code);
@@ -96,12 +110,13 @@ void BubbleMain::endGame(int code, bool celebrate) {
         endGameMobile();
     else if (gameState->type == Game::ON_BOSS)
         showLevelCompleteBoss();
-    else if (celebrate)
-        showLevelCompleteNormal();
+    else if (celebrates)
+        showLevelCompleteNormal(); // calls this function again with Celebration::Skip
     else
         endGameMobile();
 }
 
+// Opens the dialogs that follow the level.
 void BubbleMain::endGameMobile() {
     if (typeEndGame_ == END_GAME_UNKNOWN_CLEAR)
         typeEndGame_ = gameState->score < gameState->scoreTargets.at(0) ? END_GAME_CLEAR_NO_SCORE : END_GAME_WIN;
@@ -109,14 +124,14 @@ void BubbleMain::endGameMobile() {
     EndGameDialogManager::endGameDialogsMobile();
 }
 
-std::function<void()> BubbleMain::callUnlessDisposed(void (BubbleMain::*call)()) {
-    return [level = rt::Weak<BubbleMain>(this), call] {
-        if (level) (level.get()->*call)();
+std::function<void()> BubbleMain::callUnlessDisposed(void (BubbleMain::*memberFunction)()) {
+    return [level = rt::Weak<BubbleMain>(this), memberFunction] {
+        if (level) std::invoke(memberFunction, *level.get());
     };
 }
 
 void BubbleMain::showLevelCompleteNormal() {
-    SoundManager::playMusic(MSound::MUSIC_WIN, false);
+    SoundManager::playMusic(MSound::MUSIC_WIN, false); // false: do not repeat the music
     LevelCompletedPopup& banner = LevelCompletedPopup::getInstance();
     banner.onHideComplete = callUnlessDisposed(&BubbleMain::onHideLevelComplete);
     banner.showNormal();
@@ -128,12 +143,14 @@ void BubbleMain::onHideLevelComplete() {
 }
 
 void BubbleMain::showLevelCompleteBoss() {
-    SoundManager::playMusic(MSound::BOSS_WIN, true);
+    SoundManager::playMusic(MSound::BOSS_WIN);
     LevelCompletedPopup& banner = LevelCompletedPopup::getInstance();
     banner.onHideComplete = callUnlessDisposed(&BubbleMain::endGameMobile);
     banner.showBoss();
 }
 
+// The bonus round (MegaHarvest) calls convertMoveToScore() for each remaining move, or convertTimeToScore() for every five
+// seconds.
 void BubbleMain::convertMoveToScore() {
     levelTargets().addingScore(pointsPerMove);
     ++gameState->movesUsed;
@@ -148,7 +165,7 @@ void BubbleMain::convertTimeToScore() {
 // Must be called before the level is removed from the screen.
 void BubbleMain::reportSurrender() {
     if (!gameState) return;
-    QuestManager::instance().sendQueueAfterWin(false);
+    QuestManager::instance().sendQueueAfterWin(false); // false: discard the quest progress that only counts after a win
     EndGameDialogManager::setEndGameData(gameState, END_GAME_SURRENDER, field_->hasExpiredCherryBomb());
     EndGameDialogManager::reportLevelResult();
 }

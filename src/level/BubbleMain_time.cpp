@@ -33,13 +33,15 @@ namespace {
 constexpr int extraCherryBombTurns = 5;
 
 struct ExtraMovesOrTime {
-    int amount, cherryBombs;
+    int amount;          // moves or seconds
+    int cherryBombTurns; // the countdown of each cherry bomb is extended by this number of turns
 };
 
-// Reads the data of the event ADD_MOVES or ADD_TIME. BubbleEvent.h describes the format.
+// Reads the data of the event ADD_MOVES or ADD_TIME: a record, or only the number of moves or seconds.
 ExtraMovesOrTime readExtraMovesOrTime(const rt::Value& data, std::string_view key) {
     if (data.has("CherryBombs")) return {data[key].integer(), data["CherryBombs"].integer()};
-    return {data.integer(), key == "Time" ? extraCherryBombTurns : data.integer()};
+    const int amount = data.integer();
+    return {amount, key == "Time" ? extraCherryBombTurns : amount};
 }
 
 // Runs `call` and logs its exceptions instead of passing them on, because the level must start even if the tutorial fails.
@@ -54,6 +56,7 @@ void runAndLogErrors(const char* failure, Call&& call) {
 
 } // namespace
 
+// Called every second in a timed level.
 void BubbleMain::tick() {
     // The time left can already be 0 here, because an attacking bug (see BugBall) takes all the remaining time.
     gameState->setTimeLeft(std::max(0, gameState->timeLeft() - 1));
@@ -67,9 +70,8 @@ void BubbleMain::tick() {
 }
 
 void BubbleMain::startCountdown() {
-    if (!timerCountdown_ || isPaused_ || StartLevelOnTime::onScreenLvOnTime || field_->isGameFinished() ||
-        MegaHarvest::isActive())
-        return;
+    if (!timerCountdown_) return; // the level has no time limit
+    if (isPaused_ || StartLevelOnTime::onScreenLvOnTime || field_->isGameFinished() || MegaHarvest::isActive()) return;
     // Do not start the countdown while the program has no focus, for example behind a payment page. The player's next touch
     // starts the countdown.
     if (gameState->timeLeft() > 0 && rt::app().hasFocus()) rt::clock().add(timerCountdown_);
@@ -78,29 +80,32 @@ void BubbleMain::startCountdown() {
 void BubbleMain::stopCountdown() { rt::clock().remove(timerCountdown_); }
 bool BubbleMain::isCountingDown() const { return timerCountdown_ && rt::clock().contains(*timerCountdown_); }
 
-// Does nothing while a turn is running, because every turn calls checkEndGame() when it ends.
 void BubbleMain::finishGameOnTime() {
-    if (field_ && (field_->weCanMove() || field_->isCauldronJugActive)) checkEndGame();
+    if (!field_) return;
+    const bool isTurnRunning = !field_->weCanMove() && !field_->isCauldronJugActive;
+    if (!isTurnRunning) checkEndGame(); // every turn calls checkEndGame() when it ends
 }
 
 void BubbleMain::setPaused(bool on) {
     Log::i("[BubbleMain] pause :: Try to set value:", on);
-    if (HelperHF::onScreen || HelperHF::onScreenSessionHelper || on == isPaused_) return;
-    if (!field_ || (on && (!field_->waitsForPlayer() || !Dialog::queue().empty() || MegaHarvest::isActive()))) return;
-    // Do not open the quit dialog while a purchase dialog is open, because the purchase dialog would then close. The level does
-    // not need to be paused, because an open purchase dialog already stops the countdown.
-    if (on && (PurchaseProofPopUp::isOpen() || BuySeedsPopup::isOpen())) return;
+    const bool isTutorialOpen = HelperHF::onScreen || HelperHF::onScreenSessionHelper;
+    if (isTutorialOpen || on == isPaused_ || !field_) return;
+    if (on) {
+        if (!field_->waitsForPlayer() || !Dialog::queue().empty() || MegaHarvest::isActive()) return;
+        // Do not open the quit dialog while a purchase dialog is open, because the purchase dialog would then close. The level
+        // does not need to be paused, because an open purchase dialog already stops the countdown.
+        if (PurchaseProofPopUp::isOpen() || BuySeedsPopup::isOpen()) return;
+    }
     isPaused_ = on;
-    if (!on) {
-        resumeCountdown();
-        // A friend may have sent extra moves or extra time during the pause.
-        checkJammed();
-    } else {
+    if (on) {
         stopCountdown();
         if (SaveRecord::hasEndlessLives(UserBoosters::list()))
             QuitLevelWithAmuletDialog::getInstance().show();
         else
             QuitLevelDialog::getInstance().show();
+    } else {
+        resumeCountdown();
+        checkJammed(); // a friend may have sent extra moves or extra time during the pause
     }
     Log::i("[BubbleMain] pause :: Set value:", isPaused_);
 }
@@ -132,28 +137,34 @@ void BubbleMain::addExtraTime(int seconds) {
 }
 
 void BubbleMain::onAddMoves(rt::Event& event) {
-    const bool stuck = gameState->movesLeft() == 0 || field_->hasExpiredCherryBomb();
-    const ExtraMovesOrTime grant = readExtraMovesOrTime(event.data, "Moves");
-    gameState->movesUsed -= grant.amount;
+    const bool couldNotMove = gameState->movesLeft() == 0 || field_->hasExpiredCherryBomb();
+    const ExtraMovesOrTime extra = readExtraMovesOrTime(event.data, "Moves");
+    gameState->movesUsed -= extra.amount;
     Display::dispEvent(GuiEvent::UPDATE_MOVES);
-    continueLevel(grant.cherryBombs, stuck);
+    continueLevel(extra.cherryBombTurns, couldNotMove);
 }
 
 void BubbleMain::onAddTime(rt::Event& event) {
-    const ExtraMovesOrTime grant = readExtraMovesOrTime(event.data, "Time");
-    gameState->setTimeLeft(gameState->timeLeft() + grant.amount);
-    continueLevel(grant.cherryBombs, true);
+    const ExtraMovesOrTime extra = readExtraMovesOrTime(event.data, "Time");
+    gameState->setTimeLeft(gameState->timeLeft() + extra.amount);
+    continueLevel(extra.cherryBombTurns, true);
     startCountdown();
 }
 
-void BubbleMain::continueLevel(int cherryBombs, bool reopen) {
-    const bool hadEnded = std::exchange(typeEndGame_, -1) >= 0;
-    SoundManager::playMusic(MSound::getGamePlayTrackName(), true);
-    field_->addTimeToCherryBombs(cherryBombs);
+// Continues the level after the player has received extra moves or time. `unlocksField`: true if the player may have been unable
+// to move until now.
+void BubbleMain::continueLevel(int cherryBombTurns, bool unlocksField) {
+    const bool hadEnded = typeEndGame_ >= 0;
+    typeEndGame_ = -1; // the level is running again
+    SoundManager::playMusic(MSound::getGamePlayTrackName());
+    field_->addTimeToCherryBombs(cherryBombTurns);
     // If a turn is still running, leave the field locked. The turn unlocks the field when it ends.
-    if (hadEnded || (reopen && field_->acceptsInput())) field_->assurePossibleMoves();
+    const bool isTurnRunning = !field_->acceptsInput();
+    if (hadEnded || (unlocksField && !isTurnRunning)) field_->assurePossibleMoves();
 }
 
+// A friend can send extra moves or extra time to a player who is stuck ("jammed") on a level. If this has happened, shows the
+// dialog in which the player receives the help.
 void BubbleMain::checkJammed() {
     runAndLogErrors("ERROR checkJammed", [this] {
         std::string& friendId = Main::player.haveHelpOnJammedLevel;
@@ -169,14 +180,15 @@ void BubbleMain::checkJammed() {
     });
 }
 
+// Starts the level's lesson of the tutorial, if there is one. If not, opens the first dialog of a timed level.
 void BubbleMain::checkHelper() {
     runAndLogErrors("ERROR INIT HELPER", [this] {
         const int level = gameState->level;
-        if (HelperHF::seeHelper()) {
+        if (HelperHF::seeHelper()) { // for debugging: show the lesson, but do not mark it as seen
             HelperHF::learnGame(*field_, *gameState);
         } else if (HelperHF::needLearnGame(level)) {
-            if (HelperHF::learnGame(*field_, *gameState) && level == 1)
-                AttributionTrackerData::track(AttributionTrackerData::tutorStart);
+            const bool hasStarted = HelperHF::learnGame(*field_, *gameState);
+            if (hasStarted && level == 1) AttributionTrackerData::track(AttributionTrackerData::tutorStart);
         }
         if (!HelperHF::onScreenSessionHelper && gameState->type == Game::ON_TIME) StartLevelOnTime::getInstance().showDialog();
     });

@@ -84,13 +84,15 @@ std::string currentPlayerId() { return PellSocApi::network() + "/" + PellSocApi:
 // Shows the dialogs about a new booster and a completed location. Must be called before the win is reported, because the report
 // raises the player's level.
 void announceUnlocks() {
-    if (!wasLevelWon() || std::exchange(endedLevel.unlocksAnnounced, true)) return;
+    if (!wasLevelWon() || endedLevel.unlocksAnnounced) return;
+    endedLevel.unlocksAnnounced = true;
     const int level = endedLevel.gameData->level;
-    if (level != Main::player.level()) return;
+    if (level != Main::player.level()) return; // the player had won this level before
     BoosterUnlockedDialog::checkBoosterOpen(level);
     LocationList::getInstance().checkEpisodeComplete(level);
 }
 
+// Lets the results dialog announce the unlocked items and locations as soon as it has appeared.
 void prepareResultsDialog(Dialog& results) {
     results.on(Dialog::WAS_SHOWN, &listenerOwner, [&results] {
         results.off(Dialog::WAS_SHOWN, &listenerOwner);
@@ -99,9 +101,10 @@ void prepareResultsDialog(Dialog& results) {
     });
 }
 
-bool beatsFriend(const std::shared_ptr<FriendData>& best, int score) {
-    const int toBeat = best ? best->currentLevelScore : 0; // 0 if no friend has a score on this level
-    return !PellSocApi::isNO() && toBeat > 0 && toBeat < score;
+bool beatsFriend(const std::shared_ptr<FriendData>& bestFriend, int score) {
+    const bool isGuest = PellSocApi::isNO();
+    const int scoreToBeat = bestFriend ? bestFriend->currentLevelScore : 0; // 0 if no friend has a score on this level
+    return !isGuest && scoreToBeat > 0 && score > scoreToBeat;
 }
 
 void showBeatDialog() {
@@ -111,25 +114,29 @@ void showBeatDialog() {
 // Returns the quest progress that the player has made in this level. This includes quests about special wins, such as a win
 // against a boss.
 rt::Value questProgressOfWin(const BubbleMain& level) {
-    rt::Value counts = quests().queuedProgress();
-    const auto count = [&counts](const char* key, int item = -1) { counts.push(rt::Value::list({key, 1, item})); };
+    rt::Value progress = quests().queuedProgress();
+    const auto count = [&progress](const char* key, int item = -1) { progress.push(rt::Value::list({key, 1, item})); };
     if (level.gameState->type == Game::ON_BOSS) {
-        const bool withoutHelp =
-            Game::extraDamageToBoss == 0 || ShopListItems::getInstance().getBoosterById(ShopListItems::VIP_SUBSCRIPTION);
-        count(withoutHelp ? QuestEvent::BOSS_ANY : QuestEvent::BOSS_HARD);
+        // Despite its name, BOSS_HARD counts wins for which the player has chosen extra damage. If the shop contains the VIP
+        // subscription, all wins count as BOSS_ANY.
+        const bool hadExtraDamage = Game::extraDamageToBoss > 0;
+        const bool hasShopSubscription = ShopListItems::getInstance().getBoosterById(ShopListItems::VIP_SUBSCRIPTION) != nullptr;
+        count(hadExtraDamage && !hasShopSubscription ? QuestEvent::BOSS_HARD : QuestEvent::BOSS_ANY);
         count(QuestEvent::BOSS_ON_LEVEL, level.gameState->level);
     }
     if (level.gameWithMushrooms && !level.mushroomsInfected) count(QuestEvent::MUSHROOM_INFECTED);
     if (level.gameState->hasSandWorm != 0) count(QuestEvent::WIN_WITH_SAND_WORM);
     if (beatsFriend(BubbleMain::friendMaxScoreOnCurrentLevel, level.gameState->score)) count(QuestEvent::BEAT_ON_LVL);
-    return counts;
+    return progress;
 }
 
+// Each location of the map has an achievement. The player gets it by defeating the location's boss.
 void unlockAchievement() {
     const int location = LocationList::getInstance().levelOfLocation(endedLevel.gameData->level);
     if (MobileNetworkingManager::gameService) MobileNetworkingManager::gameService->unlockAchievement(location);
 }
 
+// Called after the results of a won level have been shown.
 void onShowEndGameComplete() {
     announceUnlocks(); // only has an effect if the player closed the results dialog while the dialog was still sliding in
     WheelOfFortuneManager::instance().checkWinLevel();
@@ -167,6 +174,8 @@ void showWin() {
         showBossResults();
     else
         showResults();
+    // Ask for a rating if this is a good moment. Check this twice: incVictory() counts the win, which can be a reason to ask, but
+    // it also forgets that the win was narrow, which can be a reason too.
     RateDialogManager::checkOptions();
     RateDialogManager::incVictory();
     RateDialogManager::checkOptions();
@@ -184,11 +193,13 @@ void onShowFailGameComplete() {
     if (endedLevel.gameData->type != Game::ON_BOSS && endedLevel.offersRetry) EndGameDialogManager::showRetryDialog();
 }
 
+// The player has refused to buy extra moves or time, so the level is lost.
 void onLevelFailedLastChanceDialogClosed() {
     endedLevel.offersRetry = true;
-    if (!endedLevel.hasExpiredCherryBomb || !BubbleField::getInstance()) return onShowFailGameComplete();
+    BubbleField* const field = BubbleField::getInstance();
+    if (!endedLevel.hasExpiredCherryBomb || !field) return onShowFailGameComplete();
     reportFailure();
-    BubbleField::getInstance()->explodeExpiredCherryBombs(); // the retry dialog opens after the explosion
+    field->explodeExpiredCherryBombs(); // the retry dialog opens after the explosion
 }
 
 void showBossLoss() {
@@ -218,7 +229,7 @@ void showLoss() {
     }
 }
 
-void showNext() {
+void showDialogsOfResult() {
     if (wasLevelWon())
         showWin();
     else if (endedLevel.gameData->type == Game::ON_BOSS)
@@ -229,12 +240,13 @@ void showNext() {
 
 // -- The server's response
 
+// The win has raised the player's level, which is also the player's position on the map.
 void onLevelUp() {
     const int level = Main::player.level();
     const SocApiUsers& friends = FriendsManager::instance().appFriends();
-    if (const SocApiUserPtr behind = EndGameDialogManager::findFriendBehindYou(friends, endedLevel.oldPlayerLevel)) {
+    if (const SocApiUserPtr passedFriend = EndGameDialogManager::findFriendBehindYou(friends, endedLevel.oldPlayerLevel)) {
         CompleteCheckers::onFriendOvertaken();
-        if (level > lastLevelWithoutBeatFriendDialog && Display::isMap()) BeatFriendOnMapDialog::showBeat(behind);
+        if (level > lastLevelWithoutBeatFriendDialog && Display::isMap()) BeatFriendOnMapDialog::showBeat(passedFriend);
     }
     const int stars = Map::getStar(endedLevel.score, endedLevel.gameData->scoreTargets);
     if (PellSocApi::isFb()) {
@@ -245,6 +257,7 @@ void onLevelUp() {
     }
 }
 
+// Shows the wheel of fortune and its button on the map, unless the button is already visible.
 void offerWheelOfFortune() {
     if (!MainPanel::instance || MainPanel::instance->getWheelBtn()->isVisible() || !WheelOfFortuneManager::canShow()) return;
     MainPanel::instance->setBtnWheelVisible(true);
@@ -254,9 +267,12 @@ void offerWheelOfFortune() {
 // Returns the priority of a friend whom the player has passed on the map: 1 (highest) to 5. The game shows only one of these
 // friends.
 int passedFriendPriority(const SocApiUser& user) {
-    const int days = user.last_days_visit;
-    if (user.paying > 0 && days > 1) return days <= 7 ? 1 : days <= 30 ? 2 : 3;
-    return days > 2 ? 4 : 5;
+    const int daysAway = user.last_days_visit;
+    const bool isPayingAndAway = user.paying > 0 && daysAway > 1;
+    if (isPayingAndAway && daysAway <= 7) return 1;
+    if (isPayingAndAway && daysAway <= 30) return 2;
+    if (isPayingAndAway) return 3;
+    return daysAway > 2 ? 4 : 5;
 }
 
 } // namespace
@@ -283,24 +299,24 @@ void EndGameDialogManager::showMapTutorialAfterFirstWin(int wonLevel) {
     if (wonLevel == 1 && HelperHF::isNeedShowMapTotor()) HelperHF::onMapShowHelper();
 }
 
-void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry) {
-    const auto& best = BubbleMain::friendMaxScoreOnCurrentLevel;
+void EndGameDialogManager::setEndGameData(std::shared_ptr<Game> gdata, int code, bool hasExpiredCherryBomb) {
     // The server may not have responded to the result of the previous level yet. Keep `playerId` and `oldPlayerLevel`, because
     // endGameCallBack() needs them when the response arrives.
     endedLevel = {.playerId = endedLevel.playerId, .oldPlayerLevel = endedLevel.oldPlayerLevel};
     endedLevel.gameData = std::move(gdata);
     endedLevel.code = code;
     endedLevel.score = endedLevel.gameData->score;
-    endedLevel.hasExpiredCherryBomb = cherry;
-    if (best) endedLevel.topFriend = std::make_shared<FriendData>(*best);
+    endedLevel.hasExpiredCherryBomb = hasExpiredCherryBomb;
+    if (const auto& bestFriend = BubbleMain::friendMaxScoreOnCurrentLevel)
+        endedLevel.topFriend = std::make_shared<FriendData>(*bestFriend); // a copy, because the next level changes the original
     if (wasLevelWon()) saveWin(); // save the win now, because it is reported to the server later
 }
 
 void EndGameDialogManager::endGameDialogsMobile() {
     Display::dispEvent(GuiEvent::END_GAME, endedLevel.code);
     // After a win, the quest progress is applied later, when the win is reported to the server.
-    if (wasLevelWon()) return LevelLoadingPanel::getInstance().show(&showNext, screenDelayFrames);
-    showNext();
+    if (wasLevelWon()) return LevelLoadingPanel::getInstance().show(&showDialogsOfResult, screenDelayFrames);
+    showDialogsOfResult();
     // Apply the quest progress that also counts in a lost level. Progress that requires a win stays queued, because extra moves
     // may still lead to a win.
     quests().SendQueue();
@@ -316,8 +332,9 @@ void EndGameDialogManager::onBossLevelFailedLastChanceDialogClosed() {
 }
 
 bool EndGameDialogManager::hasPendingResultsDialog() {
-    const auto isDue = [](const Dialog* results) { return results && results->currentState() < Dialog::SHOWING; };
-    return isDue(LevelCompletedResultsDialog::existingInstance()) || isDue(BossLevelCompletedResultsDialog::existingInstance());
+    const auto isPending = [](const Dialog* results) { return results && results->currentState() < Dialog::SHOWING; };
+    return isPending(LevelCompletedResultsDialog::existingInstance()) ||
+           isPending(BossLevelCompletedResultsDialog::existingInstance());
 }
 
 void EndGameDialogManager::showRetryDialog() {
@@ -338,12 +355,13 @@ void EndGameDialogManager::reportLevelResult() {
     endedLevel.playerId = currentPlayerId();
     endedLevel.oldPlayerLevel = Main::player.level();
     if (PellSocApi::isFb())
-        GameCounters::postBoosterCounts();
+        GameCounters::postBoosterCounts(); // posts on Facebook how often the player has used each booster
     else
         SoundManager::playSound(MSound::ZOOM_IN);
     BubbleLog::write("report {} {} {}", endedLevel.gameData->level, endedLevel.score, endedLevel.code);
     // Do not wait for a response if the player is a guest or offline, because the result is then only saved on this device.
-    endedLevel.awaitsResponse = !PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false);
+    const bool isGuest = PellSocApi::isNO();
+    endedLevel.awaitsResponse = !isGuest && NetworkChecker::getInstance().networkAvailable(false);
     Connection::endGame(endedLevel.gameData->level, endedLevel.score, endedLevel.code,
                         endedLevel.awaitsResponse ? OwnedCallback<>(&endGameCallBack) : nullptr);
 }
@@ -353,25 +371,31 @@ void EndGameDialogManager::showSpinnerUntilResponse() {
     if (endedLevel.showsSpinner) LevelLoadingPanel::getInstance().showWithoutCook();
 }
 
+// Called when the server has responded to reportLevelResult().
 void EndGameDialogManager::endGameCallBack() {
     endedLevel.awaitsResponse = false;
-    if (std::exchange(endedLevel.showsSpinner, false)) LevelLoadingPanel::getInstance().hideWithoutCook();
-    // Another player may have logged in since reportLevelResult() sent the level's result to the server.
-    if (endedLevel.offersRetry || endedLevel.playerId != currentPlayerId()) return;
+    if (endedLevel.showsSpinner) {
+        endedLevel.showsSpinner = false;
+        LevelLoadingPanel::getInstance().hideWithoutCook();
+    }
+    const bool hasOtherPlayerLoggedIn = endedLevel.playerId != currentPlayerId();
+    // If the level was lost, the player stays in the level, so the map does not need the following updates.
+    if (endedLevel.offersRetry || hasOtherPlayerLoggedIn) return;
     if (endedLevel.oldPlayerLevel < Main::player.level()) onLevelUp();
     offerWheelOfFortune();
+    // Start and complete quests that depend on the player's level.
     StartCheckers::checkPlayerLvl();
     CompleteCheckers::checkPlayerLvl();
 }
 
 SocApiUserPtr EndGameDialogManager::findFriendBehindYou(const SocApiUsers& friends, int oldLevel) {
-    SocApiUsers behind;
-    std::ranges::copy_if(friends, std::back_inserter(behind),
-                         [oldLevel](const auto& user) { return user->level > 0 && user->level == oldLevel; });
-    if (behind.empty()) return nullptr;
-    if (PellSocApi::isFb()) return behind.front();
+    SocApiUsers passedFriends;
+    for (const SocApiUserPtr& user : friends)
+        if (user->level > 0 && user->level == oldLevel) passedFriends.push_back(user);
+    if (passedFriends.empty()) return nullptr;
+    if (PellSocApi::isFb()) return passedFriends.front(); // on Facebook, the friends have no priorities
     // If several friends have the same priority, min_element returns the first of them.
-    return *std::ranges::min_element(behind, {}, [](const auto& user) { return passedFriendPriority(*user); });
+    return *std::ranges::min_element(passedFriends, {}, [](const auto& user) { return passedFriendPriority(*user); });
 }
 
 } // namespace hollyfen

@@ -13,7 +13,7 @@ public:
     // Saves the win of the running level. Must be called as soon as the targets are met, because the program may be closed before
     // the level ends.
     static void saveWin();
-    static void setEndGameData(std::shared_ptr<Game> gdata, int code, bool cherry);
+    static void setEndGameData(std::shared_ptr<Game> gdata, int code, bool hasExpiredCherryBomb);
     static void endGameDialogsMobile();
     static void reportLevelResult();        // reports to the server how the level has ended; also called after a win
     static void showSpinnerUntilResponse(); // until the server has responded to reportLevelResult()

@@ -91,7 +91,7 @@ rt::Value Game::getLevelById(int number) {
     const std::string key = std::to_string(number);
     if (allLevels()[std::string_view(key)].isRecord()) return allLevels()[std::string_view(key)];
     Log::e("level", number, "not found, use #2");
-    return allLevels()["2"].copy();
+    return allLevels()["2"].copy(); // a copy, because the caller stores another number in this record
 }
 
 Game::Game(const rt::Value& start)
@@ -118,6 +118,7 @@ void Game::setAdditionalMoves(int count) {
     Display::dispEvent(GuiEvent::UPDATE_MOVES);
 }
 
+// Raises the time limit. Then fills up the time left, so that the player has the whole new limit again.
 void Game::setAdditionalTime(int seconds) {
     timeLimit += seconds;
     setTimeLeft(timeLimit);
@@ -143,9 +144,9 @@ int Game::getLvlCompletePercentForStat() const {
 }
 
 int Game::getRandomBaseTypeFromEnabled() const {
-    return enabledBaseTypes_.empty()
-               ? -1
-               : enabledBaseTypes_[std::size_t(rt::gameplayRandom().integerBelow(int(enabledBaseTypes_.size())))];
+    if (enabledBaseTypes_.empty()) return -1;
+    const int index = rt::gameplayRandom().integerBelow(int(enabledBaseTypes_.size()));
+    return enabledBaseTypes_[std::size_t(index)];
 }
 
 void Game::initSandWorm() {

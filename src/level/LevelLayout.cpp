@@ -13,48 +13,62 @@ constexpr double designedShortSide = 650;  // GamePanel is designed for a screen
 constexpr double tabletFitScale = 8.0 / 9; // `fitScale` of a 4:3 screen
 // Along the long side of the screen, the boosters begin at 11/12 (`designedBoosterStart` / `designedLongSide`) of the length.
 constexpr double designedLongSide = 960, designedBoosterStart = 880;
+// Size of the score panel along the long side of the screen, in interface units.
+constexpr double scorePanelHeight = 235, scorePanelWidth = 210;
+constexpr double shiftAcross = 10; // distance by which the field is moved from the middle of the screen's short side
 
-// Calculates the field's position along the long side of the screen, in device pixels. Each intermediate result is truncated to
-// whole pixels.
+// Calculates the field's position along the long side of the screen. All values are device pixels, unless stated otherwise. Each
+// intermediate result is truncated to whole pixels.
 struct LongSideLayout {
     int screenLength;
-    double scorePanelLength; // size of the score panel along the long side of the screen, in interface units
-    int margin, fieldShift;
+    double scorePanelLength; // interface units
+    int boosterMargin;       // additional distance between the field and the boosters
+    int shiftToScorePanel;   // distance by which the field is moved from the middle of the free space towards the score panel
 
-    int fieldPosition(int field, double score, double rootScale) const {
-        const int beyond = int(screenLength - designedBoosterStart * (screenLength / designedLongSide) + margin);
-        const int before = int(score + scorePanelLength * rootScale);
-        const int free = screenLength - (beyond + before);
-        return int(before + (free - field) / 2.0 - fieldShift);
+    int fieldPosition(int fieldLength, double scorePanelStart, double pixelsPerUnit) const {
+        const double boosterStart = designedBoosterStart * (screenLength / designedLongSide);
+        const int boosterLength = int(screenLength - boosterStart + boosterMargin);
+        const int scorePanelEnd = int(scorePanelStart + scorePanelLength * pixelsPerUnit);
+        const int freeLength = screenLength - (boosterLength + scorePanelEnd);
+        return int(scorePanelEnd + (freeLength - fieldLength) / 2.0 - shiftToScorePanel);
     }
 };
 
 } // namespace
 
+// Distances "across" are measured along the short side of the screen, and distances "along" are measured along the long side.
 LevelLayout LevelLayout::of(const Screen& screen, const Level& level) {
+    const bool isPortrait = screen.hasPortraitFormat;
+    const int shortSide = isPortrait ? screen.widthInUnits : screen.heightInUnits;
+    const double shrink = std::min(1.0, screen.fitScale); // less than 1 if the screen is nearly square
     LevelLayout result;
-    const int shortSide = screen.hasPortraitFormat ? screen.widthInUnits : screen.heightInUnits;
-    result.panelScale = shortSide / designedShortSide;
-    result.scale = shortSide / (screen.hasPortraitFormat ? level.frameWidth : level.frameHeight);
-    if (screen.fitScale < 1) {
-        result.scale *= screen.fitScale;
-        result.panelScale *= screen.fitScale;
-    }
+    result.panelScale = shortSide / designedShortSide * shrink;
+    result.scale = shortSide / (isPortrait ? level.frameWidth : level.frameHeight) * shrink;
 
-    const int emptyAcross = screen.hasPortraitFormat ? level.emptyColumnDifference : level.emptyRowDifference,
-              emptyAlong = screen.hasPortraitFormat ? level.emptyRowDifference : level.emptyColumnDifference;
-    const int extent = int((framedFieldSize + BubbleCell::CELL_SIZE * emptyAcross) * result.scale);
-    const double across = (shortSide - extent + 20) / 2.0;
-    const int field = int(BubbleCell::CELL_SIZE * (8 + emptyAlong) * screen.pixelsPerUnit * result.scale);
+    // Empty rows or columns at one edge of the field move the field, so that its visible part lies in the middle.
+    const int emptyAcross = isPortrait ? level.emptyColumnDifference : level.emptyRowDifference;
+    const int emptyAlong = isPortrait ? level.emptyRowDifference : level.emptyColumnDifference;
+    const int extentAcross = int((framedFieldSize + BubbleCell::CELL_SIZE * emptyAcross) * result.scale);
+    const double across = (shortSide - extentAcross) / 2.0 + shiftAcross;
+
+    const int extentAlong = int(BubbleCell::CELL_SIZE * (8 + emptyAlong) * screen.pixelsPerUnit * result.scale);
     // On screens that are closer to a square than 4:3, the score panel is smaller. The field moves up, so that it does not cover
     // the boosters.
-    const double scoreHeight = 235 * std::min(1.0, screen.fitScale / tabletFitScale);
-    const LongSideLayout side =
-        screen.hasPortraitFormat ? LongSideLayout{screen.height, scoreHeight, 15, 13} : LongSideLayout{screen.width, 210, 10, 5};
-    const double along = side.fieldPosition(field, level.scorePanelPosition, screen.pixelsPerUnit) / screen.pixelsPerUnit;
+    const double scoreHeight = scorePanelHeight * std::min(1.0, screen.fitScale / tabletFitScale);
+    const LongSideLayout longSide =
+        isPortrait
+            ? LongSideLayout{.screenLength = screen.height,
+                             .scorePanelLength = scoreHeight,
+                             .boosterMargin = 15,
+                             .shiftToScorePanel = 13}
+            : LongSideLayout{
+                  .screenLength = screen.width, .scorePanelLength = scorePanelWidth, .boosterMargin = 10, .shiftToScorePanel = 5};
+    const int pixelsAlong = longSide.fieldPosition(extentAlong, level.scorePanelPosition, screen.pixelsPerUnit);
+    const double along = pixelsAlong / screen.pixelsPerUnit;
 
-    result.x = (screen.hasPortraitFormat ? across : along) - BubbleMain::FIELD_X * result.scale;
-    result.y = (screen.hasPortraitFormat ? along : across) - BubbleMain::FIELD_Y * result.scale;
+    // The field does not begin at the upper left corner of the level, so subtract its distance from this corner.
+    result.x = (isPortrait ? across : along) - BubbleMain::FIELD_X * result.scale;
+    result.y = (isPortrait ? along : across) - BubbleMain::FIELD_Y * result.scale;
     return result;
 }
 

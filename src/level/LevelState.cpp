@@ -31,7 +31,7 @@ void LevelState::reset() {
     while (!old->parts_.empty()) { // end the newest part first, because it may use older parts
         const std::shared_ptr<LevelPart> part = old->parts_.back();
         part->stopAndRelease();
-        old->releasePart(*part);
+        old->releasePart(*part); // stopAndRelease() does not release the part if the part has been stopped before
     }
     rt::releaseLater(std::exchange(currentState(), std::make_shared<LevelState>()));
 }

@@ -62,6 +62,15 @@ void trackItem(int type, int amount) {
     GameCounters::addToCounter(GameCounters::BALL, amount, type);
 }
 
+// Reports the piece to the quests that count only pieces from won levels.
+void trackPieceIfWon(int type, int amount) {
+    const auto rule = std::ranges::find(collectRules, type, &QuestRule::type);
+    if (rule == std::end(collectRules)) return;
+    if (type == BallType::MINI_BASKET) amount = 1; // quests ignore the extra value of a mini basket
+    quests().queueTrackProgressWinLevel(rule->event, amount);
+    if (rule->commonEvent) quests().queueTrackProgressWinLevel(rule->commonEvent, amount);
+}
+
 } // namespace
 
 int LevelTargets::targetCodeOf(const BaseBall& piece) {
@@ -75,10 +84,12 @@ void LevelTargets::start(Game& game) {
     requiredItems_ = game.questRequirements;
     for (const RequiredItemVO& item : requiredItems_) {
         requiredTotal_ += item.requiredCount;
-        if (!item.ballPrimeType) continue;
-        const auto& [prime, type, subtype] = *item.ballPrimeType;
-        requiredTypes_.insert(subtype == BallSubtype::BUG_BALL ? prime : type);
-        if (BallType::isBaseType(prime)) requiredVegetableTypes_.push_back(type);
+        if (!item.ballPrimeType) continue; // the player must remove glass or an overlay, not collect pieces
+        const BallPrimeType& pieces = *item.ballPrimeType;
+        // The type of a bug is the type of the vegetable on which it sits. The player needs the bug, but not this vegetable.
+        const bool isBug = pieces.subtype == BallSubtype::BUG_BALL;
+        requiredTypes_.insert(isBug ? pieces.primeCode : pieces.type);
+        if (BallType::isBaseType(pieces.primeCode)) requiredVegetableTypes_.push_back(pieces.type);
     }
     std::ranges::stable_sort(requiredItems_, {}, &RequiredItemVO::primeType);
     for (const RequiredItemVO& item : requiredItems_) game.updateElement(item.primeType, item.requiredCount, 0);
@@ -102,19 +113,20 @@ void LevelTargets::registerFlyingToCounterElement(rt::DisplayObject& object) {
     // If the item is removed from the stage before it arrives, treat it as arrived. Otherwise, the turn would wait forever.
     object.on(rt::DisplayObject::REMOVED_FROM_STAGE, this, [this, &object] {
         // An item that moves to another layer is also removed, but it is on the stage again when this timer runs.
-        rt::timers().afterMilliseconds(0, this, [this, lost = &object, life = object.ref()] {
-            const auto flight = flyingItems_.find(lost);
-            if (flight != flyingItems_.end() && flight->second == life && !(life.isAlive() && lost->isOnStage()))
-                markArrived(lost);
+        rt::timers().afterMilliseconds(0, this, [this, item = &object, itemRef = object.ref()] {
+            const auto flight = flyingItems_.find(item);
+            const bool isFlying = flight != flyingItems_.end() && flight->second == itemRef;
+            const bool isOnStage = itemRef.isAlive() && item->isOnStage();
+            if (isFlying && !isOnStage) markArrived(item);
         });
     });
 }
 
 void LevelTargets::unregisterFlyingToCounterElement(rt::DisplayObject& object) {
     if (flyingItems_.contains(&object)) return markArrived(&object);
-    const auto before = arrivedItems_.find(&object);
-    const bool hasArrived = before != arrivedItems_.end() && before->second == object.ref();
-    Log::w(hasArrived ? "repeated removal element:" : "removal unregistered element:", describe(object));
+    const auto arrived = arrivedItems_.find(&object);
+    const bool hasArrivedBefore = arrived != arrivedItems_.end() && arrived->second == object.ref();
+    Log::w(hasArrivedBefore ? "repeated removal element:" : "removal unregistered element:", describe(object));
 }
 
 void LevelTargets::markArrived(const rt::DisplayObject* object) {
@@ -170,27 +182,25 @@ int LevelTargets::getRandomTransformColorForGreenFlask() const {
 // -- Counting
 
 void LevelTargets::addCollectedItem(BaseBall& piece) {
-    const bool finale = MegaHarvest::isActive();
+    const bool isBonusRound = MegaHarvest::isActive();
     if (piece.isShivers()) { // a shard of a flask; all shards were already counted when the flask broke
         const bool red = piece.type == BallType::SHIVERS_RED;
         quests().queueTrackProgressWinLevel(red ? QuestEvent::COLLECT_SHIVERS_RED : QuestEvent::COLLECT_SHIVERS_GREEN, 1);
         quests().queueTrackProgressWinLevel(QuestEvent::COLLECT_SHIVERS, 1);
         return unregisterFlyingToCounterElement(piece);
     }
-    if (!finale) trackSpecialPiece(piece);
+    if (!isBonusRound) trackSpecialPiece(piece);
 
-    const int type = targetCodeOf(piece), amount = 1 + piece.extraValueTotal();
+    const int type = targetCodeOf(piece);
+    const int amount = 1 + piece.extraValueTotal();
     const std::string key = getQuestBallKey(type);
-    if (!checkKeyRequiredForQuest(key)) return;
+    if (!checkKeyRequiredForQuest(key)) return; // only pieces that the level asks for fly to a counter
     const auto* const box = dynamic_cast<const BoxBall*>(&piece);
-    if (!box || !box->wasActivated()) addCollectedCount(key, amount); // an open box has already been counted
+    const bool wasAlreadyCounted = box && box->wasActivated(); // a box is counted when it opens
+    if (!wasAlreadyCounted) addCollectedCount(key, amount);
     unregisterFlyingToCounterElement(piece);
     trackCollectedPiece(piece, type, amount);
-    const auto rule = std::ranges::find(collectRules, type, &QuestRule::type);
-    if (finale || rule == std::end(collectRules)) return;
-    const int counted = type == BallType::MINI_BASKET ? 1 : amount;
-    quests().queueTrackProgressWinLevel(rule->event, counted);
-    if (rule->commonEvent) quests().queueTrackProgressWinLevel(rule->commonEvent, counted);
+    if (!isBonusRound) trackPieceIfWon(type, amount);
 }
 
 void LevelTargets::trackCollectedPiece(const BaseBall& piece, int type, int amount) {
@@ -215,12 +225,11 @@ void LevelTargets::addCollectedIngredient(BaseBall& piece) {
 void LevelTargets::addCollectedFlower(rt::DisplayObject& view, int code) {
     addCollectedCount(getQuestCellKey(code), 1);
     unregisterFlyingToCounterElement(view);
-    constexpr std::pair<int, const char*> won[] = {{CellTarget::FLOWER_RED, QuestEvent::COLLECT_RED_FLOWER},
-                                                   {CellTarget::CLOUD, QuestEvent::COLLECT_CLOUD},
-                                                   {CellTarget::GLASS, QuestEvent::COLLECT_GLASS}};
     if (code == CellTarget::FLOWER) quests().QueueTrackProgress(QuestEvent::FLOWER, 1, code);
-    for (const auto& [kind, event] : won)
-        if (kind == code) quests().queueTrackProgressWinLevel(event, 1);
+    // Quests count the following items only if the player wins the level.
+    if (code == CellTarget::FLOWER_RED) quests().queueTrackProgressWinLevel(QuestEvent::COLLECT_RED_FLOWER, 1);
+    if (code == CellTarget::CLOUD) quests().queueTrackProgressWinLevel(QuestEvent::COLLECT_CLOUD, 1);
+    if (code == CellTarget::GLASS) quests().queueTrackProgressWinLevel(QuestEvent::COLLECT_GLASS, 1);
 }
 
 void LevelTargets::addCollectedSwamp(rt::DisplayObject& view) { addCollectedOverlay(view, CellTarget::SWAMP); }
@@ -232,27 +241,31 @@ void LevelTargets::addCollectedOverlay(rt::DisplayObject& view, int target) {
     unregisterFlyingToCounterElement(view);
 }
 
+// Counts a special piece that has exploded, a flask that has broken or a box that has opened.
 void LevelTargets::addCollectedSuperItem(const BaseBall& piece) {
-    if (piece.isFlask() || piece.isBox())
-        if (IngredientsManager* const supply = game_->getIngredientsManager()) supply->addIngredientCollected(piece.type);
+    if (piece.isFlask() || piece.isBox()) {
+        IngredientsManager* const supply = game_->getIngredientsManager(); // null if no ingredients fall during this level
+        if (supply) supply->addIngredientCollected(piece.type);
+    }
     if (const auto* const flask = dynamic_cast<const FlaskBall*>(&piece)) return addCollectedShivers(*flask);
     addCollectedCount(getQuestBallKey(BallPrimeType::fromComplex(piece.type, piece.getSubType()).primeCode), 1);
 }
 
+// Counts the shards of a broken flask ("shivers") as one collected item.
 void LevelTargets::addCollectedShivers(const FlaskBall& flask) { addCollectedCount(getQuestBallKey(flask.shiversType()), 1); }
 
 void LevelTargets::addCollectedCount(const std::string& key, int amount) {
     const auto item = std::ranges::find(requiredItems_, key, &RequiredItemVO::key);
     if (item == requiredItems_.end()) return;
     if (isBossMode_) amount += Game::extraDamageToBoss;
-    const bool wereMet = checkTargets();
+    const bool wereTargetsMetBefore = checkTargets();
     item->collectedCount += amount;
     collectedTotal_ += amount;
     updateScore();
     game_->updateElement(item->primeType, item->requiredCount, item->collectedCount);
     if (isBossMode_) BossHitManager::hitOnBoss(true);
     if (view_) view_->showCount(*item);
-    if (!wereMet && checkTargets() && onTargetsMet) onTargetsMet();
+    if (!wereTargetsMetBefore && checkTargets() && onTargetsMet) onTargetsMet();
 }
 
 void LevelTargets::addingScore(int points) {
@@ -261,7 +274,8 @@ void LevelTargets::addingScore(int points) {
 }
 
 void LevelTargets::updateScore() {
-    game_->score = int((requiredTotal_ ? collectedTotal_ * 100.0 / requiredTotal_ : 0) + bonusScore_);
+    const double collectedPercent = requiredTotal_ != 0 ? collectedTotal_ * 100.0 / requiredTotal_ : 0;
+    game_->score = int(collectedPercent + bonusScore_);
     Display::dispEvent(GuiEvent::UPDATE_SCORE);
 }
 

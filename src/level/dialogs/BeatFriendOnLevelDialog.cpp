@@ -18,11 +18,15 @@ constexpr int firstLevelWithDialog = 11, minScore = 10;
 }
 
 void BeatFriendOnLevelDialog::showBeat(const std::shared_ptr<Game>& record) {
-    const auto &best = BubbleMain::friendMaxScoreOnCurrentLevel, &runnerUp = BubbleMain::friendBeforeTheTopCurrentLevel;
-    if (record->level < firstLevelWithDialog || !best || best->currentLevelScore < minScore) return;
+    const std::shared_ptr<FriendData>& topFriend = BubbleMain::friendMaxScoreOnCurrentLevel;
+    const std::shared_ptr<FriendData>& runnerUp =
+        BubbleMain::friendBeforeTheTopCurrentLevel; // the friend with the second best score
+    if (record->level < firstLevelWithDialog || !topFriend) return;
+    if (topFriend->currentLevelScore < minScore) return; // beating such a low score is no success
     BeatFriendOnLevelDialog& window = isOpen() ? createAnother() : getInstance();
-    window.level_ = record->level, window.score_ = record->score;
-    window.topFriend_ = *best;
+    window.level_ = record->level;
+    window.score_ = record->score;
+    window.topFriend_ = *topFriend;
     if (runnerUp) window.runnerUp_ = *runnerUp;
     window.show();
 }
@@ -30,7 +34,7 @@ void BeatFriendOnLevelDialog::showBeat(const std::shared_ptr<Game>& record) {
 void BeatFriendOnLevelDialog::fillLayout() {
     setTextOf("header", levelTitle(level_));
     setTextOf("title", LangManager::get("beat_friend_on_level"));
-    SocialButtons::setUpShareButton(*this, "share_button", true, "button_share"_text, [this] { onShare(); });
+    SocialButtons::setUpShareButton(*this, "share_button", "button_share"_text, [this] { onShare(); });
 
     setTextOf("winner_name", playersFirstName());
     setTextOf("winner_score", pointsText(playersBestScore()));
@@ -39,11 +43,13 @@ void BeatFriendOnLevelDialog::fillLayout() {
     setTextOf("looser_score", pointsText(topFriend_.currentLevelScore));
     Portrait{topFriend_.photoUrl, topFriend_.vip}.showIn(*this, "looser_avatar", "looser_vip_sticker");
 
-    const bool third = runnerUp_.currentLevelScore >= minScore && runnerUp_.network_id != topFriend_.network_id;
-    for (const char* const name : {"looser_frame_2", "looser_avatar_2", "looser_vip_sticker_2"}) getChild(name).setVisible(third);
-    if (third) Portrait{runnerUp_.photoUrl, runnerUp_.vip}.showIn(*this, "looser_avatar_2", "looser_vip_sticker_2");
+    const bool showsRunnerUp = runnerUp_.currentLevelScore >= minScore && runnerUp_.network_id != topFriend_.network_id;
+    for (const char* const name : {"looser_frame_2", "looser_avatar_2", "looser_vip_sticker_2"})
+        getChild(name).setVisible(showsRunnerUp);
+    if (showsRunnerUp) Portrait{runnerUp_.photoUrl, runnerUp_.vip}.showIn(*this, "looser_avatar_2", "looser_vip_sticker_2");
 }
 
+// Returns the player's new score, or an earlier score if that one is higher.
 int BeatFriendOnLevelDialog::playersBestScore() const {
     int best = score_;
     for (const rt::Value& entry : Main::instance->getTopScoresByLevel(level_).items())
@@ -60,7 +66,7 @@ void BeatFriendOnLevelDialog::onShowCompleteHandler() {
 }
 
 void BeatFriendOnLevelDialog::onShare() {
-    if (isClosingOrClosed() || !SocialButtons::checkFriendsReachable(*this, "share_button")) return;
+    if (isClosingOrClosed() || !SocialButtons::ensureFriendsReachable(*this, "share_button")) return;
     const std::string message = LangManager::getText(byGender("posting_i_beat_man", "posting_i_beat_woman"),
                                                      topFriend_.firstName + " " + topFriend_.secondName);
     SocialButtons::post(*this, {message, &WallPostImageType::STEEPER_FRIEND, "beatOnLevel", level_});

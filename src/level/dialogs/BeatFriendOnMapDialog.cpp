@@ -26,7 +26,7 @@ void BeatFriendOnMapDialog::showBeat(const SocApiUserPtr& passed) {
 void BeatFriendOnMapDialog::fillLayout() {
     setTextOf("header", levelTitle(Main::player.level()));
     setTextOf("title_text", LangManager::get("you_ahead_of_friend"));
-    SocialButtons::setUpShareButton(*this, "btnShare", true, "button_share"_text, [this] { onShare(); });
+    SocialButtons::setUpShareButton(*this, "btnShare", "button_share"_text, [this] { onShare(); });
     setTextOf("winner_name", playersFirstName());
     Portrait::ofPlayer().showIn(*this, "winner_avatar", "winner_vip_sticker");
     setTextOf("looser_name", Translit::convertFromRu(friend_->first_name));
@@ -45,7 +45,7 @@ void BeatFriendOnMapDialog::onShowCompleteHandler() {
 }
 
 void BeatFriendOnMapDialog::onShare() {
-    if (isClosingOrClosed() || !SocialButtons::checkFriendsReachable(*this, "btnShare")) return;
+    if (isClosingOrClosed() || !SocialButtons::ensureFriendsReachable(*this, "btnShare")) return;
     const std::string message = LangManager::get(byGender("posting_i_beat_on_map_man", "posting_i_beat_on_map_woman")) + " " +
                                 LangManager::getText("posting_i_beat_on_map_end", passedLevel());
     SocialButtons::post(*this, {message, &WallPostImageType::FRIEND_PASSED, "beatOnMap"});

@@ -42,6 +42,16 @@ constexpr PostPicture postPictures[] = {
     {"amuletFrozenHeart", &WallPostImageType::OPEN_AMULET_OF_FROZEN_HEART},
 };
 
+void startPulsing(rt::Picture& icon) {
+    constexpr int endlessly = 0;
+    PivotPoint::center(icon);
+    rt::clock()
+        .tween(&icon, pulseSeconds, rt::Ease::InQuad)
+        .scaleTo(pulseScale * icon.scaleX())
+        .repeat(endlessly)
+        .alternateDirection();
+}
+
 const WallPostImageType* postPictureOf(const Booster& item) {
     const auto found = std::ranges::find(postPictures, item.name(), &PostPicture::item);
     return found == std::end(postPictures) ? &WallPostImageType::OPEN_BOOSTER_CAT : found->picture;
@@ -73,8 +83,14 @@ bool BoosterUnlockedDialog::isAmulet() const { return booster_->type() == Booste
 
 void BoosterUnlockedDialog::fillLayout() {
     addMagicRays();
-    booster_ ? fillWithBooster() : fillWithGifts();
-    SocialButtons::setUpShareButton(*this, "ok_button", hasShareButton_, "button_say"_text, [this] { onShare(); });
+    if (booster_)
+        fillWithBooster();
+    else
+        fillWithGifts();
+    if (hasShareButton_)
+        SocialButtons::setUpShareButton(*this, "ok_button", "button_say"_text, [this] { onShare(); });
+    else
+        SocialButtons::setUpContinueButton(*this, "ok_button");
 }
 
 void BoosterUnlockedDialog::fillWithBooster() {
@@ -86,13 +102,11 @@ void BoosterUnlockedDialog::fillWithBooster() {
 
     rt::DisplayObject& holder = getChild("booster_image");
     const auto rays = rt::make<SkelRays>();
-    addAt(rays, indexOf(holder));
+    addAt(rays, indexOf(holder)); // behind the picture
     rays->fitAround(holder);
     rays->setTouchable(false);
     rt::Picture* const icon = showItemPicture(*this, booster_->iconTexture());
-    if (!icon) return;
-    PivotPoint::center(*icon);
-    rt::clock().tween(icon, pulseSeconds, rt::Ease::InQuad).scaleTo(pulseScale * icon->scaleX()).repeat(0).alternateDirection();
+    if (icon) startPulsing(*icon);
 }
 
 void BoosterUnlockedDialog::fillWithGifts() {
@@ -115,7 +129,7 @@ void BoosterUnlockedDialog::onShowCompleteHandler() {
 // -- buttons
 
 void BoosterUnlockedDialog::onShare() {
-    if (isClosingOrClosed() || !SocialButtons::checkFriendsReachable(*this, "ok_button")) return;
+    if (isClosingOrClosed() || !SocialButtons::ensureFriendsReachable(*this, "ok_button")) return;
     const std::string message = LangManager::get(byGender("posting_i_open_man", "posting_i_open_woman")) + " " +
                                 LangManager::get(isAmulet() ? "posting_amulet_explore" : "posting_common_explore");
     SocialButtons::post(*this, {message, postPictureOf(*booster_), "boosterUnlock"});

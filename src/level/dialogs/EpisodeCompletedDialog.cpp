@@ -23,6 +23,7 @@ int completedLocation() { return std::max(1, LocationList::getInstance().levelOf
 std::string locationName() { return LangManager::get("location_name_" + std::to_string(completedLocation())); }
 bool isLastLevel() { return Main::player.level() == Main::MAX_LVL_AVAILABLE; }
 
+// Returns a random text that is shown as the player's status in the social network.
 std::string statusText() {
     return LangManager::get(
         LangManager::getRandomTagFrom({"posting_i_begin_explore", "posting_i_begin_explore_2", "posting_i_begin_explore_3",
@@ -38,8 +39,8 @@ void EpisodeCompletedDialog::showForLocation(int location) {
 }
 
 void EpisodeCompletedDialog::fillLayout() {
-    if (hasChild("play_button"))
-        SocialButtons::setUpShareButton(*this, "play_button", true, "button_share"_text, [this] { onShare(); });
+    if (hasChild("play_button")) // despite its name in the layout, this button shares the success with friends
+        SocialButtons::setUpShareButton(*this, "play_button", "button_share"_text, [this] { onShare(); });
     showLocationPicture();
     getChild<Container>("completed_text")
         .setTextOf("complex_filters_text_50", LangManager::getText("message_episode_completed", completedLocation()));
@@ -64,21 +65,22 @@ void EpisodeCompletedDialog::onShowCompleteHandler() {
 }
 
 void EpisodeCompletedDialog::onShare() {
-    if (isClosingOrClosed() || !SocialButtons::checkFriendsReachable(*this, "play_button")) return;
+    if (isClosingOrClosed() || !SocialButtons::ensureFriendsReachable(*this, "play_button")) return;
     PellSocApi::api->setUserStatus(statusText(), {});
     location_ = completedLocation();
     const WallPostImageType* const picture = WallPostImageType::ofCompletedLocation(location_);
+    const char* const messageKey = byGender("posting_i_complete_lockation_man", "posting_i_complete_lockation_woman");
     const std::string message =
-        isLastLevel() ? LangManager::get("all_loc_complete_post")
-                      : LangManager::getText(byGender("posting_i_complete_lockation_man", "posting_i_complete_lockation_woman"),
-                                             locationName());
+        isLastLevel() ? LangManager::get("all_loc_complete_post") : LangManager::getText(messageKey, locationName());
     SocialButtons::post(*this, {message, picture ? picture : &WallPostImageType::COMPLETE_LOCATION_1, "episodeComplete"});
 }
 
 void EpisodeCompletedDialog::onHideCompleteHandler() {
     Dialog::onHideCompleteHandler();
     const int level = Main::player.level();
-    if (Map::IS_LEVEL_INFO_SHOWN || Map::playerAvaIsMoving || Map::getInstance().isCurrentLevelEnabled()) return;
+    // When the player's picture arrives at an unlocked level, the map itself opens the dialog of this level.
+    const bool doesMapOpenLevel = Map::playerAvaIsMoving || Map::getInstance().isCurrentLevelEnabled();
+    if (Map::IS_LEVEL_INFO_SHOWN || doesMapOpenLevel) return;
     if (level != LocationList::maxLevel) Map::showLevelInfo(std::to_string(level));
 }
 

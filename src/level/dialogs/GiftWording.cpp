@@ -17,23 +17,30 @@ std::string countText(int count) { return "x" + std::to_string(count); }
 std::string nameOf(const rt::Value& gift) {
     if (isGold(gift)) return LangManager::get("seeds");
     const std::string name = LangManager::get("booster_name_" + idOf(gift));
-    return gift["type"].text() == "booster" && !name.starts_with('{') ? name : std::string();
+    const bool isKnown = !name.starts_with('{'); // LangManager::get() returns "{key}" if there is no text for the key
+    return gift["type"].text() == "booster" && isKnown ? name : std::string();
 }
 
+// Returns for example "Magic wand x2", or "Amulet of Movement – 3 days" for a gift that expires.
 std::string nameAndCountOf(const rt::Value& gift) {
     const std::string name = nameOf(gift), id = idOf(gift);
     if (name.empty()) return {};
     const int item = isGold(gift) ? 0 : gift["id"].integer();
-    const std::string word = rt::utf8::lower(LangManager::get("time_passed"));
     const auto timeLeft = [&id] {
         return fmt::format("{} {}", UserBoosters::getAmuletTime(id), UserBoosters::getAmuletTimeDimensions(id));
     };
+    // In Russian, this text is "на срок" ("for a period of"). Its first word "на" also means "for". In the other languages, the
+    // text is only a dash and a space.
+    const std::string forPeriod = rt::utf8::lower(LangManager::get("time_passed"));
     if (item == ShopListItems::VIP_SUBSCRIPTION) {
         if (!gift.has("days")) return name;
-        return fmt::format("{} {} {}", name, gift["days"].integer() > 1 ? word : rt::utf8::substring(word, 0, 2), timeLeft());
+        const std::string firstWord = rt::utf8::substring(forPeriod, 0, 2);
+        return fmt::format("{} {} {}", name, gift["days"].integer() > 1 ? forPeriod : firstWord, timeLeft());
     }
-    if (ShopListItems::isBoosterIsAmuletWithTime(item) && ShopListItems::getInstance().getBoosterById(item))
-        return name + " " + rt::utf8::substring(word, 0, 3) + timeLeft();
+    if (ShopListItems::isBoosterIsAmuletWithTime(item) && ShopListItems::getInstance().getBoosterById(item)) {
+        const std::string firstWordAndSpace = rt::utf8::substring(forPeriod, 0, 3);
+        return name + " " + firstWordAndSpace + timeLeft();
+    }
     return name + " " + countText(gift["count"].integer());
 }
 
@@ -51,6 +58,7 @@ GiftWording wordingOfGift(const rt::Value& gift) {
 GiftWording GiftWording::of(const rt::Value& gifts) {
     const auto& all = gifts.items();
     if (all.size() == 1) return wordingOfGift(all.front());
+    // If there are several gifts, show a general picture, and list the gifts in the description.
     GiftWording words{.name = LangManager::get("text_prize"), .count = countText(int(all.size())), .picture = "gift_06"};
     for (const rt::Value& gift : all)
         if (const std::string entry = nameAndCountOf(gift); !entry.empty())

@@ -19,7 +19,7 @@ constexpr double flightSeconds = 0.5;
 } // namespace
 
 void HelpJammedFriend::showHelp(const std::string& levelType, const std::string& friendId) {
-    if (currentState() != CREATED) return createAnother().showHelp(levelType, friendId);
+    if (currentState() != CREATED) return createAnother().showHelp(levelType, friendId); // the first help is still on the screen
     if (const BubbleMain* const level = BubbleMain::getInstance(); level && level->field()) {
         game_ = level->gameState;
         // Without this call, a running turn could end the level before the player has received the help.
@@ -45,23 +45,30 @@ void HelpJammedFriend::fillLayout() {
     ImageLoaderA::loadAva(helper->second->largePhoto(), avatar);
 }
 
+// The friend's gift flies to the panel that shows the remaining moves or seconds.
 void HelpJammedFriend::acceptHelp() {
-    if (isClosingOrClosed() || std::exchange(isHelpAccepted_, true)) return;
-    onHideComplete = nullptr;
+    if (isClosingOrClosed() || isHelpAccepted_) return;
+    isHelpAccepted_ = true;
     rt::DisplayObject& gift = getChild(iconName());
     const rt::Point goal = GamePanel::instance ? toLocal(GamePanel::instance->returnGlobalPointMoves()) : gift.position();
     rt::clock().tween(&gift, flightSeconds).moveTo(goal.x, goal.y).scaleTo(0.9).alphaTo(0.3).onComplete(this, [this] {
         addMovesOrTime();
     });
+    // Tell the server that the player has received the help. The command expects its data as JSON text in the member `j_data`.
     Main::player.haveHelpOnJammedLevel.clear();
-    Connection::accept_help_jammed_level(
-        rt::Value::record({{"j_data", rt::json::write(rt::Value::record({{"action", "accept"}}))}}));
+    const std::string answer = rt::json::write(rt::Value::record({{"action", "accept"}}));
+    Connection::accept_help_jammed_level(rt::Value::record({{"j_data", answer}}));
 }
 
 void HelpJammedFriend::addMovesOrTime() {
     BubbleMain* const level = BubbleMain::getInstance();
-    if (const auto record = game_.lock(); record && level && level->gameState == record) {
-        isTimed_ ? record->setAdditionalTime(extraSeconds) : record->setAdditionalMoves(extraMoves);
+    const std::shared_ptr<Game> game = game_.lock();
+    const bool isLevelStillRunning = game && level && level->gameState == game;
+    if (isLevelStillRunning) {
+        if (isTimed_)
+            game->setAdditionalTime(extraSeconds);
+        else
+            game->setAdditionalMoves(extraMoves);
         // In the phase LastPotion, the player cannot swap pieces, because no moves are left. Now there are moves again, so let
         // checkEndGame() unlock all pieces.
         if (level->field()->phase() == BubbleField::Phase::LastPotion) level->checkEndGame();

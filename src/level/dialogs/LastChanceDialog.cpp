@@ -29,12 +29,12 @@ bool LastChanceDialog::hasCherryBomb() { return BubbleField::getInstance() && Bu
 // -- the offer
 
 bool LastChanceDialog::showUseOrBuyButton(const std::string& buyLabel) {
-    const bool owned = item_ && UserBoosters::getCountById(rt::Value(item_->id).integer()) > 0;
-    onPress("use_button", LangManager::get("button_continue"), [this] { useItem(); }).setVisible(owned);
-    onPress("buy_button", buyLabel, [this] { buyItem(); }).setVisible(item_ && !owned);
+    const bool isItemOwned = item_ && UserBoosters::getCountById(rt::Value(item_->id).integer()) > 0;
+    onPress("use_button", LangManager::get("button_continue"), [this] { useItem(); }).setVisible(isItemOwned);
+    onPress("buy_button", buyLabel, [this] { buyItem(); }).setVisible(item_ && !isItemOwned);
     keepPriceUpdated(*this, "buy_button", item_);
     onTakingItemChanged(isTakingItem_);
-    return owned;
+    return isItemOwned;
 }
 
 void LastChanceDialog::setTakingItem(bool on) {
@@ -46,24 +46,29 @@ void LastChanceDialog::useItem() {
     if (isTakingItem_ || isClosingOrClosed()) return;
     setTakingItem(true);
     LevelLoadingPanel::getInstance().holdSpinner();
-    const auto taken = [window = rt::Weak<LastChanceDialog>(this)](bool) {
+    // Continue the level even if the server refuses the report (the argument is then false), because the item has already been
+    // removed from the player's save.
+    const auto onUsed = [window = rt::Weak<LastChanceDialog>(this)](bool) {
         LevelLoadingPanel::getInstance().releaseSpinner(); // must always be called, even if this dialog no longer exists
         if (window) window->onItemTaken();
     };
-    Connection::updateBooster(rt::Value(item_->id).integer(), {rt::permanentOwner(), taken});
+    Connection::updateBooster(rt::Value(item_->id).integer(), {rt::permanentOwner(), onUsed});
 }
 
 void LastChanceDialog::buyItem() {
     if (isTakingItem_ || isClosingOrClosed() || !item_) return;
     setTakingItem(true);
-    const auto ending = [this](void (LastChanceDialog::*end)()) {
-        return OwnedCallback<>(this, [this, end] {
-            if (isClosingOrClosed()) return;
-            setTakingItem(false);
-            (this->*end)();
-        });
+    const auto onBought = [this] {
+        if (isClosingOrClosed()) return;
+        setTakingItem(false);
+        onItemTaken();
     };
-    Connection::buyBoosterForSeeds(item_, ending(&LastChanceDialog::onItemTaken), ending(&LastChanceDialog::onPurchaseFailed));
+    const auto onFailed = [this] {
+        if (isClosingOrClosed()) return;
+        setTakingItem(false);
+        onPurchaseFailed();
+    };
+    Connection::buyBoosterForSeeds(item_, {this, onBought}, {this, onFailed});
 }
 
 // -- closing
@@ -73,8 +78,8 @@ void LastChanceDialog::onItemTaken() { resumeLevel(item_->getCount()); }
 void LastChanceDialog::resumeLevel(const rt::Value& amount) {
     BubbleMain* const level = BubbleMain::getInstance();
     if (isClosingOrClosed()) return;
-    if (level && level->gameState == game_) {
-        onHideComplete = nullptr;
+    if (level && level->gameState == game_) { // the lost level still exists
+        onHideComplete = nullptr;             // do not report the level as lost
         level->dispatcher.dispatch(BubbleEvent(isTimed() ? BubbleEvent::ADD_TIME : BubbleEvent::ADD_MOVES, amount));
         SoundManager::setPaused(false);
     }

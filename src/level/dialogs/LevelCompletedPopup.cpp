@@ -5,6 +5,8 @@
 #include "base/lang/LangManager.h"
 #include "map/Map.h"
 
+#include <sstream>
+
 namespace hollyfen {
 
 namespace {
@@ -12,17 +14,19 @@ constexpr double millisecondsOnScreen = 1000;
 }
 
 void LevelCompletedPopup::showNormal() {
-    const std::string words = LangManager::get("message_level_completed");
-    const std::size_t border = words.find('|');
-    showWithText(words.substr(0, border),
-                 border == std::string::npos ? "" : words.substr(border + 1, words.find('|', border + 1) - border - 1));
+    std::istringstream text(LangManager::get("message_level_completed")); // "LEVEL|COMPLETE!": two lines, separated by "|"
+    std::string first, second;
+    std::getline(text, first, '|');
+    std::getline(text, second, '|');
+    showWithText(first, second);
 }
 
 void LevelCompletedPopup::showBoss() { showWithText(LangManager::get("yelk"), LangManager::get("defeated")); }
 
 void LevelCompletedPopup::showWithText(const std::string& first, const std::string& second) {
-    firstLine_ = first, secondLine_ = second;
-    Map::updateLivesFromSave();
+    firstLine_ = first;
+    secondLine_ = second;
+    Map::updateLivesFromSave(); // the player gets back the life that the level has cost
     Display::dispEvent(GuiEvent::UI_UPDATE_USER);
     show();
 }

@@ -50,9 +50,9 @@ void LevelCompletedResultsDialog::fillLayout() {
         if (hasChild(name)) onPress(name, LangManager::get("button_continue_2"), [this] { onCloseTriggeredHandler(); });
     // If the player has won a level for the first time, level() still returns this level, because the win has not been reported
     // to the server yet.
-    const bool boasts = Main::player.level() >= firstLevelWithShareButton && Login::isPossible();
-    onPress("btnShare", LangManager::get("button_say"), [this] { onShare(); }).setVisible(boasts);
-    getChild("btnContinue").setVisible(!boasts);
+    const bool hasShareButton = Main::player.level() >= firstLevelWithShareButton && Login::isPossible();
+    onPress("btnShare", LangManager::get("button_say"), [this] { onShare(); }).setVisible(hasShareButton);
+    getChild("btnContinue").setVisible(!hasShareButton);
 }
 
 // -- Stars
@@ -68,21 +68,22 @@ void LevelCompletedResultsDialog::beforeShow() {
 
 void LevelCompletedResultsDialog::onShowCompleteHandler() {
     startRevealingStars();
-    // This timer must not end with the dialog, because every win must be reported. So the owner of the timer is
-    // rt::permanentOwner().
-    if (const auto report = std::exchange(onComplete, nullptr)) {
-        rt::timers().afterMilliseconds(reportDelayMilliseconds + SHOW_STAR_INTERVAL * (starCount_ + 1), rt::permanentOwner(),
-                                       [report, level = game_->level] {
-                                           report();
-                                           // The map tutorial needs the next level, which report() has just unlocked. If the
-                                           // player closed the dialog before this report, the tutorial could not start at that
-                                           // time, so start it now.
-                                           if (!hasAnyDialog()) EndGameDialogManager::showMapTutorialAfterFirstWin(level);
-                                       });
+    if (const auto reportWin = std::exchange(onComplete, nullptr)) {
+        const auto reportWinAndStartTutorial = [reportWin, level = game_->level] {
+            reportWin();
+            // The map tutorial needs the next level, which reportWin() has just unlocked. If the player closed the dialog before
+            // this report, the tutorial could not start at that time, so start it now.
+            if (!hasAnyDialog()) EndGameDialogManager::showMapTutorialAfterFirstWin(level);
+        };
+        // This timer must not end with the dialog, because every win must be reported. So the owner of the timer is
+        // rt::permanentOwner().
+        const double delay = reportDelayMilliseconds + SHOW_STAR_INTERVAL * (starCount_ + 1);
+        rt::timers().afterMilliseconds(delay, rt::permanentOwner(), reportWinAndStartTutorial);
     }
     TopFriendsDialog::onShowCompleteHandler();
 }
 
+// Shows the first star immediately, and the others one after the other.
 void LevelCompletedResultsDialog::startRevealingStars() {
     for (int i = 1; i < maxStars; ++i)
         TimeoutUtil::callAfterFrames(this, i * SHOW_STAR_INTERVAL / millisecondsPerFrame, [this] { revealNextStar(); });
@@ -99,36 +100,38 @@ void LevelCompletedResultsDialog::revealNextStar() {
 void LevelCompletedResultsDialog::revealStar() {
     rt::DisplayObject* const picture = star(nextStar_);
     if (!picture) return;
-    const double size = picture->scaleX();
+    const double finalScale = picture->scaleX();
+    const bool isLastStar = nextStar_ == starCount_;
     picture->setVisible(true);
-    picture->setScale(starStartScale * size);
+    picture->setScale(starStartScale * finalScale);
     picture->setAlpha(starStartAlpha);
     rt::clock()
         .tween(picture, starSeconds, rt::Ease::OutBack)
-        .scaleTo(size)
+        .scaleTo(finalScale)
         .alphaTo(1)
-        .onComplete(this, [this, last = nextStar_ == starCount_] {
-            if (last) showEarnedStars();
+        .onComplete(this, [this, isLastStar] {
+            if (isLastStar) showEarnedStars();
         });
 
-    rt::Sprite& around = *picture->parent();
+    rt::Sprite& holder = *picture->parent();
     const auto sparks = rt::make<rt::Sprite>();
     sparks->setPosition(picture->x(), picture->y());
     sparks->setTouchable(false);
-    around.addAt(sparks, around.childCount() - 1);
+    holder.addAt(sparks, holder.childCount() - 1);
     ParticleManager::createParticles(*sparks, ParticlesPreset::GET_PROGRESS_STAR_IN_RESULT);
     ParticleManager::createParticles(*sparks, ParticlesPreset::PROGRESS_STAR_RESULT_MIST);
     SoundManager::playSound(MSound::GET_STAR_IN_DIALOG);
     ++nextStar_;
 }
 
+// Shows all earned stars at once, without an animation.
 void LevelCompletedResultsDialog::showEarnedStars() {
     for (int i = 1; i <= starCount_; ++i)
         if (rt::DisplayObject* const picture = star(i)) picture->setVisible(true);
 }
 
 void LevelCompletedResultsDialog::onResize() {
-    TopFriendsDialog::onResize();
+    TopFriendsDialog::onResize(); // may build the window again, with hidden stars
     if (currentState() == SHOWED) showEarnedStars();
 }
 
@@ -137,7 +140,7 @@ TopFriendsDialog::TopFriendsData LevelCompletedResultsDialog::topFriendsData() c
 // -- Sharing
 
 void LevelCompletedResultsDialog::onShare() {
-    if (!NetworkChecker::getInstance().networkAvailable() || !SocialButtons::checkFriendsReachable(*this, "btnShare")) return;
+    if (!NetworkChecker::getInstance().networkAvailable() || !SocialButtons::ensureFriendsReachable(*this, "btnShare")) return;
     const std::string message =
         LangManager::getText("posting_i_have_harvest_" + std::to_string(starCount_), std::to_string(score_) + "%", game_->level);
     SocialButtons::post(*this, {message, WallPostImageType::ofLevelWithStars(starCount_), "levelComplete", game_->level});
@@ -152,9 +155,9 @@ void LevelCompletedResultsDialog::hide() {
 }
 
 void LevelCompletedResultsDialog::onHideCompleteHandler() {
-    const auto self = sharedPointer<LevelCompletedResultsDialog>();
+    const auto self = sharedPointer<LevelCompletedResultsDialog>(); // keeps this object alive until the end of this function
     // If the player closed the dialog while it was sliding in, the win has not been reported yet.
-    if (const auto report = std::exchange(onComplete, nullptr)) report();
+    if (const auto reportWin = std::exchange(onComplete, nullptr)) reportWin();
     Dialog::onHideCompleteHandler();
     if (!game_) return;
     EndGameDialogManager::showMapTutorialAfterFirstWin(game_->level);

@@ -4,6 +4,7 @@
 #include "app/Main.h"
 #include "base/GameUtils.h"
 #include "base/lang/LangManager.h"
+#include "base/lang/TextKey.h"
 #include "data/ShopListItems.h"
 #include "level/Game.h"
 #include "level/dialogs/ItemPicture.h"
@@ -25,7 +26,7 @@
 namespace hollyfen {
 namespace {
 
-constexpr int dailyGifts[] = {ShopListItems::BOOST_CAT, ShopListItems::BOOST_PICK, ShopListItems::BOOST_PLUS_1};
+constexpr int giftsForHelper[] = {ShopListItems::BOOST_CAT, ShopListItems::BOOST_PICK, ShopListItems::BOOST_PLUS_1};
 constexpr int requestTextCount = 13;
 // The "ask" button ignores further taps for this many milliseconds. It cannot wait for a response, because the social network
 // "OK" does not report failures.
@@ -47,26 +48,31 @@ void LevelFailedLastChanceDialog::showResults(int endCode, const std::shared_ptr
 }
 
 void LevelFailedLastChanceDialog::fillLayout() {
-    setTextOf("header", LangManager::get(wasLostToCherryBomb() ? "header_level_failed_cherrybomb"
-                                         : isTimed()           ? "header_level_failed_time"
-                                                               : "header_level_failed_last_chance"));
-    setTextOf("add_time_count", isTimed() ? "+" + std::to_string(item_ ? item_->getCount() : 0) + " " + LangManager::get("sec")
-                                          : LangManager::get("booster_description_1"));
+    const char* headerKey = isTimed() ? "header_level_failed_time"_text : "header_level_failed_last_chance"_text;
+    if (wasLostToCherryBomb()) headerKey = "header_level_failed_cherrybomb"_text;
+    setTextOf("header", LangManager::get(headerKey));
+    if (isTimed()) {
+        const int extraSeconds = item_ ? item_->getCount() : 0;
+        setTextOf("add_time_count", "+" + std::to_string(extraSeconds) + " " + LangManager::get("sec"));
+    } else {
+        setTextOf("add_time_count", LangManager::get("booster_description_1")); // "+5 moves"
+    }
     if (hasChild("prolong_cherrybombs")) {
         setTextOf("prolong_cherrybombs", LangManager::get("booster_bonus_cherrybombs"));
         getChild("prolong_cherrybombs").setVisible(hasCherryBomb());
     }
     if (item_) showItemPicture(*this, item_->iconTexture());
     keepGoldUpdated(*this);
-    const bool owned = showUseOrBuyButton(LangManager::get("button_buy"));
-    getChild("coinsBalance").setVisible(!owned);
+    const bool isItemOwned = showUseOrBuyButton(LangManager::get("button_buy"));
+    getChild("coinsBalance").setVisible(!isItemOwned); // the player only needs to know their gold if they have to buy the item
 
     getChild("twitterPanel").setVisible(false);
     fillFriendPanel();
     Container& permission = getChild<Container>("permissionPanel");
     permission.setTextOf("ask_friends", LangManager::get("solve_friends_3"));
     permission.onPress("allow_button", LangManager::get("allow_permissions"), [this] { onAllow(); });
-    showSidePanel(PellSocApi::isFb() && !(isGranted(Permissions::USER_FRIENDS) && isGranted(Permissions::PUBLISH_ACTIONS)));
+    const bool canAskFriends = isGranted(Permissions::USER_FRIENDS) && isGranted(Permissions::PUBLISH_ACTIONS);
+    showSidePanel(PellSocApi::isFb() && !canAskFriends ? SidePanel::Permission : SidePanel::Friend);
 }
 
 void LevelFailedLastChanceDialog::onTakingItemChanged(bool on) { setButtonEnabled(getChild("buy_button"), !on); }
@@ -85,16 +91,15 @@ void LevelFailedLastChanceDialog::fillFriendPanel() {
     panel.onPress("ask_button", LangManager::get("ask_button"), [this] { onAsk(); });
 }
 
-// Shows the side panel that asks for Facebook permissions, or the side panel with a friend whom the player can ask for help.
-void LevelFailedLastChanceDialog::showSidePanel(bool asksPermission) {
+void LevelFailedLastChanceDialog::showSidePanel(SidePanel kind) {
     friendToAsk_ = chooseFriend();
-    Container& panel = getChild<Container>("rightPanel");
-    panel.setVisible(friendToAsk_ && !asksPermission);
-    getChild("permissionPanel").setVisible(asksPermission);
-    if (friendToAsk_) Portrait{friendToAsk_->photo, friendToAsk_->vip}.showIn(panel, "avatar", "vip_sticker");
+    Container& friendPanel = getChild<Container>("rightPanel");
+    friendPanel.setVisible(friendToAsk_ && kind == SidePanel::Friend);
+    getChild("permissionPanel").setVisible(kind == SidePanel::Permission);
+    if (friendToAsk_) Portrait{friendToAsk_->photo, friendToAsk_->vip}.showIn(friendPanel, "avatar", "vip_sticker");
     enableAskButton(friendToAsk_ != nullptr);
     if (currentState() != SHOWED) return;
-    const rt::Point place = centredPosition(dialogBounds());
+    const rt::Point place = centredPosition(dialogBounds()); // depends on whether a side panel is visible
     setPosition(place.x, place.y);
 }
 
@@ -120,42 +125,42 @@ void LevelFailedLastChanceDialog::enableAskButton(bool on) {
     Button& ask = getChild<Container>("rightPanel").getChild<Button>("ask_button");
     setButtonEnabled(ask, on);
     const bool hasFriends = !FriendsManager::instance().allFriends().empty();
-    ask.hint = LangManager::get(on           ? "ask_button_hint_open"
-                                : hasFriends ? "ask_button_hint_closed"
-                                             : "ask_button_hint_no_friends");
+    const char* const disabledHint = hasFriends ? "ask_button_hint_closed"_text : "ask_button_hint_no_friends"_text;
+    ask.hint = LangManager::get(on ? "ask_button_hint_open"_text : disabledHint);
 }
 
 // -- asking a friend
 
 void LevelFailedLastChanceDialog::onAsk() {
-    if (!friendToAsk_ || isClosingOrClosed() || rt::gameMilliseconds() < nextAskTime_ ||
-        !NetworkChecker::getInstance().networkAvailable())
-        return;
+    const bool wasJustPressed = rt::gameMilliseconds() < nextAskTime_;
+    if (!friendToAsk_ || isClosingOrClosed() || wasJustPressed || !NetworkChecker::getInstance().networkAvailable()) return;
     nextAskTime_ = rt::gameMilliseconds() + askPauseMilliseconds;
     using Ids = SocApiNetwork::Ids;
     const std::string text = LangManager::get("post_invite_" + std::to_string(GameUtils::getRandom(requestTextCount - 1, 1)));
-    const auto sent = [this, id = friendToAsk_->network_id](const Ids&) { onRequestSent(id); };
-    const auto failed = [this](const Ids&) {
+    const auto onSent = [this, id = friendToAsk_->network_id](const Ids&) { onRequestSent(id); };
+    const auto onFailed = [this](const Ids&) {
         ++nextFriendIndex_;
-        if (!isTakingItem_) hide();
+        if (!isTakingItem_) hide(); // during a purchase, the dialog must stay open until the purchase ends
     };
-    const auto cancelled = [this](const Ids&) {
+    const auto onCancelled = [this](const Ids&) { // the player has decided not to send the request, so suggest another friend
         ++nextFriendIndex_;
         nextAskTime_ = 0;
-        showSidePanel(false);
+        showSidePanel(SidePanel::Friend);
     };
-    PellSocApi::api->sendRequest(text, {friendToAsk_->needsInviteToken ? friendToAsk_->inviteToken : friendToAsk_->network_id},
-                                 {this, sent}, {this, failed}, {this, cancelled});
+    const std::string& recipient = friendToAsk_->needsInviteToken ? friendToAsk_->inviteToken : friendToAsk_->network_id;
+    PellSocApi::api->sendRequest(text, {recipient}, {this, onSent}, {this, onFailed}, {this, onCancelled});
 }
 
+// The social network has sent the request to the friend. Now tell the game server.
 void LevelFailedLastChanceDialog::onRequestSent(const std::string& friendId) {
     const int level = game_->level;
     PellStatistics::trackCustom("friends_help", 0, std::to_string(level));
     PellStatistics::trackRequest(Main::player.user_id, friendId);
-    Connection::friendRequestDailyBonus(friendId, Connection::FRIEND_REQUEST_DAILY,
-                                        dailyGifts[rt::visualRandom().integerBelow(int(std::size(dailyGifts)))]);
+
+    const int gift = giftsForHelper[rt::visualRandom().integerBelow(int(std::size(giftsForHelper)))];
+    Connection::friendRequestDailyBonus(friendId, Connection::FRIEND_REQUEST_DAILY, gift);
     Connection::useViralHelp(level, {this, [this](bool) { onHelpGranted(); }});
-    Connection::askFriendFor3Moves(friendId);
+    Connection::askFriendFor3Moves(friendId); // from now on, the player cannot ask this friend again for some time
     enableAskButton(false);
     AskFriendsManager::askedFriendOnLevel(level);
 }
@@ -188,7 +193,7 @@ void LevelFailedLastChanceDialog::onPublishGranted() {
 }
 
 void LevelFailedLastChanceDialog::onPermissionsChanged() {
-    if (!isClosingOrClosed() && isGranted(Permissions::PUBLISH_ACTIONS)) showSidePanel(false);
+    if (!isClosingOrClosed() && isGranted(Permissions::PUBLISH_ACTIONS)) showSidePanel(SidePanel::Friend);
 }
 
 } // namespace hollyfen

@@ -24,8 +24,11 @@ protected:
     void onPurchaseFailed() override;
 
 private:
+    // The panel beside the dialog asks for Facebook permissions, or shows a friend whom the player can ask for help.
+    enum class SidePanel { Permission, Friend };
+
     void fillFriendPanel();
-    void showSidePanel(bool asksPermission);
+    void showSidePanel(SidePanel kind);
     SocApiUserPtr chooseFriend() const;
     void enableAskButton(bool on);
     void onAsk();

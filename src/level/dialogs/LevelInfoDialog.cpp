@@ -26,9 +26,9 @@ namespace {
 constexpr double showDelayMilliseconds = 30; // milliseconds between the creation of the dialog and the call of show()
 constexpr double connectButtonShift = 40; // horizontal distance by which the connect button is moved away from the "Start" button
 
-// The level that restartLevel() starts. The initial value is level 1, because a new player plays this level without seeing this
-// dialog.
-rt::Value storedLevel = rt::Value::record({{"id", 1}});
+// The level that restartLevel() starts when the player has lost. This dialog no longer exists at that time. The initial value is
+// level 1, because a new player plays this level without seeing this dialog.
+rt::Value levelToRestart = rt::Value::record({{"id", 1}});
 
 void hideLoadingScreen() {
     if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hide();
@@ -36,10 +36,10 @@ void hideLoadingScreen() {
 
 } // namespace
 
-void LevelInfoDialog::setLevelData(const rt::Value& level) { storedLevel = level; }
+void LevelInfoDialog::setLevelData(const rt::Value& level) { levelToRestart = level; }
 
 void LevelInfoDialog::createAndShow() {
-    if (hasInstance()) return getInstance().showLevelInfo();
+    if (hasInstance()) return getInstance().showLevelInfo(); // the open dialog changes to the new level
     LevelInfoDialog& window = getInstance();
     rt::timers().afterMilliseconds(showDelayMilliseconds, &window, [&window] { window.showLevelInfo(); });
 }
@@ -49,11 +49,13 @@ void LevelInfoDialog::onCreated() {
     hideLoadingScreen();
 }
 
+// Shows the targets of `level`. Without an argument, shows the level that was passed to setLevelData().
 void LevelInfoDialog::showLevelInfo(const rt::Value& level) {
     if (isClosingOrClosed()) return;
-    if (level.exists()) storedLevel = level;
-    shownLevel_ = storedLevel;
+    if (level.exists()) levelToRestart = level;
+    shownLevel_ = levelToRestart;
     if (currentState() == CREATED) return show();
+    // The dialog is already open, but for another level.
     hideLoadingScreen();
     rebuildWindow();
     if (currentState() == SHOWED) refreshTopPanel();
@@ -79,18 +81,21 @@ void LevelInfoDialog::fillLayout() {
     SocialButtons::setUpInviteButton(*this, "btnPlay", [this] { onInvite(); });
 }
 
+// Shows one or two lines that explain what the player has to do. The second line says "collect the items".
 void LevelInfoDialog::fillGoals(const std::string& type) {
     setTextOf("text_checkBox2", LangManager::get("quest_collect_items"));
     if (type == Game::ON_INGRID) return setTextOf("text_checkBox1", LangManager::get("quest_lower_items"));
     if (type == Game::ON_TIME) return setTextOf("text_checkBox1", LangManager::get("be_in_time"));
+    // Hide the first line, and move the second line to the middle.
     for (const char* const name : {"checkBox1", "text_checkBox1"}) getChild(name).setVisible(false);
     getChild("checkBox2").setY(getChild("checkBox1").y() + 30);
     getChild("text_checkBox2").setY(getChild("checkBox2").y() + 15);
 }
 
 void LevelInfoDialog::fillStars() {
-    const int stars = Main::player.level() > levelNumber() ? Userlevels::starsOfLevel(levelNumber()) : 0;
-    for (int star = 1; star <= 3; ++star) getChild("star" + std::to_string(star)).setVisible(star <= stars);
+    const bool wasWonBefore = Main::player.level() > levelNumber();
+    const int earnedStars = wasWonBefore ? Userlevels::starsOfLevel(levelNumber()) : 0;
+    for (int star = 1; star <= 3; ++star) getChild("star" + std::to_string(star)).setVisible(star <= earnedStars);
 }
 
 // -- buttons
@@ -103,9 +108,11 @@ void LevelInfoDialog::onPlay() {
 }
 
 void LevelInfoDialog::onInvite() {
-    if (rt::DisplayObject* const connect = SocialButtons::offerConnectButton(*this, "btnInvite"))
-        return connect->setX(connect->x() - connectButtonShift);
-    if (PellSocApi::isNO() || !NetworkChecker::getInstance().networkAvailable()) return;
+    // A guest must log in first, so replace the "invite" button with a connect button.
+    if (rt::DisplayObject* const connectButton = SocialButtons::offerConnectButton(*this, "btnInvite"))
+        return connectButton->setX(connectButton->x() - connectButtonShift);
+    const bool isGuest = PellSocApi::isNO();
+    if (isGuest || !NetworkChecker::getInstance().networkAvailable()) return;
     hide();
     InviteRequestDialogMobile::getInstance().show();
 }
@@ -136,19 +143,25 @@ void LevelInfoDialog::destruct() {
 }
 
 void LevelInfoDialog::startLevel() {
-    storedLevel = shownLevel_;
+    levelToRestart = shownLevel_; // setLevelData() may have been called for another level since this dialog was opened
     LevelNavigation::openLevel(shownLevel_);
-    // A timed level begins with the dialog StartLevelOnTime. Create this dialog in advance.
-    if (Game::getLevelById(levelNumber())["type"].text() == Game::ON_TIME) StartLevelOnTime::getInstance();
+    // A timed level begins with the dialog StartLevelOnTime. Create this dialog now, so that it can appear without a delay.
+    const bool isTimed = Game::getLevelById(levelNumber())["type"].text() == Game::ON_TIME;
+    if (isTimed) StartLevelOnTime::getInstance();
     LevelNavigation::spendLifeForLevel();
     LevelLoadingPanel::getInstance().show();
     Display::getInstance().startLoadingLevel();
 }
 
+// Starts the same level again after a loss.
 void LevelInfoDialog::restartLevel() {
-    if (LevelNavigation::hasLife()) return LevelNavigation::spendLifeForLevel([] { LevelNavigation::openLevel(storedLevel); });
-    Display::isMap() ? hideLoadingScreen() : Display::switchScreen(Display::MAP_SCREEN);
-    NoMoreLivesDialog::getInstance().showAndStart(std::to_string(storedLevel["id"].integer()), NoMoreLivesDialog::GAME);
+    if (LevelNavigation::hasLife()) return LevelNavigation::spendLifeForLevel([] { LevelNavigation::openLevel(levelToRestart); });
+    if (Display::isMap())
+        hideLoadingScreen();
+    else
+        Display::switchScreen(Display::MAP_SCREEN);
+    const std::string levelNumber = std::to_string(levelToRestart["id"].integer());
+    NoMoreLivesDialog::getInstance().showAndStart(levelNumber, NoMoreLivesDialog::GAME);
 }
 
 } // namespace hollyfen

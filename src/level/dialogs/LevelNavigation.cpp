@@ -15,7 +15,7 @@ constexpr int levelOpenDelayFrames = 60, mapOpenDelayFrames = 30; // in frames o
 }
 
 bool LevelNavigation::hasLife() {
-    Map::updateLivesFromSave();
+    Map::updateLivesFromSave(); // a life may have regenerated during the level
     return Main::player.life > 0;
 }
 
@@ -39,12 +39,11 @@ void LevelNavigation::passFriendScoresToPanel(const rt::Value& level) {
 }
 
 void LevelNavigation::openMap(std::function<void()> then) {
-    LevelLoadingPanel::getInstance().show(
-        [then = std::move(then)] {
-            Display::switchScreen(Display::MAP_SCREEN, {.delayFrames = mapOpenDelayFrames});
-            if (then) then();
-        },
-        mapOpenDelayFrames);
+    const auto switchToMap = [then = std::move(then)] {
+        Display::switchScreen(Display::MAP_SCREEN, {.delayFrames = mapOpenDelayFrames});
+        if (then) then();
+    };
+    LevelLoadingPanel::getInstance().show(switchToMap, mapOpenDelayFrames);
 }
 
 } // namespace hollyfen

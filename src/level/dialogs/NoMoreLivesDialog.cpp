@@ -64,23 +64,28 @@ void NoMoreLivesDialog::fillLayout() {
 }
 
 // Shows the player's lives as a row of five hearts. If the player can have more than five lives, a heart stands for several
-// lives.
+// lives: the first heart appears with the first life, and the last heart with the last life.
 void NoMoreLivesDialog::showLives() {
-    const int life = Main::player.life, most = Main::player.max_life;
-    for (int heart = 1; heart <= heartCount; ++heart)
-        getChild("life" + std::to_string(heart)).setVisible((life - 1) * (heartCount - 1) >= (heart - 1) * (most - 1));
-    if (const bool full = !hasFewerThanMaxLives(); std::exchange(livesAreFull_, full) != full)
-        for (const char* const name : {"buy_button", "ask_button"}) getChild<Button>(name).setDisabled(full);
+    const int life = Main::player.life, maxLife = Main::player.max_life;
+    for (int heart = 1; heart <= heartCount; ++heart) {
+        const bool isFilled = (life - 1) * (heartCount - 1) >= (heart - 1) * (maxLife - 1);
+        getChild("life" + std::to_string(heart)).setVisible(isFilled);
+    }
+    const bool wereFull = livesAreFull_;
+    livesAreFull_ = !hasFewerThanMaxLives();
+    if (livesAreFull_ == wereFull) return;
+    for (const char* const name : {"buy_button", "ask_button"}) getChild<Button>(name).setDisabled(livesAreFull_);
 }
 
+// Offers the amulet of life, which gives the player endless lives for some time.
 void NoMoreLivesDialog::fillOffer() {
     Container& offer = getChild<Container>("bestOffer");
-    const std::string what = LangManager::get("best_offer_text1"), better = LangManager::get("best_offer_text2");
-    if (offer.hasChild("best_offer_text")) {
-        offer.setTextOf("best_offer_text", what + "\n" + better);
+    const std::string firstLine = LangManager::get("best_offer_text1"), secondLine = LangManager::get("best_offer_text2");
+    if (offer.hasChild("best_offer_text")) { // one of the two layouts has a single text for both lines
+        offer.setTextOf("best_offer_text", firstLine + "\n" + secondLine);
     } else {
-        offer.setTextOf("best_offer_text1", what);
-        offer.setTextOf("best_offer_text2", better);
+        offer.setTextOf("best_offer_text1", firstLine);
+        offer.setTextOf("best_offer_text2", secondLine);
     }
     offer.setTextOf("best_offer_text3", LangManager::get("best_offer_text3"));
     offer.onPress("best_offer_buy_button", LangManager::get("button_buy"), [this] { onBuyAmulet(); });
@@ -108,10 +113,11 @@ void NoMoreLivesDialog::showAndStart(const std::string& level, int origin) {
 }
 
 void NoMoreLivesDialog::beforeShow() {
-    rt::DisplayObject &buy = getChild("buy_button"), &ask = getChild("ask_button");
+    rt::DisplayObject &buyButton = getChild("buy_button"), &askButton = getChild("ask_button");
     // A guest cannot ask friends for lives. So offerConnectButton() replaces the "ask friends" button with a connect button.
-    const bool connects = SocialButtons::offerConnectButton(*this, "ask_button");
-    if (!connects && !ask.isVisible()) buy.setY((buy.y() + ask.y()) / 2);
+    const bool hasConnectButton = SocialButtons::offerConnectButton(*this, "ask_button");
+    const bool isBuyButtonAlone = !hasConnectButton && !askButton.isVisible();
+    if (isBuyButtonAlone) buyButton.setY((buyButton.y() + askButton.y()) / 2); // in the middle between the two places
     updateOfferVisibility();
 }
 
@@ -138,6 +144,7 @@ void NoMoreLivesDialog::onPurchased() {
     updateOfferVisibility();
     const std::string level = level_;
     if (onScreen()) hide();
+    // Now the player has a life again, so open the level that they wanted to play.
     if (level == RESTART_BOSS)
         SelectBossDamage::getInstance().show();
     else if (!level.empty())
@@ -150,6 +157,7 @@ void NoMoreLivesDialog::onHideCompleteHandler() {
     // The level behind this dialog has ended. Open the map, unless the player has bought something and can start the level again.
     if (openedFrom_ == GAME && !hasPurchased_ && !Display::isMap()) Display::switchScreen(Display::MAP_SCREEN);
     if (wasAskPressed_) SendAskLifeRequestDialog::getInstance().show();
+    // Without lives, the player can still play the mini-game.
     if (openedFrom_ == MAP_LEVEL && Main::player.life < 1 && MinerManager::isEnabled())
         Connection::getTopMinerGame(&MinerDialog::open);
     Dialog::onHideCompleteHandler();

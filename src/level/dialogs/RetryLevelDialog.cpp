@@ -18,6 +18,7 @@
 namespace hollyfen {
 namespace {
 
+// Without lives, the player can still play the mini-game.
 void offerMiniGame() {
     if (!LevelNavigation::hasLife() && MinerManager::isEnabled()) Connection::getTopMinerGame(&MinerDialog::open, false);
 }
@@ -45,7 +46,7 @@ void RetryLevelDialog::okHandler() {
 }
 
 void RetryLevelDialog::onInvite() {
-    if (isClosingOrClosed() || !SocialButtons::checkFriendsReachable(*this, "btnInvite")) return;
+    if (isClosingOrClosed() || !SocialButtons::ensureFriendsReachable(*this, "btnInvite")) return;
     wasInvitePressed_ = true;
     hide();
 }
@@ -55,17 +56,17 @@ void RetryLevelDialog::onInvite() {
 void RetryLevelDialog::onHideCompleteHandler() {
     // If the player has given up the level, `onClose` reports this to the server. The report must be sent before the level starts
     // again.
-    if (const auto call = std::exchange(onClose, {})) call();
+    if (const auto reportSurrender = std::exchange(onClose, {})) reportSurrender();
     if (wasRetryPressed_) {
         LevelLoadingPanel::getInstance().show([self = sharedPointer<RetryLevelDialog>()] { self->showNext(); });
         rt::runGuarded("failed levels", [this] { WheelOfFortuneManager::instance().checkFailLevel(level, true); });
     } else {
-        LevelNavigation::openMap(
-            [level = level, invites = wasInvitePressed_] { // the following calls may open dialogs, which must appear on the map
-                WheelOfFortuneManager::instance().checkFailLevel(level);
-                if (invites) InviteRequestDialogMobile::getInstance().show();
-                offerMiniGame();
-            });
+        const auto openNextDialogs = [level = level, wasInvitePressed = wasInvitePressed_] {
+            WheelOfFortuneManager::instance().checkFailLevel(level);
+            if (wasInvitePressed) InviteRequestDialogMobile::getInstance().show();
+            offerMiniGame();
+        };
+        LevelNavigation::openMap(openNextDialogs); // these dialogs must appear on the map
     }
     Dialog::onHideCompleteHandler();
 }

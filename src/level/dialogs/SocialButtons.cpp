@@ -18,21 +18,26 @@ SocNetworkButtonMobile* SocialButtons::offerConnectButton(Dialog& window, const 
     if (!PellSocApi::isNO() || !Login::isPossible()) return nullptr;
     const auto connect = rt::make<SocNetworkButtonMobile>();
     connect->init(window, &window.getChild(button));
-    return connect->parent() ? connect.get() : nullptr;
+    const bool wasAdded = connect->parent() != nullptr;
+    return wasAdded ? connect.get() : nullptr;
 }
 
-bool SocialButtons::checkFriendsReachable(Dialog& window, const char* button) {
-    if (!PellSocApi::isNO()) return NetworkChecker::getInstance().networkAvailable();
+bool SocialButtons::ensureFriendsReachable(Dialog& window, const char* button) {
+    const bool isGuest = PellSocApi::isNO();
+    if (!isGuest) return NetworkChecker::getInstance().networkAvailable();
     offerConnectButton(window, button);
     return false;
 }
 
-void SocialButtons::setUpShareButton(Dialog& window, const char* button, bool worthIt, const char* labelKey,
-                                     std::function<void()> boast) {
-    if (worthIt && Login::isPossible())
-        window.onPress(button, LangManager::get(labelKey), std::move(boast));
+void SocialButtons::setUpShareButton(Dialog& window, const char* button, const char* labelKey, std::function<void()> share) {
+    if (Login::isPossible())
+        window.onPress(button, LangManager::get(labelKey), std::move(share));
     else
-        window.onPress(button, LangManager::get("button_continue_2"), [&window] { window.hide(); });
+        setUpContinueButton(window, button);
+}
+
+void SocialButtons::setUpContinueButton(Dialog& window, const char* button) {
+    window.onPress(button, LangManager::get("button_continue_2"), [&window] { window.hide(); });
 }
 
 void SocialButtons::post(Dialog& window, const Post& post) {
@@ -44,7 +49,7 @@ void SocialButtons::post(Dialog& window, const Post& post) {
     if (FacebookPermissionManager::getInstance().checkPermission(FacebookPermissionManager::PUBLISH_ACTIONS))
         PostingManager::sendPendingPost();
     else
-        FacebookPublishActionsPermissionDialog::getInstance().show();
+        FacebookPublishActionsPermissionDialog::getInstance().show(); // sends the post when the player has given the permission
 }
 
 void SocialButtons::setUpInviteButton(Dialog& window, const char* mainButton, std::function<void()> invite) {
@@ -53,7 +58,8 @@ void SocialButtons::setUpInviteButton(Dialog& window, const char* mainButton, st
     if (Login::isPossible()) return;
     button.setVisible(false);
     rt::DisplayObject& main = window.getChild(mainButton);
-    main.setX(button.bounds().united(main.bounds()).centre().x - main.width() / 2);
+    const double middle = button.bounds().united(main.bounds()).centre().x;
+    main.setX(middle - main.width() / 2);
 }
 
 } // namespace hollyfen

@@ -25,12 +25,11 @@ public:
     static SocNetworkButtonMobile* offerConnectButton(Dialog& window, const char* button);
     // Returns true if the player is logged in to a social network and online. Otherwise, offers a connect button or shows a
     // message.
-    static bool checkFriendsReachable(Dialog& window, const char* button);
+    static bool ensureFriendsReachable(Dialog& window, const char* button);
 
-    // Sets up a button that tells friends about a success. If `worthIt` is false or no social network is available, the button
-    // only closes the window.
-    static void setUpShareButton(Dialog& window, const char* button, bool worthIt, const char* labelKey,
-                                 std::function<void()> boast);
+    // Sets up a button that tells friends about a success. If no social network is available, the button only closes the window.
+    static void setUpShareButton(Dialog& window, const char* button, const char* labelKey, std::function<void()> share);
+    static void setUpContinueButton(Dialog& window, const char* button); // sets up a button that closes the window
     // Closes the window and posts the message to the social network. If the player has not allowed the game to post messages,
     // asks for this permission first.
     static void post(Dialog& window, const Post& post);

@@ -28,8 +28,9 @@ rt::Rect TopFriendsDialog::dialogBounds() const {
 // Decides whether this dialog lists the friends' scores. Do not call this function when the screen is rotated, because the list
 // could suddenly appear or disappear.
 void TopFriendsDialog::updateHasTopFriendsPanel() {
-    hasTopFriendsPanel_ =
-        TopFriendsPanel::hasAnythingToShow() && (hasTopFriendsPanel_ || NetworkChecker::getInstance().networkAvailable(false));
+    // If the list is already visible, it stays visible without an internet connection.
+    const auto isOnline = [] { return NetworkChecker::getInstance().networkAvailable(false); };
+    hasTopFriendsPanel_ = TopFriendsPanel::hasAnythingToShow() && (hasTopFriendsPanel_ || isOnline());
 }
 
 void TopFriendsDialog::setStartDefaultPosAndTween() {
@@ -38,10 +39,11 @@ void TopFriendsDialog::setStartDefaultPosAndTween() {
 }
 
 void TopFriendsDialog::onShowCompleteHandler() {
-    if (const int frames = framesUntilTopFriendsPanel())
-        TimeoutUtil::callAfterFrames(this, frames, [this] { addTopFriendsPanel(true); });
+    const int delayFrames = framesUntilTopFriendsPanel();
+    if (delayFrames > 0)
+        TimeoutUtil::callAfterFrames(this, delayFrames, [this] { addTopFriendsPanel(Appearance::SlideIn); });
     else
-        addTopFriendsPanel(true);
+        addTopFriendsPanel(Appearance::SlideIn);
     Dialog::onShowCompleteHandler();
 }
 
@@ -49,19 +51,23 @@ void TopFriendsDialog::refreshTopPanel() {
     updateHasTopFriendsPanel();
     const rt::Point place = centredPosition(dialogBounds());
     setPosition(place.x, place.y);
-    addTopFriendsPanel(true);
+    addTopFriendsPanel(Appearance::SlideIn);
 }
 
-void TopFriendsDialog::addTopFriendsPanel(bool slides) {
+void TopFriendsDialog::addTopFriendsPanel(Appearance appearance) {
     removeTopFriendsPanel();
     if (isClosingOrClosed() || !hasTopFriendsPanel_) return;
     try {
-        const auto [level, score] = topFriendsData();
-        const auto panel =
-            TopFriendsPanel::create(rt::Value::record({{"id", level}, {"score", score.value_or(0)}}), score.has_value());
+        const TopFriendsData data = topFriendsData();
+        const bool isNewScore = data.score.has_value(); // true if the player has just won the level
+        const rt::Value result = rt::Value::record({{"id", data.level}, {"score", data.score.value_or(0)}});
+        const auto panel = TopFriendsPanel::create(result, isNewScore);
         topFriendsPanel_ = getChild<rt::Sprite>("top_holder").add(panel).get();
         panel->on(SocNetworkButtonMobile::CONNECTED_EVENT, this, &TopFriendsDialog::onConnected);
-        slides ? panel->show(*this) : panel->init(*this);
+        if (appearance == Appearance::SlideIn)
+            panel->show(*this);
+        else
+            panel->init(*this);
     } catch (const std::exception& error) {
         Log::e("ERROR initTop", error);
         removeTopFriendsPanel();
@@ -74,13 +80,14 @@ void TopFriendsDialog::removeTopFriendsPanel() {
 
 void TopFriendsDialog::hide() {
     Dialog::hide();
-    if (isClosingOrClosed() && topFriendsPanel_) std::exchange(topFriendsPanel_, {})->smartHide();
+    if (!isClosingOrClosed()) return; // the dialog refuses to close
+    if (const auto panel = std::exchange(topFriendsPanel_, {})) panel->smartHide();
 }
 
 // Creates the list of scores again when the screen size has changed, because the list must touch the edge of the screen.
 void TopFriendsDialog::onResize() {
     Dialog::onResize();
-    if (topFriendsPanel_) addTopFriendsPanel(false);
+    if (topFriendsPanel_) addTopFriendsPanel(Appearance::Immediate);
 }
 
 } // namespace hollyfen

@@ -30,8 +30,9 @@ protected:
     void onResize() override;
 
 private:
+    enum class Appearance { SlideIn, Immediate };
     void updateHasTopFriendsPanel();
-    void addTopFriendsPanel(bool slides);
+    void addTopFriendsPanel(Appearance appearance);
     void removeTopFriendsPanel();
 
     bool hasTopFriendsPanel_ = false; // true if the dialog shows the list of scores or reserves space for the list

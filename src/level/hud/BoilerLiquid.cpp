@@ -11,12 +11,13 @@ namespace hollyfen {
 namespace {
 constexpr const char* maskLayout = "BoilerMask";
 constexpr double framesPerSecond = 12, glideSeconds = 1;
-constexpr int waveHeight = 5;
+constexpr int waveHeight = 5; // the waves in the animation rise above the juice by this number of units
 } // namespace
 
 void BoilerLiquid::onCreated() {
     mask_ = UIParser::acquireRecord(maskLayout);
-    width_ = mask_->texture->width(), height_ = mask_->texture->height();
+    width_ = mask_->texture->width();
+    height_ = mask_->texture->height();
     setFilter(rt::Filter::masked(mask_->texture));
     // Hide the juice outside the bounds of the mask, because the edge pixels of the mask are repeated there.
     setClip(localBounds());
@@ -28,8 +29,9 @@ void BoilerLiquid::onCreated() {
 BoilerLiquid::~BoilerLiquid() { UIParser::releaseRecord(maskLayout); }
 
 void BoilerLiquid::fillTo(double share) {
+    const double surfaceY = std::trunc(height_ - share * height_ - waveHeight);
     rt::clock().removeTweens(juice_.get());
-    rt::clock().tween(juice_.get(), glideSeconds, rt::Ease::OutQuad).moveYTo(std::trunc(height_ - share * height_ - waveHeight));
+    rt::clock().tween(juice_.get(), glideSeconds, rt::Ease::OutQuad).moveYTo(surfaceY);
 }
 
 double BoilerLiquid::surfaceY() const { return juice_->y(); }

@@ -12,7 +12,7 @@ namespace hollyfen {
 
 namespace {
 constexpr const char *notOwnedFrame = "1", *ownedFrame = "2", *selectedFrame = "4";
-constexpr double selectedAlpha = 0.5;
+constexpr double glowAlpha = 0.5;
 } // namespace
 
 void BoosterButton::onCreated() {
@@ -22,27 +22,31 @@ void BoosterButton::onCreated() {
     const rt::TexturePtr texture = textureOf(Root3dAsset::ATLAS_ICONS, "icon2_" + booster_->name());
     if (!texture) return Log::add("Booster icon texture not found");
     rt::Sprite& icon = getChild<rt::Sprite>("icon");
-    const auto picture = rt::make<rt::Picture>(texture), selected = rt::make<rt::Picture>(texture);
-    UIParser::fitIn(selected, icon, false);
+    const auto picture = rt::make<rt::Picture>(texture), glow = rt::make<rt::Picture>(texture);
+    UIParser::fitIn(glow, icon, false); // false: only scale the glow; it is added below, in front of the picture
     UIParser::fitIn(picture, icon);
-    icon.add(selected);
-    selected->setName("selected");
-    selected->setAlpha(selectedAlpha);
-    selected->setBlend(rt::Blend::Add);
-    selected->setVisible(false);
-    selectionGlow_ = selected.get();
+    icon.add(glow);
+    glow->setName("selected");
+    glow->setAlpha(glowAlpha);
+    glow->setBlend(rt::Blend::Add);
+    glow->setVisible(false);
+    selectionGlow_ = glow.get();
 }
 
 void BoosterButton::update() {
     const int count = UserBoosters::getCountById(booster_->numericId());
+    // In the phase LastPotion, no moves are left. The player can only pour a potion, not use a booster.
     const BubbleField* const field = BubbleField::getInstance();
-    const bool refused = field && field->phase() == BubbleField::Phase::LastPotion;
-    const bool locked = refused || Main::player.level()<booster_->unlockLevel(), owned = count> 0 && !locked;
+    const bool canOnlyPourPotion = field && field->phase() == BubbleField::Phase::LastPotion;
+    const bool isLocked = canOnlyPourPotion || Main::player.level() < booster_->unlockLevel();
+    const bool canUse = count > 0 && !isLocked;
+
     Container& badge = getChild<Container>("count");
-    badge.setVisible(owned);
-    if (owned) badge.setTextOf("txt", std::to_string(count));
-    getChild<Container>("bg").setFrame(isSelected_ ? selectedFrame : owned ? ownedFrame : notOwnedFrame);
-    setFilter(locked ? rt::Filter::saturation(-1) : nullptr);
+    badge.setVisible(canUse);
+    if (canUse) badge.setTextOf("txt", std::to_string(count));
+    const char* const frame = canUse ? ownedFrame : notOwnedFrame;
+    getChild<Container>("bg").setFrame(isSelected_ ? selectedFrame : frame);
+    setFilter(isLocked ? rt::Filter::saturation(-1) : nullptr); // a saturation of -1 makes the button grey
 }
 
 void BoosterButton::setSelected(bool on) {

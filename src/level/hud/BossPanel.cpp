@@ -66,7 +66,9 @@ BossPanel::Clip BossPanel::makeClip(const char* frames) {
 }
 
 std::string BossPanel::shownClipName() const {
-    return (damageClip_->isVisible() ? damageClip_ : shootClip_->isVisible() ? shootClip_ : moodClip_)->name();
+    if (damageClip_->isVisible()) return damageClip_->name();
+    if (shootClip_->isVisible()) return shootClip_->name();
+    return moodClip_->name();
 }
 
 // -- Moods
@@ -78,13 +80,19 @@ void BossPanel::replaceMoodClip(const char* frames) {
     updateMoodClipVisibility();
 }
 
-void BossPanel::updateMoodClipVisibility() { moodClip_->setAlpha(shootClip_->isVisible() || damageClip_->isVisible() ? 0 : 1); }
+// Hides the mood while another animation shows the boss.
+void BossPanel::updateMoodClipVisibility() {
+    const bool isOtherClipVisible = shootClip_->isVisible() || damageClip_->isVisible();
+    moodClip_->setAlpha(isOtherClipVisible ? 0 : 1);
+}
 
+// Called when a collected item has hit the boss.
 void BossPanel::updateBossImage() {
     const int health = BOSS_HP_100 - BubbleMain::getInstance()->gameState->score;
     while (mood_ + 1 < std::size(moods) && health <= moods[mood_ + 1].health) ++mood_;
-    if (mood_ != shownMood_) isMoodChangePending_ = true;
-    if (!damageClip_->isVisible() || damagePauseTimer_) playDamage();
+    if (mood_ != shownMood_) isMoodChangePending_ = true; // the change is shown after the "damage" animation
+    const bool isDamageClipRunning = damageClip_->isVisible() && !damagePauseTimer_;
+    if (!isDamageClipRunning) playDamage();
 }
 
 void BossPanel::playDamage() {
@@ -101,9 +109,13 @@ void BossPanel::finishDamage() {
     rt::clock().remove(*damageClip_);
     damageClip_->setVisible(false);
     updateMoodClipVisibility();
-    if (std::exchange(isMoodChangePending_, false)) playTransition();
+    if (isMoodChangePending_) {
+        isMoodChangePending_ = false;
+        playTransition();
+    }
 }
 
+// Shows how the boss's mood gets worse. Then shows the new mood.
 void BossPanel::playTransition() {
     replaceMoodClip(moods[mood_].transition);
     moodClip_->setLoop(false);
@@ -127,15 +139,18 @@ void BossPanel::shoot() {
 
 // Shows the next picture of the boss's swinging arm. After the last picture, the arm rests. Then the animation runs backwards.
 void BossPanel::showNextShootFrame() {
-    const int last = std::max(0, shootClip_->frameCount() - 1), back = 2 * last + armHoldFrames;
+    const int lastPicture = std::max(0, shootClip_->frameCount() - 1);
+    const int lastStep = lastPicture + armHoldFrames + lastPicture;
     const int step = ++shootFrame_;
-    if (step > back) {
+    if (step > lastStep) {
         rt::stage().off(rt::DisplayObject::FRAME, this, &BossPanel::showNextShootFrame);
         shootClip_->setVisible(false);
         return updateMoodClipVisibility();
     }
-    shootClip_->goToFrame(std::min({step, last, back - step}));
-    if (step == last + 1) BossHitManager::startShootAnimate();
+    const int stepsLeft = lastStep - step;
+    shootClip_->goToFrame(std::min({step, lastPicture, stepsLeft}));
+    const bool hasArmJustStopped = step == lastPicture + 1;
+    if (hasArmJustStopped) BossHitManager::startShootAnimate();
 }
 
 // -- Positions

@@ -26,6 +26,7 @@ rt::PicturePtr CheckmarkCounter::addPicture(const char* name) {
     return picture;
 }
 
+// The check mark shrinks to its normal size, while its glow flares up behind it.
 void CheckmarkCounter::startAnim() {
     rt::Clock& clock = rt::clock();
     clock.tween(check_.get(), 0.8, rt::Ease::OutInQuad).scaleTo(END_SCALE);

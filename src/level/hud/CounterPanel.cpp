@@ -41,9 +41,9 @@ void CounterPanel::createCounterPanel(const std::vector<rt::Sprite*>& places, rt
         checkmarksContainer = targetPlaces_.front()->parent()->add(rt::make<rt::Sprite>());
         checkmarksContainer->setTouchable(false);
     }
-    for (rt::Sprite* place : targetPlaces_) place->setVisible(false);
-    for (std::size_t i = 0; i < std::min(targets.requiredItems().size(), targetPlaces_.size()); ++i)
-        showTarget(targets.requiredItems()[i], *targetPlaces_[i]);
+    for (rt::Sprite* place : targetPlaces_) place->setVisible(false); // showTarget() shows the places that are needed
+    const std::size_t shownCount = std::min(targets.requiredItems().size(), targetPlaces_.size());
+    for (std::size_t i = 0; i < shownCount; ++i) showTarget(targets.requiredItems()[i], *targetPlaces_[i]);
     targets.setView(*this);
     instance = this;
 }
@@ -55,7 +55,7 @@ void CounterPanel::showTarget(const RequiredItemVO& item, rt::Sprite& place) {
     counter.image->setPosition(ELEMENT_SIZE, ELEMENT_SIZE);
     place.setVisible(true);
     if (rt::DisplayObject* const check = place.childNamed("check")) check->setVisible(false);
-    if (bossPanel) return;
+    if (bossPanel) return; // only the total number of collected items counts, so the targets have no numbers and check marks
     counter.checkmark = place.add(rt::make<CheckmarkCounter>()).get();
     counter.checkmark->setPosition(checkmarkOffset, checkmarkOffset);
     counter.checkmark->setTouchable(false);
@@ -87,11 +87,12 @@ rt::Point CounterPanel::getCounterPosition(const std::string& key) const {
 }
 
 void CounterPanel::showCount(const RequiredItemVO& item) {
-    if (bossPanel) return bossPanel->updateBossImage();
+    if (bossPanel) return bossPanel->updateBossImage(); // the item has hit the boss
     if (!counters_.contains(item.key)) return;
     Counter& counter = counters_[item.key];
     if (counter.label) counter.label->setText(countTextOf(item));
-    if (!rt::clock().hasTweens(counter.image))
+    const bool isPulsing = rt::clock().hasTweens(counter.image);
+    if (!isPulsing)
         rt::clock()
             .tween(counter.image, pulseSeconds)
             .scaleTo(counter.image->scaleX() + pulseGrowth)

@@ -8,6 +8,7 @@ namespace {
 constexpr double startScale = 0.2, scaleIncrease = 0.5;
 constexpr double fullSizeShare = 0.5; // the item reaches its full size after this fraction of the animation
 constexpr double pulseScale = 1.08, pulseSeconds = 0.3;
+constexpr int endlessly = 0;
 } // namespace
 
 void FloatingItem::onCreated() {
@@ -20,21 +21,26 @@ void FloatingItem::animate(double duration, int rise, bool autoDelete) {
     autoDelete_ = autoDelete;
     startY_ = y();
     setProgress(0);
+    const double seconds = duration > 0 ? duration : 1;
+    constexpr double finalProgress = 1;
     rt::clock()
-        .tween(this, duration > 0 ? duration : 1, rt::Ease::OutQuad)
-        .to([this] { return progress_; }, [this](double share) { setProgress(share); }, 1)
+        .tween(this, seconds, rt::Ease::OutQuad)
+        .to([this] { return progress_; }, [this](double share) { setProgress(share); }, finalProgress)
         .onComplete([this] { finish(); });
 }
 
+// Lets the item grow and rise. `share`: how much of the animation is over, from 0 to 1.
 void FloatingItem::setProgress(double share) {
     progress_ = share;
-    setScale(startScale + std::min(1.0, share / fullSizeShare) * scaleIncrease);
+    const double growth = std::min(1.0, share / fullSizeShare);
+    setScale(startScale + growth * scaleIncrease);
     setY(startY_ - riseHeight_ * share);
 }
 
 void FloatingItem::finish() {
     if (autoDelete_) return removeFromParent(true);
-    rt::clock().tween(this, pulseSeconds, rt::Ease::InOutQuad).scaleTo(scaleX() * pulseScale).repeat(0).alternateDirection();
+    const double pulsingScale = scaleX() * pulseScale;
+    rt::clock().tween(this, pulseSeconds, rt::Ease::InOutQuad).scaleTo(pulsingScale).repeat(endlessly).alternateDirection();
 }
 
 ScoreFloatingItem::ScoreFloatingItem(rt::DisplayPtr displayObject, double x, double y) : displayObj(std::move(displayObject)) {

@@ -19,10 +19,12 @@ namespace hollyfen {
 namespace {
 
 constexpr int lastComboSound = 7;
-constexpr int voiceSoundCount = 3; // the sounds are played for the second, third and fourth match of a move
+constexpr int voiceSoundCount = 3;
 constexpr double fieldWidth = FieldMeasures::FIELD_SIZE * FieldMeasures::CELL_SIZE;
 // Start position of a word, relative to the field. The word rises from this point towards the middle of the field.
 constexpr rt::Point wordStart{0.5 * fieldWidth, 0.6 * fieldWidth};
+constexpr double wordSeconds = 1.2;
+constexpr int wordRise = 100;
 
 struct TextStyle {
     double size;
@@ -65,8 +67,9 @@ void FloatingWordsLayer::onCreated() {
 
 void FloatingWordsLayer::playComboSounds(int step) {
     if (!instance) return;
-    if (step >= 2 && step < 2 + voiceSoundCount)
-        SoundManager::playSound(MSound::VEGETABLE_YAHOO_COMBINATION + ("_" + std::to_string(step - 1)));
+    const int voiceSound = step - 1; // the first voice sound is played for the second match of a move
+    if (voiceSound >= 1 && voiceSound <= voiceSoundCount)
+        SoundManager::playSound(MSound::VEGETABLE_YAHOO_COMBINATION + ("_" + std::to_string(voiceSound)));
     SoundManager::playSound(MSound::UPLINE + std::to_string(std::min(step, lastComboSound)));
 }
 
@@ -79,7 +82,7 @@ void FloatingWordsLayer::showBigText(const std::string& key) {
     const rt::Point place = field->convertPoint(wordStart, *instance.get());
     word->setPosition(int(place.x), int(place.y));
     instance->add(word);
-    word->animate(1.2, 100);
+    word->animate(wordSeconds, wordRise);
 }
 
 void FloatingWordsLayer::showComboScore(int value, double x, double y) {
@@ -93,9 +96,9 @@ void FloatingWordsLayer::showComboScore(int value, double x, double y) {
 }
 
 void FloatingWordsLayer::moveOnTop() {
-    if (!instance || !Root3d::instance || QuitLevelDialog::existingInstance() || QuitLevelWithAmuletDialog::existingInstance())
-        return;
-    Root3d::instance->add(instance->sharedPointer<FloatingWordsLayer>());
+    const bool isQuitDialogOpen = QuitLevelDialog::existingInstance() || QuitLevelWithAmuletDialog::existingInstance();
+    if (!instance || !Root3d::instance || isQuitDialogOpen) return;
+    Root3d::instance->add(instance->sharedPointer<FloatingWordsLayer>()); // the last child is in front of all others
 }
 
 } // namespace hollyfen

@@ -72,9 +72,9 @@ public:
     BoosterButton* getBoosterButton(std::string_view name) const;
     void updateBoosters();
     void setBoosterButtonSelected(std::string_view name, bool on);
-    // Deselects the selected booster without using it. Does nothing during the tutorial. If `clearLevelMark` is true, also resets
-    // `Booster::isLevelBooster`.
-    void deactivateManualBooster(bool clearLevelMark = false);
+    // Deselects the selected booster without using it. Does nothing during the tutorial. If `endsLevelPurchase` is true, also
+    // resets `Booster::isLevelBooster`.
+    void deactivateManualBooster(bool endsLevelPurchase = false);
     void selectBoosterTarget(rt::Point stagePoint);
     void markBoosterTarget(BubbleCell& cell); // does not check whether the booster can be used on this cell
     void unselectBoosterTarget();
@@ -106,6 +106,8 @@ private:
     void placeBoosterButtons();
     void placeCounters();
     void placeBossCounters();
+    void placeBossCountersInOneRow();
+    void placeBossCountersInTwoRows();
 
     // -- GamePanel_boosters.cpp
     void createBoosters();
@@ -117,6 +119,7 @@ private:
     void selectBooster(const std::shared_ptr<Booster>& booster);
     void onAimingTouch(rt::TouchEvent& event);
     void acceptBooster();
+    void declineBooster();
     void spendBooster(const Booster& booster);
     void deselectBooster();
 
@@ -135,7 +138,7 @@ private:
     void showHarvestFrame();
     void showScore();
     void revealStar(int number);
-    void movePlayerAvatar(double share);
+    void movePlayerAvatar(double progress);
 
     bool isBossMode_ = false;
     std::vector<int> scoreTargets_;

@@ -64,16 +64,13 @@ void GamePanel::createBoosters() {
         button->setScale(buttonScale);
         if (!button->hasPicture()) continue;
         button->on(TOUCH, this, [this, booster](rt::Event& event) {
-            if (static_cast<rt::TouchEvent&>(event).began() && !MegaHarvest::isActive() && !isSecondClick())
-                proceedTouch(booster);
+            const bool isTap = static_cast<rt::TouchEvent&>(event).began();
+            if (isTap && !MegaHarvest::isActive() && !isSecondClick()) proceedTouch(booster);
         });
     }
-    setIndexOf(bar, 0);
+    setIndexOf(bar, 0); // behind the other parts of the panel
     for (const char* name : acceptButtons) onPress(name, [this] { acceptBooster(); });
-    for (const char* name : declineButtons)
-        onPress(name, [this] {
-            if (!isSecondClick()) deactivateManualBooster(boughtBooster_ != nullptr);
-        });
+    for (const char* name : declineButtons) onPress(name, [this] { declineBooster(); });
     updateBoosters();
 }
 
@@ -103,9 +100,10 @@ void GamePanel::updateBoosters() {
 void GamePanel::proceedTouch(const std::shared_ptr<Booster>& booster) {
     if (!BoosterUse::canUse(*booster)) return;
     if (Connection::updBoosterIsProcessing_) return postponeTouch(booster);
-    const bool wasArmed = selectedBooster_ == booster;
+    const bool wasAlreadySelected = selectedBooster_ == booster;
     deactivateManualBooster();
-    if (wasArmed || selectedBooster_) return;
+    if (wasAlreadySelected) return; // the second tap on a booster only deselects the booster
+    if (selectedBooster_) return;   // the tutorial does not let the player deselect the booster
     if (booster->numericId() == ShopListItems::BOOST_PLUS_1 && !BoosterUse::checkPiecesForPlusOne()) return;
     if (UserBoosters::getCountById(booster->numericId()) < 1) return buyBooster(booster);
     if (!tryUseInstantBooster(*booster)) selectBooster(booster);
@@ -115,30 +113,32 @@ void GamePanel::proceedTouch(const std::shared_ptr<Booster>& booster) {
 void GamePanel::postponeTouch(const std::shared_ptr<Booster>& booster) {
     // The callback must hide the spinner even if this panel no longer exists. So the owner of the callback is
     // rt::permanentOwner().
-    Connection::updBoosterAfterBuy_ = {rt::permanentOwner(), [panel = rt::Weak<GamePanel>(this), booster] {
-                                           LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
-                                           if (panel) panel->proceedTouch(booster);
-                                       }};
+    const auto onUseConfirmed = [panel = rt::Weak<GamePanel>(this), booster] {
+        LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
+        if (panel) panel->proceedTouch(booster);
+    };
+    Connection::updBoosterAfterBuy_ = {rt::permanentOwner(), onUseConfirmed};
     LevelLoadingPanel::getInstance().showSuperImmortalSpinner();
 }
 
 void GamePanel::buyBooster(const std::shared_ptr<Booster>& booster) {
     BubbleMain::getInstance()->stopCountdown();
     SoundManager::playSound(MSound::SELECT_BOOSTER);
-    booster->isLevelBooster = true;
+    booster->isLevelBooster = true; // during a level, the shop sells a single booster instead of a pack
     KontagentApiWrapperMobile::instance().trackEvent("shop/ingame_booster_popup");
-    const OwnedCallback<> bought{this, [this, booster] {
-                                     if (UserBoosters::getCountById(booster->numericId()) > 0) boughtBooster_ = booster;
-                                     updateBoosters();
-                                     rt::clock().afterSeconds(secondsAfterPurchase, this,
-                                                              [this, booster] { proceedTouch(booster); });
-                                 }};
-    const OwnedCallback<> closed{this, [] {
-                                     if (!BoosterEffect::boosterPlay()) BubbleMain::getInstance()->startCountdown();
-                                 }};
-    PurchaseProofPopUp::getInstance().askToBuy(*booster, bought, closed);
+    const auto onBought = [this, booster] {
+        if (UserBoosters::getCountById(booster->numericId()) > 0) boughtBooster_ = booster;
+        updateBoosters();
+        // Handle the player's tap again. Now the player owns the booster and can use it.
+        rt::clock().afterSeconds(secondsAfterPurchase, this, [this, booster] { proceedTouch(booster); });
+    };
+    const auto onClosed = [] {
+        if (!BoosterEffect::boosterPlay()) BubbleMain::getInstance()->startCountdown();
+    };
+    PurchaseProofPopUp::getInstance().askToBuy(*booster, {this, onBought}, {this, onClosed});
 }
 
+// Uses the booster immediately if it needs no target cell. Otherwise, returns false.
 bool GamePanel::tryUseInstantBooster(const Booster& booster) {
     if (booster.numericId() == ShopListItems::FIVE_MOVES) {
         BoosterUse::giveFiveMoves();
@@ -160,16 +160,24 @@ void GamePanel::spendBooster(const Booster& booster) {
 
 // -- Selecting a booster and choosing its cell
 
+// Lets the player choose the cell on which the booster will be used.
 void GamePanel::selectBooster(const std::shared_ptr<Booster>& booster) {
     selectedBooster_ = booster;
     SoundManager::playSound(MSound::SELECT_BOOSTER);
-    if (std::exchange(booster->isLevelBooster, false)) updateBoosters();
+    if (booster->isLevelBooster) { // the player has just bought the booster
+        booster->isLevelBooster = false;
+        updateBoosters();
+    }
     if (LevelLoadingPanel::shownWithoutCook) LevelLoadingPanel::getInstance().hideWithoutCook();
     Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, booster->id);
+
+    // Show that the booster is selected.
     setBoosterButtonSelected(booster->name(), true);
     cursor_ = boosterLayer().add(rt::make<BoosterCursor>(*booster));
     cursor_->show();
     BubbleMain::getInstance()->fieldBackground->doLightAnim2();
+
+    // Wait for a touch on the field. These timers and listeners end with `aimingOwner_` when the booster is deselected.
     aimingOwner_ = std::make_unique<rt::Owner>();
     aimingTouchBegan_ = false;
     rt::timers().afterMilliseconds(aimingDelayMilliseconds, aimingOwner_.get(), [this] {
@@ -181,22 +189,27 @@ void GamePanel::selectBooster(const std::shared_ptr<Booster>& booster) {
                                    [booster] { FloatingWordsLayer::showBigText("booster_name_" + booster->id); });
 }
 
+// `on`: true if the booster is selected. Then only its button is visible, between the buttons "decline" and "accept".
 void GamePanel::setBoosterButtonSelected(std::string_view name, bool on) {
     boosterIslelected = on;
-    buttonsMovedTime_ = rt::gameMilliseconds();
     for (BoosterButton* const button : boosterButtons_) {
-        button->setSelected(on && button->name() == name);
-        button->setVisible(!on || button->name() == name);
+        const bool isSelected = on && button->name() == name;
+        button->setSelected(isSelected);
+        button->setVisible(isSelected || !on);
     }
     unselectBoosterTarget();
+    // During the tutorial, the player must use the booster.
     for (const char* decline : declineButtons) getChild(decline).setTouchable(!HelperHF::onScreen);
-    onResize();
+    onResize(); // moves the buttons to their new places
+    buttonsMovedTime_ = rt::gameMilliseconds();
 }
 
+// Lets the player choose a cell by tapping it, or by moving a finger over the field.
 void GamePanel::onAimingTouch(rt::TouchEvent& event) {
     if (!BoosterUse::isFieldReady()) return;
     if (event.began()) aimingTouchBegan_ = true;
-    if (!aimingTouchBegan_ || !(event.moved() || event.ended())) return;
+    if (!aimingTouchBegan_) return; // the touch began before the booster was selected
+    if (!event.moved() && !event.ended()) return;
     const BoosterLesson* const lesson = BoosterLesson::ofLevel(game().level);
     // During the tutorial, the player must not drag the booster's cursor away from the right cell.
     if (event.moved() && HelperHF::onScreen && lesson && lesson->isCursorInRightPosition) return;
@@ -213,8 +226,10 @@ void GamePanel::selectBoosterTarget(rt::Point stagePoint) {
     if (!selectedBooster_) return;
     BubbleCell* const cell = field().getCellByCoords(stagePoint);
     if (!cell || !cell->isNonEmpty() || !field().checkUseBooster(*cell)) return;
+    // While the tutorial explains this booster, the player can only choose some of the cells.
     const BoosterLesson* const lesson = HelperHF::onScreen ? BoosterLesson::ofLevel(game().level) : nullptr;
-    if (lesson && lesson->booster == selectedBooster_->numericId() && !lesson->isAllowedCell(*cell)) return;
+    const bool isLessonForBooster = lesson && lesson->booster == selectedBooster_->numericId();
+    if (isLessonForBooster && !lesson->isAllowedCell(*cell)) return;
     if (cell == boosterTarget_) return;
     markBoosterTarget(*cell);
     cursor_->pointAt(cell);
@@ -238,7 +253,7 @@ void GamePanel::acceptBooster() {
     Log::add("acceptBoosterBtnAvailable", acceptBoosterBtnAvailable);
     Log::add("boosterTargetWasChosen", boosterTargetWasChosen());
     if (!selectedBooster_ || !boosterTarget_ || !BoosterUse::isFieldReady()) return;
-    const std::string name = selectedBooster_->name();
+    const std::string name = selectedBooster_->name(); // tryUseBooster() can deselect the booster
     if (!field().tryUseBooster(*boosterTarget_)) return SelectionCells::stopGroupSelection();
     Userlevels::saveLevelStats(game().level, rt::Value::record({{"boostersUsed", 1}}));
     setBoosterButtonSelected(name, false);
@@ -253,21 +268,28 @@ void GamePanel::useBoosterComplete() {
     instance->deselectBooster();
 }
 
-void GamePanel::deactivateManualBooster(bool clearLevelMark) {
-    Log::add("deactivateManualBooster", clearLevelMark);
-    if (!selectedBooster_ || HelperHF::onScreen) return;
+void GamePanel::declineBooster() {
+    const bool wasJustBought = boughtBooster_ != nullptr;
+    if (!isSecondClick()) deactivateManualBooster(wasJustBought);
+}
+
+void GamePanel::deactivateManualBooster(bool endsLevelPurchase) {
+    Log::add("deactivateManualBooster", endsLevelPurchase);
+    if (!selectedBooster_ || HelperHF::onScreen) return; // during the tutorial, the player must use the selected booster
     setBoosterButtonSelected(selectedBooster_->name(), false);
-    if (clearLevelMark) selectedBooster_->isLevelBooster = false;
+    if (endsLevelPurchase) selectedBooster_->isLevelBooster = false;
     deselectBooster();
     deselectTouchedPiece();
 }
 
 void GamePanel::deselectBooster() {
     boughtBooster_ = nullptr;
-    if (!std::exchange(selectedBooster_, nullptr)) return;
-    aimingOwner_ = nullptr;
-    std::exchange(cursor_, nullptr)->hide();
-    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0);
+    if (!selectedBooster_) return;
+    selectedBooster_ = nullptr;
+    aimingOwner_ = nullptr; // ends all timers and listeners that wait for a touch on the field
+    const std::shared_ptr<BoosterCursor> oldCursor = std::exchange(cursor_, nullptr);
+    oldCursor->hide();
+    Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0); // 0: no booster is selected
 }
 
 } // namespace hollyfen

@@ -16,11 +16,15 @@ namespace hollyfen {
 namespace {
 
 constexpr int counterCount = 4;
-constexpr double counterStep = 43;
+constexpr double counterStep = 43; // distance between two counters of an ordinary level
+// Distances between the counters of a boss level.
+constexpr double bossCounterStepPortrait = 65;
+constexpr double bossCounterStepLandscape = 61;
+constexpr int bossCounterRowHeight = 57;
 // The booster buttons lie in a row on portrait screens and in a column on landscape screens.
 constexpr double buttonStepPortrait = 120, buttonStepLandscape = 98; // distance between two booster buttons
-constexpr double selectedOffsetPortrait = 242,
-                 selectedOffsetLandscape = 238; // position of the selected booster, when all other boosters are hidden
+// Position of the selected booster in this row or column, when all other boosters are hidden.
+constexpr double selectedOffsetPortrait = 242, selectedOffsetLandscape = 238;
 
 // Positions of the plate with the target counters. If a level has fewer targets, the plate is smaller and lies lower.
 struct CounterLayout {
@@ -43,20 +47,23 @@ int GamePanel::countTargets() const {
 
 void GamePanel::updateVegetablesPanel() { vegetablesPanel_->showPanel(countTargets(), isBossMode_); }
 
+// Places all parts of the panel. `fit` is 1 if the long side of the screen is 1.5 times its short side. On a longer screen, `fit`
+// is greater than 1, and `gap` moves a part farther away from the edge of the screen.
 void GamePanel::onResize() {
     const double fit = Dim::fitScale;
-    const bool upright = Dim::isPortrait();
+    const bool isPortrait = Dim::isPortrait();
     placeSettings();
-    if (upright) {
-        const double apart = 23 * std::max(fit, 1.0) - 23;
-        placeChild("panelPoints", 15, 22 * std::max(fit, 1.0)); // leaves space for the lid of the jar that shows the score
-        placeChild("panelMoves", isBossMode_ ? 44 : 40, (isBossMode_ ? 155 : 135) + apart);
+    if (isPortrait) {
+        const double longFit = std::max(fit, 1.0);
+        const double gap = 23 * longFit - 23;
+        placeChild("panelPoints", 15, 22 * longFit); // leaves space for the lid of the jar that shows the score
+        placeChild("panelMoves", isBossMode_ ? 44 : 40, (isBossMode_ ? 155 : 135) + gap);
     } else {
-        const double apart = 25 * fit - 25;
+        const double gap = 25 * fit - 25;
         placeChild("panelPoints", 21 * fit, 22);
-        placeChild("panelMoves", (isBossMode_ ? 49 : 43) + apart, isBossMode_ ? 155 : 135);
+        placeChild("panelMoves", (isBossMode_ ? 49 : 43) + gap, isBossMode_ ? 155 : 135);
     }
-    if (findChild("cook")) placeChild("cook", upright ? 430 : 28, upright ? 20 * fit : 222);
+    if (findChild("cook")) placeChild("cook", isPortrait ? 430 : 28, isPortrait ? 20 * fit : 222);
     placeBoosters();
     if (isBossMode_)
         placeBossCounters();
@@ -68,72 +75,94 @@ void GamePanel::placeSettings() {
     if (!Main::settingsPanelInstance) return; // the settings are removed when the level has been won
     settingsButton_->setScale(Dim::guiScale);
     const int width = int(settingsButton_->width()), height = int(settingsButton_->height());
+    // In the lower right corner of the screen. The distance to the edges is a tenth of the button's size.
     settingsButton_->setPosition(Dim::W_S - 1.1 * width, Dim::H_S - 1.1 * height);
     Main::settingsPanelInstance->placeBehind(*settingsButton_, width, Dim::guiScale);
     settingsButton_->setVisible(!boosterIslelected);
     if (boosterIslelected) Main::settingsPanelInstance->setVisible(false);
 }
 
-// On a nearly square screen, the whole panel is scaled down, which would move the boosters away from the edge of the screen.
-// Dividing their positions by the scale cancels this effect.
+// Places the booster buttons at the right edge of a landscape screen, or at the bottom of a portrait screen. On a nearly square
+// screen, the whole panel is scaled down, which would move the buttons away from this edge. So divide their positions by the
+// panel's scale.
 void GamePanel::placeBoosters() {
-    const double fit = Dim::fitScale, shrunk = std::min(fit, 1.0);
-    const bool upright = Dim::isPortrait();
-    const auto put = [&](const char* name, double x, double y) { placeChild(name, x / shrunk, y / shrunk); };
-    put("boosterDeclineBtnLands", 882 * fit, 164);
-    put("boosterAcceptBtnLands", 882 * fit, 396);
-    put("boosterDeclineBtnPortr", 30, 890 * fit);
-    put("boosterAcceptBtnPortr", 445, 890 * fit);
+    const double panelScale = std::min(Dim::fitScale, 1.0);
+    const auto placeOnScreen = [&](const char* name, double x, double y) { placeChild(name, x / panelScale, y / panelScale); };
+    const double rightEdge = 882 * Dim::fitScale;
+    placeOnScreen("boosterDeclineBtnLands", rightEdge, 164);
+    placeOnScreen("boosterAcceptBtnLands", rightEdge, 396);
+    const double bottomEdge = 890 * Dim::fitScale;
+    placeOnScreen("boosterDeclineBtnPortr", 30, bottomEdge);
+    placeOnScreen("boosterAcceptBtnPortr", 445, bottomEdge);
+
+    const bool isPortrait = Dim::isPortrait();
     for (const char* name : {"boosterDeclineBtnLands", "boosterAcceptBtnLands"})
-        getChild(name).setVisible(boosterIslelected && !upright);
+        getChild(name).setVisible(boosterIslelected && !isPortrait);
     for (const char* name : {"boosterDeclineBtnPortr", "boosterAcceptBtnPortr"})
-        getChild(name).setVisible(boosterIslelected && upright);
-    if (upright)
-        put("panelBoosters", 25, 884 * fit);
+        getChild(name).setVisible(boosterIslelected && isPortrait);
+    if (isPortrait)
+        placeOnScreen("panelBoosters", 25, 884 * Dim::fitScale);
     else
-        put("panelBoosters", 882 * fit, 25);
+        placeOnScreen("panelBoosters", rightEdge, 25);
     placeBoosterButtons();
 }
 
 // If a booster is selected, only its button is visible, between the buttons "decline" and "accept".
 void GamePanel::placeBoosterButtons() {
-    const bool upright = Dim::isPortrait();
-    const double armed = (upright ? selectedOffsetPortrait : selectedOffsetLandscape) / std::min(Dim::fitScale, 1.0);
+    const bool isPortrait = Dim::isPortrait();
+    const double panelScale = std::min(Dim::fitScale, 1.0);
+    const double selectedOffset = (isPortrait ? selectedOffsetPortrait : selectedOffsetLandscape) / panelScale;
+    const double buttonStep = isPortrait ? buttonStepPortrait : buttonStepLandscape;
     for (std::size_t i = 0; i < boosterButtons_.size(); ++i) {
-        const double along = boosterIslelected ? armed : double(i) * (upright ? buttonStepPortrait : buttonStepLandscape);
-        boosterButtons_[i]->setPosition(upright ? along : 0, upright ? 0 : along);
+        const double offset = boosterIslelected ? selectedOffset : double(i) * buttonStep;
+        boosterButtons_[i]->setPosition(isPortrait ? offset : 0, isPortrait ? 0 : offset);
     }
 }
 
+// Places the plate, and the counters of the targets on this plate.
 void GamePanel::placeCounters() {
-    const CounterLayout drop = counterLayouts[vegetablesPanel_->countVeg];
+    const CounterLayout layout = counterLayouts[vegetablesPanel_->countVeg];
     if (Dim::isPortrait())
-        vegetablesPanel_->setPosition(260, 13 * Dim::fitScale + drop.panelShift);
+        vegetablesPanel_->setPosition(260, 13 * Dim::fitScale + layout.panelShift);
     else
-        vegetablesPanel_->setPosition(18, 420 + drop.panelShift);
-    for (int i = 0; i < counterCount; ++i)
-        placeChild(counterName(i), vegetablesPanel_->x() + 14, vegetablesPanel_->y() + drop.firstCounterOffset + i * counterStep);
+        vegetablesPanel_->setPosition(18, 420 + layout.panelShift);
+    const double x = vegetablesPanel_->x() + 14;
+    const double firstY = vegetablesPanel_->y() + layout.firstCounterOffset;
+    for (int i = 0; i < counterCount; ++i) placeChild(counterName(i), x, firstY + i * counterStep);
     counters_->checkmarksContainer->setPosition(vegetablesPanel_->x(), vegetablesPanel_->y());
     counters_->placeCheckmarks();
 }
 
 void GamePanel::placeBossCounters() {
     updateVegetablesPanel();
-    const int targets = vegetablesPanel_->countVeg;
-    if (Dim::isPortrait()) { // all counters in one row, in the middle of the screen
-        vegetablesPanel_->setPosition(185, 142);
-        for (int i = 0; i < counterCount; ++i) placeChild(counterName(i), 296.5 + (i - (targets - 1) / 2.0) * 65, 150);
-        placeChild("boss_stand", 325, 154);
-    } else { // two counters per row
-        const double apart = 22 * Dim::fitScale - 34;
-        vegetablesPanel_->setPosition(22 * Dim::fitScale - 8, 487);
-        const int first = targets > 2 ? 506 : 522; // y of the first row, which lies lower if it is the only row
-        for (int i = 0; i < counterCount; ++i) {
-            const bool alone = i % 2 == 0 && i + 1 == targets;
-            placeChild(counterName(i), 51 + apart + (alone ? 30.5 : i % 2 * 61), first + i / 2 * 57);
-        }
-        placeChild("boss_stand", 106 + apart, 456); // the boss stands on top of the plate with the target counters
+    if (Dim::isPortrait())
+        placeBossCountersInOneRow();
+    else
+        placeBossCountersInTwoRows();
+}
+
+void GamePanel::placeBossCountersInOneRow() {
+    constexpr double middleX = 296.5;
+    const double middleIndex = (vegetablesPanel_->countVeg - 1) / 2.0;
+    vegetablesPanel_->setPosition(185, 142);
+    for (int i = 0; i < counterCount; ++i) placeChild(counterName(i), middleX + (i - middleIndex) * bossCounterStepPortrait, 150);
+    placeChild("boss_stand", 325, 154);
+}
+
+// Places two counters in each row. If the last row contains only one counter, this counter lies in the middle.
+void GamePanel::placeBossCountersInTwoRows() {
+    const int targetCount = vegetablesPanel_->countVeg;
+    const double gap = 22 * Dim::fitScale - 34; // on a longer screen, everything lies farther away from the edge
+    vegetablesPanel_->setPosition(22 * Dim::fitScale - 8, 487);
+    const double firstX = 51 + gap;
+    const int firstY = targetCount > 2 ? 506 : 522; // the first row lies lower if it is the only row
+    for (int i = 0; i < counterCount; ++i) {
+        const int row = i / 2, column = i % 2;
+        const bool isAloneInRow = column == 0 && i == targetCount - 1;
+        const double offset = isAloneInRow ? bossCounterStepLandscape / 2 : column * bossCounterStepLandscape;
+        placeChild(counterName(i), firstX + offset, firstY + row * bossCounterRowHeight);
     }
+    placeChild("boss_stand", 106 + gap, 456); // the boss stands on top of the plate with the target counters
 }
 
 } // namespace hollyfen

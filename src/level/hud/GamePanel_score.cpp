@@ -58,6 +58,7 @@ rt::TexturePtr textureOfPhoto(const rt::Bitmap& photo) {
 
 } // namespace
 
+// At the scores for the first, second and third star, the jar is filled to 25 %, 52 % and 85 %.
 double GamePanel::scoreProgress(int score, const std::vector<int>& targets) {
     if (targets.size() < 3) return 0;
     const int first = targets[0], second = targets[1], third = targets[2];
@@ -103,8 +104,9 @@ void GamePanel::createAvatars() {
     playerAvatar_->DisplayObject::setY(avatarStartY - scoreProgress(0, scoreTargets_) * avatarClimbHeight);
     MobileAvaLoader::loadAva(this, [panel = rt::Weak<GamePanel>(this)](const MobileAvaLoader::Picture& picture) {
         if (!panel) return;
-        const auto* const photo = std::get_if<rt::Bitmap>(&picture);
-        panel->showPicture(photo ? textureOfPhoto(*photo) : std::get<rt::TexturePtr>(picture), *panel->playerAvatar_);
+        const auto* const photo = std::get_if<rt::Bitmap>(&picture); // null: `picture` is the default picture
+        const rt::TexturePtr texture = photo ? textureOfPhoto(*photo) : std::get<rt::TexturePtr>(picture);
+        panel->showPicture(texture, *panel->playerAvatar_);
     });
     const auto sticker = playerAvatar_->add(rt::make<VipSticker>());
     sticker->setPosition(stickerX, 0);
@@ -130,8 +132,8 @@ void GamePanel::addFriendAvatars() {
 void GamePanel::addFriend(const SocApiUser& user, int score) {
     const auto avatar = panelPoints->add(rt::make<ProgressAva>());
     avatar->setScale(friendScale);
-    avatar->setPosition(playerAvatar_->x() + friendIndent,
-                        avatarStartY - std::min(scoreProgress(score, scoreTargets_), maxFriendProgress) * avatarClimbHeight);
+    const double progress = std::min(scoreProgress(score, scoreTargets_), maxFriendProgress);
+    avatar->setPosition(playerAvatar_->x() + friendIndent, avatarStartY - progress * avatarClimbHeight);
     avatar->getChild("vip_sticker").setVisible(user.vip);
     const rt::Weak<Container> holder(avatar.get());
     ImageLoaderA::addLoading(
@@ -150,14 +152,16 @@ void GamePanel::showPicture(rt::TexturePtr texture, Container& avatar) {
     avatar.setIndexOf(icon, 0); // moves the photo behind its frame
 }
 
-void GamePanel::movePlayerAvatar(double share) {
+// Moves the player's picture to the height of the juice. `progress`: how full the jar is, from 0 to 1.
+void GamePanel::movePlayerAvatar(double progress) {
     rt::clock().remove(avatarGlideTween_);
-    const double y = std::max(avatarMinY, std::trunc(avatarStartY - share * avatarClimbHeight));
+    const double y = std::max(avatarMinY, std::trunc(avatarStartY - progress * avatarClimbHeight));
     avatarGlideTween_ = rt::clock().tween(playerAvatar_, glideSeconds, rt::Ease::OutQuad).moveYTo(y).shared_from_this();
 }
 
 // -- Updates
 
+// If few moves are left, a win will please the player. Then the game can ask for a rating (isNeedCheckMoveOrTime).
 void GamePanel::onMovesChanged() {
     const bool isTimed = game().type == Game::ON_TIME;
     if (game().movesLeft() < fewMoves && !MegaHarvest::isActive() && !isTimed) RateDialogManager::isNeedCheckMoveOrTime = true;
@@ -165,6 +169,7 @@ void GamePanel::onMovesChanged() {
     if (!isTimed) showMoves();
 }
 
+// If little time is left, a win will please the player. Then the game can ask for a rating (isNeedCheckMoveOrTime).
 void GamePanel::onTimeChanged() {
     const bool isTimed = game().type == Game::ON_TIME;
     if (game().timeLeft() < fewSeconds && isTimed && !levelTargets().checkTargets())
@@ -175,8 +180,9 @@ void GamePanel::onTimeChanged() {
 // Displays the score if it has been updated since the last frame. The text pulses even if the rounded score is the same as
 // before.
 void GamePanel::onFrame() {
-    if (!std::exchange(scoreIsStale_, false)) return;
-    UIParser::scaleTextField(*percentText_);
+    if (!scoreIsStale_) return;
+    scoreIsStale_ = false;
+    UIParser::scaleTextField(*percentText_); // lets the text pulse
     showScore();
 }
 
@@ -185,30 +191,32 @@ void GamePanel::showTime() { movesOrTimeText_->setText(std::to_string(game().tim
 
 void GamePanel::showScore() {
     showHarvestFrame();
-    if (const std::string text = percentTextOf(game().score); percentText_->text() != text) {
-        percentText_->setText(text);
-        UIParser::scaleTextField(*percentText_);
+    const std::string newText = percentTextOf(game().score);
+    if (percentText_->text() != newText) {
+        percentText_->setText(newText);
+        UIParser::scaleTextField(*percentText_); // lets the text pulse
     }
-    const double share = scoreProgress(game().score, scoreTargets_);
-    liquid_->fillTo(share);
+    const double progress = scoreProgress(game().score, scoreTargets_);
+    liquid_->fillTo(progress);
     for (std::size_t i = 0; i < scoreTargets_.size(); ++i)
         if (game().score >= scoreTargets_[i]) revealStar(int(i) + 1);
-    movePlayerAvatar(share);
+    movePlayerAvatar(progress);
 }
 
 void GamePanel::revealStar(int number) {
     rt::DisplayObject* const star = getChild<Container>("panelPoints").findChild("star" + std::to_string(number));
-    if (!star || star->alpha() > 0) return;
-    const double size = star->scaleX();
+    if (!star || star->alpha() > 0) return; // the star is already visible
+    const double finalScale = star->scaleX();
     star->setAlpha(1);
     star->setScale(starStartScale);
-    rt::clock().tween(star, starSeconds, rt::Ease::OutElastic).scaleTo(size);
+    rt::clock().tween(star, starSeconds, rt::Ease::OutElastic).scaleTo(finalScale);
     SoundManager::playSound(MSound::GET_STAR);
 }
 
 // Shows a special frame around the field when the bonus round (MegaHarvest) has started. Later calls have no effect.
 void GamePanel::showHarvestFrame() {
-    if (!MegaHarvest::isActive() || !BubbleFieldMask::instance() || std::exchange(isHarvestFrameShown_, true)) return;
+    if (!MegaHarvest::isActive() || !BubbleFieldMask::instance() || isHarvestFrameShown_) return;
+    isHarvestFrameShown_ = true;
     BubbleFieldMask& backdrop = *BubbleFieldMask::instance();
     const rt::SpritePtr frame = backdrop.fieldMH_img;
     backdrop.createMegaHarvestField();

@@ -9,6 +9,19 @@ namespace hollyfen {
 namespace {
 enum Plate { FourTargets, ThreeTargets, TwoTargets, OneTarget, Wide };
 constexpr const char* plateTextureNames[] = {"veg_bg_4", "veg_bg_3", "veg_bg_2", "veg_bg_1", "bg_hor"};
+
+Plate plateFor(int targetCount, bool isBossLevel) {
+    // On boss levels, all targets are in one row in portrait orientation. In landscape orientation, there are two targets per
+    // row.
+    if (isBossLevel && Dim::isPortrait()) return Wide;
+    if (isBossLevel) return targetCount > 2 ? TwoTargets : OneTarget;
+    switch (targetCount) {
+    case 1: return OneTarget;
+    case 2: return TwoTargets;
+    case 3: return ThreeTargets;
+    default: return FourTargets;
+    }
+}
 } // namespace
 
 void VegetablesPanel::onCreated() {
@@ -22,13 +35,9 @@ void VegetablesPanel::onCreated() {
 
 void VegetablesPanel::showPanel(int count, bool bossLevel) {
     countVeg = count;
-    if (bgImagesArr.empty()) return;
-    const Plate plate = bossLevel && Dim::isPortrait() ? Wide
-                        : bossLevel                    ? (count > 2 ? TwoTargets : OneTarget)
-                        : count >= 1 && count <= 3     ? Plate(FourTargets + 4 - count)
-                                                       : FourTargets;
+    if (bgImagesArr.empty()) return; // destroy() has been called
     currBGImage->setVisible(false);
-    currBGImage = bgImagesArr[plate];
+    currBGImage = bgImagesArr[plateFor(count, bossLevel)];
     currBGImage->setVisible(true);
 }
 

@@ -41,7 +41,7 @@ void MinerTopListWinner::fillLayout() {
 }
 
 void MinerTopListWinner::onShare() {
-    if (isClosingOrClosed() || !SocialButtons::checkFriendsReachable(*this, "ok_button")) return;
+    if (isClosingOrClosed() || !SocialButtons::ensureFriendsReachable(*this, "ok_button")) return;
     SocialButtons::post(*this, {LangManager::getText("post_win_tur", reward_["place"]),
                                 &WallPostImageType::WINESWEEPER_WIN_TOURNAMENT, "minerTop"});
 }

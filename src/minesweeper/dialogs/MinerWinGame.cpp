@@ -14,7 +14,7 @@ namespace hollyfen {
 void MinerWinGame::fillLayout() {
     setTextOf("header", LangManager::get("cherry_boom_complite"));
     setTextOf("desc_text", LangManager::get("text_win_cherry_boom"));
-    SocialButtons::setUpShareButton(*this, "share_button", true, "button_share"_text, [this] { onShare(); });
+    SocialButtons::setUpShareButton(*this, "share_button", "button_share"_text, [this] { onShare(); });
 }
 
 void MinerWinGame::onShow() {
@@ -24,7 +24,7 @@ void MinerWinGame::onShow() {
 }
 
 void MinerWinGame::onShare() {
-    if (isClosingOrClosed() || !SocialButtons::checkFriendsReachable(*this, "share_button")) return;
+    if (isClosingOrClosed() || !SocialButtons::ensureFriendsReachable(*this, "share_button")) return;
     const std::string difficulty = LangManager::get(MinesweeperManager::getTitleKey(MinesweeperManager::getComplexity()));
     SocialButtons::post(*this, {LangManager::getText("post_win_cherry_boom", rt::utf8::lower(difficulty)),
                                 &WallPostImageType::WINESWEEPER_WIN, "minerWin"});

@@ -7,6 +7,7 @@
 
 namespace hollyfen {
 
+// Opens the dialog for this boss level. If the dialog is already open for another level, changes its content.
 void BossIntroDialog::startNewGame(const rt::Value& level) {
     level_ = level["id"].integer();
     if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hide();
@@ -19,7 +20,7 @@ void BossIntroDialog::fillLayout() {
     setTextOf("healder_text", levelTitle(level_));
     setTextOf("title_text", LangManager::get("title_text_boss_level_info"));
     onPress("btnPlay", LangManager::get("button_start"), [this] {
-        wasStartPressed_ = wasStartPressed_ || !isClosingOrClosed();
+        if (!isClosingOrClosed()) wasStartPressed_ = true;
         hide();
     });
 }

@@ -12,13 +12,13 @@ namespace hollyfen {
 
 namespace {
 constexpr int firstLevelWithShareButton = 11;
-constexpr double reportDelayMilliseconds =
-    300; // milliseconds between the opening of the dialog and the report of the win to the server
+constexpr double reportDelayMilliseconds = 300; // time between the opening of the dialog and the report of the win
 } // namespace
 
 void BossLevelCompletedResultsDialog::showAtEnd(int endCode, const std::shared_ptr<Game>& record) {
     Log::add("[BossLevelCompletedResultsDialog] showAtEnd ::", endCode);
-    level_ = record->level, score_ = record->score;
+    level_ = record->level;
+    score_ = record->score;
     show();
 }
 
@@ -27,25 +27,28 @@ void BossLevelCompletedResultsDialog::fillLayout() {
     setTextOf("title_text", LangManager::get("boss_dead"));
     setTextOf("score_text", LangManager::get("label_score"));
     setTextOf("scoreCountText", pointsText(score_));
-    SocialButtons::setUpShareButton(*this, "btnShare", level_ >= firstLevelWithShareButton, "button_share"_text,
-                                    [this] { onShare(); });
+    if (level_ >= firstLevelWithShareButton)
+        SocialButtons::setUpShareButton(*this, "btnShare", "button_share"_text, [this] { onShare(); });
+    else
+        SocialButtons::setUpContinueButton(*this, "btnShare");
 }
 
 void BossLevelCompletedResultsDialog::onShowCompleteHandler() {
-    if (onComplete)
-        rt::timers().afterMilliseconds(reportDelayMilliseconds, rt::permanentOwner(), std::exchange(onComplete, nullptr));
+    // Every win must be reported, even if this dialog no longer exists. So the owner of the timer is rt::permanentOwner().
+    if (const auto reportWin = std::exchange(onComplete, nullptr))
+        rt::timers().afterMilliseconds(reportDelayMilliseconds, rt::permanentOwner(), reportWin);
     TopFriendsDialog::onShowCompleteHandler();
 }
 
 void BossLevelCompletedResultsDialog::onShare() {
-    if (isClosingOrClosed() || !SocialButtons::checkFriendsReachable(*this, "btnShare")) return;
+    if (isClosingOrClosed() || !SocialButtons::ensureFriendsReachable(*this, "btnShare")) return;
     SocialButtons::post(*this, {LangManager::getText("posting_boss_complete", level_), &WallPostImageType::LEVEL_COMPLETE_BOSS,
                                 "bossComplete", level_});
 }
 
 void BossLevelCompletedResultsDialog::onHideCompleteHandler() {
     // If the player closed the dialog while it was sliding in, the win has not been reported yet.
-    if (const auto report = std::exchange(onComplete, nullptr)) report();
+    if (const auto reportWin = std::exchange(onComplete, nullptr)) reportWin();
     Dialog::onHideCompleteHandler();
     EndGameDialogManager::showSpinnerUntilResponse();
 }

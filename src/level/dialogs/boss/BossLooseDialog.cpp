@@ -11,6 +11,7 @@ namespace {
 
 constexpr double reportDelayMilliseconds = 200; // milliseconds between the opening of the dialog and the call of `onComplete`
 
+// Calls `callback` and clears it, so that another call of this function does nothing.
 void runOnce(std::function<void()>& callback) {
     if (const auto call = std::exchange(callback, nullptr)) call();
 }

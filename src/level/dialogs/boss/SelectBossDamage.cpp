@@ -34,23 +34,26 @@ ShopListItems::Item itemOf(int damage) { return ShopListItems::getInstance().get
 bool isVip() { return UserBoosters::hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)); }
 
 bool isFree(int damage) {
-    const bool firstBoss = Main::player.level() == firstBossLevel && !Main::player.isLevelPlayed(firstBossLevel);
-    return damage == 0 || firstBoss || (damage == 1 && isVip());
+    const bool isFirstFight = Main::player.level() == firstBossLevel && !Main::player.isLevelPlayed(firstBossLevel);
+    return damage == 0 || isFirstFight || (damage == 1 && isVip());
 }
 
-// Called when the loading screen covers the whole screen.
+// Called when the loading screen covers the whole screen. One frame later, the loading screen sends the event WAS_SHOWN.
 void startLevel() {
-    static rt::Owner waiting;
-    LevelLoadingPanel& loading = LevelLoadingPanel::getInstance();
+    static rt::Owner listenerOwner;
+    LevelLoadingPanel& loadingScreen = LevelLoadingPanel::getInstance();
     Display::getInstance().hideMainGame();
     if (LevelNavigation::hasLife()) {
-        loading.on(LevelLoadingPanel::WAS_SHOWN, &waiting, [&loading] {
-            loading.off(LevelLoadingPanel::WAS_SHOWN, &waiting);
+        loadingScreen.on(LevelLoadingPanel::WAS_SHOWN, &listenerOwner, [&loadingScreen] {
+            loadingScreen.off(LevelLoadingPanel::WAS_SHOWN, &listenerOwner);
             LevelNavigation::openLevel(Connection::levelData);
         });
         LevelNavigation::spendLifeForLevel();
     } else {
-        Display::isMap() ? loading.hide() : Display::switchScreen(Display::MAP_SCREEN);
+        if (Display::isMap())
+            loadingScreen.hide();
+        else
+            Display::switchScreen(Display::MAP_SCREEN);
         NoMoreLivesDialog::getInstance().show();
     }
     if (Display::isMap()) Map::getInstance().updateMap();
@@ -62,7 +65,7 @@ void SelectBossDamage::fillLayout() {
     setTextOf("header", LangManager::get("boss_damage"));
     if (hasChild("title_text")) setTextOf("title_text", LangManager::get("boss_damage_desc"));
     for (int damage = 0; damage < optionCount; ++damage) {
-        setTextOf(withNumber("damag_text_", damage), damage ? withNumber("+", damage) : LangManager::get("no"));
+        setTextOf(withNumber("damag_text_", damage), damage > 0 ? withNumber("+", damage) : LangManager::get("no"));
         setTextOf(withNumber("extra_damage_text_", damage), LangManager::get(options[damage].descriptionKey));
         onPress(withNumber("damag", damage), LangManager::get("button_continue"), [this, damage] { chooseDamage(damage); });
     }
@@ -76,7 +79,8 @@ void SelectBossDamage::showPrices() {
     for (int damage = 1; damage < optionCount; ++damage) {
         const auto item = itemOf(damage);
         const int price = item ? Connection::priceOf(*item) : options[damage].defaultPrice;
-        setTextOf(withNumber("count_seed_", damage), std::to_string(damage == 1 && isVip() ? 0 : price));
+        const bool isFreeForVip = damage == 1 && isVip();
+        setTextOf(withNumber("count_seed_", damage), std::to_string(isFreeForVip ? 0 : price));
     }
     // Players with the VIP subscription get +1 damage for free, so the choice "no extra damage" is disabled for them.
     getChild("damag0").setAlpha(isVip() ? 0.5 : 1);
@@ -85,20 +89,23 @@ void SelectBossDamage::showPrices() {
 
 void SelectBossDamage::enableButtons(bool on) {
     areButtonsEnabled_ = on;
-    for (int damage = 0; damage < optionCount; ++damage)
-        getChild(withNumber("damag", damage)).setTouchable(on && (damage > 0 || !isVip()));
+    for (int damage = 0; damage < optionCount; ++damage) {
+        const bool isOffered = damage > 0 || !isVip(); // players with the VIP subscription always get extra damage
+        getChild(withNumber("damag", damage)).setTouchable(on && isOffered);
+    }
 }
 
 void SelectBossDamage::chooseDamage(int damage) {
     if (isClosingOrClosed() || !areButtonsEnabled_) return;
     if (isFree(damage)) return startWithDamage(damage);
-    if (!LevelNavigation::hasLife())
-        return closeAndStartLevel(); // do not sell extra damage to a player who cannot start the level
+    // Do not sell extra damage to a player who cannot start the level. startLevel() then offers lives instead.
+    if (!LevelNavigation::hasLife()) return closeAndStartLevel();
     const auto item = itemOf(damage);
     if (!item) return;
     enableButtons(false);
-    PurchaseProofPopUp::getInstance().askToBuy(*item, {this, [this, damage] { startWithDamage(damage); }},
-                                               {this, [this] { refresh(); }});
+    const auto onBought = [this, damage] { startWithDamage(damage); };
+    const auto onClosed = [this] { enableButtons(true); };
+    PurchaseProofPopUp::getInstance().askToBuy(*item, {this, onBought}, {this, onClosed});
 }
 
 void SelectBossDamage::startWithDamage(int damage) {
