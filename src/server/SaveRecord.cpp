@@ -78,7 +78,7 @@ bool isOwned(const rt::Value& entry) {
 struct ListRule {
     std::string_view name;
     bool (*isEntryValid)(const rt::Value& entry);
-    bool (*isWorthKeeping)(const rt::Value& entry);
+    bool (*isWorthKeeping)(const rt::Value& entry); // true if an empty list from a server must not delete this entry of the save
 };
 constexpr ListRule listRules[] = {
     {"levels", [](const rt::Value& entry) { return isValidEntry(entry, levelRanges); }, [](const rt::Value&) { return true; }},
@@ -92,16 +92,22 @@ constexpr ListRule listRules[] = {
      [](const rt::Value&) { return false; }},
 };
 
-// Removes the member `name` if its value is not valid (`sound` is false). Logs no warning for null, because the server sends null
-// for missing values.
-void removeUnlessValid(rt::Value record, std::string_view name, bool sound) {
-    if (sound || !record.has(name)) return;
+// Removes the member `name` unless `isValid` is true. Logs no warning for null, because the server sends null for missing values.
+void removeUnlessValid(rt::Value record, std::string_view name, bool isValid) {
+    if (isValid || !record.has(name)) return;
     if (record[name].exists()) Log::w("[SaveRecord] check :: removed an invalid value:", name);
     record.remove(name);
 }
 
 void removeInvalidNumbers(const rt::Value& record, std::span<const Range> ranges) {
     for (const Range& range : ranges) removeUnlessValid(record, range.name, range.contains(record[range.name]));
+}
+
+// The member `level_played` contains how often the player has started each level.
+void removeInvalidPlayCounts(rt::Value user) {
+    const rt::Value counts = user[levelPlayedRange.name];
+    const auto isValid = [](const rt::Value& count) { return !count.exists() || levelPlayedRange.contains(count); };
+    removeUnlessValid(user, levelPlayedRange.name, counts.isList() && std::ranges::all_of(counts.items(), isValid));
 }
 
 // VIP subscriptions for one day and for seven days have their own item ids. This function changes these ids to
@@ -128,49 +134,50 @@ void uniteVipSubscriptions(rt::Value boosters) {
 
 } // namespace
 
-bool SaveRecord::removeInvalidMembers(rt::Value news, const rt::Value& save) {
-    const auto told = [&news] { return news["user"].exists() + news["user_boosters"].exists() + news["levels"].exists(); };
-    const int before = told();
-    const rt::Value user = news["user"], played = user["level_played"];
-    removeUnlessValid(news, "user", user.isRecord());
-    if (news[timestampRange.name] == rt::Value(0))
-        news.remove(timestampRange.name); // 0 means that the save was never written to disk
-    removeUnlessValid(news, timestampRange.name, timestampRange.contains(std::floor(news[timestampRange.name].number())));
-    removeInvalidNumbers(news, answerRanges);
+bool SaveRecord::removeInvalidMembers(rt::Value record, const rt::Value& save) {
+    const auto countPlayerData = [&record] {
+        constexpr std::string_view playerData[] = {"user", "user_boosters", "levels"};
+        return std::ranges::count_if(playerData, [&record](std::string_view name) { return record[name].exists(); });
+    };
+    const auto countBefore = countPlayerData();
+    const rt::Value user = record["user"], timestamp = record[timestampRange.name];
+    removeUnlessValid(record, "user", user.isRecord());
+    if (timestamp == rt::Value(0)) record.remove(timestampRange.name); // 0 means that the save was never written to disk
+    removeUnlessValid(record, timestampRange.name, timestampRange.contains(std::floor(timestamp.number())));
+    removeInvalidNumbers(record, answerRanges);
     removeInvalidNumbers(user, userRanges);
-    removeUnlessValid(user, levelPlayedRange.name,
-                      played.isList() && std::ranges::all_of(played.items(), [](const rt::Value& count) {
-                          return !count.exists() || levelPlayedRange.contains(count);
-                      }));
-    for (const ListRule& each : listRules) {
-        const rt::Value list = news[each.name], stored = save[each.name];
-        const bool wipes = list.empty() && std::ranges::any_of(stored.items(), each.isWorthKeeping);
-        removeUnlessValid(news, each.name, list.isList() && !wipes && std::ranges::all_of(list.items(), each.isEntryValid));
+    removeInvalidPlayCounts(user);
+    for (const ListRule& rule : listRules) {
+        const rt::Value list = record[rule.name], savedList = save[rule.name];
+        const bool wouldDeleteEntries = list.empty() && std::ranges::any_of(savedList.items(), rule.isWorthKeeping);
+        const bool isValid = list.isList() && std::ranges::all_of(list.items(), rule.isEntryValid);
+        removeUnlessValid(record, rule.name, isValid && !wouldDeleteEntries);
     }
-    uniteVipSubscriptions(news["user_boosters"]);
-    return told() == before;
+    uniteVipSubscriptions(record["user_boosters"]);
+    return countPlayerData() == countBefore;
 }
 
-bool SaveRecord::isComplete(const rt::Value& copy) {
-    const rt::Value sound = copy.copy();
-    return removeInvalidMembers(sound) && sound["user"].has("level") && sound["user"].has("coins");
+bool SaveRecord::isComplete(const rt::Value& save) {
+    const rt::Value checked = save.copy();
+    return removeInvalidMembers(checked) && checked["user"].has("level") && checked["user"].has("coins");
 }
 
 void SaveRecord::refillLives(rt::Value user) {
-    const int all = user["max_life"].integer(MAX_LIVES);
-    std::int64_t life = user["life"].integer();
-    std::int64_t elapsed = std::int64_t(Timestamp::serverTime()) - user["life_time"].longInteger();
-    if (elapsed < 0 && life < all) { // the device's clock was set back
+    const int maxLives = user["max_life"].integer(MAX_LIVES);
+    std::int64_t lives = user["life"].integer();
+    std::int64_t elapsed = std::int64_t(Timestamp::serverTime()) - user["life_time"].longInteger(); // since the last refill
+    const bool wasClockSetBack = elapsed < 0;
+    if (wasClockSetBack && lives < maxLives) {
         elapsed = 0;
         user.set("life_time", Timestamp::serverTime());
     }
-    if (const std::int64_t earned = elapsed / lifeRefillTime; earned > 0) {
-        life += earned;
-        user.set("life_time", user["life_time"].longInteger() + earned * lifeRefillTime);
-        elapsed -= earned * lifeRefillTime;
+    if (const std::int64_t refilled = elapsed / lifeRefillTime; refilled > 0) {
+        lives += refilled;
+        user.set("life_time", user["life_time"].longInteger() + refilled * lifeRefillTime);
+        elapsed -= refilled * lifeRefillTime;
     }
-    user.set("life", std::min<std::int64_t>(life, all));
-    user.set("my_time", life >= all ? 0 : lifeRefillTime - elapsed);
+    user.set("life", std::min<std::int64_t>(lives, maxLives));
+    user.set("my_time", lives >= maxLives ? 0 : lifeRefillTime - elapsed); // seconds until the next life
 }
 
 void SaveRecord::addGold(rt::Value user, double amount) {
@@ -189,30 +196,32 @@ bool SaveRecord::hasEndlessLives(const rt::Value& boosters) {
 }
 
 bool SaveRecord::spendBooster(const rt::Value save, int id) {
-    bool spent = false;
-    const rt::Value list = save["user_boosters"];
-    for (rt::Value entry : list.items()) {
+    bool isSpent = false;
+    const rt::Value boosters = save["user_boosters"];
+    for (rt::Value entry : boosters.items()) {
         if (entry["booster_id"].integer() != id || entry["count"].integer() <= 0) continue;
         entry.set("count", entry["count"].integer() - 1);
-        spent = true;
+        isSpent = true;
     }
-    return spent;
+    return isSpent;
 }
 
 int SaveRecord::amuletDuration(const rt::Value& entry) {
-    if (const int bought = entry["expiresDefault"].integer(); bought > 0) return bought;
+    if (const int boughtDuration = entry["expiresDefault"].integer(); boughtDuration > 0) return boughtDuration;
     const int id = entry["booster_id"].integer();
     const bool isFirstVip = id == ShopListItems::VIP_SUBSCRIPTION && entry["first_vip"].integer() == 1;
     return ShopListItems::getInstance().getBoosterTimeById(std::to_string(id), isFirstVip);
 }
 
-// `days` contains seconds, in spite of its name. It is used only if the remaining time cannot be calculated from `buyTime`.
 std::int64_t SaveRecord::timeLeft(const rt::Value& amulet) {
-    const std::int64_t days = amulet["days"].longInteger(), bought = amulet["buyTime"].longInteger();
+    const std::int64_t storedTimeLeft = amulet["days"].longInteger(); // in seconds, in spite of its name
+    const std::int64_t buyTime = amulet["buyTime"].longInteger();
     // An expired amulet may still have a `buyTime`.
-    if (amulet["count"].integer(1) == 0 && days <= 0) return 0;
-    const std::int64_t now = std::int64_t(rt::wallClock()), time = amuletDuration(amulet);
-    return std::max<std::int64_t>(0, bought > 0 && bought <= now && time > 0 ? bought + time - now : days);
+    if (amulet["count"].integer(1) == 0 && storedTimeLeft <= 0) return 0;
+    const std::int64_t now = std::int64_t(rt::wallClock()), duration = amuletDuration(amulet);
+    const bool isBuyTimeValid = buyTime > 0 && buyTime <= now;
+    const std::int64_t left = isBuyTimeValid && duration > 0 ? buyTime + duration - now : storedTimeLeft;
+    return std::max<std::int64_t>(0, left);
 }
 
 bool SaveRecord::endsLater(const rt::Value& amulet, const rt::Value& other) { return timeLeft(amulet) > timeLeft(other); }

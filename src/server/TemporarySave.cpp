@@ -12,12 +12,12 @@ constexpr std::string_view temporaryKey = "interim";
 // Returns true if the answer shows how much progress the account has.
 bool hasAccountData(const rt::Value& answer) {
     if (answer["error"].exists()) return false;
-    const rt::Value checked = SaveRecord::selectMembers(answer, {"user", "user_boosters", "levels"}).copy();
-    // An answer without player data is valid, because the account may be new.
-    const bool sound =
-        SaveRecord::removeInvalidMembers(checked) && checked["user"].members().size() == answer["user"].members().size();
-    // In damaged player data, at least the level must be valid.
-    return sound || checked["user"].has("level");
+    const rt::Value validData = SaveRecord::selectMembers(answer, {"user", "user_boosters", "levels"}).copy();
+    const bool areListsValid = SaveRecord::removeInvalidMembers(validData);
+    const bool isUserValid = validData["user"].members().size() == answer["user"].members().size();
+    // An answer without player data is valid too, because the account may be new. In damaged player data, at least the level must
+    // be valid.
+    return (areListsValid && isUserValid) || validData["user"].has("level");
 }
 
 } // namespace
@@ -29,12 +29,13 @@ bool TemporarySave::isTemporary(const rt::Value& save) {
 
 KnownServerData TemporarySave::makePermanent(rt::Value save, const rt::Value& answer) {
     if (!hasAccountData(answer)) return {};
-    for (rt::Value record : {save, save["user"]}) record.remove(temporaryKey);
+    save.remove(temporaryKey);
+    save["user"].remove(temporaryKey);
     // Remove the boosters with a count of 0. A new save lists them although the player has never had them.
-    std::erase_if(save["user_boosters"].items(), [](const rt::Value& kind) { return kind["count"].integer() == 0; });
-    rt::Value beginner = Connection::createNewSave();
-    beginner.set("user_boosters", rt::Value::list());
-    return KnownServerData(beginner);
+    std::erase_if(save["user_boosters"].items(), [](const rt::Value& booster) { return booster["count"].integer() == 0; });
+    rt::Value newPlayer = Connection::createNewSave();
+    newPlayer.set("user_boosters", rt::Value::list());
+    return KnownServerData(newPlayer);
 }
 
 } // namespace hollyfen

@@ -6,8 +6,11 @@
 
 namespace hollyfen {
 
-// Marks a save as temporary. After the first login on a device, the player has a temporary save until the game server has sent
-// the account's progress. The game then adds to this progress what the player has won and spent with the temporary save.
+// A save is temporary if it was newly created although the player may have older progress:
+//
+// - An account's save is temporary after the first login on a device, until the game server has sent the account's progress. The
+//   game then adds to this progress what the player has won and spent with the temporary save.
+// - A guest's save is temporary if the guest's older save could not be read.
 //
 // A server must never store a temporary save, because it would replace the player's real progress.
 class TemporarySave {

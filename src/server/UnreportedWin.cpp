@@ -10,25 +10,26 @@ namespace {
 
 constexpr const char *questProgressKey = "quests", *unseenWinKey = "untold_win";
 
+// Returns the record in the save, not a copy: changes to this record also change the save.
 rt::Value winRecord(const rt::Value& save) { return save[std::string_view(UnreportedWin::RECORD_KEY)]; }
 
 } // namespace
 
-void UnreportedWin::setQuestProgress(const rt::Value& counts) {
+void UnreportedWin::setQuestProgress(const rt::Value& progress) {
     const rt::Value save = Connection::load();
     rt::Value win = winRecord(save);
     // If the player has switched to another account, the current save does not contain the win.
     if (!win.isRecord()) return;
-    win.set(questProgressKey, counts);
+    win.set(questProgressKey, progress);
     Connection::save(save);
 }
 
 void UnreportedWin::applyQuestProgress(const std::string& network) {
     rt::Value save = Connection::load(network), win = winRecord(save);
-    const rt::Value counts = win[std::string_view(questProgressKey)];
-    if (!counts.isList()) return;
+    const rt::Value progress = win[std::string_view(questProgressKey)];
+    if (!progress.isList()) return;
     win.remove(questProgressKey);
-    if (!counts.empty()) save.set(QuestManager::WON_LEVEL_PROGRESS_KEY, counts);
+    if (!progress.empty()) save.set(QuestManager::WON_LEVEL_PROGRESS_KEY, progress);
     Connection::save(save, network);
     if (network == PellSocApi::network()) QuestManager::instance().applyWonLevelProgress();
 }
@@ -36,11 +37,11 @@ void UnreportedWin::applyQuestProgress(const std::string& network) {
 void UnreportedWin::storeUnseenWin(rt::Value save) {
     const rt::Value win = winRecord(save);
     const int level = win["level"].integer();
-    const bool isFirst =
-        level == save["user"]["level"].integer() && Userlevels::getLevelById(level, save["levels"])["score"].integer() == 0;
-    // After the player has seen the level's result, endGame() removes the quest progress from the record of the win. So if this
-    // progress still exists, the player has not seen what the win has unlocked.
-    if (isFirst && win.has(questProgressKey)) save.set(unseenWinKey, level);
+    const bool isHighestLevel = level == save["user"]["level"].integer();
+    const bool isFirstWin = Userlevels::getLevelById(level, save["levels"])["score"].integer() == 0;
+    // After the player has seen the level's result, endGame() removes the quest progress from the record of the win.
+    const bool hasSeenResult = !win.has(questProgressKey);
+    if (isHighestLevel && isFirstWin && !hasSeenResult) save.set(unseenWinKey, level);
 }
 
 int UnreportedWin::takeUnseenWinLevel() {

@@ -13,9 +13,9 @@ public:
     // Name of the member that contains the win in the player's save. `Connection::saveWin` writes this member.
     static constexpr const char* RECORD_KEY = "awaited_win";
 
-    // Adds the quest progress from the won level to the record of the win. `counts` has the format of
+    // Adds the quest progress from the won level to the record of the win. `progress` has the format of
     // `QuestManager::queuedProgress`.
-    static void setQuestProgress(const rt::Value& counts);
+    static void setQuestProgress(const rt::Value& progress);
     // Moves the quest progress from the record of the win to the player's quests. If the quests are not loaded yet, the progress
     // is added as soon as they are loaded.
     static void applyQuestProgress(const std::string& network);
