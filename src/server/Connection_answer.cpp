@@ -37,6 +37,7 @@
 #include "toolkit/windows/LevelLoadingPanel.h"
 
 #include <algorithm>
+#include <optional>
 #include <span>
 #include <string_view>
 
@@ -67,26 +68,38 @@ bool isOfKind(const rt::Value& value, Kind kind) {
 }
 
 // Applies each member of the server's answer separately, so that an error in one member does not affect the other members.
-void applyMembers(std::span<const AnswerMember> news, const rt::Value& answer) {
-    for (const AnswerMember& each : news) {
-        if (!answer.has(each.key)) continue;
-        const rt::Value value = answer[each.key];
-        if (!isOfKind(value, each.kind)) {
-            Log::w("[Connection] parseResponse :: ignored an invalid value:", each.key);
+void applyMembers(std::span<const AnswerMember> members, const rt::Value& answer) {
+    for (const AnswerMember& member : members) {
+        if (!answer.has(member.key)) continue;
+        const rt::Value value = answer[member.key];
+        if (!isOfKind(value, member.kind)) {
+            Log::w("[Connection] parseResponse :: ignored an invalid value:", member.key);
             continue;
         }
-        rt::runGuarded("part of the game server's answer", [&] { each.apply(value); });
+        rt::runGuarded("part of the game server's answer", [&] { member.apply(value); });
     }
 }
 
-void raiseToAtLeast(rt::Value counts, const rt::Value& others) {
-    while (counts.size() < others.size()) counts.push(0);
-    for (std::size_t i = 0; i < others.size(); ++i) counts.items()[i] = std::max(counts[i].integer(), others[i].integer());
+// Raises each number in `counts` to the number at the same position in `minimums`.
+void raiseToAtLeast(rt::Value counts, const rt::Value& minimums) {
+    while (counts.size() < minimums.size()) counts.push(0);
+    for (std::size_t i = 0; i < minimums.size(); ++i) counts.items()[i] = std::max(counts[i].integer(), minimums[i].integer());
 }
 
+bool hasAllLives(const rt::Value& user) { return user["life"].integer() >= user["max_life"].integer(); }
+
+// Calculates when the next life began to refill (`life_time`). `secondsLeft`: time until this life is complete.
+void setRefillStart(rt::Value user, int secondsLeft) {
+    const int secondsPassed = User::DEFAULT_LIFE_REFILL_TIME - secondsLeft;
+    const std::int64_t refillStart = std::int64_t(Timestamp::serverTime()) - secondsPassed;
+    // Ignore a difference of one second, because the answer may have taken that long to arrive.
+    if (std::abs(refillStart - user["life_time"].longInteger()) > 1) user.set("life_time", refillStart);
+}
+
+// Calls a callback that waits for this kind of answer. Clears the callback first, so that it is called only once.
 template <class... Args>
-void callAndClear(OwnedCallback<Args...>& slot, std::type_identity_t<Args>... args) {
-    std::exchange(slot, {})(args...);
+void callAndClear(OwnedCallback<Args...>& callback, std::type_identity_t<Args>... args) {
+    std::exchange(callback, {})(args...);
 }
 
 } // namespace
@@ -100,10 +113,11 @@ rt::Value Connection::parseResponse(rt::Value answer) {
     mergeIntoSave(answer);
     applyPlayerData(answer);
     applyRemainingData(answer);
-    if (answer["buy_status"] == rt::Value("ok")) callAndClear(buyGiftCallback_);
+    const bool hasBoughtGift = answer["buy_status"] == rt::Value("ok");
+    if (hasBoughtGift) callAndClear(buyGiftCallback_);
     updateBoostersTimers();
     saveBoostersTimers();
-    callAndClear(openNYGiftCall_);
+    callAndClear(openNYGiftCall_); // waits for any answer
     LocationList::checkStartOpenLocationTimer();
     if (IS_QUESTS_ENABLE) trackQuests();
     return answer;
@@ -117,10 +131,13 @@ bool Connection::checkUrgentDialog(const rt::Value& answer) {
 }
 
 bool Connection::applyResponseIfComplete(rt::Value answer, const std::vector<const char*>& changed) {
-    const rt::Value user = answer["user"];
-    const bool complete = std::ranges::all_of(
-        changed, [&](std::string_view member) { return member == "user_boosters" ? answer.has(member) : user.has(member); });
-    if (complete) return parseResponse(answer).exists();
+    rt::Value user = answer["user"];
+    const auto isInAnswer = [&](std::string_view member) {
+        return member == "user_boosters" ? answer.has(member) : user.has(member);
+    };
+    if (std::ranges::all_of(changed, isInAnswer)) return parseResponse(answer).exists();
+    // The caller now changes these members itself. So remove them from the answer, and apply only the rest. Also remove
+    // `my_time`, the time until the next life, because it depends on the number of lives.
     for (rt::Value record : {answer, user}) {
         for (const char* const member : changed) record.remove(member);
         record.remove("my_time");
@@ -140,25 +157,24 @@ rt::Value Connection::applyLoginResponse(rt::Value answer) {
 // find the new data in the save.
 void Connection::mergeIntoSave(rt::Value answer) {
     rt::Value save = load(), user = save["user"];
-    const rt::Value news = answer["user"];
-    const auto hasAllLives = [&user] { return user["life"].integer() >= user["max_life"].integer(); };
-    const bool hadAllLives = hasAllLives();
+    const rt::Value newUser = answer["user"];
+    const bool hadAllLives = hasAllLives(user);
     for (const char* const name : {"level", "seeds", "life", "max_life", "my_time", "coins", "first_vip", "first_vip_duration"})
-        if (news.has(name)) user.set(name, news[std::string_view(name)].number());
-    // The answer contains only the number of seconds until the next life (`my_time`). So calculate when this life began to refill
-    // (`life_time`).
-    constexpr int refillTime = User::DEFAULT_LIFE_REFILL_TIME;
-    int left = news["my_time"].integer();
-    if (left <= 0 && hadAllLives && !hasAllLives()) left = refillTime; // the first missing life starts to refill now
-    if (left > 0) {
-        const std::int64_t since = std::int64_t(Timestamp::serverTime()) - (refillTime - left);
-        // Ignore a difference of one second, because the answer may have taken that long to arrive.
-        if (std::abs(since - user["life_time"].longInteger()) > 1) user.set("life_time", since);
-    }
+        if (newUser.has(name)) user.set(name, newUser[std::string_view(name)].number());
+
+    const int secondsUntilNextLife = newUser["my_time"].integer();
+    const bool hasLostFirstLife = hadAllLives && !hasAllLives(user);
+    if (secondsUntilNextLife > 0)
+        setRefillStart(user, secondsUntilNextLife);
+    else if (hasLostFirstLife)
+        setRefillStart(user, User::DEFAULT_LIFE_REFILL_TIME); // this life starts to refill now
+
     if (user["first_vip_duration"].number() < 0) user.set("first_vip_duration", 0);
-    if (news.has("level_played")) {
-        raiseToAtLeast(news["level_played"], user["level_played"]);
-        user.set("level_played", news["level_played"]);
+    if (newUser.has("level_played")) {
+        // `level_played` contains how often the player has started each level. These numbers never decrease. Also correct them in
+        // the answer, because the game reads them from there.
+        raiseToAtLeast(newUser["level_played"], user["level_played"]);
+        user.set("level_played", newUser["level_played"]);
     }
     for (const char* const list : {"levels", "user_boosters", "friends_level"})
         if (answer.has(list)) save.set(list, answer[std::string_view(list)]);
@@ -167,7 +183,7 @@ void Connection::mergeIntoSave(rt::Value answer) {
 
 // Updates the game with the data about the player and the friends from the server's answer.
 void Connection::applyPlayerData(const rt::Value& answer) {
-    static constexpr AnswerMember news[] = {
+    static constexpr AnswerMember members[] = {
         {"instance", Kind::Number, [](const rt::Value& value) { instance_key = value.integer(); }},
         {"error", Kind::Record,
          [](const rt::Value& value) {
@@ -227,13 +243,13 @@ void Connection::applyPlayerData(const rt::Value& answer) {
              MinerManager::instance().isStarting = false;
          }},
     };
-    applyMembers(news, answer);
+    applyMembers(members, answer);
 }
 
 // Applies the parts of the server's answer that open a dialog or need the player's new data. Must be called after
 // `applyPlayerData`.
 void Connection::applyRemainingData(const rt::Value& answer) {
-    static constexpr AnswerMember news[] = {
+    static constexpr AnswerMember members[] = {
         {"quest_data", Kind::Any, [](const rt::Value& value) { applyQuests(value); }},
         {"wheel_prizes", Kind::Any, [](const rt::Value& value) { WheelOfFortuneManager::instance().setData(value); }},
         {"stock", Kind::List, [](const rt::Value& value) { Actions::setActions(value); }},
@@ -250,7 +266,7 @@ void Connection::applyRemainingData(const rt::Value& answer) {
          }},
         {"miner_up", Kind::Any, [](const rt::Value& value) { MinerManager::instance().updateFromServer(value); }},
     };
-    applyMembers(news, answer);
+    applyMembers(members, answer);
 }
 
 // Stores the friends' results of a level. If there are no results, the server sends false instead of a list as `top`.
@@ -287,13 +303,16 @@ QuestMobileLocalStorage& Connection::questStorage() {
 
 void Connection::applyQuests(const rt::Value& value) {
     if (!IS_QUESTS_ENABLE) return;
-    const auto data = value.isText() && !value.text().empty() ? rt::json::parse(value.text()) : value;
-    if (!data) return Log::w("[Connection] parseResponse :: ignored an invalid value: quest_data");
-    const bool serverHasNone = data->isText() || *data == rt::Value::list() || *data == rt::Value(false) || *data == rt::Value(0);
+    const bool isJson = value.isText() && !value.text().empty();
+    const std::optional<rt::Value> quests = isJson ? rt::json::parse(value.text()) : value;
+    if (!quests) return Log::w("[Connection] parseResponse :: ignored an invalid value: quest_data");
+    // If the server has no quests, it sends an empty text, an empty list, false or 0.
+    const bool serverHasNone =
+        quests->isText() || *quests == rt::Value::list() || *quests == rt::Value(false) || *quests == rt::Value(0);
     if (serverHasNone)
-        questStorage().migrateFromBinary();
+        questStorage().migrateFromBinary(); // loads the quests that an old version of the game has stored in a file
     else
-        questStorage().syncFromSave(load(), *data);
+        questStorage().syncFromSave(load(), *quests);
 }
 
 void Connection::trackQuests() {
