@@ -77,7 +77,8 @@ public:
     // Like `openOwnSave`, but does nothing if the current save has no owner yet. Must be used while a login is running.
     static void leaveOtherPlayersSave();
     static rt::Value createNewSave();
-    // Makes the game load the account's data from the game server before it sends the next command. Must be called in two cases:
+    // Marks the account's save as not synchronized (see `KnownServerData`). The game then loads the account's data from the game
+    // server before it sends the next command. Must be called in two cases:
     // - before the game changes the save on this device without an answer from the game server
     // - after the game server's answer to a command was lost
     static void checkSocNetLost(const std::string& network = {});
@@ -208,6 +209,7 @@ public:
     // Loads the data of the wheel of fortune. `handler` gets an absent value if the server refuses the request. Without an
     // answer, `handler` is not called.
     static void getWheelData(OwnedCallback<const rt::Value&> handler);
+    // `callback` is called when the server has answered, but not if this function was called again in the meantime.
     static void updateWheelData(OwnedCallback<> callback = {});
 
     // -- Connection_items.cpp
@@ -384,6 +386,7 @@ private:
     static void buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCallback<> callback,
                             OwnedCallback<> failed);
     static void buyLocally(const Purchase& purchase, OwnedCallback<> callback);
+    static void uploadDayOffer(const std::string& network);
     static void changeGold(const std::string& network, int amount);
     static void addUnconfirmedGold(const std::string& network, int amount);
     static void applyUnconfirmedGold(); // applies the gold changes that the server did not confirm during the previous run
@@ -415,9 +418,9 @@ private:
     // earlier. `save` contains this earlier time.
     static bool isClockWrong(const rt::Value& save);
     static void mergeGuestQuests(const rt::Value& answer);
-    // Adds the guest's progress to `account`, the account's data as sent by the game server. `level` is the level that the
+    // Adds the guest's progress to `account`, the account's data as sent by the game server. `accountLevel` is the level that the
     // account has reached. If the guest has not reached a higher level, returns false and does not change `account`.
-    static bool mergeGuestProgress(rt::Value account, int level);
+    static bool mergeGuestProgress(rt::Value account, int accountLevel);
     static void authLocally(const std::string& network, bool quietly = false);
     static void updateBoostersTimers();
     static void saveBoostersTimers();
@@ -431,11 +434,14 @@ private:
     // Key: code of a social network. Value: ids of the boosters whose use the server has not confirmed yet.
     static inline std::map<std::string, std::vector<int>> unreportedBoosterUses;
 
-    // Each of these callbacks waits for a certain kind of answer from the server. `parseResponse` calls the callback when it
-    // applies such an answer.
-    static inline OwnedCallback<> openGiftCall_, topMinerCallback_, buyGiftCallback_, openNYGiftCall_;
+    // Each of these callbacks belongs to a command. `parseResponse` calls the callback as soon as it applies an answer with the
+    // expected data.
+    static inline OwnedCallback<> openGiftCall_;     // waits for the list of gifts, after the player has opened a gift
+    static inline OwnedCallback<> topMinerCallback_; // waits for the data of the mini-game
+    static inline OwnedCallback<> buyGiftCallback_;  // waits until the server has accepted the purchase of a gift for a friend
+    static inline OwnedCallback<> openNYGiftCall_;   // waits for any answer, after the player has opened a New Year's gift
     static inline OwnedCallback<bool> useViralHelpCall_;
-    static inline OwnedCallback<const rt::Value&> onJammedCallback_;
+    static inline OwnedCallback<const rt::Value&> onJammedCallback_; // waits for the result of a friend's help with a level
 };
 
 } // namespace hollyfen

@@ -32,6 +32,9 @@ constexpr const char* photoStorageName = "as/photoSO";
 constexpr int maxPhotoSize = 4096; // largest valid width and height in pixels
 // Members of the save that describe the device, not the player.
 constexpr std::initializer_list<const char*> deviceMembers = {"currLocSaveSign", "network", "lastRegisteredDeviceTime"};
+// The boosters (id and count) that the player gets if the list of boosters in the save is missing or invalid.
+constexpr std::initializer_list<std::pair<int, int>> boostersOfDamagedSave = {{1, 0}, {2, 1}, {3, 3}, {4, 1}, {5, 3},
+                                                                              {6, 3}, {7, 1}, {8, 3}, {9, 1}, {10, 1}};
 
 // Returns `network`, or the code of the current social network if `network` is empty. If the code is unknown, for example because
 // it comes from a link, returns "no", the code for playing without a social network.
@@ -45,6 +48,7 @@ std::string saveStorageName(const std::string& code, const std::string& owner = 
     return "as/" + code + (owner.empty() ? "" : "/" + owner);
 }
 
+// Replaces the members of `to` with the members of `from`, and empties `from`.
 void moveMembers(rt::Value from, rt::Value to) {
     to.clear();
     for (const auto& [name, value] : from.members()) to.set(name, value);
@@ -67,6 +71,41 @@ rt::Value boosterList(std::initializer_list<std::pair<int, int>> counts) {
     for (const auto& [id, count] : counts)
         list.push(rt::Value::record({{"booster_id", id}, {"user_id", PellSocApi::network_user_id()}, {"count", count}}));
     return list;
+}
+
+// Copies the members of `record` into `stored`, the save on this device. If a new value is invalid, keeps the old value.
+void copyIntoSave(rt::Value record, rt::Value stored) {
+    const rt::Value uncheckedUser = record["user"].copy(), oldUser = stored["user"].copy();
+    SaveRecord::removeInvalidMembers(record);
+    for (const auto& [name, value] : uncheckedUser.members()) {
+        const bool wasInvalid = !record["user"].has(name);
+        if (wasInvalid && oldUser.has(name)) record["user"].set(name, oldUser[name]);
+    }
+    for (const auto& [name, value] : record.members()) stored.set(name, value);
+}
+
+// Adds the data of a new player to `stored`, a save without valid player data.
+void fillWithNewSave(rt::Value stored, const std::string& code) {
+    rt::Value newSave = Connection::createNewSave();
+    newSave.set("levels", stored["levels"]); // a damaged save may still contain the levels
+    newSave["user"].set("level", std::max(1, stored["maxlevelreached"].integer()));
+    const rt::Stores::LoadError loadError = rt::stores().loadErrorOf(saveStorageName(code));
+    if (loadError == rt::Stores::LoadError::Damaged) StorageAlerts::showSaveDamaged();
+    // The new save of an account is temporary until the game server has sent the account's progress. The new save of a guest is
+    // temporary only if the guest's older save could not be read.
+    const bool wasUnreadable = stored.has("user") || loadError != rt::Stores::LoadError::None;
+    if (code != PellSocApi::NO || wasUnreadable) TemporarySave::markAsTemporary(newSave);
+    Connection::save(newSave, code); // copies all members into `stored`
+}
+
+// Moves the current save to the storage of its owner `from`, and opens the save of `to`.
+void switchSave(rt::Value save, const std::string& code, const std::string& from, const std::string& to) {
+    Log::i("[Connection] changeOwner :: opening another account's save on", code);
+    const rt::Value deviceData = SaveRecord::selectMembers(save, deviceMembers);
+    moveMembers(save, SharedManager::getStoreData(saveStorageName(code, from)));
+    moveMembers(SharedManager::getStoreData(saveStorageName(code, to)), save);
+    for (const auto& [name, value] : deviceData.members()) save.set(name, value);
+    Connection::load(code); // creates a save if the new owner has none on this device
 }
 
 // Returns the numbers of the levels as ranges, for example "1-3 5-6 9".
@@ -93,32 +132,21 @@ std::string ownedBoostersText(const rt::Value& boosters) {
 rt::Value Connection::load(const std::string& network) {
     const std::string code = networkOrCurrent(network), store = saveStorageName(code);
     Log::i("[Connection] load ::", store);
-    rt::Value record = SharedManager::getStoreData(store);
-    rt::Value user = record["user"];
-    const bool damaged = record.has("user") && !user.isRecord();
-    if (!record["levels"].isList()) record.set("levels", rt::Value::list());
+    rt::Value save = SharedManager::getStoreData(store), user = save["user"];
+    if (!save["levels"].isList()) save.set("levels", rt::Value::list());
     if (!user.isRecord()) {
-        rt::Value fresh = createNewSave();
-        fresh.set("levels", record["levels"]); // a damaged save may still contain the levels
-        fresh["user"].set("level", std::max(1, record["maxlevelreached"].integer()));
-        const rt::Stores::LoadError loss = rt::stores().loadErrorOf(store);
-        if (loss == rt::Stores::LoadError::Damaged) StorageAlerts::showSaveDamaged();
-        // The new save of an account is temporary until the game server has sent the account's progress. The new save of a guest
-        // is temporary only if the guest's older save could not be read.
-        if (code != PellSocApi::NO || damaged || loss != rt::Stores::LoadError::None) TemporarySave::markAsTemporary(fresh);
-        save(fresh, code);
-        return record;
+        fillWithNewSave(save, code);
+        return save;
     }
-    if (!record["user_boosters"].isList())
-        record.set("user_boosters",
-                   boosterList({{1, 0}, {2, 1}, {3, 3}, {4, 1}, {5, 3}, {6, 3}, {7, 1}, {8, 3}, {9, 1}, {10, 1}}));
+    if (!save["user_boosters"].isList()) save.set("user_boosters", boosterList(boostersOfDamagedSave));
     SaveRecord::refillLives(user);
 
-    const std::int64_t away = deviceTime() - record["timestamp"].longInteger();
-    user.set("first_vip_duration", user["first_vip_duration"].number() - double(away));
-    if (int& days = daysInActive[code]; days == 0) days = int(away / Timestamp::DAY);
-    save(record, code);
-    return record;
+    const std::int64_t secondsSinceLastSave = deviceTime() - save["timestamp"].longInteger();
+    // The offer for the player's first purchase also runs out while the game is closed.
+    user.set("first_vip_duration", user["first_vip_duration"].number() - double(secondsSinceLastSave));
+    if (int& days = daysInActive[code]; days == 0) days = int(secondsSinceLastSave / Timestamp::DAY);
+    Connection::save(save, code);
+    return save;
 }
 
 bool Connection::save(rt::Value record, const std::string& network) {
@@ -127,23 +155,17 @@ bool Connection::save(rt::Value record, const std::string& network) {
     const rt::Value levels = record["levels"], storedLevels = stored["levels"];
     if (levels.isList() && storedLevels.isList() && storedLevels.size() > levels.size()) {
         Log::w("[Connection] save :: LEVELS BACK DETECTED : newLevelsLen", levels.size(), "oldLevelsLen", storedLevels.size());
-        return true;
+        return true; // rejected
     }
-    int highest = stored["maxlevelreached"].integer();
-    if (!record.isSameObject(stored)) {
-        const rt::Value given = record["user"].copy(), before = stored["user"].copy();
-        SaveRecord::removeInvalidMembers(record);
-        // If a new value is invalid, keep the old value.
-        for (const auto& [name, value] : given.members())
-            if (!record["user"].has(name) && before.has(name)) record["user"].set(name, before[name]);
-        for (const auto& [name, value] : record.members()) stored.set(name, value);
-    }
+    const int highestLevelBefore = stored["maxlevelreached"].integer(); // `record` may contain a lower number
+    // If the caller has changed the save that `load` returns, `record` is the stored record itself.
+    if (!record.isSameObject(stored)) copyIntoSave(record, stored);
     stored.set("timestamp", deviceTime());
     if (record["user"].isRecord()) {
         rt::Value user = stored["user"];
         user.set("sn", code);
-        highest = std::max({highest, stored["maxlevelreached"].integer(), user["level"].integer()});
-        if (highest > 0) stored.set("maxlevelreached", highest);
+        const int highestLevel = std::max({highestLevelBefore, stored["maxlevelreached"].integer(), user["level"].integer()});
+        if (highestLevel > 0) stored.set("maxlevelreached", highestLevel);
     }
     SaveTransaction::write();
     return false;
@@ -151,19 +173,21 @@ bool Connection::save(rt::Value record, const std::string& network) {
 
 void Connection::replaceSave(const rt::Value& record, const std::string& network) {
     const SaveTransaction together;
-    rt::Value stored = load(network), next = createNewSave(), user = next["user"];
-    const rt::Value given = record.copy();
-    SaveRecord::removeInvalidMembers(given);
-    for (const auto& [name, value] : given["user"].members()) user.set(name, value);
-    for (const auto& [name, value] : given.members())
+    rt::Value save = load(network), next = createNewSave(), user = next["user"];
+    const rt::Value checkedRecord = record.copy();
+    SaveRecord::removeInvalidMembers(checkedRecord);
+    for (const auto& [name, value] : checkedRecord["user"].members()) user.set(name, value);
+    for (const auto& [name, value] : checkedRecord.members())
         if (name != "user") next.set(name, value);
-    if (!given.has("timestamp")) next.set("timestamp", deviceTime());
-    for (const std::string_view member : deviceMembers) next.set(member, stored[member]);
+    if (!checkedRecord.has("timestamp")) next.set("timestamp", deviceTime());
+    for (const std::string_view member : deviceMembers) next.set(member, save[member]);
     // Keep a paid but unused spin of the wheel of fortune, and results of the mini-game that were not sent yet.
-    for (const char* const member : {"have_failed_try", "miner_reports"}) next.set(member, stored[member]);
-    stored.clear();
+    for (const char* const member : {"have_failed_try", "miner_reports"}) next.set(member, save[member]);
+
+    // `save` is the stored record itself, so these changes are stored.
+    save.clear();
     for (const auto& [name, value] : next.members())
-        if (value.exists()) stored.set(name, value);
+        if (value.exists()) save.set(name, value);
     load(network); // adds the lives that have refilled since `record` was saved
 }
 
@@ -190,28 +214,24 @@ rt::Value Connection::saveOfAccount(const std::string& network, const std::strin
 
 void Connection::openOrClaimSaveOf(const std::string& owner, const std::string& network) {
     const std::string code = networkOrCurrent(network);
-    const bool isAnother = !saveOwnerId(code).empty() && saveOwnerId(code) != owner;
+    const bool isOwnedByOther = !saveOwnerId(code).empty() && saveOwnerId(code) != owner;
     const SaveTransaction together;
     // `forgetPlayer` cancels a running login. The login's callback may then call `openOrClaimSaveOf` and open the save of
-    // `owner`. So read the current owner only after `forgetPlayer`.
-    if (isAnother && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
-    const std::string before = saveOwnerId(code);
-    if (before == owner) return;
+    // `owner`. So read the current owner again after `forgetPlayer`.
+    if (isOwnedByOther && code == PellSocApi::network()) MobileNetworkingManager::forgetPlayer();
+    const std::string currentOwner = saveOwnerId(code);
+    if (currentOwner == owner) return;
+
     rt::Value save = load(code);
-    if (before.empty()) {
-        OrderBook::reassignOrders({code, {}}, {code, owner});
+    if (currentOwner.empty()) {
+        OrderBook::reassignOrders({code, {}}, {code, owner}); // the save is not replaced: `owner` claims it below
     } else {
-        Log::i("[Connection] changeOwner :: opening another account's save on", code);
         if (code == PellSocApi::NO) {
             // Delete what the game knows about the previous guest's save on the server. It would be wrong for the next guest.
             guestSaveOnServer() = {};
             KnownServerData::removeFrom(save);
         }
-        const rt::Value staying = SaveRecord::selectMembers(save, deviceMembers);
-        moveMembers(save, SharedManager::getStoreData(saveStorageName(code, before)));
-        moveMembers(SharedManager::getStoreData(saveStorageName(code, owner)), save);
-        for (const auto& [name, value] : staying.members()) save.set(name, value);
-        load(code); // creates a save if the new owner has none on this device
+        switchSave(save, code, currentOwner, owner);
     }
     code == PellSocApi::NO ? save.set("gs_uid", owner) : save["user"].set("uid", owner);
     Connection::save(save, code);
@@ -262,7 +282,7 @@ rt::Value Connection::createNewSave() {
                               {"levels", rt::Value::list()},
                               {"friends_level", rt::Value::list()},
                               {"mail_in", rt::Value::list()},
-                              {"var1", 3},
+                              {"var1", 3}, // the game does not use `var1` and `var2`
                               {"var2", 25},
                               {"boosters", rt::json::parse(Res::boosters).value_or(rt::Value::record())},
                               {"timestamp", 0}});
@@ -279,11 +299,13 @@ void Connection::prepareLocalChange(rt::Value save, const std::string& network) 
     // For a guest, there is no need to store which data the server has. The game uploads the guest's save before the next
     // command, so the server then has the same data as this device.
     if (network == PellSocApi::NO) return;
-    const bool isPresent = save.isSameObject(SharedManager::getStoreData(saveStorageName(network)));
-    // As long as `lostNetOnSoc` is false, the save equals the account's data on the game server. So copy the save now, before the
-    // game changes it. The game later compares the save with this copy to find the changes that the server does not know.
-    if (!save["lostNetOnSoc"].boolean())
-        KnownServerData(save, isPresent ? unreportedBoosterUses[network] : std::vector<int>()).writeTo(save);
+    if (KnownServerData::isSynchronized(save)) {
+        // Copy the save now, before the game changes it. The game later compares the save with this copy to find the changes that
+        // the server does not know.
+        const bool isCurrentSave = save.isSameObject(SharedManager::getStoreData(saveStorageName(network)));
+        const std::vector<int> unreportedUses = isCurrentSave ? unreportedBoosterUses[network] : std::vector<int>();
+        KnownServerData(save, unreportedUses).writeTo(save);
+    }
     save.set("lostNetOnSoc", true);
 }
 

@@ -33,26 +33,28 @@ constexpr std::string_view packPrefix = Product::PACK_PREFIX, dayOfferPrefix = P
 std::string orderedProduct;
 OwnedCallback<> onOrderCredited;
 
+// The gold that the player gets for a product. `bonus`: additional gold during a sale.
 struct Credit {
     int gold = 0, bonus = 0;
 };
 
+// Returns an empty value if there is no such product.
 std::optional<Credit> creditFor(const std::string& product) {
-    if (product == spinProduct) return Credit{};
+    if (product == spinProduct) return Credit{}; // the player gets a spin of the wheel of fortune instead of gold
     if (product.find("sell_out") != std::string::npos) return Credit{Connection::ACTION_COINS_COUNT};
-    if (!product.starts_with(packPrefix)) return {};
-    const bool dayOffer = product.starts_with(dayOfferPrefix);
-    const int count =
-        SeedPacksList::getSeedPackById(product.substr((dayOffer ? dayOfferPrefix : packPrefix).size()))["count"].integer();
-    if (count <= 0) return {};
-    return Credit{count, dayOffer ? 0 : BuySeedsPopupMobile::bonusGoldOf(product)};
+    if (!product.starts_with(packPrefix)) return std::nullopt;
+    const bool isDayOffer = product.starts_with(dayOfferPrefix);
+    const std::string packId = product.substr((isDayOffer ? dayOfferPrefix : packPrefix).size());
+    const int gold = SeedPacksList::getSeedPackById(packId)["count"].integer();
+    if (gold <= 0) return std::nullopt;
+    return Credit{gold, isDayOffer ? 0 : BuySeedsPopupMobile::bonusGoldOf(product)};
 }
 
 // The buyer gets the amount of gold that was shown before the purchase, even if the pack or its sale has changed since then.
 void applyPromisedAmount(Credit& credit, const rt::Value& order) {
     // Only orders of older versions of the game contain `bonus`.
     if (order["bonus"].exists()) credit.bonus = order["bonus"].integer();
-    if (const int promised = order["gold"].integer(); promised > 0) credit.bonus = promised - credit.gold;
+    if (const int promisedGold = order["gold"].integer(); promisedGold > 0) credit.bonus = promisedGold - credit.gold;
 }
 
 void orderProduct(const rt::Value& pack, const std::string& product, OwnedCallback<> callback, OwnedCallback<> failed) {
@@ -62,8 +64,21 @@ void orderProduct(const rt::Value& pack, const std::string& product, OwnedCallba
     }
     orderedProduct = product;
     onOrderCredited = std::move(callback);
-    PellSocApi::api->showPaymentOrOrderBox(pack["price"].number(), 0, product, "item", [](const rt::Value&) {},
+    // Do nothing when the player has paid. `onOrderSeedsComplete` calls `onOrderCredited` when the player gets the gold.
+    const auto onPaid = [](const rt::Value&) {};
+    constexpr int unusedCount = 0;
+    PellSocApi::api->showPaymentOrOrderBox(pack["price"].number(), unusedCount, product, "item", onPaid,
                                            {rt::permanentOwner(), [failed](const rt::Value&) { failed(); }});
+}
+
+// Shows the bought gold in the game. `save` is the current player's save, which already contains the gold.
+void showBoughtGold(const rt::Value& save, const std::string& product, int goldWithoutBonus) {
+    Main::player.setCoins(save["user"]["coins"].integer());
+    if (product.starts_with(dayOfferPrefix)) Main::player.setHasBoughtOfferPack(1);
+    QuestManager::instance().trackProgress(QuestEvent::BUY_SEEDS, goldWithoutBonus);
+    const bool isLatestOrder = product == orderedProduct;
+    const OwnedCallback<> callback = isLatestOrder ? std::exchange(onOrderCredited, {}) : nullptr;
+    rt::runGuarded("credited order", [callback] { callback ? callback() : BuySeedsPopup::buySeedsCallBack(); });
 }
 
 } // namespace
@@ -99,32 +114,40 @@ bool Connection::onOrderSeedsComplete(const rt::Value& order, bool, const std::s
         Log::e("[Connection] onOrderSeedsComplete :: not credited, no such pack or buyer:", product);
         return false;
     }
-    const bool present = OrderBook::Buyer{code, owner}.isCurrentPlayer(), dayOffer = product.starts_with(dayOfferPrefix);
-    SaveTransaction::write();
-    if (product == spinProduct) return save.set("have_failed_try", true), true;
+    const bool isCurrentPlayer = OrderBook::Buyer{code, owner}.isCurrentPlayer();
+    SaveTransaction::write(); // takes effect at the end of this function, because of `together`
+    if (product == spinProduct) {
+        save.set("have_failed_try", true); // in spite of its name, this member means that the player has a paid spin
+        return true;
+    }
+
     // Must be called before the gold is added to the save. The game then knows that the server has not received this gold yet.
     // Otherwise the server's next answer would remove the gold.
     prepareLocalChange(save, code);
-    rt::Value user = save["user"];
-    SaveRecord::addGold(user, double(credit->gold) + credit->bonus);
-    if (dayOffer) user.set("action_seeds", 1);
+    const bool isDayOffer = product.starts_with(dayOfferPrefix);
+    SaveRecord::addGold(save["user"], double(credit->gold) + credit->bonus);
+    if (isDayOffer) save["user"].set("action_seeds", 1); // the player can buy only one such offer
     FBMNetwork::AppEvent_EVENT_NAME_PURCHASED(credit->gold + credit->bonus);
-    if (!present) return true; // the buyer is not the current player
-    Main::player.setCoins(user["coins"].integer());
-    if (dayOffer) Main::player.setHasBoughtOfferPack(1);
-    QuestManager::instance().trackProgress(QuestEvent::BUY_SEEDS, credit->gold);
-    const OwnedCallback<> call = product == orderedProduct ? std::exchange(onOrderCredited, {}) : nullptr;
-    rt::runGuarded("credited order", [call] { call ? call() : BuySeedsPopup::buySeedsCallBack(); });
-    if (!PellSocApi::isNO()) syncPlayerData();
-    // Each player can buy only one pack at a reduced price. This purchase must still count if the player later continues with the
-    // server's save on a different device. So replace the server's save with the save on this device.
-    const auto replaceServerSave = [code] {
+    if (isCurrentPlayer) {
+        showBoughtGold(save, product, credit->gold);
+        if (!PellSocApi::isNO()) syncPlayerData();
+        if (isDayOffer) uploadDayOffer(code);
+    }
+    return true;
+}
+
+// Each player can buy only one pack at a reduced price. This purchase must still count if the player later continues with the
+// server's save on a different device. So replaces the server's save with the save on this device.
+void Connection::uploadDayOffer(const std::string& network) {
+    const auto replaceServerSave = [network] {
         // A guest's save on the server may contain progress from another device. If `guestSaveOnServer()` is empty, the game does
         // not know what this save contains, and must not replace it.
-        if (code != PellSocApi::NO || bool(guestSaveOnServer())) sendSaveToMobServer(true, code);
+        const bool mayReplace = network != PellSocApi::NO || bool(guestSaveOnServer());
+        constexpr bool force = true;
+        if (mayReplace) sendSaveToMobServer(force, network);
     };
-    if (dayOffer) sendSaveToMobServer(false, code, MOBILE_METHOD_SAVE, {rt::permanentOwner(), replaceServerSave});
-    return true;
+    // The answer to a normal upload shows whether the server has a save from another device.
+    sendSaveToMobServer(false, network, MOBILE_METHOD_SAVE, {rt::permanentOwner(), replaceServerSave});
 }
 
 // -- the wheel of fortune
@@ -145,9 +168,9 @@ void Connection::getWheelData(OwnedCallback<const rt::Value&> handler) {
 
 void Connection::updateWheelData(OwnedCallback<> callback) {
     if (PellSocApi::isNO() && MobileNetworkingManager::gs_uid.empty()) return;
-    static OwnedCallback<> waiting;
-    waiting = std::move(callback);
-    const auto ended = [] { std::exchange(waiting, {})(); };
+    static OwnedCallback<> latestCallback; // earlier callbacks that still wait for an answer are not called
+    latestCallback = std::move(callback);
+    const auto ended = [] { std::exchange(latestCallback, {})(); };
     const auto answered = [ended](const rt::Value& answer) {
         parseResponse(answer);
         ended();

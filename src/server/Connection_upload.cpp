@@ -36,7 +36,19 @@
 
 namespace hollyfen {
 
-// A request to the save server. Also handles the server's answer.
+// A request to the save server. Also handles the server's answer. Each request contains a save, but only the first two methods
+// need it:
+//
+//   save            Uploads the save. If another device has uploaded a different save, the server answers with that save. The
+//                   player then chooses one of the two saves.
+//   check_upgrade   Sent at a login. Offers the guest's progress to the account.
+//   money_back      Asks whether the player gets gold back.
+//   get_stock       Asks for sales and settings.
+//   get_loc_packs   Asks for the packs of gold that the player can buy.
+//
+// If the answer to a guest's command was lost, the guest's save on the server may contain changes that are missing on this
+// device. The upload then consists of two requests: the first one (`guestDataCommand`) gets these changes from the server, and
+// the second one uploads the save.
 struct Connection::Upload {
     static void send(Upload upload);
     void bindToGameService() const;
@@ -48,16 +60,17 @@ struct Connection::Upload {
     void onSendComplete(const rt::Value& answer) const;
     void onSendMobRequestError() const;
     bool isGuestUpload() const { return method == MOBILE_METHOD_SAVE && saveNetwork == PellSocApi::NO; }
+    bool isUpgradeCheck() const { return method == MOBILE_METHOD_CHECK_UPGRADE; }
 
     // The device has one save for each social network and one for the guest. `saveNetwork` selects the save that is sent.
     std::string method, saveNetwork, socialParameter;
-    bool force = false;
+    bool force = false; // true: the server must replace its save, even if another device has uploaded that save
     // True if the spinner must be hidden when this request ends. False if the next command or the login still needs the spinner.
     bool hidesSpinner = true;
     OneTimeCallback onDone{{}};
     // True: sends a newly created save without any progress instead of the stored save.
     bool sendsNewSave = false;
-    // Asks the save server for the guest's data before the upload overwrites this data. Null if the game does not need to ask.
+    // Asks for the guest's data before the upload overwrites this data. Null if the game is not waiting for this data.
     std::shared_ptr<Command> guestDataCommand;
     KnownServerData sentSave;
 };
@@ -72,12 +85,28 @@ constexpr int mapUpdateDelay = 30; // frames of 1/30 s
 // game removes the member as soon as the save server or the game has decided whether this account gets the progress.
 constexpr const char* guestProgressReceiverKey = "open_offer";
 
+// Returns the id that `guestProgressReceiverKey` contains if the current account may get the guest's progress.
 std::string currentAccountId() { return PellSocApi::network() + "/" + PellSocApi::network_user_id(); }
 
 std::weak_ptr<const void> queuedGuestUpload; // valid while an upload of the guest's save is in the queue
 bool hasGuestSentCommand = false;            // true if the guest has sent a command since the last upload
 
 bool isValidAmount(const rt::Value& value) { return value.number() >= 1 && value.number() <= SaveRecord::MAX_GOLD; }
+
+// Returns the save of a new player, which is compared with the guest's save to find out what the guest has won. Members that must
+// not be added to an account are the same as in the guest's save.
+rt::Value startOfGuest(const rt::Value& guestUser) {
+    rt::Value save = Connection::createNewSave(), user = save["user"];
+    // The account must not get the guest's lives. But a new player can have at most 5 lives. If the guest has more lives, because
+    // of the amulet of life, the account gets the additional lives.
+    for (const std::string_view member : {"life", "life_time"}) user.set(member, guestUser[member]);
+    // The guest has received free boosters for some levels, and the account must get these boosters too. With a lower level,
+    // `addLocalChangesTo` would leave out the boosters for levels that the account has also reached.
+    user.set("level", guestUser["level"]);
+    // If the guest has spent some of a new player's gold, the account must not lose gold.
+    user.set("coins", std::min(user["coins"].integer(), guestUser["coins"].integer()));
+    return save;
+}
 
 void switchToGuestSave() {
     Connection::clearUserData(PellSocApi::NO);
@@ -91,21 +120,22 @@ void switchToGuestSave() {
 
 void keepDeviceSave() {
     Log::i("onSendComplete:: onDevice1Callback() loc->server");
-    Connection::sendSaveToMobServer(true, {}, Connection::MOBILE_METHOD_SAVE, {}, PellSocApi::NO);
+    constexpr bool force = true;
+    Connection::sendSaveToMobServer(force, {}, Connection::MOBILE_METHOD_SAVE, {}, PellSocApi::NO);
 }
 
-void takeServerSave(rt::Value copy) {
+void takeServerSave(rt::Value serverSave) {
     Log::i("onSendComplete:: onDevice2Callback() server->loc");
     const Connection::SaveTransaction together;
-    const rt::Value here = Connection::load(PellSocApi::NO);
+    const rt::Value deviceSave = Connection::load(PellSocApi::NO);
     // Keep `gs_uid`, the id of the guest to whom this save belongs. With a different id, the next upload would treat the save as
     // another guest's save.
-    copy.set("gs_uid", here["gs_uid"]);
-    copy.set(guestProgressReceiverKey, here[std::string_view(guestProgressReceiverKey)]);
+    serverSave.set("gs_uid", deviceSave["gs_uid"]);
+    serverSave.set(guestProgressReceiverKey, deviceSave[std::string_view(guestProgressReceiverKey)]);
     // Keep the id of the account to which the guest has logged in. Without this id, the next account would get the guest's
     // progress too.
-    if (here["user"]["uid"].exists()) copy["user"].set("uid", here["user"]["uid"]);
-    Connection::replaceSave(copy, PellSocApi::NO);
+    if (deviceSave["user"]["uid"].exists()) serverSave["user"].set("uid", deviceSave["user"]["uid"]);
+    Connection::replaceSave(serverSave, PellSocApi::NO);
     if (!PellSocApi::isNO()) return;
     switchToGuestSave();
     if (!Map::hasInited) return;
@@ -115,19 +145,27 @@ void takeServerSave(rt::Value copy) {
     });
 }
 
+// Returns true if the server has kept the save of another device instead of the uploaded save.
+bool isSaveConflict(const rt::Value& answer) { return answer["rewrite"].integer() == 1; }
+
+// Lets the player choose between the save on this device and `answer["save"]`, which another device has uploaded.
 void offerSaveChoice(const rt::Value& answer) {
     Log::w("onSendComplete:: !!!rewrite!!!");
-    const rt::Value copy =
+    const rt::Value serverSave =
         answer["save"].isText() ? rt::json::parse(answer["save"].text()).value_or(rt::Value()) : answer["save"];
-    if (!SaveRecord::isComplete(copy)) return Log::w("onSendComplete:: the server's copy of the save is invalid");
-    if (const std::string owner = copy["user"]["sn"].text(); !owner.empty() && owner != PellSocApi::NO) {
-        Log::w("onSendComplete:: Save is from SOC!!! It's bad... u_u  r.save.user.sn=" + owner);
+    if (!SaveRecord::isComplete(serverSave)) return Log::w("onSendComplete:: the server's copy of the save is invalid");
+    const std::string network = serverSave["user"]["sn"].text();
+    const bool isSaveOfAccount = !network.empty() && network != PellSocApi::NO;
+    if (isSaveOfAccount) { // a guest must not continue with an account's progress
+        Log::w("onSendComplete:: Save is from SOC!!! It's bad... u_u  r.save.user.sn=" + network);
         return keepDeviceSave();
     }
     SyncDialog::onDevice1Callback = keepDeviceSave;
-    SyncDialog::onDevice2Callback = [copy] { takeServerSave(copy); };
-    SyncDialog::rewriteFromServer = rt::Value::record({{"save", copy}, {"device_is_tablet", answer["device_is_tablet"]}});
-    if (!Networking::isPlaying() && !Connection::passingToMapScreen) SyncDialog::checkRewriteFromServer();
+    SyncDialog::onDevice2Callback = [serverSave] { takeServerSave(serverSave); };
+    SyncDialog::rewriteFromServer = rt::Value::record({{"save", serverSave}, {"device_is_tablet", answer["device_is_tablet"]}});
+    // During a level, the dialog must wait. The game opens it as soon as the player returns to the map.
+    const bool mustWaitForMap = Networking::isPlaying() || Connection::passingToMapScreen;
+    if (!mustWaitForMap) SyncDialog::checkRewriteFromServer();
 }
 
 // -- answers about refunds, sales and gold packs
@@ -174,34 +212,37 @@ void Connection::sendSaveToMobServer(bool force, const std::string& social, cons
 
 void Connection::Upload::send(Upload upload) {
     Log::i("[Connection] sendSaveToMobServer ::", upload.method, "force", upload.force);
-    const bool upgrade = upload.method == MOBILE_METHOD_CHECK_UPGRADE;
     // `offerGuestProgress` stores which account may take over the guest's progress. Call this function even if there is no save
     // server: the game itself then decides whether the account gets the progress, see `mergeGuestProgress`.
-    if (upgrade) upload.offerGuestProgress();
-    if (MOBILE_BACKEND.empty() || (upload.method == MOBILE_METHOD_SAVE && TemporarySave::isTemporary(load(upload.saveNetwork))))
-        return upload.onDone();
+    if (upload.isUpgradeCheck()) upload.offerGuestProgress();
+    if (MOBILE_BACKEND.empty()) return upload.onDone();
+    if (upload.method == MOBILE_METHOD_SAVE && TemporarySave::isTemporary(load(upload.saveNetwork))) return upload.onDone();
     if (upload.method != MOBILE_METHOD_MONEY_BACK && upload.method != GET_STOCK) upload.bindToGameService();
 
-    const auto way = std::make_shared<Upload>(std::move(upload));
-    if (way->isGuestUpload()) {
-        queuedGuestUpload = way;
+    const auto request = std::make_shared<Upload>(std::move(upload));
+    if (request->isGuestUpload()) {
+        queuedGuestUpload = request;
         hasGuestSentCommand = false;
     }
+    // The login waits for the end of the upgrade check, even if the queue is cancelled.
+    const auto onCancel =
+        request->isUpgradeCheck() ? ServerLoader::OnCancel::CallErrorHandler : ServerLoader::OnCancel::RemoveSilently;
     ServerLoader::getInstance().enqueue(
-        MOBILE_BACKEND, [way] { return way->buildRequest(); },
-        [way](const std::string& text, int status) { way->handleAnswer(text, status); }, [way] { way->onSendMobRequestError(); },
-        upgrade ? ServerLoader::OnCancel::CallErrorHandler : ServerLoader::OnCancel::RemoveSilently);
+        MOBILE_BACKEND, [request] { return request->buildRequest(); },
+        [request](const std::string& text, int status) { request->handleAnswer(text, status); },
+        [request] { request->onSendMobRequestError(); }, onCancel);
 }
 
 rt::HttpRequest Connection::Upload::buildRequest() {
-    // If the answer to an earlier command was lost, the guest's save on the server may contain changes that are missing in the
-    // save on this device. So ask for the server's data before the upload overwrites it.
-    if (isGuestUpload() && PellSocApi::isNO() && KnownServerData::readFrom(load(saveNetwork))) {
-        guestDataCommand = std::make_shared<Command>(COMMAND_UP);
-        return guestDataCommand->buildRequest();
+    if (isGuestUpload()) {
+        const bool mayLackServerChanges = PellSocApi::isNO() && KnownServerData::readFrom(load(saveNetwork));
+        if (mayLackServerChanges) {
+            guestDataCommand = std::make_shared<Command>(COMMAND_UP);
+            return guestDataCommand->buildRequest(); // `handleAnswer` then calls this function again for the upload itself
+        }
+        // The upload replaces the guest's save on the server. So delete what the game has stored about the server's old save.
+        KnownServerData::removeFrom(load(saveNetwork));
     }
-    // The upload replaces the guest's save on the server. So delete what the game has stored about the server's old save.
-    if (isGuestUpload()) KnownServerData::removeFrom(load(saveNetwork));
     const rt::Value save = sendsNewSave ? createNewSave() : load(saveNetwork).copy();
     // The save may also contain a copy of the server's last known data. The server does not need this copy.
     KnownServerData::removeFrom(save);
@@ -211,28 +252,44 @@ rt::HttpRequest Connection::Upload::buildRequest() {
 
 void Connection::Upload::handleAnswer(const std::string& text, int status) {
     if (!guestDataCommand) return applyAnswer(text, status);
+
+    // The game has only asked for the guest's data. If the answer contains this data, the command adds it to the save, and
+    // removes `known_to_server` from the save.
     std::exchange(guestDataCommand, {})->handleAnswer(text, status);
     const rt::Value save = load(saveNetwork);
-    if (KnownServerData::readFrom(save) && !Command::shouldGiveUpAfterMissingPlayerData())
-        throw std::runtime_error("the response does not contain the guest's data");
+    const bool hasPlayerData = !KnownServerData::readFrom(save);
+    if (!hasPlayerData) {
+        const int missingAnswers = Command::countAnswerWithoutPlayerData();
+        if (missingAnswers < Command::maxAnswersWithoutPlayerData)
+            throw std::runtime_error("the response does not contain the guest's data");
+    }
     KnownServerData::removeFrom(save);
-    ServerLoader::getInstance().repeatRequest();
+    ServerLoader::getInstance().repeatRequest(); // now uploads the save
 }
 
 // Assigns the save to the account with which the player has signed in to the device's game services. If the guest's save already
 // belongs to a different account, opens the save of the signed-in account instead.
 void Connection::Upload::bindToGameService() const {
-    const std::string account = Networking::gameService ? Networking::gameService->playerId : "";
-    const std::string bound = load(saveNetwork)["gs_uid"].text();
-    const bool isAnother = !bound.empty() && saveNetwork == PellSocApi::NO;
+    const std::string signedInAccount = Networking::gameService ? Networking::gameService->playerId : "";
+    const std::string owner = load(saveNetwork)["gs_uid"].text();
+    if (signedInAccount.empty() || signedInAccount == owner) return;
+    const bool isGuestSave = saveNetwork == PellSocApi::NO;
+    const bool mustSwitchGuest = isGuestSave && !owner.empty();
     // During a level, do not switch to another guest, because the level belongs to the current guest.
-    if (account.empty() || account == bound || (isAnother && Networking::isPlaying())) return;
-    isAnother ? Log::w("GS new gsuid! old:" + bound, "new:" + account) : Log::i("GS pryvyazka:", account);
-    if (saveNetwork != PellSocApi::NO) return void(Connection::save(rt::Value::record({{"gs_uid", account}}), saveNetwork));
-    openOrClaimSaveOf(account, saveNetwork);
-    if (!isAnother || !PellSocApi::isNO()) return;
-    switchToGuestSave();
-    getStock(); // loads the special offers for the new guest
+    if (mustSwitchGuest && Networking::isPlaying()) return;
+    if (mustSwitchGuest)
+        Log::w("GS new gsuid! old:" + owner, "new:" + signedInAccount);
+    else
+        Log::i("GS pryvyazka:", signedInAccount); // the save is bound to this account
+    if (!isGuestSave) {
+        Connection::save(rt::Value::record({{"gs_uid", signedInAccount}}), saveNetwork);
+        return;
+    }
+    openOrClaimSaveOf(signedInAccount, saveNetwork);
+    if (mustSwitchGuest && PellSocApi::isNO()) {
+        switchToGuestSave();
+        getStock(); // loads the special offers for the new guest
+    }
 }
 
 void Connection::bindGuestToGameService() { Upload{.saveNetwork = PellSocApi::NO}.bindToGameService(); }
@@ -242,14 +299,18 @@ void Connection::bindGuestToGameService() { Upload{.saveNetwork = PellSocApi::NO
 void Connection::Upload::offerGuestProgress() {
     bindToGameService();
     rt::Value guest = load(saveNetwork), user = guest["user"];
-    const bool isFirst = user["uid"].text().empty();
+    const bool isFirstLogin = user["uid"].text().empty();
     // If the player is still logged in from an earlier run of the game, and the account's progress was already loaded, do not
-    // send the guest's progress. It could replace the account's progress on the save server.
-    sendsNewSave = !isFirst || (!Networking::hasSwitchedNetwork && !TemporarySave::isTemporary(load()));
-    if (isFirst && sendsNewSave) return;
+    // send the guest's progress. It could replace the account's progress on the save server. The progress can still be offered
+    // when the guest logs in.
+    const bool isOldLogin = isFirstLogin && !Networking::hasSwitchedNetwork && !TemporarySave::isTemporary(load());
+    sendsNewSave = !isFirstLogin || isOldLogin;
+    if (isOldLogin) return;
+
     if (const std::string account = PellSocApi::network_user_id(); !account.empty()) {
-        if (isFirst) {
+        if (isFirstLogin) {
             guest.set(guestProgressReceiverKey, currentAccountId());
+            // If the guest's payment for gold is still being checked, the account gets this gold.
             OrderBook::reassignOrders({saveNetwork, saveOwnerId(saveNetwork)}, {PellSocApi::network(), account});
         }
         user.set("uid", account);
@@ -264,35 +325,27 @@ bool Connection::isGuestProgressOffered() {
            currentAccountId();
 }
 
-bool Connection::mergeGuestProgress(rt::Value account, int level) {
+bool Connection::mergeGuestProgress(rt::Value account, int accountLevel) {
     if (!isGuestProgressOffered()) return false;
-    rt::Value guest = load(PellSocApi::NO), his = guest["user"], beginner = createNewSave(), user = beginner["user"];
-    guest.remove(guestProgressReceiverKey);
-    if (his["level"].integer() <= level) return false;
-    // If the answer lacks one of these lists, use the list from the account's save on this device.
+    rt::Value guest = load(PellSocApi::NO);
+    const int guestLevel = guest["user"]["level"].integer();
+    guest.remove(guestProgressReceiverKey); // the game now decides, so the guest's progress is no longer offered
+    if (guestLevel <= accountLevel) return false;
+    // If the answer lacks some of the account's data, use the data from the account's save on this device.
     for (const std::string_view list : {"user_boosters", "levels"})
         if (!account.has(list)) account.set(list, load()[list].copy());
-    if (rt::Value told = account["user"]; !told.has("max_life")) told.set("max_life", load()["user"]["max_life"]);
-    // `beginner` is the save of a new player. `addLocalChangesTo` compares the guest's save with `beginner`, and adds the
-    // difference to the account. But the guest's lives must not be added. So give `beginner` the same number of lives as the
-    // guest.
-    //
-    // A new player can have at most 5 lives. If the guest has more lives, because of the amulet of life, `addLocalChangesTo` adds
-    // the additional lives to the account.
-    for (const std::string_view member : {"life", "life_time"}) user.set(member, his[member]);
-    // The guest has received free boosters for some levels, and the account must get these boosters too. So give `beginner` the
-    // guest's level. With a lower level, `addLocalChangesTo` would leave out the boosters for levels that the account has also
-    // reached.
-    user.set("level", his["level"]);
-    user.set("coins", std::min(user["coins"].integer(), his["coins"].integer()));
-    KnownServerData(beginner).addLocalChangesTo(account, guest);
-    account["user"].set("level", std::max(account["user"]["level"].integer(), his["level"].integer()));
+    rt::Value accountUser = account["user"];
+    if (!accountUser.has("max_life")) accountUser.set("max_life", load()["user"]["max_life"]);
+
+    // Everything in which the guest's save differs from `startOfGuest` was won by the guest, and is added to the account.
+    KnownServerData(startOfGuest(guest["user"])).addLocalChangesTo(account, guest);
+    accountUser = account["user"];
+    accountUser.set("level", std::max(accountUser["level"].integer(), guestLevel));
     mergeGuestQuests(account);
     return true;
 }
 
 ServerLoader::FormFields Connection::Upload::formFields(const rt::Value& save) const {
-    const bool upgrade = method == MOBILE_METHOD_CHECK_UPGRADE;
     rt::Value form = rt::Value::record({{"method", method},
                                         {"command", method},
                                         {"save", rt::json::write(save)},
@@ -301,15 +354,16 @@ ServerLoader::FormFields Connection::Upload::formFields(const rt::Value& save) c
                                         {"user_id", getUserID()}});
     if (!socialParameter.empty()) form.set("social", socialParameter);
     if (force) form.set("rewrite", 1);
-    form.set(upgrade ? "from_gs" : "gs_uid", load(saveNetwork)["gs_uid"].text());
+    // The id of the player at the device's game services. The server expects different names for this id.
+    form.set(isUpgradeCheck() ? "from_gs" : "gs_uid", load(saveNetwork)["gs_uid"].text());
     form.set("device_is_tablet", Networking::device_is_tablet);
     form.set("device_name", Networking::device_name);
     setIDs(form);
     form.set("mob_platform", "android");
     // The server expects a hash that is computed without a secret key.
     form.set("sig", rt::md5(method + form["save"].text() + form["udid"].text("undefined")));
-    if ((upgrade || method == MOBILE_METHOD_SAVE) && !PellSocApi::isNO())
-        form.set("third_party_id", PellSocApi::KT_network_user_id());
+    const bool needsSave = isUpgradeCheck() || method == MOBILE_METHOD_SAVE;
+    if (needsSave && !PellSocApi::isNO()) form.set("third_party_id", PellSocApi::KT_network_user_id());
 
     ServerLoader::FormFields fields;
     for (const auto& [name, value] : form.members()) fields.emplace_back(name, value.text());
@@ -323,14 +377,21 @@ void Connection::Upload::applyAnswer(const std::string& text, int status) const 
     const std::optional<rt::Value> parsed = rt::json::parse(text);
     if (!parsed) Log::w("[Connection] save server :: parse error");
     const rt::Value answer = ServerLoader::checkedAnswer(parsed.value_or(rt::Value()), status);
-    const bool heard = answer.isRecord() && !answer["error"].exists() && SaveRecord::removeInvalidMembers(answer.copy());
-    if (isGuestUpload()) guestSaveOnServer() = heard && answer["rewrite"].integer() != 1 ? sentSave : KnownServerData();
-    if (method == MOBILE_METHOD_CHECK_UPGRADE && heard && !sendsNewSave && isGuestProgressOffered()) {
+    const bool isAccepted = answer.isRecord() && !answer["error"].exists() && SaveRecord::removeInvalidMembers(answer.copy());
+    if (isGuestUpload()) {
+        const bool keepsOtherSave = isSaveConflict(answer);
+        guestSaveOnServer() = isAccepted && !keepsOtherSave ? sentSave : KnownServerData();
+    }
+    // The server has decided whether the account gets the guest's progress. So the game must not decide this too.
+    const bool hasServerDecided = isUpgradeCheck() && isAccepted && !sendsNewSave;
+    if (hasServerDecided && isGuestProgressOffered()) {
         load(saveNetwork).remove(guestProgressReceiverKey);
         SaveTransaction::write();
     }
+
     if (method == GET_LOC_PACKS) return onSendCompleteGetLocPacks(answer);
-    if (force || checkUrgentDialog(answer)) return;
+    if (force) return; // nobody waits for this answer
+    if (checkUrgentDialog(answer)) return;
     if (method == MOBILE_METHOD_MONEY_BACK) return onSendCompleteMoneyBack(answer);
     if (method == GET_STOCK) return onSendCompleteGetStock(answer);
     onSendComplete(answer);
@@ -338,7 +399,8 @@ void Connection::Upload::applyAnswer(const std::string& text, int status) const 
 
 void Connection::Upload::onSendComplete(const rt::Value& answer) const {
     onDone();
-    if (answer["rewrite"].integer() == 1 && !SyncDialog::isSync && PellSocApi::isNO()) offerSaveChoice(answer);
+    const bool isDialogOpen = SyncDialog::isSync;
+    if (isSaveConflict(answer) && !isDialogOpen && PellSocApi::isNO()) offerSaveChoice(answer);
     Log::i("Try SendAdLinkData 1");
     sendAdLinkData();
     if (hidesSpinner) LevelLoadingPanel::getInstance().hideWithoutCook();
@@ -365,8 +427,9 @@ void Connection::uploadGuestSave(const std::string& network) {
 // After each command of a guest, the guest's save on the server may differ from the save on this device. So the game uploads the
 // save again before the next command.
 void Connection::uploadGuestSaveIfOutdated() {
-    if (hasGuestSentCommand || (queuedGuestUpload.expired() && !guestSaveOnServer().matches(load())))
-        Upload::send({.method = MOBILE_METHOD_SAVE, .saveNetwork = PellSocApi::NO, .hidesSpinner = false});
+    const bool isUploadQueued = !queuedGuestUpload.expired();
+    const bool mustUpload = hasGuestSentCommand || (!isUploadQueued && !guestSaveOnServer().matches(load()));
+    if (mustUpload) Upload::send({.method = MOBILE_METHOD_SAVE, .saveNetwork = PellSocApi::NO, .hidesSpinner = false});
     hasGuestSentCommand = true;
 }
 

@@ -15,8 +15,8 @@ namespace hollyfen {
 namespace {
 
 constexpr std::initializer_list<const char*> comparedUserMembers = {"level", "max_life", "first_vip", "coins", "life"};
-constexpr std::string_view growingMembers[] = {"level", "max_life",
-                                               "first_vip"}; // the player's actions never decrease these members
+// The player's actions never decrease these members.
+constexpr std::string_view growingMembers[] = {"level", "max_life", "first_vip"};
 constexpr std::string_view knownServerDataKey = "known_to_server";
 constexpr int maxVersions = 16;
 
@@ -29,88 +29,115 @@ bool hasBoosterChanged(const rt::Value& before, const rt::Value& now) {
     return difference(before, now, "count") != 0 || before["buyTime"].longInteger() != now["buyTime"].longInteger();
 }
 
-bool isBetterResult(const rt::Value& level, const rt::Value& known) {
-    const rt::Value before = Userlevels::getLevelById(level["level_id"].integer(), known);
-    return !before.exists() || difference(before, level, "score") > 0;
+bool isBetterResult(const rt::Value& result, const rt::Value& earlierResults) {
+    const rt::Value earlier = Userlevels::getLevelById(result["level_id"].integer(), earlierResults);
+    return !earlier.exists() || difference(earlier, result, "score") > 0;
 }
 
-void addUserChanges(rt::Value answer, const rt::Value& before, const rt::Value& now) {
+// -- merging the changes on this device with the server's answer
+//
+// The following functions compare `save`, the data on this device, with `known`, the data that the server had before its answer.
+// Everything that differs was changed on this device. The functions make the same changes in `answer`.
+
+void addUserChanges(rt::Value answer, const rt::Value& known, const rt::Value& save) {
     rt::Value user = answer["user"];
+    // Use the higher value instead of the sum, because the player may have reached the same level on another device too.
     for (const std::string_view member : growingMembers)
-        if (user.has(member) && difference(before, now, member) > 0)
-            user.set(member, std::max(user[member].integer(), now[member].integer()));
-    if (user.has("coins")) SaveRecord::addGold(user, difference(before, now, "coins"));
-    if (const int lives = difference(before, now, "life"); lives != 0) {
-        const int all = user["max_life"].integer(now["max_life"].integer());
-        if (user.has("life")) user.set("life", std::clamp(user["life"].integer() + lives, 0, all));
+        if (user.has(member) && difference(known, save, member) > 0)
+            user.set(member, std::max(user[member].integer(), save[member].integer()));
+    if (user.has("coins")) SaveRecord::addGold(user, difference(known, save, "coins"));
+    if (const int lives = difference(known, save, "life"); lives != 0) {
+        const int maxLives = user["max_life"].integer(save["max_life"].integer());
+        if (user.has("life")) user.set("life", std::clamp(user["life"].integer() + lives, 0, maxLives));
         // `my_time` is the time until the next life. The server has calculated it for a different number of lives.
         user.remove("my_time");
         answer.remove("my_time");
     }
 }
 
-// The server's list of boosters (`told`) leaves out boosters that are used up. Adds these boosters to the list with a count of 0.
-// Without an entry, the game would treat them as never owned.
-void addUsedUpBoosters(rt::Value told, const rt::Value& known) {
-    for (const rt::Value& before : known.items()) {
-        const int id = before["booster_id"].integer();
-        if (ShopListItems::isBoosterIsAmuletWithTime(id) || SaveRecord::boosterEntry(told, id).exists()) continue;
-        told.push(rt::Value::record({{"booster_id", id}, {"user_id", before["user_id"]}, {"count", 0}}));
+// The server leaves out boosters that are used up. Adds these boosters with a count of 0 to `answer`, the server's list. Without
+// an entry, the game would treat them as never owned.
+void addUsedUpBoosters(rt::Value answer, const rt::Value& ownedBefore) {
+    for (const rt::Value& booster : ownedBefore.items()) {
+        const int id = booster["booster_id"].integer();
+        if (ShopListItems::isBoosterIsAmuletWithTime(id) || SaveRecord::boosterEntry(answer, id).exists()) continue;
+        answer.push(rt::Value::record({{"booster_id", id}, {"user_id", booster["user_id"]}, {"count", 0}}));
     }
 }
 
-void addBoosterChanges(rt::Value told, const rt::Value& known, const rt::Value& owned) {
-    for (const rt::Value& kinds : {known, owned}) addUsedUpBoosters(told, kinds);
-    for (const rt::Value& now : owned.items()) {
-        const int id = now["booster_id"].integer();
-        const rt::Value before = SaveRecord::boosterEntry(known, id);
-        if (!now.isSameObject(SaveRecord::boosterEntry(owned, id)) || !hasBoosterChanged(before, now)) continue;
-        rt::Value entry = SaveRecord::boosterEntry(told, id);
-        if (!ShopListItems::isBoosterIsAmuletWithTime(id))
-            entry.set("count", std::max(0, entry["count"].integer() + difference(before, now, "count")));
-        else if (!entry.exists())
-            told.push(now.copy());
-        // If the amulet in the server's answer ends later than the amulet in the save on this device, do not change the answer.
-        // The player has bought the server's amulet on another device.
-        else if (!SaveRecord::endsLater(entry, now))
-            for (const auto& [name, value] : now.members()) entry.set(name, value);
+// All parameters are lists of boosters.
+void addBoosterChanges(rt::Value answer, const rt::Value& known, const rt::Value& save) {
+    addUsedUpBoosters(answer, known);
+    addUsedUpBoosters(answer, save);
+    for (const rt::Value& booster : save.items()) {
+        const int id = booster["booster_id"].integer();
+        const bool isRepeated = !booster.isSameObject(SaveRecord::boosterEntry(save, id)); // only the first entry counts
+        const rt::Value knownBooster = SaveRecord::boosterEntry(known, id);
+        if (isRepeated || !hasBoosterChanged(knownBooster, booster)) continue;
+
+        rt::Value entry = SaveRecord::boosterEntry(answer, id);
+        if (!ShopListItems::isBoosterIsAmuletWithTime(id)) {
+            const int change = difference(knownBooster, booster, "count");
+            entry.set("count", std::max(0, entry["count"].integer() + change));
+        } else if (!entry.exists()) {
+            answer.push(booster.copy());
+        } else if (!SaveRecord::endsLater(entry, booster)) {
+            for (const auto& [name, value] : booster.members()) entry.set(name, value);
+        } // otherwise the server's amulet ends later: the player has bought it on another device, so keep it
     }
 }
 
-// Adds the free boosters for all levels above the save's level, up to the level `reached`.
-void addFreeBoosters(const rt::Value save, int reached) {
-    for (int level = save["user"]["level"].integer() + 1; level <= reached; ++level) SaveRecord::giveFreeBooster(save, level);
+// Adds the free boosters for all levels above the save's level, up to `reachedLevel`.
+void addFreeBoosters(rt::Value save, int reachedLevel) {
+    for (int level = save["user"]["level"].integer() + 1; level <= reachedLevel; ++level)
+        SaveRecord::giveFreeBooster(save, level);
 }
 
-int boosterCountIn(const rt::Value& state, int item) {
-    return SaveRecord::boosterEntry(state["user_boosters"], item)["count"].integer();
+// -- finding out which version of the server's data is right
+
+int boosterCountIn(const rt::Value& data, int id) {
+    return SaveRecord::boosterEntry(data["user_boosters"], id)["count"].integer();
 }
 
-std::set<int> boosterIdsIn(std::initializer_list<rt::Value> states) {
-    std::set<int> kinds;
-    for (const rt::Value& state : states)
-        for (const rt::Value owned = state["user_boosters"]; const rt::Value& item : owned.items())
-            kinds.insert(item["booster_id"].integer());
-    return kinds;
+std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
+    std::set<int> ids;
+    for (const rt::Value& version : versions)
+        for (const rt::Value boosters = version["user_boosters"]; const rt::Value& booster : boosters.items())
+            ids.insert(booster["booster_id"].integer());
+    return ids;
 }
 
-// Returns how much `answer` differs from `state`. The game does not know exactly which data the server had before `answer`, and
-// `state` is one possibility. Lives count only half, because they refill by themselves.
-int differenceScore(const rt::Value& state, const rt::Value& answer) {
-    const rt::Value before = state["user"].copy(), user = answer["user"];
-    SaveRecord::refillLives(before); // the server refills lives, too
-    const auto isOther = [&](const char* member) { return user.has(member) && difference(before, user, member) != 0; };
-    int count = 2 * (isOther("level") + isOther("coins")) + isOther("life");
+// Returns how much `answer` differs from `version`, one of the versions that the server may have had before `answer`. Lives count
+// only half, because they refill by themselves.
+int differenceScore(const rt::Value& version, const rt::Value& answer) {
+    const rt::Value knownUser = version["user"].copy(), user = answer["user"];
+    SaveRecord::refillLives(knownUser); // the server refills lives, too
+    const auto differsIn = [&](const char* member) { return user.has(member) && difference(knownUser, user, member) != 0; };
+    int score = 2 * (differsIn("level") + differsIn("coins")) + differsIn("life");
     if (answer["user_boosters"].isList())
-        for (const int item : boosterIdsIn({state, answer}))
-            count += 2 * (boosterCountIn(state, item) != boosterCountIn(answer, item));
-    return count;
+        for (const int id : boosterIdsIn({version, answer}))
+            score += 2 * (boosterCountIn(version, id) != boosterCountIn(answer, id));
+    return score;
 }
 
-// Returns true if the player's level is lower in `answer` than in `state`. Such an answer cannot be based on the data in `state`,
-// because the player's level never decreases.
-bool hasLowerLevel(const rt::Value& answer, const rt::Value& state) {
-    return answer["user"].has("level") && difference(state["user"], answer["user"], "level") < 0;
+// Returns true if the player's level is lower in `answer` than in `version`. Such an answer cannot be based on the data in
+// `version`, because the player's level never decreases.
+bool hasLowerLevel(const rt::Value& answer, const rt::Value& version) {
+    return answer["user"].has("level") && difference(version["user"], answer["user"], "level") < 0;
+}
+
+// Returns true if `save` has the same data as `version`, except for lives that have refilled in the meantime.
+bool hasSameData(const rt::Value& version, const rt::Value& save) {
+    rt::Value knownUser = version["user"].copy();
+    SaveRecord::refillLives(knownUser);
+    for (const std::string_view member : comparedUserMembers)
+        if (difference(knownUser, save["user"], member) != 0) return false;
+    const rt::Value boosters = save["user_boosters"], knownBoosters = version["user_boosters"];
+    for (const rt::Value& booster : boosters.items()) {
+        const rt::Value knownBooster = SaveRecord::boosterEntry(knownBoosters, booster["booster_id"].integer());
+        if (hasBoosterChanged(knownBooster, booster)) return false;
+    }
+    return save["levels"] == version["levels"];
 }
 
 } // namespace
@@ -122,12 +149,17 @@ KnownServerData::KnownServerData(const rt::Value& save, const std::vector<int>& 
             entry.set("count", entry["count"].integer() + 1);
 }
 
+void KnownServerData::markAsSynchronized(rt::Value save) {
+    save.set("lostNetOnSoc", false);
+    removeFrom(save);
+}
+
 KnownServerData KnownServerData::readFrom(const rt::Value& save) {
-    KnownServerData kept;
-    const rt::Value states = save[knownServerDataKey].copy();
+    KnownServerData stored;
+    const rt::Value versions = save[knownServerDataKey].copy();
     // Older versions of the game stored a single record instead of a list.
-    kept.versions_ = states.isRecord() ? rt::Value::Items{states} : states.items();
-    return kept;
+    stored.versions_ = versions.isRecord() ? rt::Value::Items{versions} : versions.items();
+    return stored;
 }
 
 void KnownServerData::removeFrom(rt::Value save) { save.remove(knownServerDataKey); }
@@ -136,138 +168,140 @@ void KnownServerData::removeFrom(rt::Value save) { save.remove(knownServerDataKe
 // always used.
 void KnownServerData::writeTo(rt::Value save) const {
     if (!*this) return removeFrom(save);
-    rt::Value kept = rt::Value::list();
-    for (const rt::Value& state : versions_) {
-        rt::Value user = SaveRecord::selectMembers(state["user"], comparedUserMembers);
-        user.set("life_time", state["user"]["life_time"]);
-        const rt::Value each = rt::Value::record({{"user", user}, {"user_boosters", state["user_boosters"]}});
-        if (kept.indexOf(each) < 0) kept.push(each.copy());
+    rt::Value stored = rt::Value::list();
+    for (const rt::Value& version : versions_) {
+        rt::Value user = SaveRecord::selectMembers(version["user"], comparedUserMembers);
+        user.set("life_time", version["user"]["life_time"]);
+        const rt::Value withoutLevels = rt::Value::record({{"user", user}, {"user_boosters", version["user_boosters"]}});
+        if (stored.indexOf(withoutLevels) < 0) stored.push(withoutLevels.copy());
     }
-    // Each entry of `kept` is a possible version of the server's data. If there are too many versions, keep only the oldest one
-    // and the newest ones, because one of these is most likely the right version.
-    if (kept.size() > maxVersions) kept.items().erase(kept.items().begin() + 1, kept.items().end() - (maxVersions - 1));
-    save.set(knownServerDataKey, kept);
+    // If there are too many versions, keep only the oldest one and the newest ones, because one of these is most likely right.
+    if (stored.size() > maxVersions) stored.items().erase(stored.items().begin() + 1, stored.items().end() - (maxVersions - 1));
+    save.set(knownServerDataKey, stored);
 }
 
 KnownServerData KnownServerData::withVersionsOf(const KnownServerData& other) const {
-    KnownServerData either = *this;
-    either.versions_.insert(either.versions_.end(), other.versions_.begin(), other.versions_.end());
-    return either;
+    KnownServerData both = *this;
+    both.versions_.insert(both.versions_.end(), other.versions_.begin(), other.versions_.end());
+    return both;
 }
 
 KnownServerData KnownServerData::updatedWith(const rt::Value& answer) const {
-    KnownServerData next;
-    for (const rt::Value& state : versions_) {
-        rt::Value each = state.copy(), user = each["user"];
+    KnownServerData updated;
+    for (const rt::Value& version : versions_) {
+        rt::Value data = version.copy(), user = data["user"];
         for (const auto& [name, value] : answer["user"].members()) user.set(name, value);
-        // Calculate `life_time`, the time at which the countdown to the next life started. The answer contains only `my_time`,
-        // the number of seconds until this countdown ends.
-        if (const int left = answer["user"]["my_time"].integer(-1); left >= 0)
-            user.set("life_time", Timestamp::serverTime() - (left > 0 ? User::DEFAULT_LIFE_REFILL_TIME - left : 0));
+        // The answer contains only the number of seconds until the next life (`my_time`). So calculate when this life began to
+        // refill (`life_time`). 0 seconds: no life is missing.
+        if (const int secondsLeft = answer["user"]["my_time"].integer(-1); secondsLeft >= 0) {
+            const int secondsPassed = secondsLeft > 0 ? User::DEFAULT_LIFE_REFILL_TIME - secondsLeft : 0;
+            user.set("life_time", Timestamp::serverTime() - secondsPassed);
+        }
         for (const std::string_view list : {"user_boosters", "levels"})
-            if (answer[list].isList()) each.set(list, answer[list].copy());
-        addUsedUpBoosters(each["user_boosters"], state["user_boosters"]);
-        next.versions_.push_back(each);
+            if (answer[list].isList()) data.set(list, answer[list].copy());
+        addUsedUpBoosters(data["user_boosters"], version["user_boosters"]);
+        updated.versions_.push_back(data);
     }
-    return next;
+    return updated;
 }
 
-KnownServerData KnownServerData::afterPaying(int gold, int booster) const {
-    KnownServerData less;
-    for (const rt::Value& state : versions_) {
-        less.versions_.push_back(state.copy());
-        SaveRecord::addGold(less.versions_.back()["user"], -gold);
-        SaveRecord::spendBooster(less.versions_.back(), booster);
+KnownServerData KnownServerData::afterPaying(int gold, int boosterId) const {
+    KnownServerData paid;
+    for (const rt::Value& version : versions_) {
+        rt::Value data = version.copy();
+        SaveRecord::addGold(data["user"], -gold);
+        SaveRecord::spendBooster(data, boosterId);
+        paid.versions_.push_back(data);
     }
-    return less;
+    return paid;
 }
 
 KnownServerData KnownServerData::withSameChanges(const rt::Value& before, const rt::Value& now) const {
-    KnownServerData next;
-    for (const rt::Value& state : versions_) {
-        const rt::Value each = state.copy();
-        rt::Value user = each["user"];
-        SaveRecord::refillLives(user);
-        KnownServerData(before).addLocalChangesTo(each, now);
+    KnownServerData changed;
+    for (const rt::Value& version : versions_) {
+        rt::Value data = version.copy(), user = data["user"];
+        SaveRecord::refillLives(user); // the lives in `before` and `now` have refilled, too
+        KnownServerData(before).addLocalChangesTo(data, now);
         if (difference(before["user"], now["user"], "life") != 0) user.set("life_time", now["user"]["life_time"]);
-        next.versions_.push_back(each);
+        changed.versions_.push_back(data);
     }
-    return next;
+    return changed;
 }
 
 KnownServerData KnownServerData::withLowestAmounts() const {
-    KnownServerData one;
-    one.versions_ = {likelyDataBefore({}, 0)};
-    return one;
+    KnownServerData lowest;
+    // Without an answer, all versions are equally likely. So the result contains the lowest amounts of all versions.
+    const rt::Value noAnswer;
+    lowest.versions_ = {likelyDataBefore(noAnswer, 0)};
+    return lowest;
 }
 
 bool KnownServerData::isCloserTo(const rt::Value& answer, const KnownServerData& other) const {
-    const auto fewest = [&answer](const KnownServerData& known) {
-        int count = std::numeric_limits<int>::max();
-        for (const rt::Value& state : known.versions_) count = std::min(count, differenceScore(state, answer));
-        return count;
+    const auto lowestScore = [&answer](const KnownServerData& known) {
+        int lowest = std::numeric_limits<int>::max();
+        for (const rt::Value& version : known.versions_) lowest = std::min(lowest, differenceScore(version, answer));
+        return lowest;
     };
-    return fewest(*this) < fewest(other);
+    return lowestScore(*this) < lowestScore(other);
 }
 
 // Returns the player's data that the server probably had before it sent `answer`. If an amount of gold, lives or boosters is
-// uncertain, returns the lowest likely amount, because this is best for the player. `addLocalChangesTo` compares the save on this
-// device with the returned data, and adds the difference to `answer`. So the lower the returned amount, the more the player gets.
-rt::Value KnownServerData::likelyDataBefore(const rt::Value& answer, int level) const {
-    std::vector<std::pair<rt::Value, int>> states;
-    int fewest = std::numeric_limits<int>::max();
-    for (const rt::Value& state : versions_) {
-        const int penalty = hasLowerLevel(answer, state) ? 1000 : 0; // the player's level never decreases
-        const auto& [each, missed] = states.emplace_back(state.copy(), differenceScore(state, answer) + penalty);
-        fewest = std::min(fewest, missed);
-        SaveRecord::refillLives(each["user"]);
-        // The answer and the save on this device already contain the free boosters for the levels up to `level`. Add these
-        // boosters to `each`, the server's earlier data, too. Otherwise, `addLocalChangesTo` would treat them as new and add them
-        // to the answer again.
-        addFreeBoosters(each, level);
-    }
-    // `states` contains the possible versions of the data that the server had before `answer`. `lowest` returns the lowest
-    // amount, for example of gold, in the likely versions. `amountIn` reads the amount from one version.
-    const auto lowest = [&](const auto& amountIn) {
-        int amount = std::numeric_limits<int>::max();
-        for (const auto& [state, missed] : states) {
-            const bool isLikely = missed == fewest || amountIn(state) == amountIn(answer);
-            if (isLikely) amount = std::min(amount, amountIn(state));
-        }
-        return amount;
+// uncertain, returns the lowest likely amount, because this is best for the player: `addLocalChangesTo` gives the player
+// everything that the save on this device contains in addition to the returned data.
+//
+// `reachedLevel`: the answer and the save on this device already contain the free boosters for the levels up to this one.
+rt::Value KnownServerData::likelyDataBefore(const rt::Value& answer, int reachedLevel) const {
+    struct Candidate {
+        rt::Value data;
+        int score; // see `differenceScore`; the lowest score is the most likely
     };
-    const rt::Value before = states.front().first.copy();
-    rt::Value user = before["user"], boosters = before["user_boosters"];
-    for (const char* const member : comparedUserMembers)
-        user.set(member, lowest([member](const rt::Value& state) { return state["user"][member].integer(); }));
-    for (const auto& [state, missed] : states)
-        for (const int item : boosterIdsIn({state})) {
-            if (ShopListItems::isBoosterIsAmuletWithTime(item)) continue; // `addBoosterChanges` handles amulets
-            rt::Value entry = SaveRecord::boosterEntry(boosters, item);
-            if (!entry.exists()) boosters.push(entry = rt::Value::record({{"booster_id", item}}));
-            entry.set("count", lowest([item](const rt::Value& state) { return boosterCountIn(state, item); }));
+    std::vector<Candidate> candidates;
+    int bestScore = std::numeric_limits<int>::max();
+    for (const rt::Value& version : versions_) {
+        const int penalty = hasLowerLevel(answer, version) ? 1000 : 0; // makes an impossible version the least likely one
+        Candidate candidate{version.copy(), differenceScore(version, answer) + penalty};
+        SaveRecord::refillLives(candidate.data["user"]);
+        // Without these boosters, `addLocalChangesTo` would treat them as new and add them to the answer again.
+        addFreeBoosters(candidate.data, reachedLevel);
+        bestScore = std::min(bestScore, candidate.score);
+        candidates.push_back(candidate);
+    }
+    // `amountIn` reads an amount, for example of gold, from one version of the data.
+    const auto lowestLikelyAmount = [&](const auto& amountIn) {
+        int lowest = std::numeric_limits<int>::max();
+        for (const auto& [data, score] : candidates) {
+            const bool isLikely = score == bestScore || amountIn(data) == amountIn(answer);
+            if (isLikely) lowest = std::min(lowest, amountIn(data));
         }
-    return before;
+        return lowest;
+    };
+
+    rt::Value likely = candidates.front().data.copy(), user = likely["user"], boosters = likely["user_boosters"];
+    for (const char* const member : comparedUserMembers)
+        user.set(member, lowestLikelyAmount([member](const rt::Value& data) { return data["user"][member].integer(); }));
+    for (const Candidate& candidate : candidates)
+        for (const int id : boosterIdsIn({candidate.data})) {
+            if (ShopListItems::isBoosterIsAmuletWithTime(id)) continue; // `addBoosterChanges` handles amulets
+            rt::Value entry = SaveRecord::boosterEntry(boosters, id);
+            if (!entry.exists()) {
+                entry = rt::Value::record({{"booster_id", id}});
+                boosters.push(entry);
+            }
+            entry.set("count", lowestLikelyAmount([id](const rt::Value& data) { return boosterCountIn(data, id); }));
+        }
+    return likely;
 }
 
 bool KnownServerData::matches(const rt::Value& save) const {
-    const rt::Value boosters = save["user_boosters"], levels = save["levels"];
-    return *this && boosters.isList() && levels.isList() && std::ranges::all_of(versions_, [&](const rt::Value& state) {
-        const rt::Value user = state["user"].copy(), known = state["user_boosters"];
-        SaveRecord::refillLives(user);
-        const auto changed = [&](std::string_view member) { return difference(user, save["user"], member) != 0; };
-        const auto changedBooster = [&known](const rt::Value& now) {
-            return hasBoosterChanged(SaveRecord::boosterEntry(known, now["booster_id"].integer()), now);
-        };
-        return std::ranges::none_of(comparedUserMembers, changed) && std::ranges::none_of(boosters.items(), changedBooster) &&
-               levels == state["levels"];
-    });
+    if (versions_.empty() || !save["user_boosters"].isList() || !save["levels"].isList()) return false;
+    return std::ranges::all_of(versions_, [&save](const rt::Value& version) { return hasSameData(version, save); });
 }
 
 bool KnownServerData::isAheadOf(const rt::Value& answer, int price) const {
     const rt::Value user = answer["user"];
-    return std::ranges::all_of(versions_, [&](const rt::Value& state) {
-        return hasLowerLevel(answer, state) || (user.has("coins") && difference(state["user"], user, "coins") < -price);
+    return std::ranges::all_of(versions_, [&](const rt::Value& version) {
+        const bool lacksGold = user.has("coins") && difference(version["user"], user, "coins") < -price;
+        return lacksGold || hasLowerLevel(answer, version);
     });
 }
 
@@ -278,14 +312,14 @@ void KnownServerData::addLocalChangesTo(rt::Value answer, const rt::Value& save)
         for (const char* const member : {"user", "user_boosters", "levels", "my_time"}) answer.remove(member);
         return;
     }
-    const int reached = std::min(save["user"]["level"].integer(), answer["user"]["level"].integer());
-    const rt::Value before = likelyDataBefore(answer, reached), levels = save["levels"];
-    if (answer.has("user_boosters")) addBoosterChanges(answer["user_boosters"], before["user_boosters"], save["user_boosters"]);
-    addUserChanges(answer, before["user"], save["user"]);
+    const int reachedLevel = std::min(save["user"]["level"].integer(), answer["user"]["level"].integer());
+    const rt::Value known = likelyDataBefore(answer, reachedLevel), levels = save["levels"];
+    if (answer.has("user_boosters")) addBoosterChanges(answer["user_boosters"], known["user_boosters"], save["user_boosters"]);
+    addUserChanges(answer, known["user"], save["user"]);
     if (!answer.has("levels")) return;
-    for (const rt::Value& level : levels.items())
-        if (isBetterResult(level, before["levels"]))
-            Userlevels::saveLevelRecord(level["level_id"].integer(), level["score"].integer(), answer["levels"]);
+    for (const rt::Value& result : levels.items())
+        if (isBetterResult(result, known["levels"]))
+            Userlevels::saveLevelRecord(result["level_id"].integer(), result["score"].integer(), answer["levels"]);
 }
 
 } // namespace hollyfen

@@ -6,24 +6,42 @@
 
 namespace hollyfen {
 
-// The player's gold, lives, boosters and won levels on the server, as far as the game knows them. A logged-in player's data is on
-// the game server, and a guest's data is on the save server. The game compares the server's data with the save on this device to
-// find the changes that the server does not know. If the object is empty, the server's data is unknown.
+// The player's gold, lives, boosters and won levels on the server, as far as the game knows them. An account's data is on the
+// game server, and a guest's data is on the save server. If the object is empty, the server's data is unknown.
 //
-// After a lost answer, the game does not know whether the server has carried out the request. The object then contains both
+// If an answer is lost, the game does not know whether the server has carried out the request. The object then contains several
 // possible versions of the server's data. The next answer shows which version is right.
+//
+// Two members of an account's save show how the save may differ from the server's data:
+//
+//   state          lostNetOnSoc   known_to_server    meaning
+//   synchronized   false          missing            The server has the same data as the save.
+//   changed        true           one version        The server has this version. The game has then changed the save.
+//   uncertain      true           several versions   The server has one of these versions. For example, an answer was lost.
+//   unknown        true           missing            An old version of the game has changed the save.
+//
+// Another device may also have changed the account. So if the save is not synchronized, the next command starts with a request
+// for the server's data, see `Connection::Command`.
+//
+// A guest's save has only the member `known_to_server`:
+//
+//   state          known_to_server    meaning
+//   certain        missing            The save contains everything that the server has changed. So the next upload may replace
+//                                     the server's data.
+//   uncertain      one or more        The server has one of these versions, because an answer is missing. So the next upload
+//                  versions           must start with a request for the server's data.
 class KnownServerData {
 public:
     KnownServerData() = default; // empty: it is unknown which data the server has
     // `unreported`: ids of used boosters that the save no longer contains, but that the server still has.
     explicit KnownServerData(const rt::Value& save, const std::vector<int>& unreported = {});
 
-    // The next three functions read, remove and store the save's member `known_to_server`, a copy of the server's data. If the
-    // save does not contain this member, `readFrom` returns an empty object.
-    //
-    // An account's save contains this copy only if the save may differ from the server's data, for example because the player was
-    // offline. A guest's save contains this copy only while the game waits for the answer to a command, or if this answer was
-    // lost.
+    // Returns false if an account's save may contain changes that the server does not know (`lostNetOnSoc` is true).
+    static bool isSynchronized(const rt::Value& save) { return !save["lostNetOnSoc"].boolean(); }
+    static void markAsSynchronized(rt::Value save);
+
+    // The next three functions read, remove and store the save's member `known_to_server`. If this member is missing, `readFrom`
+    // returns an empty object.
     static KnownServerData readFrom(const rt::Value& save);
     static void removeFrom(rt::Value save);
     void writeTo(rt::Value save) const;
@@ -36,8 +54,8 @@ public:
     // is unknown which version is right.
     KnownServerData withVersionsOf(const KnownServerData& other) const;
     KnownServerData updatedWith(const rt::Value& answer) const; // returns the server's data, updated with the data in `answer`
-    // Returns the server's data after the server has taken this amount of gold and one booster with the id `booster` (0: none).
-    KnownServerData afterPaying(int gold, int booster) const;
+    // Returns the server's data after the server has taken this amount of gold and one booster. `boosterId` 0: no booster.
+    KnownServerData afterPaying(int gold, int boosterId) const;
     // Compares the saves `before` and `now`, and returns the server's data with the same changes.
     KnownServerData withSameChanges(const rt::Value& before, const rt::Value& now) const;
     // Returns the lowest amounts of gold, lives and boosters that the server may have. Needed if it is uncertain which data the
@@ -59,7 +77,7 @@ public:
     void addLocalChangesTo(rt::Value answer, const rt::Value& save) const;
 
 private:
-    rt::Value likelyDataBefore(const rt::Value& answer, int level) const;
+    rt::Value likelyDataBefore(const rt::Value& answer, int reachedLevel) const;
 
     // The server's data. After a lost answer: all possible versions of the data, oldest first.
     rt::Value::Items versions_;
