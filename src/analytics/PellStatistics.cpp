@@ -31,7 +31,7 @@ TrackChannel& channel() {
 // writes nothing and returns false.
 template <class... Values>
 bool logIfOnline(const char* type, const Values&... values) {
-    if (!NetworkChecker::getInstance().networkAvailable(false)) return false;
+    if (!NetworkChecker::isOnline()) return false;
     Log::n(type, values...);
     return true;
 }

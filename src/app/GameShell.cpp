@@ -77,7 +77,7 @@ class ShellImplementation : public Shell {
         return !PellSocApi::isNO() && PellSocApi::api ? PellSocApi::api->getLanguage() : std::string();
     }
     std::string languageServerUrl() const override { return IpManager::getLangIp(); }
-    bool isOnline() const override { return NetworkChecker::getInstance().networkAvailable(false); }
+    bool isOnline() const override { return NetworkChecker::isOnline(); }
 
     // -- the start
 

@@ -130,7 +130,7 @@ void Main::refillLives(std::int64_t secondsAway) {
     player.setTimeLeftForNewLife(int(left));
     if (!gained) return;
     Map::updateLivesFromSave();
-    if (PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false)) Connection::sendSaveToMobServer();
+    if (PellSocApi::isNO() && NetworkChecker::isOnline()) Connection::sendSaveToMobServer();
 }
 
 void Main::restartEngine() {

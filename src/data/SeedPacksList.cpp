@@ -98,9 +98,7 @@ rt::Value SeedPacksList::getActionPackByDay() {
     return current;
 }
 
-bool SeedPacksList::needActionPack() {
-    return Main::player.canBuyActionCoinsPack() && NetworkChecker::getInstance().networkAvailable(false);
-}
+bool SeedPacksList::needActionPack() { return Main::player.canBuyActionCoinsPack() && NetworkChecker::isOnline(); }
 
 bool SeedPacksList::needActionFirstPurchase() { return Main::player.canBuyActionCoinsPack() && firstPurchasePacks.size() > 1; }
 

@@ -361,7 +361,7 @@ void EndGameDialogManager::reportLevelResult() {
     BubbleLog::write("report {} {} {}", endedLevel.gameData->level, endedLevel.score, endedLevel.code);
     // Do not wait for a response if the player is a guest or offline, because the result is then only saved on this device.
     const bool isGuest = PellSocApi::isNO();
-    endedLevel.awaitsResponse = !isGuest && NetworkChecker::getInstance().networkAvailable(false);
+    endedLevel.awaitsResponse = !isGuest && NetworkChecker::isOnline();
     Connection::endGame(endedLevel.gameData->level, endedLevel.score, endedLevel.code,
                         endedLevel.awaitsResponse ? OwnedCallback<>(&endGameCallBack) : nullptr);
 }

@@ -64,7 +64,7 @@ std::shared_ptr<QuestMobileLocalStorage> renewQuestStorage() {
 void MainPanelMobile::listenToSaleUpdates() {
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_SALES, this, &MainPanelMobile::updateActionLabels);
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &MainPanelMobile::updateActionButtons);
-    if (!NetworkChecker::getInstance().networkAvailable(false)) requestSalesWhenOnline();
+    if (!NetworkChecker::isOnline()) requestSalesWhenOnline();
     SeedPacksList::checkAction();
     if (InAppPurchaseManger::gotProductsFromStore)
         showSaleDialogIfNeeded();

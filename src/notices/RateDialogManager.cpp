@@ -58,7 +58,7 @@ void RateDialogManager::checkOptions() {
     const bool hasWonInARow = counter("victory") >= minWinsInARow;
     const bool wasNarrowWin = isNeedCheckMoveOrTime; // few moves or seconds were left
     const bool isPleased = hasWonAfterFails || hasWonInARow || hasWonOnWheel_ || wasNarrowWin;
-    if (wasDialogShown_ || !isPleased || !canAskForRating() || !NetworkChecker::getInstance().networkAvailable(false)) return;
+    if (wasDialogShown_ || !isPleased || !canAskForRating() || !NetworkChecker::isOnline()) return;
     wasDialogShown_ = true;
     hasWonOnWheel_ = isNeedCheckMoveOrTime = false;
     setCounters(0, 0);

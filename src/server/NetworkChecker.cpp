@@ -16,9 +16,14 @@ namespace {
 
 constexpr double pingInterval = 5000; // milliseconds
 
-void showMessage(const char* text, const char* mark, bool force = false) {
+// What happens if another message is still on the screen.
+enum class OtherMessage { Keep, Replace };
+
+void showMessage(const char* textKey, const char* mark, OtherMessage otherMessage = OtherMessage::Keep) {
     if (!Root3d::instance) return; // there is no stage yet that could show the message
-    rt::runGuarded("toast", [&] { NotificationToaster::getInstance().show(LangManager::getText(text), mark, force, text); });
+    const bool force = otherMessage == OtherMessage::Replace;
+    rt::runGuarded("toast",
+                   [&] { NotificationToaster::getInstance().show(LangManager::getText(textKey), mark, force, textKey); });
 }
 
 } // namespace
@@ -30,7 +35,9 @@ NetworkChecker& NetworkChecker::getInstance() {
 }
 
 void NetworkChecker::showNoNetwork() { showMessage("no_conn_label"_text, NotificationToaster::CROSS_MARK); }
-void NetworkChecker::showAccountNotLoaded() { showMessage("no_conn_label"_text, NotificationToaster::CROSS_MARK, true); }
+void NetworkChecker::showAccountNotLoaded() {
+    showMessage("no_conn_label"_text, NotificationToaster::CROSS_MARK, OtherMessage::Replace);
+}
 
 NetworkChecker::NetworkChecker() : monitor_({}, pingInterval, [this](bool reachable) { onPingResult(reachable); }) {
     monitor_.setIdleTimeout(pingInterval); // if the answer takes longer, the server is treated as unreachable
@@ -58,6 +65,7 @@ void NetworkChecker::startChecking(bool forced) {
         monitor_.start();
     }
     if (!forced) return;
+    // Dispatch STATUS soon, even if the connection does not change.
     rt::timers().cancel(statusTimer_);
     statusTimer_ = rt::timers().afterMilliseconds(forcedCheckTimeout(), this, [this] {
         Log::w("[NetworkChecker] notifyURLMonitorStatus :: Ping timeout!");

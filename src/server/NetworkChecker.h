@@ -14,14 +14,15 @@ namespace hollyfen {
 // the player and dispatches STATUS. A lost connection also cancels the queue of `ServerLoader`.
 class NetworkChecker : public rt::Dispatcher {
 public:
-    // Dispatched when the connection is lost or restored, and after startChecking(true). To get the new status, call
-    // networkAvailable(false).
+    // Dispatched when the connection is lost or restored, and after startChecking(true). To get the new status, call isOnline().
     static constexpr const char* STATUS = "status";
     // If `startChecking` or `checkNetwork` is called with `forced` = true, the game waits at most this many milliseconds for the
     // server's response.
     static constexpr double FORCED_DELAY = 1000;
 
     static NetworkChecker& getInstance();
+    // Returns true if the server could be reached at the last regular check.
+    static bool isOnline() { return getInstance().networkAvailable(false); }
     static void showNoNetwork(); // shows the message that there is no internet connection
     // Must be called if the account's progress could not be loaded. Like `showNoNetwork`, but replaces a message that is still on
     // the screen.
@@ -29,8 +30,7 @@ public:
 
     // Sets the address of a small file that is requested to check the connection. If `address` is empty, the game stays offline.
     void setPingUrl(const std::string& address);
-    // Returns true if the server could be reached at the last regular check. Otherwise, shows a message to the player if
-    // `showToast` is true.
+    // Like `isOnline`. If the result is false and `showToast` is true, also tells the player that there is no connection.
     bool networkAvailable(bool showToast = true) const;
     // If `forced` is true, STATUS is dispatched within FORCED_DELAY, even if the connection has not changed.
     void startChecking(bool forced = false);

@@ -21,7 +21,7 @@ rt::TexturePtr defaultAvatar() { return textureOf(Root3dAsset::ATLAS_ICONS, "def
 void MobileAvaLoader::loadAva(rt::Owner* owner, const OnLoaded& callback) {
     if (MobileNetworkingManager::currLocSaveSign != SignType::UID) return callback(defaultAvatar());
     const std::string photo = PellSocApi::socApiUser() ? PellSocApi::socApiUser()->photo : "";
-    if (photo.empty() || !NetworkChecker::getInstance().networkAvailable(false)) return loadFromSO(callback);
+    if (photo.empty() || !NetworkChecker::isOnline()) return loadFromSO(callback);
     // If a user has no photo, the social network sends the address of this placeholder picture.
     if (photo.find("stub_50x50.gif") != photo.npos) return callback(defaultAvatar());
     ImageLoaderA::addLoading(IpManager::imgProxy(photo), callback, [asker = rt::refOf(owner), download = ++lastDownloadId] {

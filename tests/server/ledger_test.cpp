@@ -325,7 +325,7 @@ private:
     }
 
     void logIn(const world::Player& player) {
-        if (PellSocApi::network() == player.network || !NetworkChecker::getInstance().networkAvailable(false)) return;
+        if (PellSocApi::network() == player.network || !NetworkChecker::isOnline()) return;
         const std::string owner = player.network + "/" + player.id;
         // If a guest has logged in to this account on the other device, the account may not have received the guest's progress
         // yet. So do not log in to the account on this device.
@@ -527,7 +527,7 @@ private:
     // Uploads a save from another device. The player must then choose between this save and the save on the device. If bought
     // gold arrives while the player is choosing, the game adds the gold to both saves.
     void resolveSaveConflict() {
-        if (!PellSocApi::isNO() || !hasSaveServer_ || !NetworkChecker::getInstance().networkAvailable(false)) return;
+        if (!PellSocApi::isNO() || !hasSaveServer_ || !NetworkChecker::isOnline()) return;
         const std::string owner = currentSaveOwner();
         world_.setServerCondition({Condition::Down}, "verify");
         if (random_.chance(0.7)) orderGold(), finishAction("orders", 2, owner);

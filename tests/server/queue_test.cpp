@@ -13,7 +13,7 @@ protected:
     void goOnline() {
         NetworkChecker::getInstance().setPingUrl(server.pingUrl());
         rt::app().runUntilIdle();
-        ASSERT_TRUE(NetworkChecker::getInstance().networkAvailable(false));
+        ASSERT_TRUE(NetworkChecker::isOnline());
     }
     void queueRequest(const std::string& name, ServerLoader::OnCancel onCancel = ServerLoader::OnCancel::RemoveSilently,
                       const std::string& path = {}) {
@@ -140,11 +140,11 @@ TEST_F(NetworkStatus, ListenersAreNotifiedAfterOneSecondOffline) {
     EXPECT_EQ(told, 0);
     rt::app().runFor(0.2);
     EXPECT_EQ(told, 1);
-    EXPECT_FALSE(NetworkChecker::getInstance().networkAvailable(false));
+    EXPECT_FALSE(NetworkChecker::isOnline());
     rt::http().setOnline(true);
     rt::app().runFor(5);
     EXPECT_EQ(told, 2);
-    EXPECT_TRUE(NetworkChecker::getInstance().networkAvailable(false));
+    EXPECT_TRUE(NetworkChecker::isOnline());
 }
 
 TEST_F(NetworkStatus, StatusIsReportedImmediatelyIfServerAddressIsEmpty) {

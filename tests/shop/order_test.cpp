@@ -473,7 +473,7 @@ TEST_F(GoldPurchases, GoldBoughtDuringAccountChangeGoesToNewAccount) {
     driver.run(15);
     world.setServerCondition({world::Condition::Late, 1.5}, "save");
     driver.setNetwork(rt::Network::Loopback);
-    while (!NetworkChecker::getInstance().networkAvailable(false)) driver.run(0.05);
+    while (!NetworkChecker::isOnline()) driver.run(0.05);
     driver.run(0.5);
     Connection::buyCoinsPack(rt::Value::record({{"pack_id", "240"}}), {}, {});
     driver.run(25);

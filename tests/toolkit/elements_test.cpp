@@ -218,7 +218,7 @@ TEST_F(LostContextTest, ScreenIsUnchangedDespiteGraphicsContextLoss) {
     face.fill(0x2ec4d4);
     LoopbackServer server([&](const std::string&) { return LoopbackServer::createResponse("200 OK", face.png()); });
     NetworkChecker::getInstance().setPingUrl(server.url("/ping"));
-    runUntil([] { return NetworkChecker::getInstance().networkAvailable(false); });
+    runUntil([] { return NetworkChecker::isOnline(); });
 
     const auto header = screen().add(rt::make<DialogHeader>(UIParser::acquireRecord("DialogHeader")));
     header->setLabel("Seeds");

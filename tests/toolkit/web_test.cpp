@@ -35,7 +35,7 @@ protected:
     }
     void waitForNetwork() {
         NetworkChecker::getInstance().setPingUrl(server.url("/ping"));
-        runUntil([] { return NetworkChecker::getInstance().networkAvailable(false); });
+        runUntil([] { return NetworkChecker::isOnline(); });
     }
     std::vector<std::string> requestedPaths() {
         const std::lock_guard lock(mutex);

@@ -81,7 +81,7 @@ void CorvidCoreMobile::init() {
     } catch (const std::exception& failure) { // the game must start even without notifications
         Log::e("[CorvidCoreMobile] init ::", failure);
     }
-    if (NetworkChecker::getInstance().networkAvailable(false)) loadConfig();
+    if (NetworkChecker::isOnline()) loadConfig();
 }
 
 void CorvidCoreMobile::loadConfig() {

@@ -29,8 +29,7 @@ rt::Rect TopFriendsDialog::dialogBounds() const {
 // could suddenly appear or disappear.
 void TopFriendsDialog::updateHasTopFriendsPanel() {
     // If the list is already visible, it stays visible without an internet connection.
-    const auto isOnline = [] { return NetworkChecker::getInstance().networkAvailable(false); };
-    hasTopFriendsPanel_ = TopFriendsPanel::hasAnythingToShow() && (hasTopFriendsPanel_ || isOnline());
+    hasTopFriendsPanel_ = TopFriendsPanel::hasAnythingToShow() && (hasTopFriendsPanel_ || NetworkChecker::isOnline());
 }
 
 void TopFriendsDialog::setStartDefaultPosAndTween() {

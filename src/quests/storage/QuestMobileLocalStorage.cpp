@@ -128,7 +128,7 @@ bool QuestMobileLocalStorage::countProgress(const rt::Value& message) {
 
 // Without an internet connection, the quests of a logged-in player are sent later, before the next command to the server.
 void QuestMobileLocalStorage::upload() const {
-    if (!NetworkChecker::getInstance().networkAvailable(false)) return;
+    if (!NetworkChecker::isOnline()) return;
     if (lockSaveToSever) return Log::i("[Quest] saveQuestsProgress lockSaveToSever!");
     if (PellSocApi::isNO()) {
         Log::i("[Quest] saveQuestsProgress (GUEST)");

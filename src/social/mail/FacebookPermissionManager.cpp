@@ -47,7 +47,7 @@ void FacebookPermissionManager::announceGrantedPermissions(const std::string& na
 }
 
 void FacebookPermissionManager::updateSessionPermission() {
-    if (!PellSocApi::isFb() || !NetworkChecker::getInstance().networkAvailable(false)) return;
+    if (!PellSocApi::isFb() || !NetworkChecker::isOnline()) return;
     if (FacebookModule& facebook = FacebookModule::instance(); facebook.isAuthenticated()) facebook.refreshPermissions();
 }
 

@@ -29,7 +29,7 @@ constexpr std::pair<const char*, const char*> languagesByLocale[] = {{"ru_RU", "
                                                                      {"fr_FR", "fr"}, {"fr_CA", "fr"}};
 
 FacebookModule& facebook() { return FacebookModule::instance(); }
-bool isOnline() { return NetworkChecker::getInstance().networkAvailable(false); }
+bool isOnline() { return NetworkChecker::isOnline(); }
 
 std::string photoUrlOf(const Value& profile) {
     const Value picture = profile["picture"];
