@@ -25,8 +25,9 @@ namespace {
 constexpr int shopOpeningDelayFrames = 5; // in units of 1/30 s; lets the spinner appear first
 
 void showWheel(const rt::Value& answer) {
-    if (const rt::Value prizes = answer["wheel_prizes"]; prizes.exists()) WheelOfFortuneManager::instance().setData(prizes);
-    if (WheelOfFortuneManager::instance().prizes(false).empty()) return NetworkChecker::showNoNetwork();
+    auto& manager = WheelOfFortuneManager::instance();
+    if (const rt::Value data = answer["wheel_prizes"]; data.exists()) manager.setData(data);
+    if (manager.prizes(WheelOfFortuneManager::Wheel::Normal).empty()) return NetworkChecker::showNoNetwork();
     StartWindowsManager::instance().add_to_show("WheelDialog");
 }
 

@@ -28,7 +28,8 @@ void ActionDialogMobile::openIfSalesExist() {
     static rt::TimerId retry = 0;
     rt::timers().cancel(retry);
     if (Connection::isActionDialogWasShown || ShopDialogMobile::sales().empty() || !Display::isMenu()) return;
-    if (SyncDialog::isSync || LevelLoadingPanel::shownWithoutCook) {
+    const bool isMenuCovered = SyncDialog::isSync || LevelLoadingPanel::shownWithoutCook; // by another dialog or by the spinner
+    if (isMenuCovered) {
         retry = rt::timers().afterMilliseconds(openRetryDelay, rt::permanentOwner(), openIfSalesExist);
         return;
     }
@@ -48,7 +49,10 @@ void ActionDialogMobile::show() {
 void ActionDialogMobile::refresh() {
     const auto isOver = [](const auto& item) { return !ShopDialogMobile::saleOf(item->id).exists(); };
     if (topmostPopup() || std::ranges::none_of(offers_, isOver)) return;
-    ShopDialogMobile::isStockItemsAvailable() ? rebuildWindow() : hideForced();
+    if (ShopDialogMobile::isStockItemsAvailable())
+        rebuildWindow();
+    else
+        hideForced();
 }
 
 void ActionDialogMobile::fillLayout() {
@@ -59,12 +63,13 @@ void ActionDialogMobile::fillLayout() {
     const auto cards = rt::make<rt::Sprite>();
     offers_ = ShopDialogMobile::itemsOnSale();
     for (const auto& item : offers_) cards->add(rt::make<ShopItem>(item));
-    auto& window = getChild<rt::Sprite>("list");
+    // Centre the cards if there are only one or two.
+    auto& visibleArea = getChild<rt::Sprite>("list");
     const int emptyPlaces = std::max(0, visibleCardCount - int(cards->childCount()));
-    window.setX(window.x() + window.width() / visibleCardCount * emptyPlaces / 2);
-    auto& list = getChild<MobileScroll>("scroll");
-    list.setContent(window, *cards);
-    list.scrollTo(0);
+    visibleArea.setX(visibleArea.x() + visibleArea.width() / visibleCardCount * emptyPlaces / 2);
+    auto& scroll = getChild<MobileScroll>("scroll");
+    scroll.setContent(visibleArea, *cards);
+    scroll.scrollTo(0);
 }
 
 } // namespace hollyfen

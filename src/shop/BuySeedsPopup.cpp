@@ -24,9 +24,9 @@ namespace hollyfen {
 namespace {
 
 std::vector<rt::Value> packsWithAPrice() {
-    const rt::Value all = SeedPacksList::getList();
+    const rt::Value allPacks = SeedPacksList::getList();
     std::vector<rt::Value> packs;
-    for (const rt::Value& pack : all.items())
+    for (const rt::Value& pack : allPacks.items())
         if (InAppPurchaseManger::priceOf(Product::nameOfPack(pack))) packs.push_back(pack);
     return packs;
 }
@@ -44,7 +44,7 @@ void BuySeedsPopup::onCreated() {
 }
 
 void BuySeedsPopup::show() {
-    if (currentState() != CREATED) return;
+    if (currentState() != CREATED) return; // the window is already open
     if (BubbleMain* const level = BubbleMain::getInstance(); level && level->isCountingDown()) {
         level->stopCountdown();
         pausedLevel_ = level;
@@ -69,15 +69,17 @@ void BuySeedsPopup::fillLayout() {
 
 // Lays out the packs in equal spaces: side by side, or one below the other in portrait orientation.
 void BuySeedsPopup::layOutPacks(const std::vector<rt::Value>& packs) {
-    auto& room = getChild<rt::MinSizeSprite>("packs");
-    const bool upright = Dim::isPortrait();
-    rt::Rect share{0, 0, room.boxWidth(), room.boxHeight()};
-    (upright ? share.height : share.width) /= double(packs.size());
+    auto& area = getChild<rt::MinSizeSprite>("packs");
+    const double columns = Dim::isPortrait() ? 1 : double(packs.size()), rows = Dim::isPortrait() ? double(packs.size()) : 1;
+    rt::Rect place{0, 0, area.boxWidth() / columns, area.boxHeight() / rows};
     for (const rt::Value& pack : packs) {
-        const auto item = room.add(rt::make<SeedPackItem>(pack, [this, pack] { buy(pack); }));
-        item->setScale(std::min(share.width / item->width(), share.height / item->height()));
-        item->setPosition(share.centre().x - item->width() / 2, share.centre().y - item->height() / 2);
-        upright ? share.y += share.height : share.x += share.width;
+        const auto item = area.add(rt::make<SeedPackItem>(pack, [this, pack] { buy(pack); }));
+        item->setScale(std::min(place.width / item->width(), place.height / item->height()));
+        item->setPosition(place.centre().x - item->width() / 2, place.centre().y - item->height() / 2);
+        if (Dim::isPortrait())
+            place.y += place.height;
+        else
+            place.x += place.width;
     }
 }
 
@@ -105,7 +107,7 @@ void BuySeedsPopup::buy(const rt::Value& pack) {
 void BuySeedsPopup::buySeedsCallBack() {
     KontagentApiWrapperMobile::instance().trackEvent("bank/buydone");
     Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::UPDATE_USER);
-    if (PellSocApi::isNO() && NetworkChecker::getInstance().networkAvailable(false)) Connection::sendSaveToMobServer();
+    if (PellSocApi::isNO() && NetworkChecker::isOnline()) Connection::sendSaveToMobServer();
     // Hide the map's sale button if the player has just used their only chance to buy a pack at a reduced price.
     if (MainPanel::instance) MainPanel::instance->updateActionButtons();
 }

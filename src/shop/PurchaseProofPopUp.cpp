@@ -27,10 +27,12 @@ namespace {
 constexpr int boosterRuleOffset = 5;
 constexpr std::string_view giverPrefix = "quest_dialog_";
 
+// During a level or the mini-game, the player buys single boosters. In the shop, boosters are sold in larger quantities.
 bool isSoldSingly(const Booster& item) {
     const int id = item.numericId();
-    return (Display::isGame() || Display::isMinesweeperGame()) && item.getLevelPrice() > 0 && !ShopListItems::isBossDamage(id) &&
-           std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) == 0;
+    const bool isPlaying = Display::isGame() || Display::isMinesweeperGame();
+    const bool isUsedAtOnce = std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) > 0;
+    return isPlaying && item.getLevelPrice() > 0 && !ShopListItems::isBossDamage(id) && !isUsedAtOnce;
 }
 
 std::string descriptionOf(const Booster& item) {
@@ -51,7 +53,9 @@ void track(const char* path) { KontagentApiWrapperMobile::instance().trackEvent(
 
 void PurchaseProofPopUp::askToBuy(Booster& item, OwnedCallback<> bought, OwnedCallback<> closed) {
     if (!prepareToOpen()) {
-        if (!isOpen() || item_.get() != &item) item.isLevelBooster = false;
+        // The caller may have set `isLevelBooster`, which must be true only while the player is buying the item.
+        const bool isAlreadyAsking = isOpen() && item_.get() == &item;
+        if (!isAlreadyAsking) item.isLevelBooster = false;
         return closed();
     }
     item_ = item.shared_from_this();
@@ -77,7 +81,10 @@ bool PurchaseProofPopUp::prepareToOpen() {
 }
 
 void PurchaseProofPopUp::fillLayout() {
-    item_ ? showItem() : showQuestSkip();
+    if (item_)
+        showItem();
+    else
+        showQuestSkip();
     updatePriceAndAmount();
     keepGoldUpdated(*this);
     onPress("buy_button", LangManager::get(item_ ? "button_buy" : "skip"), [this] { confirm(); });
@@ -112,14 +119,14 @@ void PurchaseProofPopUp::onShow() {
 
 void PurchaseProofPopUp::confirm() {
     if (isClosingOrClosed() || BuySeedsPopup::isOpen()) return;
-    if (!item_) {
+    if (!item_) { // the player skips a quest, and `onAccepted_` takes the gold
         hide();
         return onAccepted_();
     }
-    const int price = price_, count = count_;
+    const int shownPrice = price_, shownCount = count_;
     updatePriceAndAmount();
     // If the player would now pay more or get less, only show the new price and amount. The player can then confirm again.
-    if (price_ > price || count_ < count) return showFailureMessage("sale_is_over"_text);
+    if (price_ > shownPrice || count_ < shownCount) return showFailureMessage("sale_is_over"_text);
     track("boosterpopup/buy");
     HelperHF::hideBigArrow();
     // This callback must run even if the window has closed in the meantime, because some items are only given to the player by
@@ -132,8 +139,9 @@ void PurchaseProofPopUp::confirm() {
         if (window) window->hide();
         accepted();
     };
-    (item_->isLevelBooster ? Connection::buyLevelBooster : Connection::buyBoosterForSeeds)(item_, {rt::permanentOwner(), bought},
-                                                                                           {});
+    const OwnedCallback<> failed; // nothing to do: the window stays open, so that the player can try again
+    const auto buy = item_->isLevelBooster ? &Connection::buyLevelBooster : &Connection::buyBoosterForSeeds;
+    buy(item_, {rt::permanentOwner(), bought}, failed);
 }
 
 void PurchaseProofPopUp::destruct() {

@@ -7,9 +7,11 @@ namespace hollyfen {
 
 void ReturnGoldPopup::show() {
     refundedGold_ += Connection::refundMoneyAmount;
-    const bool another = Connection::refundMoneyAmount != 0 && currentState() != CREATED;
-    // If the window is still open from an earlier refund, it must now show the sum of both refunds.
-    another ? rebuildWindow() : Dialog::show();
+    const bool isOpenFromEarlierRefund = Connection::refundMoneyAmount != 0 && currentState() != CREATED;
+    if (isOpenFromEarlierRefund)
+        rebuildWindow(); // the window now shows the sum of both refunds
+    else
+        Dialog::show();
 }
 
 void ReturnGoldPopup::fillLayout() {

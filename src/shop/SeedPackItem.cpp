@@ -31,18 +31,21 @@ void SeedPackItem::onCreated() {
 // During a sale, the player gets even more gold. The function shows this extra gold separately.
 void SeedPackItem::showSale() {
     setTextOf("amount", pack_["count"].text()); // the server can change `count` while the window is open
-    const int onTop = BuySeedsPopupMobile::bonusGoldOf(name()), included = pack_["bonus"].integer();
-    const double left = BuySeedsPopupMobile::saleSecondsLeft(name());
     const int gold = Connection::goldOfProduct(name());
+    // The player must not buy the pack with a press that began when the pack showed a different amount.
     if (gold != shownGold_) getChild<Button>("btnBuy").cancelPress();
     shownGold_ = gold;
+
+    const int saleGold = BuySeedsPopupMobile::bonusGoldOf(name()), includedFreeGold = pack_["bonus"].integer();
     auto& sticker = getChild<Container>("bonus");
-    sticker.setVisible(onTop > 0);
-    sticker.setTextOf("txt", "+" + std::to_string(onTop));
-    if (onTop > 0)
-        setTextOf("note", std::isfinite(left) ? Timestamp::formatTime(left) : LangManager::get("action"));
-    else
-        setTextOf("note", included > 0 ? LangManager::getText("bank_free_share", included) : std::string());
+    sticker.setVisible(saleGold > 0);
+    sticker.setTextOf("txt", "+" + std::to_string(saleGold));
+    if (saleGold > 0) {
+        const double secondsLeft = BuySeedsPopupMobile::saleSecondsLeft(name()); // infinite if the sale has no time limit
+        setTextOf("note", std::isfinite(secondsLeft) ? Timestamp::formatTime(secondsLeft) : LangManager::get("action"));
+    } else {
+        setTextOf("note", includedFreeGold > 0 ? LangManager::getText("bank_free_share", includedFreeGold) : std::string());
+    }
 }
 
 } // namespace hollyfen

@@ -21,13 +21,16 @@ namespace hollyfen {
 
 void SeedsSaleDialog::show() {
     need_to_show = false;
-    if (currentState() != CREATED || prepareOffer()) return SingleDialog::show();
+    const bool isAlreadyOpen = currentState() != CREATED;
+    if (isAlreadyOpen || prepareOffer()) return SingleDialog::show();
     destruct();
     StartWindowsManager::instance().close_window("SeedsSaleDialog");
 }
 
+// Returns false if the window cannot open now. Otherwise, the window closes by itself as soon as the offer is over.
 bool SeedsSaleDialog::prepareOffer() {
-    if (!Display::isMap() || SyncDialog::isSync || LevelLoadingPanel::shownWithoutCook) return false;
+    const bool isMapCovered = SyncDialog::isSync || LevelLoadingPanel::shownWithoutCook; // by another dialog or by the spinner
+    if (!Display::isMap() || isMapCovered) return false;
     if (!NetworkChecker::getInstance().networkAvailable() || !SeedPacksList::needActionPack()) return false;
     offer_ = SeedPacksList::getActionPackByDay();
     const auto price = InAppPurchaseManger::priceOf(Product::nameOfDayOffer(offer_));
@@ -61,10 +64,11 @@ void SeedsSaleDialog::fillLayout() {
     setTextOf("header", LangManager::get("sale_offer_title"));
     setTextOf("amount", offer_["count"].text());
     showPictureIn(*this, "picture", packTexture(offer_));
-    const double share = offer_["price"].number() / offer_["old_price"].number();
-    const bool cheaper = share > 0 && share < 1;
-    showOldPrice(*this, cheaper ? price_.formatAmount(price_.amount / share) : std::string());
-    showDiscount(*this, cheaper ? int(std::lround(100 - 100 * share)) : 0);
+    // The two prices in `offer_` are only used for their ratio, because the store may charge another currency.
+    const double ratio = offer_["price"].number() / offer_["old_price"].number();
+    const bool isReduced = ratio > 0 && ratio < 1;
+    showOldPrice(*this, isReduced ? price_.formatAmount(price_.amount / ratio) : std::string());
+    showDiscount(*this, isReduced ? int(std::lround(100 - 100 * ratio)) : 0);
     if (hasCountdown())
         showTimeLeft(SeedPacksList::getActionTime(offer_));
     else

@@ -22,14 +22,18 @@ namespace {
 // Returns the items that the shop sells. A special offer replaces the normal item with the same id, or is added at the end.
 std::vector<ShopListItems::Item> itemsForSale(const std::vector<ShopListItems::Item>& offers) {
     ShopListItems& catalogue = ShopListItems::getInstance();
-    catalogue.isNeedNewVip();
+    catalogue.isNeedNewVip(); // selects which of the two VIP subscriptions is a valid item
     std::vector<ShopListItems::Item> items;
-    for (const auto& item : catalogue.getListItems())
-        if (catalogue.isValidShopItem(item->numericId()) && (!item->outOfDate() || UserBoosters::hasAmulet(item->id)))
-            items.push_back(item);
+    for (const auto& item : catalogue.getListItems()) {
+        const bool isStillSold = !item->outOfDate() || UserBoosters::hasAmulet(item->id);
+        if (catalogue.isValidShopItem(item->numericId()) && isStillSold) items.push_back(item);
+    }
     for (const auto& offer : offers) {
-        const auto plain = std::ranges::find(items, offer->id, &Booster::id);
-        plain != items.end() ? void(*plain = offer) : items.push_back(offer);
+        const auto normalItem = std::ranges::find(items, offer->id, &Booster::id);
+        if (normalItem != items.end())
+            *normalItem = offer;
+        else
+            items.push_back(offer);
     }
     return items;
 }
@@ -43,13 +47,12 @@ protected:
         Container::onCreated();
         setName("gift");
         setTextOf("title", LangManager::get("shop_gift_title"));
-        onPress("btnSend", LangManager::get("shop_gift_send"), [] { request(&GP::requestGift); });
-        onPress("btnAsk", LangManager::get("ask_button"), [] { request(&GP::requestWish); });
-    }
-
-private:
-    static void request(void (GP::*kind)()) {
-        if (NetworkChecker::getInstance().networkAvailable()) (*MobileNetworkingManager::gameService.*kind)();
+        onPress("btnSend", LangManager::get("shop_gift_send"), [] {
+            if (NetworkChecker::getInstance().networkAvailable()) MobileNetworkingManager::gameService->requestGift();
+        });
+        onPress("btnAsk", LangManager::get("ask_button"), [] {
+            if (NetworkChecker::getInstance().networkAvailable()) MobileNetworkingManager::gameService->requestWish();
+        });
     }
 };
 
@@ -63,7 +66,7 @@ void ShopDialog::onCreated() {
 }
 
 void ShopDialog::show() {
-    LevelLoadingPanel::getInstance().hideWithoutCook(); // the map's shop button has shown it
+    LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner that the map's shop button has shown
     SingleDialog::show();
 }
 

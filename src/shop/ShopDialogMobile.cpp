@@ -46,8 +46,10 @@ rt::Value ShopDialogMobile::sales() { return saleEntries; }
 void ShopDialogMobile::setSales(const rt::Value& list) {
     saleEntries = list.copy();
     std::erase_if(saleEntries.items(), isMalformed);
-    for (rt::Value& entry : saleEntries.items())
-        if (const rt::Value left = entry["date_to"]; left.exists()) entry.set("date_to", rt::wallClock() + left.number());
+    for (rt::Value& entry : saleEntries.items()) {
+        const rt::Value secondsLeft = entry["date_to"];
+        if (secondsLeft.exists()) entry.set("date_to", rt::wallClock() + secondsLeft.number());
+    }
     std::erase_if(saleEntries.items(), hasEnded);
     std::ranges::stable_sort(saleEntries.items(), std::greater(), sortKeyOf);
     rt::timers().cancel(endCheckTimer);
@@ -63,16 +65,17 @@ rt::Value ShopDialogMobile::saleOf(const std::string& id) {
 }
 
 int ShopDialogMobile::tryGetStockPriceFor(const std::string& id, int price) {
-    const int reduced = saleOf(id)["new_price"].integer();
-    return reduced != 0 ? reduced : price;
+    const int salePrice = saleOf(id)["new_price"].integer();
+    return salePrice != 0 ? salePrice : price;
 }
 
 std::vector<std::shared_ptr<Booster>> ShopDialogMobile::itemsOnSale() {
     std::vector<std::shared_ptr<Booster>> items;
     for (const rt::Value& entry : saleEntries.items()) {
         const auto item = ShopListItems::getInstance().getBoosterById(entry["booster_id"].text());
-        if (item && entry.isSameObject(saleOf(item->id)) && entry["new_price"].integer() > 0 && canPlayerBuy(*item))
-            items.push_back(item);
+        if (!item) continue;
+        const bool isValid = entry.isSameObject(saleOf(item->id)); // if an item has several sales, only one of them is valid
+        if (isValid && entry["new_price"].integer() > 0 && canPlayerBuy(*item)) items.push_back(item);
     }
     return items;
 }

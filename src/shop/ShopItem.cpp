@@ -21,16 +21,19 @@ namespace {
 constexpr double lockedAlpha = 0.45;
 constexpr double refreshSeconds = 20; // must be less than a minute, because the card shows remaining times in minutes
 
+// Prefers the percentage that the server has sent for a sale or a special offer. Otherwise, calculates it from the prices.
 int discountPercentOf(const Booster& item, int price) {
-    if (price < item.getPrice())
-        if (const int told = ShopDialogMobile::saleOf(item.id)["discount"].integer(); told > 0) return told;
+    const int salePercent = ShopDialogMobile::saleOf(item.id)["discount"].integer();
+    if (price < item.getPrice() && salePercent > 0) return salePercent;
     if (item.isAction() && item.discountPercent() > 0) return item.discountPercent();
-    return price < item.getOld() ? int(std::lround(100 - 100.0 * price / item.getOld())) : 0;
+    const int normalPrice = item.getOld();
+    return price < normalPrice ? int(std::lround(100 - 100.0 * price / normalPrice)) : 0;
 }
 
 std::string timeLeftText(const Booster& amulet) {
-    const bool endless = amulet.numericId() == ShopListItems::AMULET_OF_LIFE;
-    return endless ? LangManager::get("best_offer_text3") : Timestamp::formatTimeShort(UserBoosters::getAmuletExpire(amulet.id));
+    const bool lastsForever = amulet.numericId() == ShopListItems::AMULET_OF_LIFE;
+    if (lastsForever) return LangManager::get("best_offer_text3");
+    return Timestamp::formatTimeShort(UserBoosters::getAmuletExpire(amulet.id));
 }
 
 } // namespace
@@ -51,34 +54,37 @@ void ShopItem::update() {
     const auto& catalogue = ShopListItems::getInstance();
     // Use the catalogue's item to find out which level unlocks the item, because the record of a special offer does not always
     // contain this level.
-    const auto plain = catalogue.getBoosterById(item_->id);
-    const bool inUnits = item_->type() == Booster::TYPE_BOOSTER;
-    const bool active = !inUnits && UserBoosters::hasAmulet(item_->id),
-               locked = !active && !catalogue.isBoosterUnlocked(item_->id);
-    const int owned = inUnits ? UserBoosters::getCountById(item_->numericId()) : 0;
+    const auto catalogueItem = catalogue.getBoosterById(item_->id);
+    const int unlockLevel = (catalogueItem ? catalogueItem : item_)->unlockLevel();
+    // The player can own several boosters of the same kind. An amulet or a subscription is either active or not.
+    const bool isBooster = item_->type() == Booster::TYPE_BOOSTER;
+    const int ownedCount = isBooster ? UserBoosters::getCountById(item_->numericId()) : 0;
+    const bool isActive = !isBooster && UserBoosters::hasAmulet(item_->id);
+    const bool isLocked = !isActive && !catalogue.isBoosterUnlocked(item_->id);
 
-    getChild("picture").setAlpha(locked ? lockedAlpha : 1);
-    getChild("glow").setVisible(!locked);
-    setTextOf("amount", active ? std::string() : amountText(*item_, item_->getCount()));
-    showBadge("owned", owned > 0, std::to_string(owned));
-    showBadge("locked", locked, LangManager::get("game_level") + " " + std::to_string((plain ? plain : item_)->unlockLevel()));
-    showBadge("active", active, active ? timeLeftText(*item_) : std::string());
-    showBadge("new", item_->is_new() && owned <= 0, LangManager::get("new"));
-    showPrice(!locked && !active);
+    getChild("picture").setAlpha(isLocked ? lockedAlpha : 1);
+    getChild("glow").setVisible(!isLocked);
+    setTextOf("amount", isActive ? std::string() : amountText(*item_, item_->getCount()));
+    showBadge("owned", ownedCount > 0, std::to_string(ownedCount));
+    showBadge("locked", isLocked, LangManager::get("game_level") + " " + std::to_string(unlockLevel));
+    showBadge("active", isActive, isActive ? timeLeftText(*item_) : std::string());
+    showBadge("new", item_->is_new() && ownedCount <= 0, LangManager::get("new"));
+    const bool canBuy = !isLocked && !isActive;
+    showPrice(canBuy);
 }
 
-void ShopItem::showBadge(const char* part, bool on, const std::string& text) const {
-    getChild(part).setVisible(on);
+void ShopItem::showBadge(const char* part, bool isVisible, const std::string& text) const {
+    getChild(part).setVisible(isVisible);
     getChild<Container>(part).setTextOf("txt", text);
 }
 
-void ShopItem::showPrice(bool forSale) {
-    const int price = Connection::priceOf(*item_);
+void ShopItem::showPrice(bool canBuy) {
+    const int price = Connection::priceOf(*item_), normalPrice = item_->getOld();
     auto& button = getChild<ButtonWithPrice>("btnBuy");
-    button.setVisible(forSale);
+    button.setVisible(canBuy);
     button.setPrice(std::to_string(price));
-    showDiscount(*this, forSale ? discountPercentOf(*item_, price) : 0);
-    showOldPrice(*this, forSale && price < item_->getOld() ? std::to_string(item_->getOld()) : std::string());
+    showDiscount(*this, canBuy ? discountPercentOf(*item_, price) : 0);
+    showOldPrice(*this, canBuy && price < normalPrice ? std::to_string(normalPrice) : std::string());
 }
 
 void ShopItem::onBuy() {

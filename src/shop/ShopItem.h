@@ -17,8 +17,8 @@ protected:
     void onCreated() override;
 
 private:
-    void showPrice(bool forSale);
-    void showBadge(const char* part, bool on, const std::string& text) const;
+    void showPrice(bool canBuy);
+    void showBadge(const char* part, bool isVisible, const std::string& text) const;
     void onBuy();
 
     const std::shared_ptr<Booster> item_;

@@ -62,7 +62,7 @@ TEST_F(WheelOfFortune, OpensForLoggedInPlayersAboveLevelTen) {
     driver.run(10);
     ASSERT_EQ(Main::player.level(), 11);
     EXPECT_FALSE(driver.find("btnWheel")->isVisible());
-    EXPECT_TRUE(manager.prizes(false).empty());
+    EXPECT_TRUE(manager.prizes(WheelOfFortuneManager::Wheel::Normal).empty());
 }
 
 TEST_F(WheelOfFortune, ShowsAnErrorWhenTheServerFails) {

@@ -35,8 +35,6 @@ bool callStore(const char* function, const rt::Value& arguments = rt::Value::lis
     return rt::runGuarded("a call to the store", [&] { storeModule().call(function, arguments); });
 }
 
-bool isOnline() { return NetworkChecker::getInstance().networkAvailable(false); }
-
 rt::Value productIds() {
     const rt::Value packs = SeedPacksList::getList(), offers = SeedPacksList::getActionsList();
     rt::Value ids = rt::Value::list();
@@ -83,7 +81,7 @@ void InAppPurchaseManger::onStoreStarted() {
 }
 
 void InAppPurchaseManger::onNetworkChanged() {
-    if (!isOnline()) return;
+    if (!NetworkChecker::isOnline()) return;
     restoreTransactions();
     getProducts();
 }
@@ -95,9 +93,10 @@ void InAppPurchaseManger::getProducts() {
 
 void InAppPurchaseManger::onProductsLoaded(rt::Event& event) {
     rt::Value prices = rt::Value::record();
-    for (const rt::Value& product : std::as_const(event.data).items())
-        if (product["price"].number() > 0 && !product["price_text"].text().empty())
-            prices.set(Product::nameOf(product["id"].text()), product);
+    for (const rt::Value& product : std::as_const(event.data).items()) {
+        const bool hasPrice = product["price"].number() > 0 && !product["price_text"].text().empty();
+        if (hasPrice) prices.set(Product::nameOf(product["id"].text()), product);
+    }
     if (prices.empty() || gotProductsFromStore) return;
     SharedManager::setSetting(SharedManager::KEY_COOKIES, pricesKey, prices);
     gotProductsFromStore = true;
@@ -105,9 +104,9 @@ void InAppPurchaseManger::onProductsLoaded(rt::Event& event) {
 }
 
 std::optional<StorePrice> InAppPurchaseManger::priceOf(const std::string& product) {
-    const rt::Value known = SharedManager::getSetting(SharedManager::KEY_COOKIES, pricesKey)[product];
-    if (!isAvailable() || !known.isRecord()) return {};
-    return StorePrice{known["price"].number(), known["price_text"].text()};
+    const rt::Value lastPrice = SharedManager::getSetting(SharedManager::KEY_COOKIES, pricesKey)[product];
+    if (!isAvailable() || !lastPrice.isRecord()) return {};
+    return StorePrice{lastPrice["price"].number(), lastPrice["price_text"].text()};
 }
 
 // -- before the payment
@@ -141,23 +140,32 @@ void InAppPurchaseManger::sendOrderToStore() {
         return failRunningOrder("unknown product", "purchase_failed"_text);
     if (product == Product::WHEEL && WheelOfFortuneManager::haveFailedTry())
         return failRunningOrder("the player has an unused spin of the wheel", "purchase_failed"_text);
-    const rt::Value replaced = OrderBook::beginOrder(id, runningOrder_->promisedGold);
-    if (!rt::stores().syncToDisk()) {
-        OrderBook::undoBeginOrder(id, replaced);
+
+    // The game must not forget who the buyer is. So write the order to disk before the player can pay.
+    const rt::Value replacedEntry = OrderBook::beginOrder(id, runningOrder_->promisedGold);
+    const bool isOrderSaved = rt::stores().syncToDisk();
+    if (!isOrderSaved) {
+        OrderBook::undoBeginOrder(id, replacedEntry);
         return failRunningOrder("the order could not be saved", "purchase_failed"_text);
     }
-    runningOrder_->replacedEntry = replaced;
+    runningOrder_->replacedEntry = replacedEntry;
     // If the player pays after this timeout, the game credits the product as soon as the store reports the order.
     runningOrder_->timer = rt::timers().afterMilliseconds(
         paymentTimeout, this, [this] { failRunningOrder("the store does not respond", "bank_no_prices"_text); });
-    if (callStore("buy", rt::Value::list({id})) || !isPlayerWaitingFor(id)) return;
-    OrderBook::undoBeginOrder(id, replaced);
+    const bool isSent = callStore("buy", rt::Value::list({id}));
+    if (isSent) return;
+    const bool hasOrderEnded = !isPlayerWaitingFor(id); // true if the store has reported a result during the call
+    if (hasOrderEnded) return;
+    OrderBook::undoBeginOrder(id, replacedEntry);
     failRunningOrder("the request to the store has failed", "purchase_failed"_text);
 }
 
 void InAppPurchaseManger::onOrderFailed(rt::Event& event) {
     const std::string productId = event.data["product_id"].text();
-    if (!isPlayerWaitingFor(productId) || !runningOrder_->replacedEntry || unfinishedProducts_.contains(productId)) return;
+    const bool wasOrderSent = isPlayerWaitingFor(productId) && runningOrder_->replacedEntry.has_value();
+    if (!wasOrderSent) return;
+    // If the store has also reported a payment for this product, ignore the failure. `onVerified` then ends the order.
+    if (unfinishedProducts_.contains(productId)) return;
     OrderBook::markDeclined(productId, *runningOrder_->replacedEntry);
     Connection::SaveTransaction::write(); // otherwise, an earlier buyer's late payment could go to this player after a crash
     if (event.type == "canceled") return endRunningOrder().onFailed("canceled");
@@ -179,8 +187,8 @@ void InAppPurchaseManger::onOrdersRestored(rt::Event& event) {
     for (const rt::Value& order : std::as_const(event.data).items()) processOrder(order);
     // The player's new order was waiting for the store's list of unfinished orders. Send the new order now. But if an earlier
     // order for the same product is still unfinished, do not ask the player to pay again.
-    if (runningOrder_ && !runningOrder_->replacedEntry && !unfinishedProducts_.contains(runningOrder_->productId))
-        sendOrderToStore();
+    const bool isNewOrderWaiting = runningOrder_ && !runningOrder_->replacedEntry;
+    if (isNewOrderWaiting && !unfinishedProducts_.contains(runningOrder_->productId)) sendOrderToStore();
 }
 
 void InAppPurchaseManger::processOrder(const rt::Value& reported) {
@@ -191,32 +199,40 @@ void InAppPurchaseManger::processOrder(const rt::Value& reported) {
     if (!OrderBook::isStorageAvailable()) return;
     if (OrderBook::isCredited(order.id)) return finish(order);
     if (isPlayerWaitingFor(order.productId))
-        rt::timers().cancel(runningOrder_->timer);
-    else if (!isOnline())
-        return;
-    if (!ordersBeingVerified_.insert(order.id).second) return;
+        rt::timers().cancel(runningOrder_->timer); // the store has answered
+    else if (!NetworkChecker::isOnline())
+        return; // nobody is waiting, so try again when the connection is back
+    if (ordersBeingVerified_.contains(order.id)) return;
+    ordersBeingVerified_.insert(order.id);
     Verification::askServer(order, OrderBook::buyerOf(order.productId),
-                            {this, [this, order](bool confirmed) { onVerified(order, confirmed); }});
+                            {this, [this, order](bool isConfirmed) { onVerified(order, isConfirmed); }});
 }
 
-void InAppPurchaseManger::onVerified(const PaidOrder& order, bool confirmed) {
+void InAppPurchaseManger::onVerified(const PaidOrder& order, bool isConfirmed) {
     ordersBeingVerified_.erase(order.id);
     // Look up the buyer before `credit` removes the entry from the order book.
-    const bool isHis = OrderBook::buyerOf(order.productId).isCurrentPlayer();
-    if (confirmed && credit(order)) {
+    const bool isBuyerPlaying = OrderBook::buyerOf(order.productId).isCurrentPlayer();
+    const bool isCredited = isConfirmed && credit(order);
+    if (isCredited) {
         finish(order);
         if (!isPlayerWaitingFor(order.productId)) return;
         // The order that was just credited may be an earlier order for the same product, made by another player. If the current
         // player's own order was not sent to the store yet, send it now.
-        return isHis || runningOrder_->replacedEntry ? endRunningOrder().onPaid(order.productId) : sendOrderToStore();
+        const bool wasOwnOrderSent = runningOrder_->replacedEntry.has_value();
+        if (isBuyerPlaying || wasOwnOrderSent)
+            endRunningOrder().onPaid(order.productId);
+        else
+            sendOrderToStore();
+        return;
     }
     // This order is still unfinished. But `onOrdersRestored` may have removed the order's product from `unfinishedProducts_`,
     // because it used a list that the store had made before this payment. So add the product again.
     unfinishedProducts_.insert(order.productId);
-    const bool isNews = isHis && announcedOrders_.insert(order.id).second;
+    const bool wasAnnounced = announcedOrders_.contains(order.id);
+    if (isBuyerPlaying) announcedOrders_.insert(order.id);
     if (isPlayerWaitingFor(order.productId))
-        failRunningOrder("not confirmed", isHis ? "purchase_pending"_text : "bank_no_prices"_text);
-    else if (isNews)
+        failRunningOrder("not confirmed", isBuyerPlaying ? "purchase_pending"_text : "bank_no_prices"_text);
+    else if (isBuyerPlaying && !wasAnnounced)
         showFailureMessage("purchase_pending"_text);
 }
 
@@ -260,7 +276,8 @@ bool InAppPurchaseManger::isPlayerWaitingFor(const std::string& productId) const
 }
 
 InAppPurchaseManger::RunningOrder InAppPurchaseManger::endRunningOrder() {
-    RunningOrder order = *std::exchange(runningOrder_, {});
+    RunningOrder order = std::move(*runningOrder_);
+    runningOrder_.reset();
     rt::timers().cancel(order.timer);
     LevelLoadingPanel::getInstance().releaseSpinner();
     return order;

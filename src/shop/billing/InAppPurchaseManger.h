@@ -88,7 +88,7 @@ private:
     void waitForUnfinishedOrders(int waitsLeft);
     void sendOrderToStore();
     void processOrder(const rt::Value& reported);
-    void onVerified(const PaidOrder& order, bool confirmed);
+    void onVerified(const PaidOrder& order, bool isConfirmed);
     bool credit(const PaidOrder& order);
     void finish(const PaidOrder& order);
     bool isPlayerWaitingFor(const std::string& productId) const;

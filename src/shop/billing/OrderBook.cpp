@@ -31,21 +31,25 @@ bool OrderBook::Buyer::isCurrentPlayer() const {
 }
 
 rt::Value OrderBook::beginOrder(const std::string& productId, int gold) {
-    const rt::Value replaced = uncreditedOrders()[productId];
+    const rt::Value replacedEntry = uncreditedOrders()[productId];
     const Buyer buyer = Buyer::current();
     uncreditedOrders().set(productId,
                            rt::Value::record({{"network", buyer.network}, {"owner", buyer.accountId}, {"gold", gold}}));
-    return replaced;
+    return replacedEntry;
 }
 
-void OrderBook::undoBeginOrder(const std::string& productId, const rt::Value& replaced) {
-    replaced.exists() ? uncreditedOrders().set(productId, replaced) : void(uncreditedOrders().remove(productId));
+void OrderBook::undoBeginOrder(const std::string& productId, const rt::Value& replacedEntry) {
+    if (replacedEntry.exists())
+        uncreditedOrders().set(productId, replacedEntry);
+    else
+        uncreditedOrders().remove(productId);
 }
 
-void OrderBook::markDeclined(const std::string& productId, const rt::Value& replaced) {
+void OrderBook::markDeclined(const std::string& productId, const rt::Value& replacedEntry) {
     // The store declines a new order while an earlier order for the product is unfinished. So restore the earlier order, so that
     // its buyer receives the product.
-    if (replaced.exists() && !replaced["declined"].boolean()) return undoBeginOrder(productId, replaced);
+    const bool isEarlierOrderUnfinished = replacedEntry.exists() && !replacedEntry["declined"].boolean();
+    if (isEarlierOrderUnfinished) return undoBeginOrder(productId, replacedEntry);
     // The player may have paid, although the store has reported a failure. So mark the order as declined, but do not delete it.
     uncreditedOrders()[productId].set("declined", true);
 }
@@ -55,8 +59,8 @@ OrderBook::Buyer OrderBook::buyerOf(const std::string& productId) {
     if (!entry["network"].isText()) return Buyer::current();
     const std::string network = entry["network"].text();
     // Older versions of the game stored the id of a logged-in buyer as `user_id`.
-    const bool isOlder = !entry.has("owner") && network != PellSocApi::NO;
-    return {network, entry[isOlder ? "user_id" : "owner"].text()};
+    const bool isOldEntry = !entry.has("owner") && network != PellSocApi::NO;
+    return {network, entry[isOldEntry ? "user_id" : "owner"].text()};
 }
 
 rt::Value OrderBook::promisedGoldRecordOf(const std::string& productId) {
@@ -66,10 +70,11 @@ rt::Value OrderBook::promisedGoldRecordOf(const std::string& productId) {
 
 void OrderBook::reassignOrders(const Buyer& from, const Buyer& to) {
     const rt::Value orders = uncreditedOrders();
-    for (const auto& [product, order] : orders.members()) {
-        if (buyerOf(product) != from) continue;
-        rt::Value(order).set("network", to.network);
-        rt::Value(order).set("owner", to.accountId);
+    for (const auto& [productId, order] : orders.members()) {
+        if (buyerOf(productId) != from) continue;
+        rt::Value storedOrder = order; // shares its data with `order`, so the next two lines change the stored order
+        storedOrder.set("network", to.network);
+        storedOrder.set("owner", to.accountId);
     }
 }
 

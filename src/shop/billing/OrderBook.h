@@ -13,9 +13,8 @@ public:
     // The account that receives the product of an order.
     struct Buyer {
         // - `network`: code of the social network, or "no" for a guest
-        // - `accountId`: id of the player's account at this social network. For a guest, this is the id of the account with which
-        // the
-        //   player has signed in to the device's game services (achievements and leaderboards).
+        // - `accountId`: id of the player's account at this social network. For a guest, this is the id of the account with
+        //   which the player has signed in to the device's game services (achievements and leaderboards).
         std::string network, accountId;
         static Buyer current();
         // Returns true if the buyer is the current player. If `accountId` is empty, only `network` is compared.
@@ -28,11 +27,12 @@ public:
     // Must be called before an order is sent to the store. Stores the current player as the product's buyer. This replaces the
     // previous entry for the product. Returns the previous entry, or an absent value if there was none.
     static rt::Value beginOrder(const std::string& productId, int gold);
-    // Must be called if the order could not be sent to the store. Restores `replaced`, the entry that `beginOrder` has returned.
-    static void undoBeginOrder(const std::string& productId, const rt::Value& replaced);
-    // Must be called if the store reports that the order was cancelled or has failed. `replaced` is the entry that `beginOrder`
-    // has returned.
-    static void markDeclined(const std::string& productId, const rt::Value& replaced);
+    // Must be called if the order could not be sent to the store. Restores `replacedEntry`, the entry that `beginOrder` has
+    // returned.
+    static void undoBeginOrder(const std::string& productId, const rt::Value& replacedEntry);
+    // Must be called if the store reports that the order was cancelled or has failed. `replacedEntry` is the entry that
+    // `beginOrder` has returned.
+    static void markDeclined(const std::string& productId, const rt::Value& replacedEntry);
     // Returns the last player who has ordered this product and has not received it yet. If there is no such player, returns the
     // current player.
     static Buyer buyerOf(const std::string& productId);

@@ -9,7 +9,7 @@ struct StorePrice {
     double amount = 0;
     std::string text; // the price as the store writes it, for example "$0.99" or "0,99 €"
 
-    std::string formatAmount(double other) const; // returns the amount `other` in the same format as `text`
+    std::string formatAmount(double otherAmount) const; // returns `otherAmount` in the same format as `text`
 };
 
 } // namespace hollyfen

@@ -19,8 +19,8 @@ public:
 
     // Returns true if the server's address is known, and the connection is encrypted or does not leave this device.
     static bool isPossible();
-    // Calls `confirmed` with true if the server has confirmed the order. False can also mean that the server has not responded.
-    static void askServer(const PaidOrder& order, const OrderBook::Buyer& buyer, OwnedCallback<bool> confirmed);
+    // Calls `onAnswer` with true if the server has confirmed the order. False can also mean that the server has not responded.
+    static void askServer(const PaidOrder& order, const OrderBook::Buyer& buyer, OwnedCallback<bool> onAnswer);
 };
 
 } // namespace hollyfen

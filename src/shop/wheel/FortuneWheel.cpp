@@ -22,6 +22,7 @@ constexpr double fullTurn = 2 * std::numbers::pi;
 // appears several times.
 constexpr int minSectorCount = 8;
 constexpr const char* sectorPictures[] = {"sector_yellow", "sector_red", "sector_green", "sector_purple"};
+constexpr int sectorColourCount = 4;
 constexpr double discRadius = 404, prizeRadius = 372, lampRadius = 440;
 constexpr int lampCount = 16;
 
@@ -37,6 +38,13 @@ constexpr double blinkSeconds = 0.6;
 constexpr double maxSharpSpeed = 0.5, minBlurredSpeed = 2; // sectors per second
 
 double fractionOf(double turns) { return turns - std::floor(turns); }
+
+const char* sectorPicture(int sector, int sectorCount) {
+    const int colour = sector % sectorColourCount;
+    // The last sector is next to the first sector, so the two must not have the same colour.
+    const bool isLast = sector == sectorCount - 1, hasColourOfFirst = colour == 0;
+    return isLast && hasColourOfFirst ? "sector_green" : sectorPictures[colour];
+}
 
 // Returns a picture that extends from the centre of the wheel to its rim. `angle` is the picture's direction in radians.
 rt::PicturePtr createRay(const char* picture, double angle) {
@@ -69,8 +77,9 @@ void FortuneWheel::onCreated() {
 }
 
 int FortuneWheel::sectorCount() const {
-    const int count = int(prizes_.size());
-    return (minSectorCount + count - 1) / count * count;
+    const int prizeCount = int(prizes_.size());
+    const int repetitions = (minSectorCount + prizeCount - 1) / prizeCount; // minSectorCount / prizeCount, rounded up
+    return repetitions * prizeCount;
 }
 
 int FortuneWheel::sectorAtThePointer() const { return int(std::lround(fractionOf(-turns_) * sectorCount())) % sectorCount(); }
@@ -78,28 +87,31 @@ int FortuneWheel::sectorAtThePointer() const { return int(std::lround(fractionOf
 void FortuneWheel::buildDisc() {
     disc_ = getChild<rt::Sprite>("disc").add(rt::make<rt::Sprite>());
     const int count = sectorCount();
-    const double angle = fullTurn / count, width = 2 * discRadius * std::tan(angle / 2);
+    const double sectorAngle = fullTurn / count, sectorWidth = 2 * discRadius * std::tan(sectorAngle / 2);
     for (int i = 0; i < count; ++i) {
-        // The last sector is next to the first sector, so the two must not have the same colour.
-        const bool meetsItsLike = i == count - 1 && i % std::ssize(sectorPictures) == 0;
-        const auto sector = disc_->add(createRay(sectorPictures[meetsItsLike ? 2 : i % std::ssize(sectorPictures)], i * angle));
-        if (sector->texture()) sector->setScaleX(width / sector->localBounds().width);
+        const auto sector = disc_->add(createRay(sectorPicture(i, count), i * sectorAngle));
+        if (sector->texture()) sector->setScaleX(sectorWidth / sector->localBounds().width);
     }
-    for (int i = 0; i < count; ++i) disc_->add(createRay("spoke", (i + 0.5) * angle));
+    for (int i = 0; i < count; ++i) disc_->add(createRay("spoke", (i + 0.5) * sectorAngle)); // between two sectors
+    addPrizes(count, sectorAngle);
+    blur_ = disc_->add(rt::make<rt::Picture>(textureOf(Root3dAsset::WHEEL_BACK, "blur")));
+    blur_->setName("blur");
+    blur_->setPivot(blur_->width() / 2, blur_->height() / 2);
+    blur_->setAlpha(0);
+}
+
+void FortuneWheel::addPrizes(int count, double sectorAngle) {
+    // Prizes have their full size on a wheel with eight sectors. If the sectors are narrower, the prizes must be smaller.
     const double scale = std::min(1.0, (minSectorCount + 0.5) / count);
     for (int i = 0; i < count; ++i) {
-        const auto& prize = prizes_[std::size_t(i) % prizes_.size()];
+        const Prize& prize = prizes_[std::size_t(i) % prizes_.size()];
         const auto view = disc_->add(rt::make<Container>(UIParser::acquireRecord("WheelPrize")));
         showPictureIn(*view, "picture", prizeTexture(prize));
         view->setTextOf("amount", amountText(prize));
         view->setPivot(0, prizeRadius / scale - prizeRadius); // a prize that is drawn smaller must still be at the wheel's rim
         view->setScale(scale);
-        view->setRotation(i * angle);
+        view->setRotation(i * sectorAngle);
     }
-    blur_ = disc_->add(rt::make<rt::Picture>(textureOf(Root3dAsset::WHEEL_BACK, "blur")));
-    blur_->setName("blur");
-    blur_->setPivot(blur_->width() / 2, blur_->height() / 2);
-    blur_->setAlpha(0);
 }
 
 void FortuneWheel::buildLamps() {
@@ -111,13 +123,18 @@ void FortuneWheel::buildLamps() {
         lamp->setPosition(lampRadius * std::sin(angle), -lampRadius * std::cos(angle));
     }
     lightLamps(0);
+    // While the wheel turns, `turnTo` switches the lamps.
     rt::clock().everySeconds(blinkSeconds, this, [this, step = 0]() mutable {
         if (speed_ == 0) lightLamps(++step);
     });
 }
 
+// Lights every second lamp. The next `step` lights the other lamps.
 void FortuneWheel::lightLamps(int step) {
-    for (const rt::DisplayPtr& lamp : lamps_->childList()) lamp->setVisible(step++ % 2 == 0);
+    for (const rt::DisplayPtr& lamp : lamps_->childList()) {
+        lamp->setVisible(step % 2 == 0);
+        ++step;
+    }
 }
 
 void FortuneWheel::start() {
@@ -133,32 +150,42 @@ void FortuneWheel::stopAtPrize(std::size_t prize, std::function<void()> stopped)
         rt::clock().afterSeconds(stepSeconds, this, [=, this] { stopAtPrize(prize, stopped); });
         return;
     }
+    // The place of the prize on the disc, as a share of a full turn. The wheel must turn backwards by this share to bring the
+    // prize to the pointer, or forwards by the rest of the turn.
     const double place = (double(prize) + rt::visualRandom().between(-landingSpread, landingSpread)) / sectorCount();
-    slowDown(turnsToStop + fractionOf(-place - turns_ - turnsToStop), std::move(stopped));
+    const double restOfTurn = fractionOf(-place - turns_ - turnsToStop);
+    slowDown(turnsToStop + restOfTurn, std::move(stopped));
 }
 
 void FortuneWheel::stopWithoutPrize() {
-    slowDown(speed_ / 5, [] {});
+    const double turnsUntilStop = speed_ / 5;
+    slowDown(turnsUntilStop, [] {});
 }
 
-// Slows the wheel down until it stops after `way` turns, and then calls `stopped`.
-void FortuneWheel::slowDown(double way, std::function<void()> stopped) {
+// Slows the wheel down until it stops after `distance` turns, and then calls `stopped`.
+void FortuneWheel::slowDown(double distance, std::function<void()> stopped) {
     rt::clock().removeTweens(this);
-    // The position follows a cubic curve, which starts with the current speed.
-    const auto move = [this, way, end = turns_ + way](double share) { turnTo(end - way * std::pow(1 - share, 3)); };
-    rt::clock().tween(this, speed_ > 0 ? 3 * way / speed_ : 0).to([] { return 0.0; }, move, 1).onComplete([this, stopped] {
+    // The position follows the cubic curve 1 - (1 - t)³. At its start, this curve is three times as steep as on average. So the
+    // wheel starts with its current speed if it takes three times as long as without slowing down.
+    const double seconds = speed_ > 0 ? 3 * distance / speed_ : 0;
+    const double end = turns_ + distance;
+    const auto moveTo = [this, distance, end](double t) { turnTo(end - distance * std::pow(1 - t, 3)); };
+    const auto start = [] { return 0.0; };
+    rt::clock().tween(this, seconds).to(start, moveTo, 1).onComplete([this, stopped] {
         speed_ = 0;
         stopped();
     });
 }
 
 void FortuneWheel::turnTo(double turns) {
-    const int before = sectorAtThePointer();
-    const double sectorsASecond = (turns - turns_) * sectorCount() / stepSeconds;
-    blur_->setAlpha(std::clamp((sectorsASecond - maxSharpSpeed) / (minBlurredSpeed - maxSharpSpeed), 0.0, 1.0));
+    const int previousSector = sectorAtThePointer();
+    const double sectorsPerSecond = (turns - turns_) * sectorCount() / stepSeconds;
+    blur_->setAlpha(std::clamp((sectorsPerSecond - maxSharpSpeed) / (minBlurredSpeed - maxSharpSpeed), 0.0, 1.0));
     turns_ = turns;
     disc_->setRotation(fullTurn * fractionOf(turns));
-    if (sectorAtThePointer() == before) return;
+    if (sectorAtThePointer() == previousSector) return;
+
+    // The next sector has reached the pointer.
     SoundManager::playSound(MSound::WHEEL_TICK);
     lightLamps(int(turns * 3)); // switches the lamps only three times per turn, so that they do not flicker
     rt::DisplayObject& pointer = getChild("pointer");

@@ -32,9 +32,10 @@ private:
     int sectorCount() const;
     int sectorAtThePointer() const;
     void buildDisc();
+    void addPrizes(int count, double sectorAngle);
     void buildLamps();
     void lightLamps(int step);
-    void slowDown(double way, std::function<void()> stopped);
+    void slowDown(double distance, std::function<void()> stopped);
     void turnTo(double turns);
 
     const Prizes prizes_;

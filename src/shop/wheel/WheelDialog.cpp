@@ -40,7 +40,9 @@ Manager& manager() { return Manager::instance(); }
 
 // Marks the spin as ended. Then updates the map's counters for gold and lives, because they do not change during a spin.
 void endRoll() {
-    if (std::exchange(WheelDialog::isRoll, false)) Display::dispEvent(GuiEvent::UI_UPDATE_USER);
+    if (!WheelDialog::isRoll) return;
+    WheelDialog::isRoll = false;
+    Display::dispEvent(GuiEvent::UI_UPDATE_USER);
 }
 
 rt::Value wheelRequest(const char* action) {
@@ -50,9 +52,9 @@ rt::Value wheelRequest(const char* action) {
 // Returns how much the player already has of a prize: the amount of gold, the number of lives or the number of boosters.
 int ownedAmountOf(const Manager::Prize& prize) {
     if (prize.isGold()) return Main::player.coins();
-    const auto item = GiftContentItemView::boosterOf(prize.name);
-    return item ? SaveRecord::boosterEntry(UserBoosters::list(), rt::Value(item->id).integer())["count"].integer()
-                : Main::player.life;
+    const auto booster = GiftContentItemView::boosterOf(prize.name);
+    if (!booster) return Main::player.life;
+    return SaveRecord::boosterEntry(UserBoosters::list(), booster->numericId())["count"].integer();
 }
 
 // Returns the name of the event that reports this prize to the server. Null: the prize is not reported.
@@ -68,29 +70,31 @@ const char* promoEventOf(const Manager::Prize& prize) {
 // -- opening and closing
 
 void WheelDialog::addToShow() {
-    if (!open(false))
-        Connection::updateWheelData([] {
-            if (Display::isMap()) getInstance().open(false);
-        });
+    if (open(Wheel::Normal)) return;
+    Connection::updateWheelData([] { // requests the prizes
+        if (Display::isMap()) getInstance().open(Wheel::Normal);
+    });
 }
 
 void WheelDialog::showNow() {
-    if (!open(false)) StartWindowsManager::instance().close_window("WheelDialog");
+    if (!open(Wheel::Normal)) StartWindowsManager::instance().close_window("WheelDialog");
 }
 
-void WheelDialog::showSuperWheel() { open(true); }
+void WheelDialog::showSuperWheel() { open(Wheel::Super); }
 
-// Opens the super wheel if `action` is true, otherwise the normal wheel. If the wheel's prizes are unknown, destroys the window
-// and returns false.
-bool WheelDialog::open(bool action) {
-    if (currentState() != CREATED) return true;
-    isSuperWheel_ = action;
+bool WheelDialog::open(Wheel wheel) {
+    const bool isAlreadyOpen = currentState() != CREATED;
+    if (isAlreadyOpen) return true;
+    shownWheel_ = wheel;
     updatePrizes();
-    if (prizes_.empty()) return destruct(), false;
+    if (prizes_.empty()) {
+        destruct();
+        return false;
+    }
     nextFreeSpinTime_ = Manager::nextFreeSpinTime();
     rt::clock().everySeconds(1, this, [this] { onSecond(); });
     show();
-    if (isSuperWheel_)
+    if (isSuperWheel())
         Connection::sendWheelCommand(wheelRequest("update_action")); // requests the current data of the super wheel
     return true;
 }
@@ -98,8 +102,9 @@ bool WheelDialog::open(bool action) {
 void WheelDialog::updatePrizes() {
     // If the player has an unused spin from the store, show the super wheel if possible. The store usually sells spins only for
     // the super wheel.
-    if (Manager::haveFailedTry()) isSuperWheel_ = !manager().prizes(true).empty();
-    prizes_ = manager().prizes(isSuperWheel_);
+    const bool hasPaidSpin = Manager::haveFailedTry();
+    if (hasPaidSpin) shownWheel_ = manager().prizes(Wheel::Super).empty() ? Wheel::Normal : Wheel::Super;
+    prizes_ = manager().prizes(shownWheel_);
 }
 
 void WheelDialog::onShow() {
@@ -123,7 +128,7 @@ void WheelDialog::destruct() {
 // -- content
 
 void WheelDialog::fillLayout() {
-    setTextOf("header", LangManager::get(isSuperWheel_ ? "wheel_action_title" : "wheel_title"));
+    setTextOf("header", LangManager::get(isSuperWheel() ? "wheel_action_title" : "wheel_title"));
     wheel_ = getChild<rt::Sprite>("wheel").add(rt::make<FortuneWheel>(prizes_, turns_)).get();
     onPress("btnSpin", LangManager::get("wheel_spin"), [this] { onSpinButton(); });
     onPress("btnGold", LangManager::get("wheel_spin"), [this] { onSpinButton(); });
@@ -135,17 +140,21 @@ void WheelDialog::fillLayout() {
 
 void WheelDialog::refresh() {
     // While the player is paying for a spin of the super wheel, keep showing the super wheel, even if its offer ends.
-    if (isRoll || isClosingOrClosed() || (isSuperWheel_ && InAppPurchaseManger::hasRunningOrder())) return;
-    const Manager::Prizes before = prizes_;
+    const bool isPayingForSuperWheel = isSuperWheel() && InAppPurchaseManger::hasRunningOrder();
+    if (isRoll || isClosingOrClosed() || isPayingForSuperWheel) return;
+    const Manager::Prizes previousPrizes = prizes_;
     updatePrizes();
     if (prizes_.empty()) return hide(); // for example because the super wheel's offer has ended
-    prizes_ == before ? showOffer() : rebuildWindow();
+    if (prizes_ == previousPrizes)
+        showOffer();
+    else
+        rebuildWindow();
 }
 
 WheelDialog::Offer WheelDialog::findOffer() const {
-    if (!isSuperWheel_ && manager().freeSpins() > 0) return Offer::FreeSpin;
-    if (Manager::haveFailedTry()) return Offer::PaidSpin;
-    if (!isSuperWheel_ && manager().spinPrice() > 0) return Offer::SpinForGold;
+    if (!isSuperWheel() && manager().freeSpins() > 0) return Offer::FreeSpin;
+    if (Manager::haveFailedTry()) return Offer::PaidSpin; // despite its name, says whether the player has an unused paid spin
+    if (!isSuperWheel() && manager().spinPrice() > 0) return Offer::SpinForGold;
     return InAppPurchaseManger::priceOf(Product::WHEEL) ? Offer::SpinFromStore : Offer::Wait;
 }
 
@@ -169,20 +178,21 @@ void WheelDialog::showHint() {
     const char* const key = isRoll                      ? "wheel_turning"_text
                             : offer_ == Offer::FreeSpin ? "wheel_free"_text
                             : offer_ == Offer::PaidSpin ? "wheel_paid"_text
-                            : isSuperWheel_             ? "wheel_action_text"_text
+                            : isSuperWheel()            ? "wheel_action_text"_text
                                                         : "wheel_next_free"_text;
-    // True if the player cannot get a spin now. In this case, the dialog shows no button for a spin. The normal wheel shows the
-    // time until the next free spin instead. The super wheel has no free spins.
-    const bool waits = !isRoll && offer_ == Offer::Wait;
+    // The text "wheel_next_free" contains the time until the next free spin. But if the player cannot get any spin now, the
+    // window has no button for a spin, and shows this time in large letters in place of the button. The super wheel has no free
+    // spins.
+    const bool isTimeInPlaceOfButton = !isRoll && offer_ == Offer::Wait;
     const std::string time = Timestamp::formatTime(nextFreeSpinTime_ - rt::wallClock());
-    setTextOf("hint", LangManager::getText(key, waits ? std::string() : time));
-    setTextOf("time", waits && !isSuperWheel_ ? time : std::string());
+    setTextOf("hint", LangManager::getText(key, isTimeInPlaceOfButton ? std::string() : time));
+    setTextOf("time", isTimeInPlaceOfButton && !isSuperWheel() ? time : std::string());
 }
 
 void WheelDialog::onSecond() {
     refresh(); // the game may just have credited a spin that the player has bought at the store
-    if (isSuperWheel_ || isRoll || offer_ == Offer::FreeSpin || rt::wallClock() < std::max(nextFreeSpinTime_, nextRequestTime_))
-        return;
+    const bool canHaveNewFreeSpin = !isSuperWheel() && !isRoll && offer_ != Offer::FreeSpin;
+    if (!canHaveNewFreeSpin || rt::wallClock() < std::max(nextFreeSpinTime_, nextRequestTime_)) return;
     nextRequestTime_ = rt::wallClock() + secondsBetweenRequests;
     Connection::updateWheelData();
 }
@@ -195,7 +205,8 @@ void WheelDialog::onSpinButton() {
     case Offer::FreeSpin: return spin(Spin::Free);
     case Offer::PaidSpin: return spin(Spin::Paid);
     case Offer::SpinForGold:
-        return Connection::canAfford(manager().spinPrice()) ? spin(Spin::ForGold) : BuySeedsPopup::getInstance().show();
+        if (Connection::canAfford(manager().spinPrice())) return spin(Spin::ForGold);
+        return BuySeedsPopup::getInstance().show();
     case Offer::SpinFromStore: return buyInStore();
     case Offer::Wait: return;
     }
@@ -204,9 +215,12 @@ void WheelDialog::onSpinButton() {
 void WheelDialog::buyInStore() {
     const OwnedCallback<> paid(this, [this] {
         trackPromo(Manager::WHEEL_PROMO_BUY);
-        // The super wheel's offer may have ended during the payment. If so, refresh() can show the normal wheel.
-        isSuperWheel_ ? refresh() : showOffer();
-        if (!isClosingOrClosed() && Manager::haveFailedTry()) onSpinButton();
+        if (isSuperWheel())
+            refresh(); // shows the normal wheel if the super wheel's offer has ended during the payment
+        else
+            showOffer();
+        const bool hasPaidSpin = Manager::haveFailedTry();
+        if (!isClosingOrClosed() && hasPaidSpin) onSpinButton(); // starts the spin, so that the player need not press again
     });
     const OwnedCallback<> failed(this, [this] { refresh(); });
     InAppPurchaseManger::buy(
@@ -222,20 +236,25 @@ void WheelDialog::spin(Spin kind) {
         ownedAmountsBeforeSpin_.push_back(prize.isGold() ? shownGold_ : ownedAmountOf(prize));
     showOffer();
     wheel_->start();
-    const char* const action = kind == Spin::ForGold ? "buy" : isSuperWheel_ ? "roll_action" : "roll";
+    const char* const action = kind == Spin::ForGold ? "buy" : isSuperWheel() ? "roll_action" : "roll";
     Connection::sendWheelCommand(wheelRequest(action), {this, [this, kind] { onSpinAnswerLost(kind); }},
                                  {this, [this, kind](const rt::Value& answer) { onSpinAnswer(kind, answer); }});
 }
 
 void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
-    const double index = answer["wheel_prizes"]["prize"].number(-1);
-    const auto drawn = std::ranges::find(prizes_, index, &Manager::Prize::index);
-    const bool wasLost = std::exchange(isAnswerLost_, false);
-    wonPrizeIndex_ = drawn != prizes_.end() ? std::size_t(drawn - prizes_.begin()) : wasLost ? findReceivedPrize() : std::nullopt;
+    const double serverIndex = answer["wheel_prizes"]["prize"].number(-1);
+    const auto wonPrize = std::ranges::find(prizes_, serverIndex, &Manager::Prize::index);
+    if (wonPrize != prizes_.end())
+        wonPrizeIndex_ = std::size_t(wonPrize - prizes_.begin());
+    else if (isAnswerLost_) // this is the answer to the next command, which does not name the prize
+        wonPrizeIndex_ = findReceivedPrize();
+    else
+        wonPrizeIndex_ = std::nullopt;
+    isAnswerLost_ = false;
     if (!wonPrizeIndex_) {
         // The player has not won a prize. Apply the rest of the response anyway, because it tells which kinds of spin the player
         // can use now.
-        if (answer["wheel_prizes"].isRecord()) manager().onSpinRefused(kind, isSuperWheel_, answer);
+        if (answer["wheel_prizes"].isRecord()) manager().onSpinRefused(kind, shownWheel_, answer);
         return onSpinFailed("wheel_stuck"_text);
     }
     turnToPrize();
@@ -249,16 +268,18 @@ void WheelDialog::onSpinAnswer(Spin kind, const rt::Value& answer) {
 // before the spin.
 void WheelDialog::onSpinAnswerLost(Spin kind) {
     isAnswerLost_ = true;
-    const auto told = [this, kind](const rt::Value& answer) {
+    const auto answered = [this, kind](const rt::Value& answer) {
         if (findReceivedPrize()) return onSpinAnswer(kind, answer);
         Connection::parseResponse(answer);
         onSpinFailed("wheel_stuck"_text);
     };
+    const auto failed = [this] { onSpinFailed("wheel_lost"_text); };
     // After a lost response, the next command makes the game load the player's data from the server first. Use the command
     // "update" for this, because it does not start a new spin.
-    Connection::sendWheelCommand(wheelRequest("update"), {this, [this] { onSpinFailed("wheel_lost"_text); }}, {this, told});
+    Connection::sendWheelCommand(wheelRequest("update"), {this, failed}, {this, answered});
 }
 
+// Returns the prize by whose amount the player's gold, lives or boosters have increased since the spin began.
 std::optional<std::size_t> WheelDialog::findReceivedPrize() const {
     for (std::size_t i = 0; i < prizes_.size(); ++i)
         if (ownedAmountOf(prizes_[i]) - ownedAmountsBeforeSpin_[i] == prizes_[i].amount) return i;
@@ -280,12 +301,14 @@ void WheelDialog::turnToPrize() {
 void WheelDialog::showPrize() {
     endRoll();
     turns_ = wheel_->turns();
-    WheelOfFortunePopup::getInstance().showPrize(prizes_[*std::exchange(wonPrizeIndex_, {})]);
+    const std::size_t index = *wonPrizeIndex_;
+    wonPrizeIndex_.reset();
+    WheelOfFortunePopup::getInstance().showPrize(prizes_[index]);
     showOffer();
 }
 
 void WheelDialog::trackPromo(const char* event) const {
-    if (isSuperWheel_ && event) Connection::trackEvent(event);
+    if (isSuperWheel() && event) Connection::trackEvent(event);
 }
 
 } // namespace hollyfen

@@ -31,9 +31,14 @@ protected:
 
 private:
     using Spin = WheelOfFortuneManager::Spin;
+    using Wheel = WheelOfFortuneManager::Wheel;
+    // The spin that the player can get now. PaidSpin: the player has already bought a spin at the store. SpinFromStore: the
+    // player can buy a spin there. Wait: the player cannot get a spin, and must wait for the next free spin.
     enum class Offer { FreeSpin, PaidSpin, SpinForGold, SpinFromStore, Wait };
 
-    bool open(bool action);
+    // Opens a wheel. If the wheel's prizes are unknown, destroys the window and returns false.
+    bool open(Wheel wheel);
+    bool isSuperWheel() const { return shownWheel_ == Wheel::Super; }
     void updatePrizes();
     Offer findOffer() const;
     void showOffer();
@@ -51,7 +56,7 @@ private:
     void showPrize();
     void trackPromo(const char* event) const;
 
-    bool isSuperWheel_ = false;
+    Wheel shownWheel_ = Wheel::Normal;
     WheelOfFortuneManager::Prizes prizes_;
     Offer offer_ = Offer::Wait;
     // Time of the next free spin, and earliest time of the next request for the wheel's data. See rt::wallClock().

@@ -48,28 +48,31 @@ double WheelOfFortuneManager::nextFreeSpinTime() { return getLastTurnTime() / 10
 
 rt::Value WheelOfFortuneManager::data() const { return dataOwner_ == currentPlayerId() ? data_ : rt::Value(); }
 
-// `told` is the record "wheel_prizes" from the server. If it has no member `prizes`, it contains only the members that have
+// `news` is the record "wheel_prizes" from the server. If it has no member `prizes`, it contains only the members that have
 // changed.
-void WheelOfFortuneManager::setData(const rt::Value& told) {
-    if (!told.isRecord()) return;
-    if (told.has("prizes") || !data().exists()) data_ = rt::Value::record();
+void WheelOfFortuneManager::setData(const rt::Value& news) {
+    if (!news.isRecord()) return;
+    const bool isComplete = news.has("prizes");
+    if (isComplete || !data().exists()) data_ = rt::Value::record();
     dataOwner_ = currentPlayerId();
-    for (const auto& [name, value] : told.members()) data_.set(name, value);
-    if (!data_["action"].isRecord()) SharedManager::setSetting(settingsGroup, promoShownKey, false);
+    for (const auto& [name, value] : news.members()) data_.set(name, value);
+    const bool hasSuperWheelOffer = data_["action"].isRecord();
+    if (!hasSuperWheelOffer) SharedManager::setSetting(settingsGroup, promoShownKey, false); // for the next offer
 
     if (WheelDialog::isOpen()) WheelDialog::existingInstance()->refresh();
     if (!MainPanel::instance) return;
     MainPanel::instance->setBtnWheelVisible(canShow());
 }
 
-WheelOfFortuneManager::Prizes WheelOfFortuneManager::prizes(bool ofAction) const {
-    const rt::Value list = (ofAction ? data()["action"] : data())["prizes"];
-    Prizes known;
-    for (int index = 0; const rt::Value& entry : list.items()) {
-        const Prize prize{index++, entry["name"].text(), entry["value"].integer()};
-        if (prize.amount > 0 && GiftContentItemView::isKnownItem(prize.name)) known.push_back(prize);
+WheelOfFortuneManager::Prizes WheelOfFortuneManager::prizes(Wheel wheel) const {
+    const rt::Value wheelData = wheel == Wheel::Super ? data()["action"] : data();
+    const rt::Value list = wheelData["prizes"];
+    Prizes knownPrizes;
+    for (std::size_t i = 0; i < list.size(); ++i) {
+        const Prize prize{int(i), list[i]["name"].text(), list[i]["value"].integer()};
+        if (prize.amount > 0 && GiftContentItemView::isKnownItem(prize.name)) knownPrizes.push_back(prize);
     }
-    return known;
+    return knownPrizes;
 }
 
 // -- spins
@@ -88,11 +91,11 @@ void WheelOfFortuneManager::onPrizeWon(Spin spin, const rt::Value& answer) {
     SharedManager::setSetting(settingsGroup, errorRollingKey, false);
 }
 
-void WheelOfFortuneManager::onSpinRefused(Spin spin, bool ofAction, const rt::Value& answer) {
+void WheelOfFortuneManager::onSpinRefused(Spin spin, Wheel wheel, const rt::Value& answer) {
     const Connection::SaveTransaction together;
     setData(answer["wheel_prizes"]);
     // If the super wheel's offer has ended, do not use up the spin, because the player can still use it at the normal wheel.
-    if (!prizes(ofAction).empty()) useUp(spin);
+    if (!prizes(wheel).empty()) useUp(spin);
     Connection::parseResponse(answer);
     Connection::syncPlayerData(); // requests the player's data, because the player may have spent gold on another device
 }
@@ -102,8 +105,11 @@ void WheelOfFortuneManager::onSpinFailed() { SharedManager::setSetting(settingsG
 // -- the super wheel
 
 void WheelOfFortuneManager::callWhenWheelDataIsLoaded(std::function<void()> check) {
-    if (PellSocApi::isNO()) return;
-    data().exists() ? check() : Connection::updateWheelData({this, std::move(check)});
+    if (PellSocApi::isNO()) return; // guests have no wheel
+    if (data().exists())
+        check();
+    else
+        Connection::updateWheelData({this, std::move(check)});
 }
 
 bool WheelOfFortuneManager::isLevelForSuperWheel() const {
@@ -111,15 +117,14 @@ bool WheelOfFortuneManager::isLevelForSuperWheel() const {
 }
 
 bool WheelOfFortuneManager::canOfferSuperWheel() const {
-    return !prizes(true).empty() && InAppPurchaseManger::priceOf(Product::WHEEL) &&
-           NetworkChecker::getInstance().networkAvailable(false);
+    return !prizes(Wheel::Super).empty() && InAppPurchaseManger::priceOf(Product::WHEEL) && NetworkChecker::isOnline();
 }
 
 void WheelOfFortuneManager::checkWinLevel() {
     failureCount_ = 0;
     callWhenWheelDataIsLoaded([this] {
-        if (!isLevelForSuperWheel() || !canOfferSuperWheel() || SharedManager::getSetting(settingsGroup, promoShownKey).boolean())
-            return;
+        const bool wasShownInThisOffer = SharedManager::getSetting(settingsGroup, promoShownKey).boolean();
+        if (!isLevelForSuperWheel() || !canOfferSuperWheel() || wasShownInThisOffer) return;
         SharedManager::setSetting(settingsGroup, promoShownKey, true);
         WheelDialog::getInstance().showSuperWheel();
     });
@@ -128,8 +133,11 @@ void WheelOfFortuneManager::checkWinLevel() {
 void WheelOfFortuneManager::checkFailLevel(int level, bool isRetry) {
     callWhenWheelDataIsLoaded([this, level, isRetry] {
         if (!isLevelForSuperWheel()) return;
-        failureCount_ = std::exchange(failedLevel_, level) == level ? failureCount_ + 1 : 1;
-        if (failureCount_ < data()["action"]["fails"].integer(defaultFailCount) || isRetry || !canOfferSuperWheel()) return;
+        const bool isSameLevelAgain = level == failedLevel_;
+        failedLevel_ = level;
+        failureCount_ = isSameLevelAgain ? failureCount_ + 1 : 1;
+        const bool hasFailedOftenEnough = failureCount_ >= data()["action"]["fails"].integer(defaultFailCount);
+        if (!hasFailedOftenEnough || isRetry || !canOfferSuperWheel()) return;
         failureCount_ = 0;
         WheelDialog::getInstance().showSuperWheel();
     });

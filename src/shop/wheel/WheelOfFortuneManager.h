@@ -35,6 +35,7 @@ public:
     };
     using Prizes = std::vector<Prize>;
     enum class Spin { Free, ForGold, Paid }; // Paid: bought at the store for real money
+    enum class Wheel { Normal, Super };
 
     static WheelOfFortuneManager& instance();
     static bool canShow();
@@ -44,10 +45,8 @@ public:
     static double getLastTurnTime();  // returns the time of the last free spin in ms, or the current time if there was none
     static double nextFreeSpinTime(); // returns the time of the next free spin in seconds, see rt::wallClock()
 
-    void setData(const rt::Value& data);
-    // Returns the prizes of the super wheel (`ofAction`) or the normal wheel, without prizes that this version of the game does
-    // not know.
-    Prizes prizes(bool ofAction) const;
+    void setData(const rt::Value& news);
+    Prizes prizes(Wheel wheel) const; // without prizes that this version of the game does not know
     int freeSpins() const { return data()["free_tries"].integer(); }
     int spinPrice() const { return data()["price"].integer(); }
 
@@ -55,7 +54,7 @@ public:
     void onPrizeWon(Spin spin, const rt::Value& answer);
     // Must be called when the server has refused to give a prize for a spin. Applies the server's response. Also uses up the
     // spin, unless the offer of the super wheel has ended.
-    void onSpinRefused(Spin spin, bool ofAction, const rt::Value& answer);
+    void onSpinRefused(Spin spin, Wheel wheel, const rt::Value& answer);
     static void onSpinFailed();
 
     // Must be called when the player has won a level. If the server offers the super wheel at the moment, opens the super wheel,
