@@ -18,50 +18,59 @@ namespace hollyfen {
 
 rt::Dispatcher& Connection::GLOBAL_DISPATCHER() { return Dispatchers::network(); }
 
-void Connection::sendCommand(const std::string& command, const rt::Value& parameters, CommandOptions outcome) {
+void Connection::sendCommand(const std::string& commandName, const rt::Value& parameters, CommandOptions options) {
     // Another account's save must not be sent with the id of the current account.
     if (!PellSocApi::isNO()) leaveOtherPlayersSave();
-    if (command != COMMAND_AUTH && command != COMMAND_END_MINER_GAME) sendMinerReports();
+
+    // Before the command, send everything that the server should have received earlier. The functions for this also call
+    // `sendCommand`, so skip each of them for its own command.
+    const bool isLogin = commandName == COMMAND_AUTH;
+    if (!isLogin && commandName != COMMAND_END_MINER_GAME) sendMinerReports();
     if (PellSocApi::isNO()) uploadGuestSaveIfOutdated();
     retryFailedAuth();
-    if (command != COMMAND_AUTH && command != COMMAND_QUEST_SAVE) uploadQuestsIfNeeded();
-    const auto way = std::make_shared<Command>(command, parameters, std::move(outcome));
+    if (!isLogin && commandName != COMMAND_QUEST_SAVE) uploadQuestsIfNeeded();
+
+    const auto command = std::make_shared<Command>(commandName, parameters, std::move(options));
+    const auto handleAnswer = [command](const std::string& body, int status) {
+        const bool hasEnded = command->handleAnswer(body, status);
+        if (!hasEnded) ServerLoader::getInstance().repeatRequest(); // a command may need up to three requests
+    };
     // If the queue is cancelled, the command must call its `onFailed` callback. Otherwise a purchase or a win could be lost.
     const auto onCancel =
-        way->hasFailureHandler() ? ServerLoader::OnCancel::CallErrorHandler : ServerLoader::OnCancel::RemoveSilently;
+        command->hasFailureHandler() ? ServerLoader::OnCancel::CallErrorHandler : ServerLoader::OnCancel::RemoveSilently;
     ServerLoader::getInstance().enqueue(
-        commandServerUrl(), [way] { return way->buildRequest(); },
-        [way](const std::string& body, int status) {
-            if (!way->handleAnswer(body, status)) ServerLoader::getInstance().repeatRequest();
-        },
-        [way] { way->onFailed(); }, onCancel, [way] { way->onSent(); });
+        commandServerUrl(), [command] { return command->buildRequest(); }, handleAnswer, [command] { command->onFailed(); },
+        onCancel, [command] { command->onSent(); });
 }
 
-bool Connection::isOnline() { return NetworkChecker::getInstance().networkAvailable(false); }
+bool Connection::isOnline() { return NetworkChecker::isOnline(); }
 
 void Connection::checkNetwork(std::function<void(bool reachable)> then) {
-    const auto answered = [then = std::move(then), network = PellSocApi::network()](bool available) {
-        then(available && network == PellSocApi::network() && !PellSocApi::isNO());
+    const auto checked = [then = std::move(then), networkBefore = PellSocApi::network()](bool isAvailable) {
+        const bool isSameNetwork = networkBefore == PellSocApi::network();
+        then(isAvailable && isSameNetwork && !PellSocApi::isNO());
     };
-    NetworkChecker::getInstance().checkNetwork({rt::permanentOwner(), answered}, false, true);
+    NetworkChecker::getInstance().checkNetwork({rt::permanentOwner(), checked}, /*showToast=*/false, /*forced=*/true);
 }
 
-rt::Value Connection::commandRecord(const std::string& command, const rt::Value& parameters, const KnownServerData& carried) {
+rt::Value Connection::commandRecord(const std::string& command, const rt::Value& parameters,
+                                    const KnownServerData& saveToUpload) {
     rt::Value record = parameters.isRecord() ? parameters.copy() : rt::Value::record();
     const rt::Value save = load();
-    std::string user = getUserID();
-    if (user.empty() || user == "0") user = save["user"]["uid"].text();
-    if (user.empty()) user = save["user_boosters"][0]["user_id"].text();
+    // Without a login, send the id of the save's owner. The save also contains this id in each entry of the list of boosters.
+    std::string userId = getUserID();
+    if (userId.empty() || userId == "0") userId = save["user"]["uid"].text();
+    if (userId.empty()) userId = save["user_boosters"][0]["user_id"].text();
 
     record.set("act", command);
-    record.set("user_id", user);
+    record.set("user_id", userId);
     record.set("social", PellSocApi::network());
     record.set("ln", LangManager::getLanguageOfPriority());
     record.set("time", Timestamp::serverTime());
     record.set("instance", instance_key);
     if (command == COMMAND_QUEST_SAVE) record.set("quest_data", rt::json::write(save["questsData"]));
     record.remove("save");
-    if (carried) record.set("save", rt::json::write(carried.certainRecord()));
+    if (saveToUpload) record.set("save", rt::json::write(saveToUpload.certainRecord()));
     record.set("mob_version", VersionGame::getVersion());
     record.set("mob_platform", "android");
     sign(record);
@@ -80,13 +89,16 @@ void Connection::sign(rt::Value record) {
 }
 
 void Connection::setIDs(rt::Value record) {
-    using Ids = MobileNetworkingManager;
-    if (!Ids::udid.empty()) record.set("udid", Ids::udid);
-    if (!Ids::adv_id.empty()) record.set("advertising_id", Ids::adv_id);
-    if (Ids::udid.empty()) record.set("orvo_id", Ids::orvo_id);
+    using Device = MobileNetworkingManager;
+    if (!Device::udid.empty()) record.set("udid", Device::udid);
+    if (!Device::adv_id.empty()) record.set("advertising_id", Device::adv_id);
+    if (Device::udid.empty()) record.set("orvo_id", Device::orvo_id);
 }
 
-std::string Connection::getUserID() { return PellSocApi::isNO() || PellSocApi::isApiNO() ? "0" : PellSocApi::network_user_id(); }
+std::string Connection::getUserID() {
+    const bool isGuest = PellSocApi::isNO(), isProfileMissing = PellSocApi::isApiNO();
+    return isGuest || isProfileMissing ? "0" : PellSocApi::network_user_id();
+}
 
 const std::string& Connection::commandServerUrl() {
     if (PellSocApi::isOK()) return SOCIAL_BACKEND_OK;

@@ -119,26 +119,28 @@ public:
 
     // Applies a level win and gold changes that the server did not confirm before the game was closed.
     static void applyUnconfirmedChanges();
-    // Logs the player in to the game server, and dispatches AUTH_OK even if the login fails. If `quietly` is true, only a
-    // successful login dispatches AUTH_OK.
-    static void auth(bool quietly = false);
-    // Calls `auth(true)` if the last login has failed and the game server has never sent the account's data to this device.
+    // `Retry`: the game repeats a failed login by itself. The player then sees no message if the login fails again.
+    enum class LoginAttempt { First, Retry };
+    // Logs the player in to the game server, and then dispatches AUTH_OK. The first attempt dispatches AUTH_OK even if it fails.
+    static void auth(LoginAttempt attempt = LoginAttempt::First);
+    // Repeats the login if it has failed and the game server has never sent the account's data to this device.
     static void retryFailedAuth();
     // Asks the game server which levels the player's friends have reached. Does nothing if the game already knows all these
     // levels.
     static void loadFriendLevels();
-    static void emulateBoostersTimersChecking(); // updates the remaining time of all amulets
-    static inline bool AuthSocReady = false;     // true once a login has ended in this run, successful or not
+    // Updates the remaining time of all amulets by the device's clock, without asking a server.
+    static void emulateBoostersTimersChecking();
+    static inline bool AuthSocReady = false; // true once a login has ended in this run, successful or not
 
     // -- Connection_urls.cpp: the servers' addresses
 
     // Reads the files that come with the game: the server addresses, and the lists of items, gold packs and locations.
     static void initFromJSONs();
-    static void getUrlsFromJson(const rt::Value& set);
-    // Reads only the server addresses in `set`. The game needs these addresses before `initFromJSONs` is called.
-    static void readUrls(const rt::Value& set);
+    static void getUrlsFromJson(const rt::Value& config);
+    // Reads only the server addresses in `config`. The game needs these addresses before `initFromJSONs` is called.
+    static void readUrls(const rt::Value& config);
     // Returns the address of the small file that the game requests to check the internet connection.
-    static std::string pingUrl(const rt::Value& set);
+    static std::string pingUrl(const rt::Value& config);
     static constexpr const char* IS_QUESTS = "is_quests";
     static constexpr const char* IS_PACKS = "is_packs";
     static constexpr const char* IS_NEW_VIP = "is_new_vip";
@@ -157,9 +159,9 @@ public:
     // True from `startLevel` until `endGame`. While it is true, `startLevel` does nothing. To restart a level without `endGame`,
     // set this variable to false first.
     static inline bool startLevelBeenCalled = false;
-    // Reports the end of the level `id`. `success` is one of the constants `BubbleMain::END_GAME_...`: 0 for a win, any other
+    // Reports the end of the level `id`. `endCode` is one of the constants `BubbleMain::END_GAME_...`: 0 for a win, any other
     // value for a loss.
-    static void endGame(int id = 0, int score = 0, int success = 0, OwnedCallback<> onDone = {});
+    static void endGame(int id = 0, int score = 0, int endCode = 0, OwnedCallback<> onDone = {});
     // Must be called as soon as a win is certain. The win then counts even if the game is closed before `endGame`.
     static void saveWin(int id, int score);
     static void accept_help_jammed_level(const rt::Value& params, OwnedCallback<const rt::Value&> callback = {});
@@ -215,10 +217,10 @@ public:
     // -- Connection_items.cpp
 
     // Removes a used booster from the player's save, and reports the use to the server. `callback` gets false if the server has
-    // refused the report.
+    // refused the report. It gets true if the server cannot be reached, because the booster is already removed from the save.
     static void updateBooster(int idBooster, OwnedCallback<bool> callback = {});
     // Tells the server again that a booster was used, without taking another booster from the save.
-    static void reportBoosterUse(int idBooster, OwnedCallback<bool> callback);
+    static void reportBoosterUse(int idBooster, OwnedCallback<> onEnded);
     static inline bool updBoosterIsProcessing_ = false;
     // Called when the game has finished reporting the use of a booster to the server. If the player has tapped another booster in
     // the meantime, this callback handles the tap.
@@ -240,12 +242,12 @@ public:
     static void sendRequestsToFriends(const Ids& ids, int requestType, int value, OwnedCallback<const Ids&> onOk = {});
     static void friendRequest(const std::string& friendId, int requestType, int value, OwnedCallback<const Ids&> onOk = {});
     static void finalizeSendRequestsToFriends(const Ids& ids, const std::string& messageKey, int requestType, int value,
-                                              OwnedCallback<> heard = {});
+                                              OwnedCallback<> onAnswered = {});
     static void friendRequestSendSeeds(const std::string& friendId, int requestType, int value);
     static void friendRequestDailyBonus(const std::string& friendId, int requestType, int value);
-    // Accepts a friend's request from the player's mail. `ended` is called when the command has ended, but before the server's
-    // answer is written to the save. The argument of `ended` is true if the server has answered.
-    static void acceptRequest(const rt::Value& mail, OwnedCallback<bool> ended = {});
+    // Accepts a friend's request from the player's mail. `onEnded` is called when the command has ended, but before the server's
+    // answer is written to the save. The argument of `onEnded` is true if the server has answered.
+    static void acceptRequest(const rt::Value& mail, OwnedCallback<bool> onEnded = {});
     static void askFriendFor3Moves(const std::string& friendId);
     static void getSocialMail();
     static void sendPostingToWall(const std::string& name);
@@ -259,10 +261,13 @@ public:
 
     // -- Connection_miner.cpp: the mini-game
 
-    static void getTopMinerGame(OwnedCallback<> callback = {}, bool spinner = true);
+    enum class Spinner { Show, None };
+    // Loads the data of the mini-game's tournament. `callback` is called only if the server has sent this data.
+    static void getTopMinerGame(OwnedCallback<> callback = {}, Spinner spinner = Spinner::Show);
     static void onErrorGetTop();
     static void discardStartingMinesweeper();
-    static void startMinerGame(int type, OwnedCallback<> callback = {}, OwnedCallback<> failed = {});
+    static void startMinerGame(int difficulty, OwnedCallback<> callback = {},
+                               OwnedCallback<> failed = {}); // `difficulty`: from 1
     // Reports the result of the mini-game to the server. The result stays in the save until it is sent.
     static void endMinerGame(int status, const rt::Value& results);
     static void getTipMiner(OwnedCallback<> callback = {});
@@ -334,12 +339,13 @@ private:
         // running level.
         bool onlyFriendsData;
     };
-    static void sendCommand(const std::string& command, const rt::Value& parameters = {}, CommandOptions outcome = {});
+    static void sendCommand(const std::string& commandName, const rt::Value& parameters = {}, CommandOptions options = {});
     static bool isOnline(); // returns the result of the last regular connection check
     // Checks the internet connection. `reachable` is also false if the player is a guest, or has switched to another social
     // network during the check.
     static void checkNetwork(std::function<void(bool reachable)> then);
-    static rt::Value commandRecord(const std::string& command, const rt::Value& parameters, const KnownServerData& carried);
+    // Returns the data of a request to the game server. If `saveToUpload` is not empty, the request also uploads this save.
+    static rt::Value commandRecord(const std::string& command, const rt::Value& parameters, const KnownServerData& saveToUpload);
     static void sign(rt::Value record);
     static const std::string& commandServerUrl();
     static std::string joinIds(const Ids& ids); // returns the ids separated by commas, as the game server expects them
@@ -374,8 +380,9 @@ private:
     // selects the save.
     static void changeSaveLocally(const std::string& network, const std::function<void(rt::Value save)>& change);
     static void applyLocalAnswer(const std::string& network, const rt::Value& answer);
-    static void startLevelLocally(const std::string& network, const Ids& chosen);
-    static void endLevelLocally(const std::string& network, int id, std::optional<int> score); // `score` is empty after a loss
+    static void startLevelLocally(const std::string& network, const Ids& boosterIds);
+    static void endLevelLocally(const std::string& network, int id,
+                                std::optional<int> winScore); // `winScore`: empty after a loss
     static void removeUnreportedWin(const std::string& network, int id);
     // Adds a level win to the player's progress if the game was closed before it could do this.
     static void applyUnreportedWin();
@@ -396,8 +403,9 @@ private:
     // answer to an earlier command was lost.
     static void applyUncertainChange(const std::function<void()>& change);
 
-    // Shows a spinner until `done` or `failed` is called. Until then, the player cannot buy, choose or close anything.
-    static void blockScreenUntil(OwnedCallback<>& done, OwnedCallback<>& failed);
+    // Shows a spinner until `done` or `failed` is called. Until then, the player cannot buy, choose or close anything. Replaces
+    // both callbacks with functions that hide the spinner first.
+    static void blockScreenUntilCalled(OwnedCallback<>& done, OwnedCallback<>& failed);
     // Returns the error handler for a command that costs gold. The returned handler calls `failed`. If the server has taken the
     // gold without answering, the player gets the gold back when the game sends the next command.
     static std::function<void()> goldCommandFailureHandler(OwnedCallback<> failed);
@@ -421,7 +429,9 @@ private:
     // Adds the guest's progress to `account`, the account's data as sent by the game server. `accountLevel` is the level that the
     // account has reached. If the guest has not reached a higher level, returns false and does not change `account`.
     static bool mergeGuestProgress(rt::Value account, int accountLevel);
-    static void authLocally(const std::string& network, bool quietly = false);
+    static void onLoginAnswer(const std::string& network, LoginAttempt attempt, const rt::Value& answer);
+    // Ends a login without the game server: the player continues with the save on this device.
+    static void authLocally(const std::string& network, LoginAttempt attempt = LoginAttempt::First);
     static void updateBoostersTimers();
     static void saveBoostersTimers();
 

@@ -44,28 +44,52 @@ bool isRunningAmulet(const rt::Value& entry) {
     return ShopListItems::isBoosterIsAmuletWithTime(entry["booster_id"].integer()) && entry["count"].integer() != 0;
 }
 
-void clearIfExpired(rt::Value entry) {
-    if (!entry["days"].exists() || entry["days"].integer() > 0) return;
-    Log::i("boosterExpired", entry["booster_id"].text());
-    if (entry.has("first_vip")) entry.set("first_vip", 0);
-    for (const char* const member : {"count", "days", "buyTime"}) entry.set(member, 0);
+// `days` contains the amulet's remaining time in seconds, in spite of its name.
+void clearIfExpired(rt::Value amulet) {
+    if (!amulet["days"].exists() || amulet["days"].integer() > 0) return;
+    Log::i("boosterExpired", amulet["booster_id"].text());
+    if (amulet.has("first_vip")) amulet.set("first_vip", 0);
+    for (const char* const member : {"count", "days", "buyTime"}) amulet.set(member, 0);
+}
+
+// `now`: the device's time. `clockSetBackBy`: the number of seconds by which the player has set back the device's clock.
+void updateRemainingTime(rt::Value amulet, std::int64_t now, std::int64_t clockSetBackBy) {
+    const bool isCheating = clockSetBackBy > 0;
+    if (isCheating) {
+        Log::w("player is cheating!");
+        amulet.set("days", amulet["days"].integer() - Timestamp::DAY); // the penalty is one day
+    }
+    clearIfExpired(amulet);
+    if (!isRunningAmulet(amulet) || !amulet["buyTime"].exists()) return;
+    const std::int64_t buyTime = amulet["buyTime"].longInteger();
+    const bool isBuyTimeValid = buyTime >= firstReleaseTime && buyTime <= now;
+    if (isBuyTimeValid && !isCheating) {
+        amulet.set("days", SaveRecord::timeLeft(amulet));
+        clearIfExpired(amulet);
+        return;
+    }
+    // The clock was set back, or was wrong at the time of purchase. So treat the amulet as if the player had just bought it, but
+    // let it last only for its remaining time.
+    amulet.set("expiresDefault", amulet["days"]);
+    amulet.set("buyTime", now - clockSetBackBy); // an earlier time of purchase shortens the remaining time
 }
 
 // Must be called if the account on the game server has reached a higher level than the save on this device. Moves the map to this
 // level, unless the player is playing.
 void moveMapToNewLevel() {
-    if (Connection::startLevelBeenCalled || Map::IS_LEVEL_INFO_SHOWN || Main::player.currentLevel() == Main::player.level())
-        return;
+    const bool isPlaying = Connection::startLevelBeenCalled || Map::IS_LEVEL_INFO_SHOWN;
+    if (isPlaying || Main::player.currentLevel() == Main::player.level()) return;
     Main::player.setCurrentLevel(Main::player.level());
     if (Display::isMap()) Map::getInstance().mapGoToCurrentLevel();
 }
 
 rt::Value loginParameters() {
-    const std::string invitedBy = PellSocApi::startParams()["user_id"].text();
+    const rt::Value& startParams = PellSocApi::startParams();
+    const std::string invitedBy = startParams["user_id"].text(), player = startParams["viewer_id"].text();
     const SocApiUserPtr& me = PellSocApi::socApiUser();
     const rt::Value person = me ? rt::Value::record({{"sex", me->sex}, {"bdate", me->birthDate}}) : rt::Value::record();
     const rt::Value user = Connection::load()["user"];
-    return rt::Value::record({{"ref_user", invitedBy == PellSocApi::startParams()["viewer_id"].text() ? "" : invitedBy},
+    return rt::Value::record({{"ref_user", invitedBy == player ? "" : invitedBy},
                               {"friends_list", FriendsManager::instance().appFriendIds()},
                               {"vk_referrer", PellSocApi::getVkReferrer()},
                               {"vk_user", rt::json::write(person)},
@@ -86,54 +110,61 @@ void Connection::applyUncertainChange(const std::function<void()>& change) {
     const rt::Value before = load().copy();
     change();
     const rt::Value save = load();
-    if (const KnownServerData kept = KnownServerData::readFrom(save))
-        kept.withVersionsOf(kept.withSameChanges(before, save)).writeTo(save);
+    const KnownServerData withoutChange = KnownServerData::readFrom(save);
+    if (withoutChange) withoutChange.withVersionsOf(withoutChange.withSameChanges(before, save)).writeTo(save);
 }
 
 void Connection::retryFailedAuth() {
     const bool hasFailed = TemporarySave::networkOfEndedLogin == PellSocApi::network() && TemporarySave::isTemporary(load());
-    if (hasFailed && isOnline() && getUserID() != "0") auth(true);
+    if (hasFailed && isOnline() && getUserID() != "0") auth(LoginAttempt::Retry);
 }
 
-void Connection::auth(bool quietly) {
-    const std::string network = PellSocApi::network(), lastLogin = std::exchange(TemporarySave::networkOfEndedLogin, {});
+void Connection::auth(LoginAttempt attempt) {
+    const std::string network = PellSocApi::network();
+    // From now on, a login is running. `retryFailedAuth` then starts no other login.
+    const std::string networkOfLastLogin = std::exchange(TemporarySave::networkOfEndedLogin, {});
     openOwnSave();
     applyUnconfirmedChanges();
     const rt::Value save = load();
-    const bool interim = TemporarySave::isTemporary(save), repeated = interim && lastLogin == network;
     IS_QUESTS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_QUESTS).boolean();
     IS_PACKS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_PACKS).boolean();
-    const bool isLocal = PellSocApi::isNO() || PellSocApi::isApiNO() || !isOnline();
+    const bool isGuest = PellSocApi::isNO(), isProfileMissing = PellSocApi::isApiNO();
+    const bool isLocal = isGuest || isProfileMissing || !isOnline();
     Main::player.socData = isLocal ? std::make_shared<SocApiUser>() : PellSocApi::socApiUser();
     if (isLocal) return authLocally(network);
 
-    // Remove the previous account's data from memory. It would otherwise be shown and saved for the new account.
-    if (!repeated) {
+    // Remove the previous account's data from memory. It would otherwise be shown and saved for the new account. If the last
+    // login to this account has failed, the data in memory already belongs to this account.
+    const bool hasLastLoginFailed = networkOfLastLogin == network && TemporarySave::isTemporary(save);
+    if (!hasLastLoginFailed) {
         Userlevels::setLevels(save["levels"]);
         UserBoosters::setList(rt::Value::list());
         GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, rt::Value::list()));
     }
-
-    const auto answered = [network, quietly](const rt::Value& answer) {
-        // If the game repeats a login by itself, show no error dialog, because the player has not started this login.
-        if (quietly && answer["error"].isRecord()) return authLocally(network, quietly);
-        UserBoosters::setList(load()["user_boosters"]); // start with the saved boosters, because the answer may contain none
-        const bool isFurther = answer["user"]["level"].integer() > load()["user"]["level"].integer();
-        if (isFurther) mergeGuestQuests(answer);
-        if (!applyLoginResponse(answer).exists()) return authLocally(network, quietly);
-        GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
-        GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
-        rt::Value user = load()["user"];
-        user.set("hero", Main::player.hasPlayedBefore);
-        Connection::save(rt::Value::record({{"user", user}}));
-        AuthSocReady = true;
-        if (isFurther) moveMapToNewLevel();
-        if (!TemporarySave::isTemporary(load()) && load()["lostNetOnSoc"].boolean())
-            syncPlayerData(); // uploads the progress that was made on this device
-        TemporarySave::networkOfEndedLogin = network;
-    };
     sendCommand(COMMAND_AUTH, loginParameters(),
-                {.onAnswer = answered, .onFailed = [network, quietly] { authLocally(network, quietly); }});
+                {.onAnswer = [network, attempt](const rt::Value& answer) { onLoginAnswer(network, attempt, answer); },
+                 .onFailed = [network, attempt] { authLocally(network, attempt); }});
+}
+
+void Connection::onLoginAnswer(const std::string& network, LoginAttempt attempt, const rt::Value& answer) {
+    // If the game repeats a login by itself, show no error dialog, because the player has not started this login.
+    if (attempt == LoginAttempt::Retry && answer["error"].isRecord()) return authLocally(network, attempt);
+    UserBoosters::setList(load()["user_boosters"]); // start with the saved boosters, because the answer may contain none
+    const bool hasNewLevels = answer["user"]["level"].integer() > load()["user"]["level"].integer();
+    if (hasNewLevels) mergeGuestQuests(answer);
+    const bool isApplied = applyLoginResponse(answer).exists();
+    if (!isApplied) return authLocally(network, attempt);
+
+    GLOBAL_DISPATCHER().dispatch(NetworkEvent(NetworkEvent::UPDATE_USER_BOOSTERS, UserBoosters::list()));
+    GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
+    rt::Value user = load()["user"];
+    user.set("hero", Main::player.hasPlayedBefore);
+    Connection::save(rt::Value::record({{"user", user}}));
+    AuthSocReady = true;
+    if (hasNewLevels) moveMapToNewLevel();
+    const bool hasUnsentProgress = !TemporarySave::isTemporary(load()) && load()["lostNetOnSoc"].boolean();
+    if (hasUnsentProgress) syncPlayerData();
+    TemporarySave::networkOfEndedLogin = network;
 }
 
 void Connection::loadFriendLevels() {
@@ -149,29 +180,33 @@ void Connection::loadFriendLevels() {
 // If the account has received the guest's progress, also adds the guest's quests to the account.
 void Connection::mergeGuestQuests(const rt::Value& answer) {
     const rt::Value guest = load(PellSocApi::NO), user = guest["user"];
-    const bool isHe = user["uid"].text() == getUserID() && user["level"].integer() == answer["user"]["level"].integer();
-    if (!IS_QUESTS_ENABLE || !isHe || answer["quest_data"].exists() || !guest["questsData"].isRecord()) return;
-    questStorage().syncFromSave(load(),
-                                guest["questsData"]); // merges the quests, because the account may have quests of its own
+    const bool hasGuestProgress =
+        user["uid"].text() == getUserID() && user["level"].integer() == answer["user"]["level"].integer();
+    const bool hasServerQuests = answer["quest_data"].exists();
+    if (!IS_QUESTS_ENABLE || !hasGuestProgress || hasServerQuests || !guest["questsData"].isRecord()) return;
+    // Merge the quests instead of replacing them, because the account may have quests of its own.
+    questStorage().syncFromSave(load(), guest["questsData"]);
     load().set(QuestMobileLocalStorage::UNSENT_CHANGES_KEY, true);
 }
 
-void Connection::authLocally(const std::string& network, bool quietly) {
+void Connection::authLocally(const std::string& network, LoginAttempt attempt) {
     if (network != PellSocApi::network())
         return Log::w("auth:: EMULATE is not actual anymore! have been logged to another network", network,
                       PellSocApi::network());
     applyLocalAnswer(network, load());
     AuthSocReady = true;
-    if (!quietly) GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
-    if (!quietly && isOnline() && TemporarySave::isTemporary(load())) NetworkChecker::showAccountNotLoaded();
+    if (attempt == LoginAttempt::First) {
+        GLOBAL_DISPATCHER().dispatch(NetworkEvent::AUTH_OK);
+        if (isOnline() && TemporarySave::isTemporary(load())) NetworkChecker::showAccountNotLoaded();
+    }
     // AUTH_OK is dispatched even if the login has failed, and its listeners may send commands. So set `networkOfEndedLogin` only
     // after AUTH_OK. Otherwise `sendCommand` would immediately repeat the failed login.
     TemporarySave::networkOfEndedLogin = network;
 }
 
 bool Connection::isClockWrong(const rt::Value& save) {
-    const std::int64_t last = std::max(save[lastDeviceTimeKey].longInteger(), firstReleaseTime);
-    return double(last) - rt::wallClock() > maxCheatRollback;
+    const std::int64_t latestTime = std::max(save[lastDeviceTimeKey].longInteger(), firstReleaseTime);
+    return double(latestTime) - rt::wallClock() > maxCheatRollback;
 }
 
 void Connection::emulateBoostersTimersChecking() {
@@ -179,39 +214,22 @@ void Connection::emulateBoostersTimersChecking() {
     rt::Value save = load();
     const auto now = std::int64_t(std::floor(rt::wallClock()));
     if (isClockWrong(save)) {
-        const std::int64_t since = std::min(now, save[clockBehindSinceKey].longInteger(now));
-        save.set(clockBehindSinceKey, since);
-        if (now < firstReleaseTime || now - since < trustClockAfter) return;
+        const std::int64_t wrongSince = std::min(now, save[clockBehindSinceKey].longInteger(now));
+        save.set(clockBehindSinceKey, wrongSince);
+        const bool canTrustClock = now >= firstReleaseTime && now - wrongSince >= trustClockAfter;
+        if (!canTrustClock) return;
         // For a week, the clock has shown earlier times than the stored time. So the stored time was wrong.
         save.set(lastDeviceTimeKey, now);
     }
     save.remove(clockBehindSinceKey);
-    const std::int64_t last = save[lastDeviceTimeKey].longInteger();
+
+    const std::int64_t lastTime = save[lastDeviceTimeKey].longInteger();
+    const bool isClockSetBack = now < lastTime - toleratedClockRollback;
+    const std::int64_t clockSetBackBy = isClockSetBack ? lastTime - now : 0;
     const rt::Value boosters = save["user_boosters"];
-    // If the clock was set back, each amulet's remaining time is reduced by one day, and also by the time by which the clock was
-    // set back.
-    const bool setBack = now < last - toleratedClockRollback;
-    const std::int64_t setBackBy = setBack ? last - now : 0; // seconds
-    for (rt::Value entry : boosters.items()) {
-        if (!isRunningAmulet(entry)) continue;
-        if (setBack) {
-            Log::w("player is cheating!");
-            entry.set("days", entry["days"].integer() - Timestamp::DAY);
-        }
-        clearIfExpired(entry);
-        if (!isRunningAmulet(entry) || !entry["buyTime"].exists()) continue;
-        const std::int64_t bought = entry["buyTime"].longInteger();
-        if (!setBack && bought >= firstReleaseTime && bought <= now) {
-            entry.set("days", SaveRecord::timeLeft(entry));
-            clearIfExpired(entry);
-        } else {
-            // The clock was set back, or was wrong at the time of purchase. So treat the amulet as if the player had just bought
-            // it, but let it last only for its remaining time (`days`).
-            entry.set("expiresDefault", entry["days"]);
-            entry.set("buyTime", now - setBackBy); // an earlier time of purchase shortens the remaining time
-        }
-    }
-    save.set(lastDeviceTimeKey, setBack ? now : std::max(now, last));
+    for (const rt::Value& booster : boosters.items())
+        if (isRunningAmulet(booster)) updateRemainingTime(booster, now, clockSetBackBy);
+    save.set(lastDeviceTimeKey, isClockSetBack ? now : std::max(now, lastTime));
     Connection::save(save);
     for (const char* const member : {"user_boosters", "user"})
         applyLocalAnswer(PellSocApi::network(), SaveRecord::selectMembers(save, {member}));
@@ -224,11 +242,12 @@ void Connection::emulateBoostersTimersChecking() {
 void Connection::updateBoostersTimers() {
     const rt::Value save = load(), timers = save["boosters_timers"];
     if (!timers.isList()) return;
-    rt::Value waiting = rt::Value::list();
+    rt::Value runningTimers = rt::Value::list();
     for (const rt::Value& timer : timers.items()) {
         const double elapsed = double(Timestamp::serverTime()) - timer["start"].number();
-        if (elapsed < timer["time"].number() * Timestamp::HOUR) {
-            waiting.push(timer);
+        const bool isRunning = elapsed < timer["time"].number() * Timestamp::HOUR;
+        if (isRunning) {
+            runningTimers.push(timer);
             continue;
         }
         const int id = timer["id"].integer();
@@ -237,18 +256,22 @@ void Connection::updateBoostersTimers() {
         checkSocNetLost();
         UserBoosters::addBooster(id, 1, SaveRecord::boosterEntry(save["user_boosters"], id));
     }
-    Connection::save(rt::Value::record({{"boosters_timers", waiting}}));
+    Connection::save(rt::Value::record({{"boosters_timers", runningTimers}}));
 }
 
+// Starts the timers of all free boosters for which the save contains no timer yet.
 void Connection::saveBoostersTimers() {
-    const rt::Value stored = load()["boosters_timers"], candidates = UserBoosters::emptyTimersBoosters();
-    if (!stored.isList()) return void(Connection::save(rt::Value::record({{"boosters_timers", candidates}})));
-    if (candidates.empty()) return;
-    std::set<int> known;
-    for (const rt::Value& timer : stored.items()) known.insert(timer["id"].integer());
-    rt::Value timers = stored;
-    for (const rt::Value& candidate : candidates.items())
-        if (!known.contains(candidate["id"].integer())) timers.push(candidate);
+    rt::Value timers = load()["boosters_timers"];
+    const rt::Value newTimers = UserBoosters::emptyTimersBoosters(); // one for each booster that the player has never had
+    if (!timers.isList()) {
+        Connection::save(rt::Value::record({{"boosters_timers", newTimers}}));
+        return;
+    }
+    if (newTimers.empty()) return;
+    std::set<int> boostersWithTimer;
+    for (const rt::Value& timer : timers.items()) boostersWithTimer.insert(timer["id"].integer());
+    for (const rt::Value& timer : newTimers.items())
+        if (!boostersWithTimer.contains(timer["id"].integer())) timers.push(timer);
     Connection::save(rt::Value::record({{"boosters_timers", timers}}));
 }
 

@@ -26,7 +26,7 @@ namespace {
 constexpr int anyValue = -1;
 
 // The texts for a request: `friendTextKey` for the friends and `toastTextKey` for the player. The first matching row of
-// `requestMessages` is used.
+// `requestMessages` is used. For FRIEND_REQUEST_ASK and FRIEND_REQUEST_SEND, `value` is the id of the item.
 struct RequestMessage {
     int requestType, value;
     const char* friendTextKey;
@@ -43,11 +43,12 @@ constexpr RequestMessage requestMessages[] = {
     {Connection::FRIEND_REQUEST_SEND_GIFT, anyValue, "post_send_gift"_text},
 };
 
-// Returns the key of the text that the social network shows to friends who receive the request. Must be called only for types of
-// requests that are missing in `requestMessages`.
-const char* textKeyForFriends(int requestType) {
+// For these requests, the game server gets no text. So they are missing in `requestMessages`, and this function returns the key
+// of the text that friends see in the social network.
+const char* socialNetworkTextKey(int requestType) {
     if (requestType == Connection::FRIEND_REQUEST_INVITE) return "trythisapp"_text;
-    return requestType == Connection::FRIEND_SEND_LIFE_THANKS ? "ny_thanks_request"_text : "";
+    if (requestType == Connection::FRIEND_SEND_LIFE_THANKS) return "ny_thanks_request"_text;
+    return "";
 }
 
 // Returns the key of a random text for a friend who is stuck on a level. There are 13 such texts.
@@ -55,6 +56,11 @@ std::string randomHelpTextKey() {
     return "post_invite_"_text + std::to_string(std::lround(12 * rt::visualRandom().fraction() + 1));
 }
 
+void showToast(const char* textKey) {
+    NotificationToaster::getInstance().show(LangManager::getText(textKey), NotificationToaster::CHECK_MARK, false, textKey);
+}
+
+// Sends a message to friends in the social network.
 void tellFriends(const std::string& textKey, const Connection::Ids& ids) {
     if (textKey.empty() || !PellSocApi::api) return;
     const SocApiUserPtr& player = PellSocApi::socApiUser();
@@ -62,8 +68,8 @@ void tellFriends(const std::string& textKey, const Connection::Ids& ids) {
                                  [](const Connection::Ids& told) { Log::i("[Connection] tellFriends ::", told.size()); });
 }
 
-// Returns a handler for the answer to one command. The handler stores `callback` in `slot`, so that `parseResponse` can call it.
-// Afterwards, the handler empties `slot`, so that the answer to another command cannot call `callback`.
+// Returns a handler that passes the server's answer to `parseResponse`. If the answer contains a gift, `parseResponse` calls the
+// callback that is stored in `slot`, a member of `Connection`. So `slot` contains `callback` only while this answer is parsed.
 auto answerHandler(OwnedCallback<>& slot, OwnedCallback<> callback) {
     return [&slot, callback](const rt::Value& answer) {
         slot = callback;
@@ -76,26 +82,30 @@ auto answerHandler(OwnedCallback<>& slot, OwnedCallback<> callback) {
 
 void Connection::sendRequestsToFriends(const Ids& ids, int requestType, int value, OwnedCallback<const Ids&> onOk) {
     Log::i("[Connection] sendRequestsToFriends ::", ids.size(), requestType, value);
+    std::string textKey;
+    const char* toastTextKey = nullptr;
     const auto message = std::ranges::find_if(requestMessages, [&](const RequestMessage& each) {
         return each.requestType == requestType && (each.value == anyValue || each.value == value);
     });
-    const bool known = message != std::end(requestMessages);
-    const std::string text = requestType == FRIEND_HELP_JAMMED ? randomHelpTextKey() : known ? message->friendTextKey : "";
-    const char* const toast = known ? message->toastTextKey : nullptr;
-    const auto heard = [ids, requestType, text, toast, onOk] {
-        if (toast)
-            NotificationToaster::getInstance().show(LangManager::getText(toast), NotificationToaster::CHECK_MARK, false, toast);
+    if (message != std::end(requestMessages)) {
+        textKey = message->friendTextKey;
+        toastTextKey = message->toastTextKey;
+    }
+    if (requestType == FRIEND_HELP_JAMMED) textKey = randomHelpTextKey();
+
+    const auto onAnswered = [ids, requestType, textKey, toastTextKey, onOk] {
+        if (toastTextKey) showToast(toastTextKey);
         if (requestType == FRIEND_REQUEST_LIFE) PellSocApi::fbAction(FBAction::ASK_A_LIFE, rt::Value::record());
         onOk(ids);
-        const std::string forFriends = text.empty() ? textKeyForFriends(requestType) : text;
+        const std::string friendsTextKey = textKey.empty() ? socialNetworkTextKey(requestType) : textKey;
         // The social networks OK and Mail.ru send a message to only one friend, so send each invitation separately. Other
         // requests do not need this, because all friends also get these requests as mail in the game.
         if (requestType == FRIEND_REQUEST_INVITE && (PellSocApi::isOK() || PellSocApi::isMM()))
-            for (const std::string& id : ids) tellFriends(forFriends, {id});
+            for (const std::string& id : ids) tellFriends(friendsTextKey, {id});
         else
-            tellFriends(forFriends, ids);
+            tellFriends(friendsTextKey, ids);
     };
-    finalizeSendRequestsToFriends(ids, text, requestType, value, {rt::permanentOwner(), heard});
+    finalizeSendRequestsToFriends(ids, textKey, requestType, value, {rt::permanentOwner(), onAnswered});
 }
 
 void Connection::friendRequest(const std::string& friendId, int requestType, int value, OwnedCallback<const Ids&> onOk) {
@@ -107,13 +117,14 @@ void Connection::friendRequest(const std::string& friendId, int requestType, int
 }
 
 void Connection::finalizeSendRequestsToFriends(const Ids& ids, const std::string& messageKey, int requestType, int value,
-                                               OwnedCallback<> heard) {
+                                               OwnedCallback<> onAnswered) {
+    // While a friend is locked, the player cannot send the same request to this friend again.
     for (const std::string& id : ids) FriendsLock::instance().addToLock(id, requestType);
-    const auto answered = [heard](const rt::Value& answer) {
+    const auto answered = [onAnswered](const rt::Value& answer) {
         parseResponse(answer);
-        heard();
+        onAnswered();
     };
-    const auto failed = [ids, requestType] { // unlocks the friends, so that the player can ask them again
+    const auto failed = [ids, requestType] {
         for (const std::string& id : ids) FriendsLock::instance().removeFromLock(id, requestType);
         NetworkChecker::showNoNetwork();
     };
@@ -121,7 +132,7 @@ void Connection::finalizeSendRequestsToFriends(const Ids& ids, const std::string
         COMMAND_REQUEST_FRIENDS,
         rt::Value::record({{"uids", joinIds(ids)}, {"message", messageKey}, {"request_id", requestType}, {"value", value}}),
         {.onAnswer = answered, .onFailed = failed});
-    LevelLoadingPanel::getInstance().hideWithoutCook();
+    LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner that `TopFriendsPanel` shows
 }
 
 void Connection::friendRequestSendSeeds(const std::string& friendId, int requestType, int value) {
@@ -137,16 +148,18 @@ void Connection::friendRequestDailyBonus(const std::string& friendId, int reques
                 rt::Value::record({{"friend_id", friendId}, {"request_id", requestType}, {"value", value}}));
 }
 
-void Connection::acceptRequest(const rt::Value& mail, OwnedCallback<bool> ended) {
-    const auto answered = [ended](const rt::Value& answer) {
+void Connection::acceptRequest(const rt::Value& mail, OwnedCallback<bool> onEnded) {
+    constexpr bool hasAnswer = true, hasNoAnswer = false;
+    const auto answered = [onEnded](const rt::Value& answer) {
         // Count the quest progress only after an answer. Without an answer, the player can accept the same request again.
         QuestManager::instance().trackProgress(QuestEvent::RECEIVE_LIFE, 1);
-        ended(true);
+        onEnded(hasAnswer);
         parseResponse(answer);
     };
-    sendCommand(COMMAND_ACCEPT,
-                rt::Value::record({{"friend_id", mail["user_id"]}, {"request_id", mail["request_id"]}, {"value", mail["value"]}}),
-                {.onAnswer = answered, .onRefused = [ended] { ended(true); }, .onFailed = [ended] { ended(false); }});
+    sendCommand(
+        COMMAND_ACCEPT,
+        rt::Value::record({{"friend_id", mail["user_id"]}, {"request_id", mail["request_id"]}, {"value", mail["value"]}}),
+        {.onAnswer = answered, .onRefused = [onEnded] { onEnded(hasAnswer); }, .onFailed = [onEnded] { onEnded(hasNoAnswer); }});
 }
 
 void Connection::askFriendFor3Moves(const std::string& friendId) { addLock({friendId}, FRIEND_ASK_3_MOVES); }
@@ -184,8 +197,8 @@ void Connection::openGift(int id, OwnedCallback<> callback, OwnedCallback<> fail
 
 void Connection::openFreeCoinsGift(int id, OwnedCallback<> callback, OwnedCallback<> failed) {
     const rt::Value gift = rt::Value::record({{"r_id", id}});
-    const auto opened = [gift, parse = answerHandler(openGiftCall_, callback)](const rt::Value& answer) {
-        parse(answer);
+    const auto opened = [gift, parseGift = answerHandler(openGiftCall_, callback)](const rt::Value& answer) {
+        parseGift(answer);
         if (!answer["error"].exists()) sendCommand(COMMAND_ACCEPT_FREE_COIN_GIFT, gift);
     };
     sendCommand(COMMAND_OPEN_GIFT, gift, {.onAnswer = opened, .onFailed = failed});

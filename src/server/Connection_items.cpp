@@ -27,72 +27,67 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
     const SaveTransaction together;
     const std::string network = PellSocApi::network();
     const rt::Value save = load();
-    const bool spent = SaveRecord::spendBooster(save, idBooster);
+    const bool wasOwned = SaveRecord::spendBooster(save, idBooster);
     Connection::save(save);
     applyLocalAnswer(network, SaveRecord::selectMembers(save, {"user_boosters"}));
 
     // The server removes the booster when the game reports its use. If the save is uploaded before this report, the uploaded save
     // must still contain the booster. Otherwise the server would remove two boosters instead of one.
-    if (spent) unreportedBoosterUses[network].push_back(idBooster);
-    const OneTimeCallback reported([network, idBooster, spent] {
+    if (wasOwned) unreportedBoosterUses[network].push_back(idBooster);
+    const OneTimeCallback markAsReported([network, idBooster, wasOwned] {
         std::vector<int>& uses = unreportedBoosterUses[network];
-        if (spent) uses.erase(std::ranges::find(uses, idBooster));
+        if (wasOwned) uses.erase(std::ranges::find(uses, idBooster));
     });
-    const auto finish = [callback](bool accepted) {
-        callback(accepted);
+    const auto end = [callback](bool isAccepted) {
+        callback(isAccepted);
         updBoosterIsProcessing_ = false;
         std::exchange(updBoosterAfterBuy_, {})();
     };
-    const auto notCounted = [finish, reported, network](bool accepted) {
-        checkSocNetLost(network);
-        reported();
-        finish(accepted);
+    const auto endWithoutServer = [end, markAsReported, network](bool isAccepted) {
+        checkSocNetLost(network); // the next command then uploads the save, which no longer contains the booster
+        markAsReported();
+        end(isAccepted);
     };
-    const OneTimeCallback local([notCounted] { notCounted(true); });
-    const auto answered = [finish, reported, local](const rt::Value& answer) {
+    const OneTimeCallback acceptWithoutServer([endWithoutServer] { endWithoutServer(true); });
+    const auto answered = [end, markAsReported, acceptWithoutServer](const rt::Value& answer) {
         // If the answer contains no list of boosters, it is unknown whether the server has removed the booster.
-        if (answer.has("user_boosters")) reported();
-        if (!applyResponseIfComplete(answer, {"user_boosters"})) return local();
-        local.cancel();
-        finish(true);
+        if (answer.has("user_boosters")) markAsReported();
+        if (!applyResponseIfComplete(answer, {"user_boosters"})) return acceptWithoutServer();
+        acceptWithoutServer.cancel();
+        end(true);
     };
+    const auto refused = [endWithoutServer] { endWithoutServer(false); };
     if (PellSocApi::isNO())
-        local();
+        acceptWithoutServer();
     else
-        checkNetwork([=](bool reachable) {
-            if (!reachable) return local();
+        checkNetwork([=](bool isReachable) {
+            if (!isReachable) return acceptWithoutServer();
             sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
-                        {.onAnswer = answered,
-                         .onRefused = [notCounted] { notCounted(false); },
-                         .onFailed = local,
-                         .boosterId = idBooster});
+                        {.onAnswer = answered, .onRefused = refused, .onFailed = acceptWithoutServer, .boosterId = idBooster});
         });
 
-    if (const BubbleMain* const played = BubbleMain::getInstance(); played && played->gameState)
-        PellStatistics::trackUseBooster(idBooster, played->gameState->level);
+    if (const BubbleMain* const level = BubbleMain::getInstance(); level && level->gameState)
+        PellStatistics::trackUseBooster(idBooster, level->gameState->level);
     QuestManager::instance().trackProgress(QuestEvent::USE_BOOSTER, 1, idBooster);
 }
 
-void Connection::reportBoosterUse(int idBooster, OwnedCallback<bool> callback) {
-    if (!isOnline() || PellSocApi::isNO()) return callback(true);
-    // This report repeats an earlier report about the same booster. If the server has received both reports, the server has
-    // removed two boosters instead of one. So `checkSocNetLost` makes the next command upload the save on this device, which
-    // contains the right number of boosters.
-    const auto answered = [callback](rt::Value answer) {
+void Connection::reportBoosterUse(int idBooster, OwnedCallback<> onEnded) {
+    if (!isOnline() || PellSocApi::isNO()) return onEnded();
+    // `updateBooster` has already reported the use of this booster. If the server has received both reports, it has removed two
+    // boosters instead of one. So `checkSocNetLost` makes the next command upload the save on this device, which contains the
+    // right number of boosters.
+    const auto answered = [onEnded](rt::Value answer) {
         answer.remove("user_boosters");
         checkSocNetLost();
         parseResponse(answer);
-        callback(true);
+        onEnded();
     };
-    const auto notCounted = [callback, network = PellSocApi::network()](bool accepted) {
+    const auto failed = [onEnded, network = PellSocApi::network()] {
         checkSocNetLost(network);
-        callback(accepted);
+        onEnded();
     };
     sendCommand(COMMAND_UPDATE_BOOSTER, rt::Value::record({{"booster_id", idBooster}}),
-                {.onAnswer = answered,
-                 .onRefused = [notCounted] { notCounted(false); },
-                 .onFailed = [notCounted] { notCounted(true); },
-                 .boosterId = idBooster});
+                {.onAnswer = answered, .onFailed = failed, .boosterId = idBooster});
 }
 
 void Connection::updateAmulet() {
@@ -112,21 +107,22 @@ void Connection::sendPermissionData(const rt::Value& permission) { sendCommand(C
 // -- quests
 
 void Connection::questsAll() {
-    const auto way = std::make_shared<const int>();
-    queuedQuestUpload = way;
-    const auto answered = [way](const rt::Value& answer) {
-        const bool isLast = way == queuedQuestUpload.lock(); // false if the quests were sent again in the meantime
-        if (isLast && !answer["error"].exists()) load().remove(Quests::UNSENT_CHANGES_KEY);
+    // The command's callback owns `token`. So `queuedQuestUpload` expires when the command has ended.
+    const auto token = std::make_shared<const int>();
+    queuedQuestUpload = token;
+    const auto answered = [token](const rt::Value& answer) {
+        const bool isNewestUpload = token == queuedQuestUpload.lock();
+        if (isNewestUpload && !answer["error"].exists()) load().remove(Quests::UNSENT_CHANGES_KEY);
         parseResponse(answer);
     };
-    sendCommand(COMMAND_QUEST_SAVE, {}, {.onAnswer = answered});
+    sendCommand(COMMAND_QUEST_SAVE, {}, {.onAnswer = answered}); // `commandRecord` adds the quests
 }
 
 // Called before other commands. The server must know which quests are completed before the game uploads the new amount of gold,
 // which includes the rewards of these quests. Otherwise the player could collect the same reward again on another device.
 void Connection::uploadQuestsIfNeeded() {
-    if (!PellSocApi::isNO() && queuedQuestUpload.expired() && load()[std::string_view(Quests::UNSENT_CHANGES_KEY)].boolean())
-        questsAll();
+    const bool isUploadQueued = !queuedQuestUpload.expired();
+    if (!PellSocApi::isNO() && !isUploadQueued && load()[std::string_view(Quests::UNSENT_CHANGES_KEY)].boolean()) questsAll();
 }
 
 } // namespace hollyfen

@@ -5,6 +5,7 @@
 #include "base/log/Log.h"
 #include "data/ShopListItems.h"
 #include "data/Userlevels.h"
+#include "level/BubbleMain.h"
 #include "map/Map.h"
 #include "server/NetworkChecker.h"
 #include "server/OneTimeCallback.h"
@@ -33,9 +34,9 @@ std::string networkOfRunningLevel() {
 // Returns the player's maximum number of lives. Reads the save instead of `Main::player`, because a late answer may belong to an
 // account that the player has left.
 int maxLives(const rt::Value& save) {
-    const bool amulet = SaveRecord::hasBooster(save["user_boosters"], ShopListItems::AMULET_OF_LIFE) ||
-                        save["user"]["max_life"].integer() == SaveRecord::MAX_LIVES_WITH_AMULET;
-    return amulet ? SaveRecord::MAX_LIVES_WITH_AMULET : SaveRecord::MAX_LIVES;
+    const bool hasAmulet = SaveRecord::hasBooster(save["user_boosters"], ShopListItems::AMULET_OF_LIFE) ||
+                           save["user"]["max_life"].integer() == SaveRecord::MAX_LIVES_WITH_AMULET;
+    return hasAmulet ? SaveRecord::MAX_LIVES_WITH_AMULET : SaveRecord::MAX_LIVES;
 }
 
 void unlockNextLevel(rt::Value save) {
@@ -52,117 +53,125 @@ void unlockNextLevel(rt::Value save) {
 void Connection::loadLevelTopResults(const std::string& levelID) {
     Log::i("[Connection] loadLevelTopResults ::", levelID);
     // The player may tap another level before the answer arrives. Then only the dialog of the last tapped level opens.
-    static int questions = 0;
-    const auto isNewest = [number = ++questions] { return number == questions; };
-    const OneTimeCallback local([levelID, isNewest] {
-        if (!isNewest()) return;
-        parseResponse(rt::Value::record({{"new_game", rt::Value::record({{"id", levelID}, {"top", rt::Value::list()}})}}));
+    static int requestCount = 0;
+    const auto isNewestRequest = [number = ++requestCount] { return number == requestCount; };
+    const OneTimeCallback openDialogWithoutResults([levelID, isNewestRequest] {
+        if (!isNewestRequest()) return;
+        const rt::Value level = rt::Value::record({{"id", levelID}, {"top", rt::Value::list()}});
+        parseResponse(rt::Value::record({{"new_game", level}})); // opens the dialog
     });
-    checkNetwork([levelID, isNewest, local](bool reachable) {
-        if (!reachable) return local();
-        const auto answered = [local, isNewest](rt::Value answer) {
-            if (!isNewest()) answer.remove("new_game");
+    checkNetwork([levelID, isNewestRequest, openDialogWithoutResults](bool isReachable) {
+        if (!isReachable) return openDialogWithoutResults();
+        const auto answered = [openDialogWithoutResults, isNewestRequest](rt::Value answer) {
+            if (!isNewestRequest()) answer.remove("new_game"); // then `parseResponse` opens no dialog
             const rt::Value level = parseResponse(answer)["new_game"];
-            if (!isLevelRecord(level) && !hasError(level) && !hasBlockingError(answer)) local();
+            const bool isUsable = isLevelRecord(level) || hasError(level) || hasBlockingError(answer);
+            if (!isUsable) openDialogWithoutResults();
         };
         sendCommand(COMMAND_LEVEL_TOP,
                     rt::Value::record({{"level", levelID}, {"friends_list", FriendsManager::instance().appFriendIds()}}),
-                    {.onAnswer = answered, .onFailed = local});
+                    {.onAnswer = answered, .onFailed = openDialogWithoutResults});
     });
 }
 
 // -- the start of a level, which costs a life
 
 void Connection::startLevel(const rt::Value& amulets, OwnedCallback<> callback) {
-    if (std::exchange(startLevelBeenCalled, true)) return;
+    if (startLevelBeenCalled) return;
+    startLevelBeenCalled = true;
     const SaveTransaction together;
-    networkAtLevelStart = PellSocApi::network();
-    Ids chosen;
-    for (const auto& [id, value] : amulets.members()) chosen.push_back(id);
-    const OneTimeCallback local([network = PellSocApi::network(), chosen, callback] {
-        startLevelLocally(network, chosen);
+    const std::string network = PellSocApi::network();
+    networkAtLevelStart = network;
+    Ids boosterIds;
+    for (const auto& [id, value] : amulets.members()) boosterIds.push_back(id);
+    const OneTimeCallback startWithoutServer([network, boosterIds, callback] {
+        startLevelLocally(network, boosterIds);
         callback();
     });
-    if (PellSocApi::isNO() || !isOnline()) return local();
-    const auto answered = [local, callback, withItems = !chosen.empty()](const rt::Value& answer) {
-        const bool counted =
-            withItems ? applyResponseIfComplete(answer, {"life", "user_boosters"}) : applyResponseIfComplete(answer, {"life"});
-        const bool blocked = hasBlockingError(answer);
-        if (!counted && !blocked) return local(); // the answer does not show that the server has taken the life
-        local.cancel();
-        if (!blocked) callback();
+    if (PellSocApi::isNO() || !isOnline()) return startWithoutServer();
+
+    std::vector<const char*> changedMembers{"life"};
+    if (!boosterIds.empty()) changedMembers.push_back("user_boosters");
+    const auto answered = [startWithoutServer, callback, changedMembers](const rt::Value& answer) {
+        const bool hasServerTakenLife = applyResponseIfComplete(answer, changedMembers);
+        const bool isBlocked = hasBlockingError(answer); // the level cannot start, because an error dialog blocks the game
+        if (!hasServerTakenLife && !isBlocked) return startWithoutServer();
+        startWithoutServer.cancel();
+        if (!isBlocked) callback();
     };
-    sendCommand(COMMAND_NEW_GAME, chosen.empty() ? rt::Value() : rt::Value::record({{"amulets", joinIds(chosen)}}),
-                {.onAnswer = answered, .onFailed = local});
+    sendCommand(COMMAND_NEW_GAME, boosterIds.empty() ? rt::Value() : rt::Value::record({{"amulets", joinIds(boosterIds)}}),
+                {.onAnswer = answered, .onFailed = startWithoutServer});
 }
 
-void Connection::startLevelLocally(const std::string& network, const Ids& chosen) {
+void Connection::startLevelLocally(const std::string& network, const Ids& boosterIds) {
     const SaveTransaction together;
-    if (network == PellSocApi::network()) emulateBoostersTimersChecking();
-    changeSaveLocally(network, [&chosen](rt::Value save) {
+    if (network == PellSocApi::network()) emulateBoostersTimersChecking(); // an expired amulet must not save the life
+    changeSaveLocally(network, [&boosterIds](rt::Value save) {
         rt::Value user = save["user"];
         if (user["life"].integer() == user["max_life"].integer()) { // all lives were full, so the refill timer starts now
             user.set("life_time", Timestamp::serverTime());
             user.set("my_time", User::DEFAULT_LIFE_REFILL_TIME);
         }
         if (!SaveRecord::hasEndlessLives(save["user_boosters"])) user.set("life", std::max(0, user["life"].integer() - 1));
-        for (const std::string& id : chosen) SaveRecord::spendBooster(save, rt::Value(id).integer());
+        for (const std::string& id : boosterIds) SaveRecord::spendBooster(save, rt::Value(id).integer());
     });
 }
 
 // -- the end of a level; after a win, the player gets back the life that the level has cost
 
-void Connection::endGame(int id, int score, int success, OwnedCallback<> onDone) {
+void Connection::endGame(int id, int score, int endCode, OwnedCallback<> onDone) {
+    const bool isWin = endCode == BubbleMain::END_GAME_WIN;
     const std::string network = networkOfRunningLevel();
-    const bool present = network == PellSocApi::network();
+    const bool isCurrentNetwork = network == PellSocApi::network();
     startLevelBeenCalled = false;
     const SaveTransaction together;
     id = std::min(id, Main::MAX_LVL_AVAILABLE);
-    if (success == 0) UnreportedWin::applyQuestProgress(network);
-    if (success == 0 && present) Userlevels::saveLevelRecord(id, score);
+    if (isWin) UnreportedWin::applyQuestProgress(network);
+    if (isWin && isCurrentNetwork) Userlevels::saveLevelRecord(id, score);
     if (Map::hasInited) Map::getInstance().updateLevelButton(id);
 
-    const auto won = success == 0 ? std::optional(score) : std::nullopt;
-    const OneTimeCallback local([network, id, won, onDone] {
-        endLevelLocally(network, id, won);
+    const OneTimeCallback endWithoutServer([network, id, isWin, score, onDone] {
+        endLevelLocally(network, id, isWin ? std::optional(score) : std::nullopt);
         onDone();
     });
     const bool online = isOnline();
-    if (PellSocApi::isNO() || !online || !present) {
-        local();
+    if (PellSocApi::isNO() || !online || !isCurrentNetwork) {
+        endWithoutServer();
         if (online) uploadGuestSave(network);
         return;
     }
-    if (won) saveWin(id, score);
-    std::vector<const char*> changed{"level", "life"};
-    if (won && id == Main::player.level() && SaveRecord::freeBoosterForLevel(id + 1)) changed.push_back("user_boosters");
-    const auto answered = [network, id, won, changed, local, onDone](const rt::Value& answer) {
+    if (isWin) saveWin(id, score);
+    std::vector<const char*> membersChangedByWin{"level", "life"};
+    if (isWin && id == Main::player.level() && SaveRecord::freeBoosterForLevel(id + 1))
+        membersChangedByWin.push_back("user_boosters");
+    const auto answered = [=](const rt::Value& answer) {
         // Remove the unreported win from the save before the answer is applied. Otherwise, `Map::updateLivesFromSave` would add a
         // life for this win, although the answer already includes this life.
-        if (won) removeUnreportedWin(network, id);
-        const bool counted = won ? applyResponseIfComplete(answer, changed) : parseResponse(answer).exists();
-        if (!counted) return local(); // the answer does not show that the server has counted the result
-        local.cancel();
+        if (isWin) removeUnreportedWin(network, id);
+        const bool hasServerCountedResult =
+            isWin ? applyResponseIfComplete(answer, membersChangedByWin) : parseResponse(answer).exists();
+        if (!hasServerCountedResult) return endWithoutServer();
+        endWithoutServer.cancel();
         // Store the result again, because an earlier answer of the server may have replaced the list of levels by an older list.
-        if (won) Userlevels::saveLevelRecord(id, *won, load()["levels"]);
+        if (isWin) Userlevels::saveLevelRecord(id, score, load()["levels"]);
         onDone();
     };
-    const auto failed = [local] {
+    const auto failed = [endWithoutServer] {
         // On a new device, all commands except the login fail until the server has sent the account's data. Do not log this as an
         // error.
         if (!TemporarySave::isTemporary(load())) Log::e("[Connection] COMMAND_END_GAME Error");
-        local();
+        endWithoutServer();
     };
     sendCommand(
         COMMAND_END_GAME,
         rt::Value::record(
-            {{"level", id}, {"score", score}, {"success", success}, {"friends_list", FriendsManager::instance().appFriendIds()}}),
+            {{"level", id}, {"score", score}, {"success", endCode}, {"friends_list", FriendsManager::instance().appFriendIds()}}),
         {.onAnswer = answered, .onFailed = failed});
 }
 
-void Connection::endLevelLocally(const std::string& network, int id, std::optional<int> score) {
+void Connection::endLevelLocally(const std::string& network, int id, std::optional<int> winScore) {
     changeSaveLocally(network, [&](rt::Value save) {
-        if (!score) return;
+        if (!winScore) return; // a loss changes nothing, because the life was taken at the start of the level
         removeUnreportedWin(network, id);
         rt::Value user = save["user"];
         if (!SaveRecord::hasEndlessLives(save["user_boosters"])) {
@@ -171,7 +180,7 @@ void Connection::endLevelLocally(const std::string& network, int id, std::option
         }
         if (user["level"].integer() == id) unlockNextLevel(save);
         // Store the result again, because an answer of the server may have replaced the list of levels by an older list.
-        Userlevels::saveLevelRecord(id, *score, save["levels"]);
+        Userlevels::saveLevelRecord(id, *winScore, save["levels"]);
     });
 }
 
@@ -196,7 +205,8 @@ void Connection::removeUnreportedWin(const std::string& network, int id) {
 
 void Connection::applyUnreportedWin() {
     const rt::Value save = load(), win = save[std::string_view(UnreportedWin::RECORD_KEY)];
-    if (!win.isRecord() || win.isSameObject(lastWinSinceGameStart)) return;
+    const bool isFromThisRun = win.isSameObject(lastWinSinceGameStart);
+    if (!win.isRecord() || isFromThisRun) return;
     const SaveTransaction together;
     UnreportedWin::storeUnseenWin(save);
     UnreportedWin::applyQuestProgress(PellSocApi::network());

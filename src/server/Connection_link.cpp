@@ -16,26 +16,32 @@
 namespace hollyfen {
 namespace {
 
-constexpr double retryDelay = 3000; // milliseconds
+constexpr double retryDelay = 3000;                      // milliseconds
+constexpr int rewardDialogDelay = TimeoutUtil::BASE_FPS; // one second, in frames
 
 rt::TimerId retryTimer = 0;
 bool isRequestRunning = false;
 
+// Returns the value of `name` in a link such as "...?name=value&other=...".
 std::string linkParameter(const std::string& link, const std::string& name) {
-    for (std::size_t at = link.find(name + "="); at != std::string::npos; at = link.find(name + "=", at + 1)) {
-        if (at > 0 && (std::isalnum(static_cast<unsigned char>(link[at - 1])) || link[at - 1] == '_')) continue;
-        const std::size_t from = at + name.size() + 1;
-        return link.substr(from, link.find('&', from) - from);
+    const std::string nameAndEquals = name + "=";
+    for (std::size_t at = link.find(nameAndEquals); at != std::string::npos; at = link.find(nameAndEquals, at + 1)) {
+        const auto previous = static_cast<unsigned char>(at > 0 ? link[at - 1] : '?');
+        const bool isEndOfLongerName = std::isalnum(previous) || previous == '_'; // for example "sig_reward=" for "reward="
+        if (isEndOfLongerName) continue;
+        const std::size_t valueStart = at + nameAndEquals.size();
+        return link.substr(valueStart, link.find('&', valueStart) - valueStart);
     }
     return {};
 }
 
-std::string rewardCodePart(const std::string& code, int number) {
-    std::istringstream pieces(code);
-    std::string piece;
-    for (int i = 0; i <= number; ++i)
-        if (!std::getline(pieces, piece, ';')) return {};
-    return piece;
+// Returns a part of the reward code. The parts are separated by semicolons. `index`: 0 for the first part.
+std::string rewardCodePart(const std::string& code, int index) {
+    std::istringstream parts(code);
+    std::string part;
+    for (int i = 0; i <= index; ++i)
+        if (!std::getline(parts, part, ';')) return {};
+    return part;
 }
 
 void forgetLink() {
@@ -43,6 +49,8 @@ void forgetLink() {
     Connection::invokeArguments.clear();
 }
 
+// Reports the state of the reward to the analytics server: "delivered" when the game asks for the reward, and later "success" or
+// "failure".
 void trackAdReward(const char* event) {
     KontagentApiWrapperMobile::instance().api.trackEvent(PellSocApi::KT_network_user_id(), event,
                                                          rt::Value::record({{"subtype1", "ad_reward"},
@@ -55,14 +63,18 @@ void trackAdReward(const char* event) {
 // Asks the game server for the reward that the advertising link promises. The link must not be written to the log, because it
 // contains a signature.
 void Connection::sendAdLinkData() {
-    if (PellSocApi::isNO() || !AuthSocReady) {
-        if (!rt::timers().isRunning(retryTimer))
-            retryTimer =
-                rt::timers().afterMilliseconds(retryDelay, rt::permanentOwner(), [] { retryTimer = 0, sendAdLinkData(); });
+    const bool isLoggedIn = !PellSocApi::isNO() && AuthSocReady;
+    if (!isLoggedIn) { // only an account can get the reward, so try again later
+        if (rt::timers().isRunning(retryTimer)) return;
+        retryTimer = rt::timers().afterMilliseconds(retryDelay, rt::permanentOwner(), [] {
+            retryTimer = 0;
+            sendAdLinkData();
+        });
         return;
     }
     if (isRequestRunning) return;
     if (invokeArguments.empty()) return forgetLink();
+    // The code consists of the reward's id, a description and two values for the analytics server, for example "25.spring;7;b".
     const std::string code = linkParameter(invokeArguments, "reward"), signature = linkParameter(invokeArguments, "sig_reward");
     kt_notify_reward_desc = code;
     kt_notify_reward_id = code.substr(0, code.find('.'));
@@ -94,8 +106,8 @@ void Connection::sendAdLinkData_complte(const rt::Value& answer) {
 
     const rt::Value gifts = news["notify_reward"];
     if (gifts.isList()) {
-        TimeoutUtil::callAfterFrames(
-            rt::permanentOwner(), 30, [gifts] { BoosterUnlockedDialog::showAdLinkGift(gifts); }, TimeoutUtil::OnClear::Keep);
+        const auto showReward = [gifts] { BoosterUnlockedDialog::showAdLinkGift(gifts); };
+        TimeoutUtil::callAfterFrames(rt::permanentOwner(), rewardDialogDelay, showReward, TimeoutUtil::OnClear::Keep);
         KontagentApiWrapperMobile::instance().api.trackRMK(PellSocApi::KT_network_user_id(), kt_notify_reward_id,
                                                            kt_notify_reward_desc, load()["user"]["level"].integer(),
                                                            daysInActive[PellSocApi::network()], kt_notify_n, kt_notify_slice);

@@ -31,7 +31,7 @@ void enableButtons() {
 
 // Returns true if the answer contains an error. Shows the error in a banner, and removes it from the answer, so that
 // `parseResponse` does not open a dialog that blocks the game.
-bool showErrorIfRefused(rt::Value answer) {
+bool takeAndShowError(rt::Value answer) {
     const rt::Value error = answer["error"];
     if (error.isRecord()) {
         answer.remove("error");
@@ -43,19 +43,23 @@ bool showErrorIfRefused(rt::Value answer) {
 // Calls `refused` if the answer contains an error, otherwise `callback`. Then applies the answer.
 void parseMiner(const rt::Value& answer, const OwnedCallback<>& callback = {}, const OwnedCallback<>& refused = {}) {
     Log::i("Miner response :", Log::shortenedJson(answer));
-    rt::runGuarded("callback of a mini-game command", [&] { showErrorIfRefused(answer) ? refused() : callback(); });
+    rt::runGuarded("callback of a mini-game command", [&] {
+        const bool isRefused = takeAndShowError(answer);
+        isRefused ? refused() : callback();
+    });
     Connection::parseResponse(answer);
 }
 
 } // namespace
 
-void Connection::getTopMinerGame(OwnedCallback<> callback, bool spinner) {
-    if (spinner) LevelLoadingPanel::getInstance().showWithoutCook();
+void Connection::getTopMinerGame(OwnedCallback<> callback, Spinner spinner) {
+    if (spinner == Spinner::Show) LevelLoadingPanel::getInstance().showWithoutCook();
     MinerManager::instance().isStarting = true;
-    topMinerCallback_ = std::move(callback);
+    topMinerCallback_ = std::move(callback); // `parseResponse` calls this callback
     const auto answered = [](const rt::Value& answer) {
-        showErrorIfRefused(answer);
-        if (!parseResponse(answer).has("miner_data")) onErrorGetTop();
+        takeAndShowError(answer);
+        const bool hasData = parseResponse(answer).has("miner_data");
+        if (!hasData) onErrorGetTop();
     };
     const auto failed = [] {
         // Show no message if the player has cancelled the start of the mini-game.
@@ -67,7 +71,7 @@ void Connection::getTopMinerGame(OwnedCallback<> callback, bool spinner) {
 
 void Connection::onErrorGetTop() {
     topMinerCallback_ = {};
-    LevelLoadingPanel::getInstance().hideWithoutCook();
+    LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner
     MinerManager::instance().isStarting = false;
     HelperHF::CAN_SHOW_QUEST_HELPER = true; // the map's button for the mini-game has set this to false
 }
@@ -77,17 +81,17 @@ void Connection::discardStartingMinesweeper() {
     ServerLoader::getInstance().cancelCurrentLoad();
 }
 
-void Connection::startMinerGame(int type, OwnedCallback<> callback, OwnedCallback<> failed) {
-    blockScreenUntil(callback, failed);
-    const bool isFree = MinerManager::onStartGame();
-    const OwnedCallback<> refused(rt::permanentOwner(), [failed, wasFree = isFree] {
+void Connection::startMinerGame(int difficulty, OwnedCallback<> callback, OwnedCallback<> failed) {
+    blockScreenUntilCalled(callback, failed);
+    const bool hasUsedFreeGame = MinerManager::onStartGame();
+    const OwnedCallback<> refused(rt::permanentOwner(), [failed, hasUsedFreeGame] {
         // `showNoNetwork` shows nothing if a banner with the server's error message is still on the screen.
         NetworkChecker::showNoNetwork();
-        if (wasFree) ++MinerManager::freeGames;
+        if (hasUsedFreeGame) ++MinerManager::freeGames;
         failed();
     });
     rt::Value game = tournamentParameters();
-    game.set("type", type);
+    game.set("type", difficulty);
     const auto answered = [callback, refused](const rt::Value& answer) { parseMiner(answer, callback, refused); };
     sendCommand(COMMAND_START_MINER_GAME, game,
                 {.onAnswer = answered,
@@ -98,7 +102,7 @@ void Connection::startMinerGame(int type, OwnedCallback<> callback, OwnedCallbac
 
 std::function<void()> Connection::goldCommandFailureHandler(OwnedCallback<> failed) {
     return [failed, network = PellSocApi::network()] {
-        checkSocNetLost(network);
+        checkSocNetLost(network); // the next command then restores the gold, if the server has taken it without answering
         failed();
     };
 }
@@ -117,19 +121,23 @@ void Connection::endMinerGame(int status, const rt::Value& results) {
 // Sends the results of the mini-game that are still in the save. Sends each result only once, because the server may have counted
 // a result without answering.
 void Connection::sendMinerReports() {
-    if (!isOnline() || (!PellSocApi::isNO() && getUserID() == "0")) return;
-    rt::Value reports = load()[unsentReportsKey];
-    for (const rt::Value& report : rt::Value::Items(std::as_const(reports).items())) {
-        const auto isIt = [report](const rt::Value& other) { return other.isSameObject(report); };
-        if (std::ranges::any_of(queuedReports, isIt)) continue;
+    const bool isLoginMissing = !PellSocApi::isNO() && getUserID() == "0";
+    if (!isOnline() || isLoginMissing) return;
+    const rt::Value unsentReports = load()[unsentReportsKey];
+    const rt::Value::Items reports = unsentReports.items(); // a copy, because the callbacks below shorten the list in the save
+    for (const rt::Value& report : reports) {
+        const auto isThisReport = [report](const rt::Value& other) { return other.isSameObject(report); };
+        const bool isQueued = std::ranges::any_of(queuedReports, isThisReport);
+        if (isQueued) continue;
         queuedReports.push_back(report);
-        const auto ended = [isIt] { std::erase_if(queuedReports, isIt); };
+        const auto ended = [isThisReport] { std::erase_if(queuedReports, isThisReport); };
         const auto answered = [ended](const rt::Value& answer) {
             ended();
             parseMiner(answer);
         };
-        const auto sent = [isIt, reports]() mutable {
-            std::erase_if(reports.items(), isIt);
+        const auto sent = [isThisReport, unsentReports] {
+            rt::Value listInSave = unsentReports;
+            std::erase_if(listInSave.items(), isThisReport);
             SaveTransaction::write();
         };
         sendCommand(COMMAND_END_MINER_GAME, report, {.onAnswer = answered, .onFailed = ended, .onSent = sent});
@@ -141,7 +149,7 @@ void Connection::getTipMiner(OwnedCallback<> callback) {
         NetworkChecker::showNoNetwork();
         enableButtons();
     };
-    blockScreenUntil(callback, failed);
+    blockScreenUntilCalled(callback, failed);
     const auto answered = [callback, failed](const rt::Value& answer) { parseMiner(answer, callback, failed); };
     sendCommand(COMMAND_BUY_MINER_HELP, tournamentParameters(),
                 {.onAnswer = answered,
@@ -152,13 +160,14 @@ void Connection::getTipMiner(OwnedCallback<> callback) {
 
 // Sends only one request at a time, because the game may call this function every second.
 void Connection::upMinerData(OwnedCallback<> callback) {
-    static bool underWay = false;
-    if (std::exchange(underWay, true)) return;
+    static bool isRequestRunning = false;
+    if (isRequestRunning) return;
+    isRequestRunning = true;
     const auto answered = [callback](const rt::Value& answer) {
-        underWay = false;
+        isRequestRunning = false;
         parseMiner(answer, callback);
     };
-    sendCommand(COMMAND_MINER_UP, {}, {.onAnswer = answered, .onFailed = [] { underWay = false; }});
+    sendCommand(COMMAND_MINER_UP, {}, {.onAnswer = answered, .onFailed = [] { isRequestRunning = false; }});
 }
 
 } // namespace hollyfen

@@ -26,25 +26,29 @@ namespace hollyfen {
 
 // A purchase for gold, with the price and the number of items to which the player has agreed.
 struct Connection::Purchase {
-    Purchase(const Booster& item, bool inLevel)
-        : id(rt::Value(item.id).integer()), price(priceOf(item, inLevel)), count(inLevel ? 1 : item.getCount()),
+    enum class Place { Shop, Level };
+    Purchase(const Booster& item, Place place)
+        : id(rt::Value(item.id).integer()), price(priceOf(item, place == Place::Level)),
+          count(place == Place::Level ? 1 : item.getCount()),
           amuletDuration(ShopListItems::getInstance().getBoosterTimeById(item.id)),
           isFirstVip(id == ShopListItems::VIP_SUBSCRIPTION && Booster::useFirst() && !item.isVipBeenUsed()) {}
 
     void applyToSave(rt::Value save) const;
+    void startAmulet(const rt::Value& save, rt::Value amulet) const;
     // Returns the members that the server's answer to this purchase must contain. The list is passed to
     // `applyResponseIfComplete`.
     std::vector<const char*> changedMembers() const;
 
     std::string network = PellSocApi::network();
-    int id, price, count, amuletDuration;
-    bool isFirstVip;
+    int id, price, count;
+    int amuletDuration; // seconds
+    bool isFirstVip;    // true if the player buys the VIP subscription at the special price for new players
 };
 
 namespace {
 
 // Member of the save: the sum of all gold changes that the server has not confirmed yet.
-constexpr const char* unconfirmedGoldKey = "awaited_gold";
+constexpr std::string_view unconfirmedGoldKey = "awaited_gold";
 
 // Key: code of a social network. Value: gold that is reserved for running purchases.
 std::map<std::string, std::int64_t> reservedGold;
@@ -52,30 +56,45 @@ std::map<std::string, std::int64_t> reservedGold;
 // server has not confirmed yet.
 std::map<std::string, std::int64_t> unconfirmedGoldSinceGameStart;
 
+void addUnconfirmedGoldToSave(const std::string& network, int amount) {
+    rt::Value save = Connection::load(network);
+    const double sum = save[unconfirmedGoldKey].number() + amount;
+    if (sum == 0)
+        save.remove(unconfirmedGoldKey);
+    else
+        save.set(unconfirmedGoldKey, sum);
+    Connection::save(save, network);
+}
+
 // Reserves gold for a purchase, so that other purchases cannot spend this gold. Call the returned function to release the gold.
 OneTimeCallback reserveGold(const std::string& network, int price) {
     reservedGold[network] += price;
     return OneTimeCallback([network, price] { reservedGold[network] -= price; });
 }
 
+// Additional moves and additional time are used at once, so the player never owns these items.
 bool isUsedAtOnce(int id) { return std::ranges::count(ShopListItems::IMMEDIATE_USE_LIST, id) > 0; }
 
 // Calls `call` only after the current function has returned, as if a server had answered.
 void callLater(std::function<void()> call) { rt::timers().afterMilliseconds(0, rt::permanentOwner(), std::move(call)); }
 
-void reportPurchaseToSocialNetwork(const Booster& item) {
+// Posts the purchase in the social network. If the item is an amulet without a discount, also counts the purchase for the quests.
+void reportPurchase(const Booster& item) {
     const rt::Value object = rt::Value::record({{"id", item.id}});
     if (item.isAction()) return PellSocApi::fbAction(FBAction::BUY_A_SALE_ITEM, object);
-    const bool vip = item.id == std::to_string(ShopListItems::VIP_SUBSCRIPTION);
-    if (item.type() == Booster::TYPE_AMULET) QuestManager::instance().trackProgress(QuestEvent::BUY_AMULET, 1);
-    if (vip)
-        PellSocApi::fbAction(Booster::useFirst() ? FBAction::BUY_A_SALE_ITEM : FBAction::BUY_A_VIP_STATUS, object);
-    else if (item.type() == Booster::TYPE_AMULET)
+    const bool isAmulet = item.type() == Booster::TYPE_AMULET;
+    if (isAmulet) QuestManager::instance().trackProgress(QuestEvent::BUY_AMULET, 1);
+    if (item.id == std::to_string(ShopListItems::VIP_SUBSCRIPTION)) {
+        const bool hasNewPlayerPrice = Booster::useFirst(); // for some days, new players get the subscription at a special price
+        PellSocApi::fbAction(hasNewPlayerPrice ? FBAction::BUY_A_SALE_ITEM : FBAction::BUY_A_VIP_STATUS, object);
+    } else if (isAmulet) {
         PellSocApi::fbAction(FBAction::BUY_AN_AMULET, object);
+    }
 }
 
 rt::Value purchaseParameters(const Booster& item) {
     rt::Value order = rt::Value::record({{"booster_id", item.id}});
+    // The special price for new players takes precedence over a sale.
     if (item.isFirstBuyAndUseAndNotVipBeenUsed()) return order;
     if (const rt::Value sale = ShopDialogMobile::saleOf(item.id); sale.exists()) order.set("stock_id", sale["id_"]);
     return order;
@@ -85,55 +104,70 @@ rt::Value purchaseParameters(const Booster& item) {
 
 // -- items
 
-void Connection::blockScreenUntil(OwnedCallback<>& done, OwnedCallback<>& failed) {
+void Connection::blockScreenUntilCalled(OwnedCallback<>& done, OwnedCallback<>& failed) {
     LevelLoadingPanel::getInstance().holdSpinner();
-    const OneTimeCallback release([] { LevelLoadingPanel::getInstance().releaseSpinner(); });
-    for (OwnedCallback<>* const end : {&done, &failed})
-        *end = {rt::permanentOwner(), [release, call = *end] {
-                    release();
-                    call();
-                }};
+    const OneTimeCallback releaseSpinner([] { LevelLoadingPanel::getInstance().releaseSpinner(); });
+    for (OwnedCallback<>* const callback : {&done, &failed}) {
+        const auto releaseSpinnerAndCall = [releaseSpinner, originalCallback = *callback] {
+            releaseSpinner();
+            originalCallback();
+        };
+        // Use the permanent owner, because the spinner must disappear even if the owner of the callback no longer exists.
+        *callback = {rt::permanentOwner(), releaseSpinnerAndCall};
+    }
 }
 
 int Connection::priceOf(const Booster& item, bool inLevel) {
     if (inLevel && item.getLevelPrice() > 0) return item.getLevelPrice();
-    if (item.isFirstBuyAndUseAndNotVipBeenUsed()) return item.firstBuy()->price;
+    if (item.isFirstBuyAndUseAndNotVipBeenUsed()) return item.firstBuy()->price; // the special price for new players
     return ShopDialogMobile::tryGetStockPriceFor(item.id, item.getPrice());
 }
 
 bool Connection::canAfford(int price) { return Main::player.coins() - reservedGold[PellSocApi::network()] >= price; }
 
 bool Connection::buyBoosterForSeeds(const std::shared_ptr<Booster>& booster, OwnedCallback<> callback, OwnedCallback<> failed) {
-    if (!booster) return failed(), false;
-    const Purchase purchase(*booster, false);
+    if (!booster) {
+        failed();
+        return false;
+    }
+    const Purchase purchase(*booster, Purchase::Place::Shop);
     if (!canAfford(purchase.price)) {
         failed();
-        getSeedPackCallback();
+        getSeedPackCallback(); // opens the window that sells gold
         return false;
     }
     PellStatistics::trackPayment(purchase.price, 1, Main::player.level(), false, purchase.id);
-    blockScreenUntil(callback, failed);
-    if (!isOnline()) return buyLocally(purchase, callback), true;
-    reportPurchaseToSocialNetwork(*booster);
-    buyAtServer(COMMAND_BUY_BOOSTER, purchaseParameters(*booster), purchase, callback, failed);
+    blockScreenUntilCalled(callback, failed);
+    if (isOnline()) {
+        reportPurchase(*booster);
+        buyAtServer(COMMAND_BUY_BOOSTER, purchaseParameters(*booster), purchase, callback, failed);
+    } else {
+        buyLocally(purchase, callback);
+    }
     return true;
 }
 
 bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedCallback<> callback, OwnedCallback<> failed) {
-    if (!booster) return failed(), false;
-    const Purchase purchase(*booster, true);
-    if (!canAfford(purchase.price)) {
-        Log::i("[Connection] buyLevelBooster :: not enough gold for", booster->id);
-        getSeedPackCallback();
+    if (!booster) {
         failed();
         return false;
     }
-    blockScreenUntil(callback, failed);
-    if (PellSocApi::isNO()) return buyLocally(purchase, callback), true;
-    const OneTimeCallback release = reserveGold(purchase.network, purchase.price);
-    checkNetwork([=](bool reachable) {
-        release();
-        if (!reachable) return buyLocally(purchase, callback);
+    const Purchase purchase(*booster, Purchase::Place::Level);
+    if (!canAfford(purchase.price)) {
+        Log::i("[Connection] buyLevelBooster :: not enough gold for", booster->id);
+        getSeedPackCallback(); // opens the window that sells gold
+        failed();
+        return false;
+    }
+    blockScreenUntilCalled(callback, failed);
+    if (PellSocApi::isNO()) {
+        buyLocally(purchase, callback);
+        return true;
+    }
+    const OneTimeCallback releaseGold = reserveGold(purchase.network, purchase.price);
+    checkNetwork([=](bool isReachable) {
+        releaseGold(); // `buyAtServer` reserves the gold again
+        if (!isReachable) return buyLocally(purchase, callback);
         buyAtServer(COMMAND_BUY_LEVEL_BOOSTER, rt::Value::record({{"booster_id", booster->id}}), purchase, callback, failed);
     });
     return true;
@@ -141,41 +175,44 @@ bool Connection::buyLevelBooster(const std::shared_ptr<Booster>& booster, OwnedC
 
 void Connection::buyAtServer(const char* command, const rt::Value& order, const Purchase& purchase, OwnedCallback<> callback,
                              OwnedCallback<> failed) {
-    const OneTimeCallback release = reserveGold(purchase.network, purchase.price);
-    const OneTimeCallback local([=] {
-        release();
+    const bool isGuest = purchase.network == PellSocApi::NO;
+    const OneTimeCallback releaseGold = reserveGold(purchase.network, purchase.price);
+    const OneTimeCallback buyWithoutServer([=] {
+        releaseGold();
         buyLocally(purchase, callback);
     });
     const auto refused = [=] {
-        release();
+        releaseGold();
         showFailureMessage("purchase_failed");
         failed();
         // Ask the server for the player's gold, because the player may have spent gold on another device.
-        if (purchase.network != PellSocApi::NO) syncPlayerData();
+        if (!isGuest) syncPlayerData();
     };
     const auto answered = [=](const rt::Value& answer) {
-        release();
-        const bool sold = answer["buy_status"] == rt::Value("ok");
-        // A guest's gold is counted on this device, so the purchase is possible without the server.
-        if (!sold && purchase.network == PellSocApi::NO && !answer["error"].exists()) return local();
-        if (!sold) {
-            local.cancel();
-            parseResponse(answer);
-            return refused();
+        releaseGold();
+        const bool isSold = answer["buy_status"] == rt::Value("ok");
+        if (isSold) {
+            if (!applyResponseIfComplete(answer, purchase.changedMembers())) return buyWithoutServer();
+            buyWithoutServer.cancel();
+            return callback();
         }
-        if (!applyResponseIfComplete(answer, purchase.changedMembers())) return local();
-        local.cancel();
-        callback();
+        // A guest's gold is counted on this device, so the purchase is possible without the server.
+        if (isGuest && !answer["error"].exists()) return buyWithoutServer();
+        buyWithoutServer.cancel();
+        parseResponse(answer);
+        refused();
     };
-    sendCommand(command, order, {.onAnswer = answered, .onRefused = refused, .onFailed = local, .price = purchase.price});
+    sendCommand(command, order,
+                {.onAnswer = answered, .onRefused = refused, .onFailed = buyWithoutServer, .price = purchase.price});
 }
 
 void Connection::emulateBuy(int itemID, OwnedCallback<> callback, bool getForFree, int amount, bool fake) {
     const auto item = ShopListItems::getInstance().getBoosterById(itemID);
     if (!item) return Log::e("[Connection] emulateBuy :: no such item", itemID);
-    Purchase purchase(*item, fake);
+    const bool isInLevel = fake;
+    Purchase purchase(*item, isInLevel ? Purchase::Place::Level : Purchase::Place::Shop);
     if (getForFree) purchase.price = 0;
-    if (amount > 0 && !fake) purchase.count = amount;
+    if (amount > 0 && !isInLevel) purchase.count = amount; // during a level, the player always buys a single item
     if (getForFree || canAfford(purchase.price)) return buyLocally(purchase, callback);
     BuySeedsPopup::instance().show();
 }
@@ -195,28 +232,32 @@ void Connection::Purchase::applyToSave(const rt::Value save) const {
 
     rt::Value entry = SaveRecord::boosterEntry(boosters, id);
     if (!entry.exists()) {
-        entry = rt::Value::record({{"user_id", user["uid"].text(Main::player.network_id)},
-                                   {"booster_id", id},
-                                   {"count", 0},
-                                   {"days", id == ShopListItems::BOOST_PLUS_1 ? -1 : amuletDuration}});
+        entry =
+            rt::Value::record({{"user_id", user["uid"].text(Main::player.network_id)},
+                               {"booster_id", id},
+                               {"count", 0},
+                               {"days", id == ShopListItems::BOOST_PLUS_1 ? -1 : amuletDuration}}); // 0 or less: no time limit
         boosters.push(entry);
     }
-    if (ShopListItems::isBoosterIsAmuletWithTime(id)) {
-        if (entry["count"].integer() > 0)
-            Log::i("[Connection] emulateBuy :: the amulet is already owned, so its time starts again:", id);
-        entry.set("count", 1);
-        // If the device's clock is wrong, store 0 as the time of purchase. The amulet's remaining time then decreases only while
-        // the game is running.
-        entry.set("buyTime", isClockWrong(save) ? 0 : std::floor(rt::wallClock()));
-        for (const char* const member : {"days", "expiresDefault"}) entry.set(member, amuletDuration);
-        // `first_vip` determines how long the VIP subscription lasts.
-        if (isFirstVip || entry.has("first_vip")) entry.set("first_vip", int(isFirstVip));
-        if (isFirstVip) user.set("first_vip", 1);
-        return;
-    }
+    if (ShopListItems::isBoosterIsAmuletWithTime(id)) return startAmulet(save, entry);
     entry.set("count", entry["count"].integer() + count);
     if (id == ShopListItems::AMULET_OF_LIFE)
         for (const char* const member : {"max_life", "life"}) user.set(member, SaveRecord::MAX_LIVES_WITH_AMULET);
+}
+
+void Connection::Purchase::startAmulet(const rt::Value& save, rt::Value amulet) const {
+    if (amulet["count"].integer() > 0)
+        Log::i("[Connection] emulateBuy :: the amulet is already owned, so its time starts again:", id);
+    amulet.set("count", 1);
+    // If the device's clock is wrong, store 0 as the time of purchase. The amulet's remaining time then decreases only while the
+    // game is running.
+    amulet.set("buyTime", isClockWrong(save) ? 0 : std::floor(rt::wallClock()));
+    amulet.set("days", amuletDuration); // the remaining time in seconds, in spite of its name
+    amulet.set("expiresDefault", amuletDuration);
+    // In the amulet, `first_vip` determines how long the VIP subscription lasts. In `user`, it says that the player has already
+    // used the special price for new players.
+    if (isFirstVip || amulet.has("first_vip")) amulet.set("first_vip", int(isFirstVip));
+    if (isFirstVip) save["user"].set("first_vip", 1);
 }
 
 std::vector<const char*> Connection::Purchase::changedMembers() const {
@@ -229,7 +270,7 @@ std::vector<const char*> Connection::Purchase::changedMembers() const {
 
 void Connection::getSeedPackCallback(const rt::Value& answer) {
     if (answer.exists()) parseResponse(answer);
-    LevelLoadingPanel::getInstance().hideWithoutCook();
+    LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner
     BuySeedsPopup::instance().show();
 }
 
@@ -257,53 +298,57 @@ void Connection::sendSeeds(int count, OwnedCallback<> callback, const std::strin
         if (social == PellSocApi::NO) sendSaveToMobServer(false, social);
         return callLater(callback);
     }
+
+    // Until the change has ended, it is stored in the save as unconfirmed. If the game is closed before the server has answered,
+    // the game itself changes the gold at the next start. If the player pays, the gold is reserved.
     addUnconfirmedGold(network, count);
-    const OneTimeCallback settle([network, count, release = reserveGold(network, std::max(0, -count))] {
-        release();
+    const OneTimeCallback releaseGold = reserveGold(network, std::max(0, -count));
+    const OneTimeCallback endUnconfirmedChange([network, count, releaseGold] {
+        releaseGold();
         addUnconfirmedGold(network, -count);
     });
-    const OneTimeCallback done(callback), local([=] {
+    const OneTimeCallback callBackOnce(callback);
+    const OneTimeCallback changeWithoutServer([=] {
         const SaveTransaction together;
-        settle();
+        endUnconfirmedChange();
         changeGold(network, count);
-        done();
+        callBackOnce();
     });
     const auto answered = [=](const rt::Value& answer) {
         const SaveTransaction together;
-        rt::runGuarded("gold change", done);
-        const bool onlyConfirmed =
+        rt::runGuarded("gold change", callBackOnce);
+        const bool isAmountUnchanged =
             answer["ok"] == rt::Value("ok") && answer["user"]["coins"].integer(-1) == load()["user"]["coins"].integer();
-        if (!applyResponseIfComplete(answer, {"coins"})) return local();
-        // The server has accepted the command, but has not changed the gold. So `local` must change the gold on this device. Do
-        // not call `local` during this callback. Otherwise, `Command::endWithCallback` would assume that the server may have
-        // changed the gold, too.
-        if (onlyConfirmed && count != 0) return callLater(local);
-        local.cancel();
-        settle();
+        if (!applyResponseIfComplete(answer, {"coins"})) return changeWithoutServer();
+        // The server has accepted the command, but has not changed the gold. So the game must change the gold on this device. Do
+        // not do this during this callback. Otherwise, `Command::endWithCallback` would assume that the server may have changed
+        // the gold, too.
+        if (isAmountUnchanged && count != 0) return callLater(changeWithoutServer);
+        changeWithoutServer.cancel();
+        endUnconfirmedChange();
     };
-    checkNetwork([=](bool reachable) {
-        if (!reachable) return local();
-        sendCommand(COMMAND_ADD_COINS, rt::Value::record({{"coins", count}}), {.onAnswer = answered, .onFailed = local});
+    checkNetwork([=](bool isReachable) {
+        if (!isReachable) return changeWithoutServer();
+        sendCommand(COMMAND_ADD_COINS, rt::Value::record({{"coins", count}}),
+                    {.onAnswer = answered, .onFailed = changeWithoutServer});
     });
 }
 
-// Adds `amount` to the sum of the unconfirmed gold changes. To remove a gold change from this sum, pass the opposite amount.
+// Adds `amount` to both sums of unconfirmed gold changes. To remove a gold change from these sums, pass the opposite amount.
 void Connection::addUnconfirmedGold(const std::string& network, int amount) {
     unconfirmedGoldSinceGameStart[network] += amount;
-    rt::Value save = load(network);
-    save.set(unconfirmedGoldKey, save[std::string_view(unconfirmedGoldKey)].number() + amount);
-    if (save[std::string_view(unconfirmedGoldKey)].number() == 0) save.remove(unconfirmedGoldKey);
-    Connection::save(save, network);
+    addUnconfirmedGoldToSave(network, amount);
 }
 
 void Connection::applyUnconfirmedGold() {
     const std::string network = PellSocApi::network();
-    const int left = int(load()[std::string_view(unconfirmedGoldKey)].integer() - unconfirmedGoldSinceGameStart[network]);
-    if (left == 0) return;
+    // The gold changes of this run are still waiting for the server's answer. All others were left by an earlier run.
+    const std::int64_t goldInSave = load()[unconfirmedGoldKey].integer();
+    const int goldOfEarlierRuns = int(goldInSave - unconfirmedGoldSinceGameStart[network]);
+    if (goldOfEarlierRuns == 0) return;
     const SaveTransaction together;
-    unconfirmedGoldSinceGameStart[network] += left;
-    addUnconfirmedGold(network, -left);
-    applyUncertainChange([&] { changeGold(network, left); });
+    addUnconfirmedGoldToSave(network, -goldOfEarlierRuns);
+    applyUncertainChange([&] { changeGold(network, goldOfEarlierRuns); });
 }
 
 } // namespace hollyfen

@@ -30,23 +30,23 @@ struct ServerAddress {
 
 } // namespace
 
-void Connection::getUrlsFromJson(const rt::Value& set) {
-    if (!set.isRecord()) throw std::runtime_error("The server addresses are not a JSON record");
-    Log::i("[Connection] getUrlsFromJson :: version", set["version"].text("NO"));
+void Connection::getUrlsFromJson(const rt::Value& config) {
+    if (!config.isRecord()) throw std::runtime_error("The server addresses are not a JSON record");
+    Log::i("[Connection] getUrlsFromJson :: version", config["version"].text("NO"));
 
-    if (set["is_new_vip"] == rt::Value(true)) SharedManager::setSetting(IS_NEW_VIP, "vip", true);
-    if (const rt::Value switches = set["functionality"]; switches.isRecord()) {
+    if (config["is_new_vip"] == rt::Value(true)) SharedManager::setSetting(IS_NEW_VIP, "vip", true);
+    if (const rt::Value switches = config["functionality"]; switches.isRecord()) {
         IS_PACKS_ENABLE = switches["is_enable_custom_packs"] == rt::Value(true);
         IS_QUESTS_ENABLE = switches["is_enable_quests"] == rt::Value(true);
         SharedManager::setSetting(SharedManager::KEY_COOKIES, IS_PACKS, IS_PACKS_ENABLE);
         SharedManager::setSetting(SharedManager::KEY_COOKIES, IS_QUESTS, IS_QUESTS_ENABLE);
         Log::i("[Connection] getUrlsFromJson :: packs", IS_PACKS_ENABLE, "quests", IS_QUESTS_ENABLE);
     }
-    readUrls(set);
+    readUrls(config);
     APN::sendPushToken(); // the address of the server for push tokens may have changed
 }
 
-void Connection::readUrls(const rt::Value& set) {
+void Connection::readUrls(const rt::Value& config) {
     const ServerAddress addresses[] = {
         {"store_links", "android_int", &STORE_LINK},
         {"soc", "ok", &SOCIAL_BACKEND_OK},
@@ -65,21 +65,22 @@ void Connection::readUrls(const rt::Value& set) {
         {"og", "fb_action_url", &FBMNetwork::FB_ACTION_URL},
     };
     for (const ServerAddress& each : addresses) {
-        const rt::Value group = each.group.empty() ? set : set[each.group], address = group[each.name];
-        if (!address.isText()) continue;
-        if (address.text().empty() && !each.urlVariable->empty())
-            Log::w("[Connection] switched off by the host ::", each.group, each.name);
-        *each.urlVariable = address.text();
+        const rt::Value group = each.group.empty() ? config : config[each.group], url = group[each.name];
+        if (!url.isText()) continue;
+        const bool isSwitchedOff = url.text().empty() && !each.urlVariable->empty();
+        if (isSwitchedOff) Log::w("[Connection] switched off by the host ::", each.group, each.name);
+        *each.urlVariable = url.text();
     }
-    if (const rt::Value letters = set["support_maillist_android_int"]; letters.isRecord()) REPORT_EMAILS_LIST = letters;
-    if (const rt::Value id = set["social"]["fbm"]["id"]; id.isText()) FBMNetwork::APP_ID = id.text();
-    if (set["internet"].isText() || set["internet_static"].isText()) NetworkChecker::getInstance().setPingUrl(pingUrl(set));
+    if (const rt::Value emails = config["support_maillist_android_int"]; emails.isRecord()) REPORT_EMAILS_LIST = emails;
+    if (const rt::Value id = config["social"]["fbm"]["id"]; id.isText()) FBMNetwork::APP_ID = id.text();
+    if (config["internet"].isText() || config["internet_static"].isText())
+        NetworkChecker::getInstance().setPingUrl(pingUrl(config));
 }
 
-std::string Connection::pingUrl(const rt::Value& set) {
-    const rt::Value first = set["internet_static"], second = set["internet"];
-    if (first.isText() && !first.text().empty()) return first.text();
-    return second.isText() ? second.text() : "";
+std::string Connection::pingUrl(const rt::Value& config) {
+    const rt::Value staticFileUrl = config["internet_static"], url = config["internet"];
+    if (staticFileUrl.isText() && !staticFileUrl.text().empty()) return staticFileUrl.text();
+    return url.isText() ? url.text() : "";
 }
 
 void Connection::initFromJSONs() {

@@ -23,8 +23,12 @@ constexpr const char* editionSuffix = "int";
 constexpr const char* startIdStorageName = "StartID";
 
 // On Apple devices, the result of `getDeviceOS` also contains the device's model, for example "iphone os 7 ipad4,1". This table
-// maps a part of the result to the device name that is sent to the servers. The first match is used.
-constexpr std::pair<std::string_view, const char*> deviceNames[] = {
+// maps a part of the result to the device name that is sent to the servers. The first match is used. The last row always matches.
+struct DeviceName {
+    std::string_view systemPart;
+    const char* name;
+};
+constexpr DeviceName deviceNames[] = {
     {"ipad4,", "ipad3"},     {"ipad3,", "ipad3"}, {"ipad2,", "ipad2"}, {"ipad1,", "ipad1"}, {"iphone3,", "iphone3"},
     {"iphone4,", "iphone4"}, {"ipod4,", "ipod4"}, {"ipod5,", "ipod5"}, {"ip", "unknown"},   {"", "android"},
 };
@@ -42,15 +46,16 @@ std::string MobileDevicePropertiesUtil::getUDID() { return readStoredId("uid") =
 std::string MobileDevicePropertiesUtil::getFullADVID() { return Networking::AD_ID; }
 
 std::string MobileDevicePropertiesUtil::getADVID() {
-    if (!readStoredId("advid").empty() || Networking::AD_ID.empty() || Networking::AD_ID == "limited")
-        return readStoredId("advid");
+    const std::string storedId = readStoredId("advid");
+    const bool hasAdvertisingId = !Networking::AD_ID.empty() && Networking::AD_ID != "limited";
+    if (!storedId.empty() || !hasAdvertisingId) return storedId;
     return storeId("advid", rt::md5(Networking::AD_ID + editionSuffix));
 }
 
 std::string MobileDevicePropertiesUtil::getNID() {
-    if (!readStoredId("nid").empty()) return readStoredId("nid");
-    const double drawn[] = {rt::visualRandom().fraction(), rt::visualRandom().fraction(), rt::visualRandom().fraction()};
-    return storeId("nid", rt::md5(fmt::format("{}_{}_{}", drawn[0], drawn[1], drawn[2])));
+    if (const std::string storedId = readStoredId("nid"); !storedId.empty()) return storedId;
+    const double random[] = {rt::visualRandom().fraction(), rt::visualRandom().fraction(), rt::visualRandom().fraction()};
+    return storeId("nid", rt::md5(fmt::format("{}_{}_{}", random[0], random[1], random[2])));
 }
 
 std::string MobileDevicePropertiesUtil::getSomeID() {
@@ -59,19 +64,21 @@ std::string MobileDevicePropertiesUtil::getSomeID() {
         Networking::adv_id = getADVID();
         Networking::orvo_id = getNID();
     }
-    return !Networking::udid.empty() ? Networking::udid : !Networking::adv_id.empty() ? Networking::adv_id : Networking::orvo_id;
+    if (!Networking::udid.empty()) return Networking::udid;
+    if (!Networking::adv_id.empty()) return Networking::adv_id;
+    return Networking::orvo_id;
 }
 
 std::string MobileDevicePropertiesUtil::getIdForStartTrack() {
-    static int calls = 0;
-    const bool first = calls++ == 0;
+    static int reportCount = 0;
+    ++reportCount;
     std::string id = SharedManager::getSetting(startIdStorageName, "startID").text();
     if (id.empty()) {
         id = getNID() + "_" + Timestamp::formatTime(Timestamp::serverTime());
         Log::i("getIdForStartTrack id:", id);
         SharedManager::setSetting(startIdStorageName, "startID", id);
-    } else if (!first) {
-        SharedManager::clear(startIdStorageName);
+    } else if (reportCount > 1) {
+        SharedManager::clear(startIdStorageName); // both reports now have this id, so the next start needs a new id
     }
     return id;
 }
@@ -83,10 +90,10 @@ std::string MobileDevicePropertiesUtil::getDeviceType() {
 
 std::string MobileDevicePropertiesUtil::getDeviceName() {
     const std::string system = getDeviceOS();
-    const auto* family = deviceNames;
-    while (system.find(family->first) == std::string::npos) ++family;
-    Log::i("[MobileDevicePropertiesUtil] getDeviceName ::", family->second);
-    return family->second;
+    const DeviceName* device = deviceNames;
+    while (system.find(device->systemPart) == std::string::npos) ++device;
+    Log::i("[MobileDevicePropertiesUtil] getDeviceName ::", device->name);
+    return device->name;
 }
 
 std::string MobileDevicePropertiesUtil::getDeviceOS() { return rt::utf8::lower(rt::device().info->operatingSystem()); }
@@ -94,18 +101,18 @@ std::string MobileDevicePropertiesUtil::getOpenDeviceId() { return rt::device().
 
 std::string MobileDevicePropertiesUtil::getMac() {
     Log::i("[MobileDevicePropertiesUtil] getMac :: Start ===========================");
-    const rt::Value links = rt::device().info->networkInterfaces();
-    std::string address, beforeEn0;
-    for (std::size_t i = 0; i < links.size() && address.empty(); ++i) {
-        const std::string name = rt::utf8::lower(links[i]["name"].text());
-        Log::i("|", i, name, links[i]["active"].boolean(), links[i]["hardwareAddress"].text());
-        if (name == "wifi" || name == "en0") address = links[i]["hardwareAddress"].text();
+    const rt::Value interfaces = rt::device().info->networkInterfaces();
+    std::string address, addressBeforeEn0;
+    for (std::size_t i = 0; i < interfaces.size() && address.empty(); ++i) {
+        const std::string name = rt::utf8::lower(interfaces[i]["name"].text());
+        Log::i("|", i, name, interfaces[i]["active"].boolean(), interfaces[i]["hardwareAddress"].text());
+        if (name == "wifi" || name == "en0") address = interfaces[i]["hardwareAddress"].text();
         // On some systems, the list entry before the network interface en0 contains the address of en0.
-        if (name == "en0" && i > 0) beforeEn0 = links[i - 1]["hardwareAddress"].text();
+        if (name == "en0" && i > 0) addressBeforeEn0 = interfaces[i - 1]["hardwareAddress"].text();
     }
     if (address.empty()) {
         Log::i("| No MAC");
-        address = beforeEn0;
+        address = addressBeforeEn0;
     }
     Log::i("| MAC:", address);
     Log::i("[MobileDevicePropertiesUtil] getMac :: End =========================");

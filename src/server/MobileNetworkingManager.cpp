@@ -36,6 +36,7 @@ using Device = MobileDevicePropertiesUtil;
 
 constexpr double signInTimeout = 30'000; // milliseconds
 constexpr const char* configBuild = "1.3.1";
+// Name of the setting that is true until the analytics server has received the report about the installation of the game.
 constexpr const char* unreportedInstallationKey = "untold_installation";
 
 rt::Owner networkWaitOwner;
@@ -51,6 +52,19 @@ void redirectSimpleLogger() {
     SimpleLogger::overrideLogMethod("w", [](const Parts& parts) { Log::w(line(parts)); });
 }
 
+void reportInstallation() {
+    const bool isFirstStart = !SharedManager::hasData(SharedManager::KEY_UINFO, "uid");
+    if (isFirstStart) {
+        SharedManager::setSetting(SharedManager::KEY_UINFO, "uid", Device::NO_UDID);
+        SharedManager::setSetting(SharedManager::KEY_UINFO, unreportedInstallationKey, true);
+    }
+    const bool isUnreported = SharedManager::getSetting(SharedManager::KEY_UINFO, unreportedInstallationKey).boolean();
+    if (!isUnreported) return;
+    KontagentApiWrapperMobile::instance().api.trackApplicationAdded(PellSocApi::KT_network_user_id(), {}, [] {
+        SharedManager::setSetting(SharedManager::KEY_UINFO, unreportedInstallationKey, false);
+    });
+}
+
 } // namespace
 
 void MobileNetworkingManager::init() {
@@ -58,31 +72,26 @@ void MobileNetworkingManager::init() {
     isInitialized = true;
     Connection::initFromJSONs();
     saveSignType(getSaveSignType());
-    Log::i("| [GET UDID]", udid = Device::getUDID());
-    Log::i("| [GET ADVID]", adv_id = Device::getADVID());
-    Log::i("| [GET ORVOID]", orvo_id = Device::getNID());
+    udid = Device::getUDID();
+    adv_id = Device::getADVID();
+    orvo_id = Device::getNID();
+    Log::i("| [GET UDID]", udid);
+    Log::i("| [GET ADVID]", adv_id);
+    Log::i("| [GET ORVOID]", orvo_id);
     redirectSimpleLogger();
     OrvoReferral::init();
     OrvoReferral::report();
     device_is_tablet = Device::getDeviceType();
     device_name = Device::getDeviceName();
-    if (!SharedManager::hasData(SharedManager::KEY_UINFO, "uid")) {
-        SharedManager::setSetting(SharedManager::KEY_UINFO, "uid", Device::NO_UDID);
-        SharedManager::setSetting(SharedManager::KEY_UINFO, unreportedInstallationKey, true);
-    }
-    if (SharedManager::getSetting(SharedManager::KEY_UINFO, unreportedInstallationKey).boolean())
-        KontagentApiWrapperMobile::instance().api.trackApplicationAdded(PellSocApi::KT_network_user_id(), {}, [] {
-            SharedManager::setSetting(SharedManager::KEY_UINFO, unreportedInstallationKey, false);
-        });
+    reportInstallation();
     initOrvoStat();
     OrvoStatWrapper::trackLaunch();
 
-    NetworkChecker& checker = NetworkChecker::getInstance();
-    if (checker.networkAvailable(false)) return initAPIs();
+    if (NetworkChecker::isOnline()) return initAPIs();
     Log::i("[MobileNetworkingManager] init :: network is not available, so can't init APIs!");
     checkConnectionType();
-    checker.on(NetworkChecker::STATUS, &networkWaitOwner, [&checker] {
-        if (!checker.networkAvailable(false)) return;
+    NetworkChecker::getInstance().on(NetworkChecker::STATUS, &networkWaitOwner, [] {
+        if (!NetworkChecker::isOnline()) return;
         stopWaitingForNetwork();
         initAPIs();
     });
@@ -96,25 +105,29 @@ void MobileNetworkingManager::stopWaitingForNetwork() {
 void MobileNetworkingManager::initAPIs() {
     const std::string address = ServerConfig::remoteConfigUrl();
     if (address.empty()) return initGS();
+    const char separator = address.find('?') == std::string::npos ? '?' : '&';
+    const long long hour = std::llround(rt::wallClock() / Timestamp::HOUR);
     rt::HttpRequest request =
-        ServerLoader::createRequest(fmt::format("{}{}v={}&b={}", address, address.find('?') == std::string::npos ? '?' : '&',
-                                                std::llround(rt::wallClock() / Timestamp::HOUR), configBuild),
-                                    {});
+        ServerLoader::createRequest(fmt::format("{}{}v={}&b={}", address, separator, hour, configBuild), {});
     request.method = "GET";
     Log::i("[MobileNetworkingManager] initAPIs :: get_json_from_cdn", rt::withoutQuery(address));
-    const auto read = [](const std::string& text, int status) {
+    const auto applyConfig = [](const std::string& text, int status) {
         Connection::getUrlsFromJson(ServerLoader::checkedAnswer(rt::json::parse(text).value_or(rt::Value()), status));
         initGS();
     };
-    ServerLoader::getInstance().enqueue(
-        std::move(request), read, [] { initGS(); }, ServerLoader::OnCancel::CallErrorHandler);
+    const auto continueWithoutConfig = [] { initGS(); };
+    ServerLoader::getInstance().enqueue(std::move(request), applyConfig, continueWithoutConfig,
+                                        ServerLoader::OnCancel::CallErrorHandler);
 }
 
 // -- game services
 
 void MobileNetworkingManager::initGS(OwnedCallback<> onDone) {
     Log::i("[MobileNetworkingManager] initGS ::", gameService != nullptr, bool(onDone), currLocSaveSign != SignType::UID);
-    if (gameService) return gameService->authenticated ? checkConnectionType() : void();
+    if (gameService) { // the player has already signed in or has tried to
+        if (gameService->authenticated) checkConnectionType();
+        return;
+    }
     gameService = std::make_shared<GP>();
     if (!gameService->isSupported()) return checkConnectionType();
 
@@ -123,12 +136,13 @@ void MobileNetworkingManager::initGS(OwnedCallback<> onDone) {
     rt::timers().afterMilliseconds(signInTimeout, rt::permanentOwner(), [] {
         if (!connectionTypeChecked) checkConnectionType();
     });
-    const auto signedIn = [] {
+    const auto onSignInEnded = [] {
         if (gameService->authenticated) saveGSuid();
         saveGSname();
         checkConnectionType();
     };
-    gameService->signIn(onDone ? onDone : OwnedCallback<>(signedIn));
+    // A caller that passes `onDone` must do these steps itself.
+    gameService->signIn(onDone ? onDone : OwnedCallback<>(onSignInEnded));
 }
 
 void MobileNetworkingManager::saveGSuid(const std::string& id) {
@@ -150,8 +164,10 @@ void MobileNetworkingManager::checkConnectionType() {
     Log::i("[MobileNetworkingManager] checkConnectionType");
     if (!isSwitchingNetwork)
         LevelLoadingPanel::getInstance().hideSuperImmortalSpinner(); // a running login still needs the spinner
-    if (std::exchange(connectionTypeChecked, true)) return;
-    if (currLocSaveSign == SignType::UID) {
+    if (connectionTypeChecked) return;
+    connectionTypeChecked = true;
+    const bool hasEverLoggedIn = currLocSaveSign == SignType::UID;
+    if (hasEverLoggedIn) {
         restoreSessionWhenOnline();
     } else {
         Connection::emulateBoostersTimersChecking();
@@ -177,6 +193,7 @@ void MobileNetworkingManager::checkMoneyBack() {
     Connection::sendSaveToMobServer(false, {}, Connection::MOBILE_METHOD_MONEY_BACK);
 }
 
+// Reports the start of the game to the analytics services.
 void MobileNetworkingManager::ktAppStart() {
     if (!KontagentApiWrapperMobile::ktAppStartStatSent) {
         Log::i("[KT]:21");
@@ -191,8 +208,9 @@ void MobileNetworkingManager::ktAppStart() {
 // -- `SignType`, which says whether the player has ever logged in on this device
 
 void MobileNetworkingManager::saveSignType(unsigned level) {
-    const unsigned stored = unsigned(Connection::load(PellSocApi::NO)["currLocSaveSign"].integer());
-    currLocSaveSign = std::min(std::max({currLocSaveSign, stored, level}), SignType::UID);
+    const unsigned storedLevel = unsigned(Connection::load(PellSocApi::NO)["currLocSaveSign"].integer());
+    const unsigned highestLevel = std::max({currLocSaveSign, storedLevel, level});
+    currLocSaveSign = std::min(highestLevel, SignType::UID);
     Connection::save(rt::Value::record({{"currLocSaveSign", currLocSaveSign}}), PellSocApi::NO);
     Log::i("[MobileNetworkingManager] saveSignType :: current locSaveSign:", currLocSaveSign);
 }

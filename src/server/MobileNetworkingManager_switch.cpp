@@ -50,6 +50,19 @@
 namespace hollyfen {
 namespace {
 
+// A login that starts with `connectTo` takes the following steps. Until `unlockGame`, the player cannot tap anything.
+//
+//   logIn                 logs the player in to the social network
+//   onLoginEnded          decides what follows. If the login has failed, the player stays on the current network
+//   onNetworkSwitchDone   makes the new network the current one, so that its save is used
+//   initSocialApi         loads the player's profile and friends
+//   onSocApiInited        asks the save server whether the account gets the guest's progress
+//   onUpgradeChecked      logs the player in to the game server, which sends the account's data
+//   unlockGame            ends the login
+//
+// At the start of the game, the last social network is already the current one. `onSessionRestored` then replaces
+// `onNetworkSwitchDone`. A logout also starts at `onNetworkSwitchDone`.
+
 constexpr int unlockDelay = 60;          // frames of 1/30 s
 constexpr double authRetryInterval = 60; // seconds between two attempts to repeat a failed login to the game server
 // Milliseconds between login attempts while the social network does not respond.
@@ -81,6 +94,16 @@ const Connector& connectorOf(const std::string& network) { return *std::ranges::
 
 std::string lastNetwork() { return SharedManager::getSetting(SharedManager::KEY_LAST_SN_CONNECT, "sn").text(); }
 
+// A different player may have logged in, because the Facebook session belongs to the device. Returns true if this player must
+// wait, because the previous player's level is still running, or because a win of the previous player was not reported yet.
+bool isSaveBusyForOtherPlayer(const Connector& connector) {
+    const std::string player = connector.startParams()["id"].text(), owner = Connection::saveOwnerId(connector.network);
+    const bool isOtherPlayer = !player.empty() && !owner.empty() && player != owner;
+    const bool isBusy = MobileNetworkingManager::isPlaying() ||
+                        Connection::load(connector.network)[std::string_view(UnreportedWin::RECORD_KEY)].exists();
+    return isOtherPlayer && isBusy;
+}
+
 } // namespace
 
 rt::Owner* MobileNetworkingManager::beginLoginStep() {
@@ -92,11 +115,12 @@ rt::Owner* MobileNetworkingManager::beginLoginStep() {
 
 void MobileNetworkingManager::goOfflineWithSoc() {
     const std::string network = PellSocApi::getNetworkNameByKey(lastNetwork());
-    // Do nothing if the player last played as a guest, or if the start parameters have already selected a social network.
-    if (network == PellSocApi::NO || !PellSocApi::isNO()) return;
+    const bool wasGuest = network == PellSocApi::NO;
+    const bool hasNetwork = !PellSocApi::isNO(); // the start parameters have already selected a social network
+    if (wasGuest || hasNetwork) return;
     Log::i("goOfflineWithSoc::", network);
     PellSocApi::setNetwork(network);
-    saveSignType(SignType::UID);
+    saveSignType(SignType::UID); // the player has logged in on this device
     isUpgradeCheckPending = true;
 }
 
@@ -106,17 +130,19 @@ void MobileNetworkingManager::tryToRestoreLastSession() {
     if (!PellSocApi::isNO()) {
         Connection::emulateBoostersTimersChecking();
         InAppPurchaseManger::init();
-        restoreSessionWhenOnline();
+        restoreSessionWhenOnline(); // for a later connection; `connectTo` logs the player in now
     }
     connectTo(PellSocApi::network());
 }
 
+// From now on, logs the player in again each time when the internet connection returns.
 void MobileNetworkingManager::restoreSessionWhenOnline() {
-    static bool listening = false;
-    if (std::exchange(listening, true)) return;
+    static bool isListening = false;
+    if (isListening) return;
+    isListening = true;
     Log::i("addListener tryRestoreSocSession");
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, rt::permanentOwner(), [] {
-        if (!NetworkChecker::getInstance().networkAvailable(false)) return;
+        if (!NetworkChecker::isOnline()) return;
         Log::i("try restore session. Net Available");
         Connection::sendSaveToMobServer(false, PellSocApi::network());
         Connection::syncPlayerData();
@@ -133,13 +159,14 @@ void MobileNetworkingManager::restoreSessionWhenOnline() {
 
 void MobileNetworkingManager::connectTo(const std::string& network, bool showLoader, bool blockTouch) {
     Log::i("connectTo::", network);
-    if (PellSocApi::getNetworkNameByKey(network) != network) return;
+    const bool isKnownNetwork = PellSocApi::getNetworkNameByKey(network) == network;
+    if (!isKnownNetwork) return;
     isSwitchingNetwork = true;
     if (blockTouch) Root3d::instance->setTouchable(false);
     // Show the spinner even on the screen of a level, because the dialogs after a lost level contain login buttons.
     if (showLoader) LevelLoadingPanel::getInstance().showWithoutCook();
     if (network == PellSocApi::NO) return goOffline();
-    if (!NetworkChecker::getInstance().networkAvailable(false)) {
+    if (!NetworkChecker::isOnline()) {
         Log::i("continueConnection:: no network available");
         return stayOnCurrentNetwork();
     }
@@ -158,36 +185,45 @@ void MobileNetworkingManager::logIn(const std::string& network) {
     rt::timers().cancel(loginRetryTimer);
     loginOwner = std::make_unique<rt::Owner>();
     const Connector& connector = connectorOf(network);
-    const OwnedCallback<LoginOutcome> ended(loginOwner.get(),
-                                            [network](LoginOutcome outcome) { onLoginEnded(network, outcome); });
-    if (network != PellSocApi::network()) return connector.connect(ended);
-    connector.resume(OwnedCallback<LoginOutcome>(loginOwner.get(), [&connector, ended](LoginOutcome outcome) {
-        if (outcome != LoginOutcome::Refused) return ended(outcome);
-        // Do not show the login page during a level.
-        isPlaying() ? ended(LoginOutcome::Unknown) : connector.connect(ended);
-    }));
+    const OwnedCallback<LoginOutcome> onEnded(loginOwner.get(),
+                                              [network](LoginOutcome outcome) { onLoginEnded(network, outcome); });
+    if (network != PellSocApi::network()) return connector.connect(onEnded);
+
+    const OwnedCallback<LoginOutcome> onResumed(loginOwner.get(), [&connector, onEnded](LoginOutcome outcome) {
+        if (outcome != LoginOutcome::Refused)
+            onEnded(outcome);
+        else if (isPlaying())
+            onEnded(LoginOutcome::Unknown); // do not show the login page during a level, but try again later
+        else
+            connector.connect(onEnded);
+    });
+    connector.resume(onResumed);
 }
 
 void MobileNetworkingManager::onLoginEnded(const std::string& network, LoginOutcome outcome) {
     const Connector& connector = connectorOf(network);
     Log::i(fmt::format("MobileNetworkingManager.{}: success={}", connector.logName, outcome == LoginOutcome::LoggedIn));
     loginOwner.reset();
-    const bool isOwn = network == PellSocApi::network();
-    // A different player may have logged in, because the Facebook session belongs to the device. This player must not get the
-    // previous player's running level or unreported win.
-    const std::string player = connector.startParams()["id"].text(), owner = Connection::saveOwnerId(network);
-    const bool isBusy = isPlaying() || Connection::load(network)[std::string_view(UnreportedWin::RECORD_KEY)].exists();
-    const bool mustWait = isOwn && isBusy && !player.empty() && !owner.empty() && player != owner;
-    if (outcome == LoginOutcome::LoggedIn && mustWait) outcome = LoginOutcome::Unknown;
+    const bool isCurrentNetwork = network == PellSocApi::network();
+    const bool mustPlayerWait = isSaveBusyForOtherPlayer(connector);
+    if (isCurrentNetwork && mustPlayerWait && outcome == LoginOutcome::LoggedIn) outcome = LoginOutcome::Unknown;
+
     if (outcome == LoginOutcome::LoggedIn) {
         if (isSwitchingNetwork && network == PellSocApi::FBMOBILE)
             NotificationToaster::getInstance().show(LangManager::get("login_successful_fb"));
-        return isOwn ? initSocialApi(connector.startParams(), onSessionRestored)
-                     : onNetworkSwitchDone(network, connector.startParams());
+        if (isCurrentNetwork)
+            initSocialApi(connector.startParams(), onSessionRestored);
+        else
+            onNetworkSwitchDone(network, connector.startParams());
+        return;
     }
-    if (isOwn && outcome == LoginOutcome::Refused) return goOffline();
-    if (outcome == LoginOutcome::Unknown) isOwn ? retryLoginLater() : NetworkChecker::showNoNetwork();
-    if (!isOwn) unlockGame(); // the player stays on the previous social network
+    if (isCurrentNetwork) {
+        if (outcome == LoginOutcome::Refused) return goOffline(); // the session has ended, so the player becomes a guest
+        if (outcome == LoginOutcome::Unknown) retryLoginLater();
+    } else {
+        if (outcome == LoginOutcome::Unknown) NetworkChecker::showNoNetwork();
+        unlockGame();
+    }
     stayOnCurrentNetwork();
 }
 
@@ -195,7 +231,7 @@ void MobileNetworkingManager::retryLoginLater() {
     rt::timers().cancel(loginRetryTimer);
     loginRetryTimer = rt::timers().afterMilliseconds(loginRetryDelay, rt::permanentOwner(), [] {
         // If there is no internet connection, the next attempt starts as soon as the connection is back.
-        const bool isOnline = NetworkChecker::getInstance().networkAvailable(false);
+        const bool isOnline = NetworkChecker::isOnline();
         if (isOnline && !PellSocApi::isNO() && !loginOwner) logIn(PellSocApi::network());
     });
     loginRetryDelay = std::min(2 * loginRetryDelay, maxLoginRetryDelay);
@@ -205,7 +241,10 @@ void MobileNetworkingManager::goOffline() {
     Log::i("goOffline::");
     stopWaitingForNetwork();
     loginOwner.reset();
-    PellSocApi::isNO() ? stayOnCurrentNetwork() : onNetworkSwitchDone(PellSocApi::NO);
+    if (PellSocApi::isNO())
+        stayOnCurrentNetwork(); // the player is already a guest
+    else
+        onNetworkSwitchDone(PellSocApi::NO);
     Connection::clearUserData(PellSocApi::NO);
     MinerManager::setEnabled(false);
 }
@@ -213,15 +252,17 @@ void MobileNetworkingManager::goOffline() {
 // -- the switch
 
 void MobileNetworkingManager::onNetworkSwitchDone(const std::string& network, const rt::Value& startParams) {
-    const std::string previous = PellSocApi::network();
+    const std::string previousNetwork = PellSocApi::network();
+    const bool isLogout = network == PellSocApi::NO;
     enterNetwork(network);
-    isSwitchingNetwork = hasSwitchedNetwork = true;
+    isSwitchingNetwork = true;
+    hasSwitchedNetwork = true;
     isUpgradeCheckPending = true;
-    saveSignType(network == PellSocApi::NO ? SignType::NONE : SignType::UID);
+    saveSignType(isLogout ? SignType::NONE : SignType::UID);
     storeLastNetwork(network);
-    if (network == PellSocApi::NO) {
-        WebLogin::deleteStoredLogin(previous);
-        if (previous == PellSocApi::FBMOBILE) {
+    if (isLogout) {
+        WebLogin::deleteStoredLogin(previousNetwork);
+        if (previousNetwork == PellSocApi::FBMOBILE) {
             Log::i("Logout Facebook");
             FacebookModule::instance().logout();
         }
@@ -253,17 +294,21 @@ void MobileNetworkingManager::enterNetwork(const std::string& network) {
     PellSocApi::setNetwork(network);
 }
 
+// Loads the player's profile and friends, and then calls `then`.
 void MobileNetworkingManager::initSocialApi(const rt::Value& startParams, void (*then)()) {
     // Do not log in to the game server yet, because the save server must first decide whether the account gets the guest's
     // progress. While `networkOfEndedLogin` is empty, `retryFailedAuth` does not log in.
     if (isUpgradeCheckPending) TemporarySave::networkOfEndedLogin.clear();
     rt::Owner* const owner = beginLoginStep();
     PellSocApi::GLOBAL_DISPATCHER().on(NetworkEvent::FRIENDS_APP_LIST_LOADED, owner, restartSpinnerIfNeeded);
-    PellSocApi::init(startParams, {owner, [then] {
-                                       FriendsLoader::isIncomplete ? retryLoginLater()
-                                                                   : void(loginRetryDelay = minLoginRetryDelay);
-                                       then();
-                                   }});
+    const auto onLoaded = [then] {
+        if (FriendsLoader::isIncomplete)
+            retryLoginLater(); // the next login loads the friends again
+        else
+            loginRetryDelay = minLoginRetryDelay;
+        then();
+    };
+    PellSocApi::init(startParams, {owner, onLoaded});
     if (!isUpgradeCheckPending) return;
     // Remove the previous player's progress now. Otherwise the next player could continue with it while the new data is still
     // loading.
@@ -271,11 +316,12 @@ void MobileNetworkingManager::initSocialApi(const rt::Value& startParams, void (
     Connection::clearUserData(PellSocApi::network());
 }
 
+// Called when the player has logged in again to the current social network.
 void MobileNetworkingManager::onSessionRestored() {
     const rt::Value save = Connection::load(); // may belong to another player on the same social network
-    const bool isKnown =
+    const bool isAccountLoaded =
         !isUpgradeCheckPending && !TemporarySave::isTemporary(save) && save["user"]["uid"].text() == Connection::getUserID();
-    if (isKnown) {
+    if (isAccountLoaded) {
         Connection::loadFriendLevels();
         return stayOnCurrentNetwork();
     }
@@ -290,11 +336,15 @@ void MobileNetworkingManager::onSessionRestored() {
 void MobileNetworkingManager::onSocApiInited() {
     Log::i("onSocApiInited");
     restartSpinnerIfNeeded();
-    if (!PellSocApi::isNO())
-        return Connection::sendSaveToMobServer(false, PellSocApi::network(), Connection::MOBILE_METHOD_CHECK_UPGRADE,
-                                               {loginStepOwner.get(), onUpgradeChecked}, PellSocApi::NO);
-    onUpgradeChecked();
-    Connection::emulateBoostersTimersChecking();
+    if (PellSocApi::isNO()) {
+        onUpgradeChecked();
+        Connection::emulateBoostersTimersChecking();
+        return;
+    }
+    // Send the guest's save. The save server then decides whether the account gets the guest's progress.
+    const std::string guestSave = PellSocApi::NO;
+    Connection::sendSaveToMobServer(false, PellSocApi::network(), Connection::MOBILE_METHOD_CHECK_UPGRADE,
+                                    {loginStepOwner.get(), onUpgradeChecked}, guestSave);
 }
 
 void MobileNetworkingManager::onUpgradeChecked() {
@@ -304,28 +354,32 @@ void MobileNetworkingManager::onUpgradeChecked() {
     // `openOwnSave` may have switched to a different save. So replace the player's data in memory with the data from this save.
     Connection::clearUserData(PellSocApi::network());
     if (Connection::IS_QUESTS_ENABLE) Connection::questsSynchronize();
-    if (Connection::getUserID() != "0") APN::isInited ? APN::sendPushToken() : APN::subscribe();
+    if (Connection::getUserID() != "0") {
+        if (APN::isInited)
+            APN::sendPushToken();
+        else
+            APN::subscribe();
+    }
 
     restartSpinnerIfNeeded();
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::AUTH_OK, loginStepOwner.get(), [] {
         Connection::GLOBAL_DISPATCHER().off(NetworkEvent::AUTH_OK, loginStepOwner.get());
         unlockGame();
     });
-    Main::updateGameState();
+    Main::updateGameState(); // logs the player in to the game server, which leads to AUTH_OK
     ktAppStart();
     checkMoneyBack();
     Connection::getStock();
 }
 
+// Ends a login after which the social network and the account are still the same.
 void MobileNetworkingManager::stayOnCurrentNetwork() {
-    ktAppStart();
-    TimeoutUtil::callAfterFrames(
-        rt::permanentOwner(), unlockDelay,
-        [network = PellSocApi::network()] {
-            // Do not unlock the game if another login has started in the meantime.
-            if (isSwitchingNetwork && !loginOwner && network == PellSocApi::network()) unlockGame();
-        },
-        TimeoutUtil::OnClear::Keep);
+    ktAppStart(); // reports the start of the game, if this has not happened yet
+    const auto unlockUnlessNextLogin = [networkBefore = PellSocApi::network()] {
+        const bool hasNextLoginStarted = loginOwner || networkBefore != PellSocApi::network();
+        if (isSwitchingNetwork && !hasNextLoginStarted) unlockGame();
+    };
+    TimeoutUtil::callAfterFrames(rt::permanentOwner(), unlockDelay, unlockUnlessNextLogin, TimeoutUtil::OnClear::Keep);
 }
 
 // Restarts the spinner for the next step of the login, because the spinner disappears by itself after some seconds.
@@ -342,8 +396,9 @@ void MobileNetworkingManager::restartSpinnerIfNeeded() {
 }
 
 void MobileNetworkingManager::unlockGame() {
-    // If `isSwitchingNetwork` was false, the login ran in the background and has not blocked the screen.
-    if (std::exchange(isSwitchingNetwork, false)) {
+    const bool hasBlockedScreen = isSwitchingNetwork; // false if the login ran in the background
+    isSwitchingNetwork = false;
+    if (hasBlockedScreen) {
         LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
         if (!WebBrowser::onScreen) Root3d::instance->setTouchable(true);
     }
@@ -374,11 +429,11 @@ void MobileNetworkingManager::forgetPlayer() {
 }
 
 void MobileNetworkingManager::userClean() {
-    const int running = Main::player.currentLevel();
+    const int currentLevel = Main::player.currentLevel();
     Main::player = User();
     Main::player.socData = PellSocApi::socApiUser() ? PellSocApi::socApiUser() : std::make_shared<SocApiUser>();
     // The player's data may be reloaded in the middle of a level. In this case, keep the number of the current level.
-    if (isPlaying()) Main::player.setCurrentLevel(running);
+    if (isPlaying()) Main::player.setCurrentLevel(currentLevel);
     UserBoosters::setList(rt::Value::list());
     Userlevels::setLevels(rt::Value::list());
     LocationList::stopLockTimer();

@@ -20,8 +20,9 @@ constexpr std::string_view errorMark = "ОШИБКА"; // this word ("error") ma
 
 // Returns why the request has failed. Empty: the server has answered, possibly with an error status.
 std::string failureReason(const rt::HttpResult& result) {
-    const bool broken = !result.ok && result.status >= 200 && result.status < 300; // the connection was lost during the answer
-    if (result.status == connectionErrorStatus || result.status == badGatewayStatus || broken) return result.error;
+    const bool isStatusGood = result.status >= 200 && result.status < 300;
+    const bool isTruncated = isStatusGood && !result.ok; // the connection was lost during the answer
+    if (result.status == connectionErrorStatus || result.status == badGatewayStatus || isTruncated) return result.error;
     if (result.body.empty()) return "an empty answer";
     if (result.body.find(errorMark) != std::string::npos) return "an error page";
     return {};
@@ -104,74 +105,79 @@ void ServerLoader::enqueue(rt::HttpRequest request, CompletionHandler completion
         server, [request = std::move(request)] { return request; }, std::move(completion), std::move(error), onCancel);
 }
 
-void ServerLoader::enqueue(std::string server, RequestBuilder writer, CompletionHandler completion, ErrorHandler error,
-                           OnCancel onCancel, std::function<void()> sent) {
-    queue_.push_back(std::make_shared<QueuedRequest>(
-        QueuedRequest{std::move(server), std::move(writer), std::move(completion), std::move(error), onCancel, std::move(sent)}));
+void ServerLoader::enqueue(std::string server, RequestBuilder builder, CompletionHandler completion, ErrorHandler error,
+                           OnCancel onCancel, std::function<void()> onSent) {
+    queue_.push_back(std::make_shared<QueuedRequest>(QueuedRequest{std::move(server), std::move(builder), std::move(completion),
+                                                                   std::move(error), onCancel, std::move(onSent)}));
     if (!isLoading_) load(queue_.front());
 }
 
 void ServerLoader::load(const QueuedRequestPtr item) {
-    static int last = 0;
+    static int requestCount = 0;
     isLoading_ = true;
     item->isUnsent = false;
-    item->logName = "request" + std::to_string(++last);
+    item->logName = "request" + std::to_string(++requestCount);
     const rt::HttpRequest request = item->buildRequest();
     Log::i("[ServerLoader] load ::", item->logName, formField(request, "command"), formField(request, "method"));
-    const auto sent = [item](double received, double) {
-        if (received == 0 && item->onSent) item->onSent();
+    const auto onProgress = [item](double receivedBytes, double) {
+        const bool isAboutToBeSent = receivedBytes == 0; // see rt::Http::ProgressCallback
+        if (isAboutToBeSent && item->onSent) item->onSent();
     };
     item->requestId = rt::http().send(
-        request, this, [this, item](const rt::HttpResult& result) { finishRequest(item, result); }, sent);
+        request, this, [this, item](const rt::HttpResult& result) { finishRequest(item, result); }, onProgress);
 }
 
 void ServerLoader::finishRequest(const QueuedRequestPtr& item, const rt::HttpResult& result) {
-    if (item->hasEnded) return;
+    if (item->hasEnded) return; // the request was cancelled
     if (!result.ok) Log::w("[ServerLoader] status ::", item->logName, result.status);
     item->isUnsent = result.unsent;
     if (item->isBuilt) timeoutCounts_[item->server] = result.timedOut ? timeoutCounts_[item->server] + 1 : 0;
-    std::string failure = failureReason(result);
     // If the server has stopped responding, `nextLoad` makes the waiting requests fail. But requests that the handlers
     // below append must not fail. So count the waiting requests now, before the handlers are called.
-    const std::size_t waiting = queue_.size() - 1;
-    const auto isCurrent = [&] { return !queue_.empty() && queue_.front() == item; };
+    const std::size_t waitingCount = queue_.size() - 1;
+    const auto isStillInQueue = [&] { return !queue_.empty() && queue_.front() == item; }; // false if a handler cancels the queue
+
+    std::string failure = failureReason(result);
     if (failure.empty()) {
         // The completion handler may cancel the queue. Set `hasEnded` first, so that the error handler of this request is not
         // called too.
         item->hasEnded = true;
         mustRepeatRequest_ = false;
         failure = item->callCompletionHandler(result);
-        item->hasEnded = failure.empty() && !mustRepeatRequest_;
-        if (failure.empty() && mustRepeatRequest_ && isCurrent()) return load(item);
+        const bool mustRepeat = failure.empty() && mustRepeatRequest_;
+        item->hasEnded = failure.empty() && !mustRepeat;
+        if (mustRepeat && isStillInQueue()) return load(item);
     }
     if (!failure.empty() && item->isBuilt) {
         Log::e("[ServerLoader] failed ::", item->logName, failure);
         KontagentApiWrapperMobile::instance().trackError("server_response", result.timedOut ? "timeout" : "error", failure);
     }
-    item->callErrorHandlerOnce();
+    item->callErrorHandlerOnce(); // does nothing if the completion handler has succeeded
     // If this request could not be created, the game has not contacted the server. So the waiting requests must not fail because
     // of this request.
-    if (isCurrent()) nextLoad(item->isBuilt ? waiting : 0);
+    if (isStillInQueue()) nextLoad(item->isBuilt ? waitingCount : 0);
 }
 
-void ServerLoader::nextLoad(std::size_t waiting) {
+void ServerLoader::nextLoad(std::size_t waitingCount) {
     const std::string server = queue_.front()->server;
     queue_.erase(queue_.begin());
     isLoading_ = false;
-    if (!NetworkChecker::getInstance().networkAvailable(false))
+    if (!NetworkChecker::isOnline())
         return failMatchingRequests(queue_.size(),
                                     [](const QueuedRequest& each) { return each.onCancel == OnCancel::CallErrorHandler; });
-    if (timeoutCounts_[server] > 1)
-        failMatchingRequests(waiting, [&server](const QueuedRequest& each) { return each.server == server; });
-    if (!isLoading_ && !queue_.empty()) load(queue_.front());
+    const bool hasServerStoppedResponding = timeoutCounts_[server] >= 2;
+    if (hasServerStoppedResponding)
+        failMatchingRequests(waitingCount, [&server](const QueuedRequest& each) { return each.server == server; });
+    const bool hasHandlerStartedRequest = isLoading_; // an error handler may have appended and started a new request
+    if (!hasHandlerStartedRequest && !queue_.empty()) load(queue_.front());
 }
 
-void ServerLoader::failMatchingRequests(std::size_t waiting, const std::function<bool(const QueuedRequest&)>& isMeant) {
-    const auto end = queue_.begin() + std::ptrdiff_t(waiting);
-    const auto first =
-        std::stable_partition(queue_.begin(), end, [&isMeant](const QueuedRequestPtr& each) { return !isMeant(*each); });
-    cancelledRequests_.insert(cancelledRequests_.end(), first, end);
-    queue_.erase(first, end);
+void ServerLoader::failMatchingRequests(std::size_t count, const std::function<bool(const QueuedRequest&)>& mustFail) {
+    const auto end = queue_.begin() + std::ptrdiff_t(count);
+    const auto firstFailing =
+        std::stable_partition(queue_.begin(), end, [&mustFail](const QueuedRequestPtr& each) { return !mustFail(*each); });
+    cancelledRequests_.insert(cancelledRequests_.end(), firstFailing, end);
+    queue_.erase(firstFailing, end);
     failCancelledRequests();
 }
 
@@ -193,11 +199,13 @@ void ServerLoader::cancelCurrentLoad() {
     for (std::size_t i = 0; i < queue_.size(); ++i) {
         const QueuedRequestPtr item = queue_[i];
         rt::http().cancel(item->requestId);
-        if (i == 0 || item->onCancel == OnCancel::CallErrorHandler) item->callErrorHandlerOnce();
+        const bool isBeingSent = i == 0; // the server may receive this request, so its error handler must always be called
+        if (isBeingSent || item->onCancel == OnCancel::CallErrorHandler) item->callErrorHandlerOnce();
         item->hasEnded = true;
     }
     queue_.clear();
     isLoading_ = false;
+    // The game may have locked the screen until one of the cancelled requests ends.
     if (LevelLoadingPanel::superImmortal) LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
     if (Root3d::instance) Root3d::instance->setTouchable(true);
 }

@@ -29,8 +29,7 @@ public:
     using ErrorHandler = std::function<void()>;
     // Called just before the request is sent. If the function throws, the request fails.
     using RequestBuilder = std::function<rt::HttpRequest()>;
-    // What happens to a waiting request when the queue is cancelled. Forget: the request is removed. Fail: its error handler is
-    // called.
+    // What happens to a waiting request when the queue is cancelled.
     enum class OnCancel { RemoveSilently, CallErrorHandler };
 
     static ServerLoader& getInstance();
@@ -42,10 +41,10 @@ public:
     static rt::HttpRequest createRequest(const std::string& url, FormFields fields);
     void enqueue(rt::HttpRequest request, CompletionHandler completion = {}, ErrorHandler error = {},
                  OnCancel onCancel = OnCancel::RemoveSilently);
-    // `server` is the address to which the request will be sent. `sent` is called as soon as the connection for the request is
+    // `server` is the address to which the request will be sent. `onSent` is called as soon as the connection for the request is
     // open.
-    void enqueue(std::string server, RequestBuilder writer, CompletionHandler completion, ErrorHandler error, OnCancel onCancel,
-                 std::function<void()> sent = {});
+    void enqueue(std::string server, RequestBuilder builder, CompletionHandler completion, ErrorHandler error, OnCancel onCancel,
+                 std::function<void()> onSent = {});
     // Must be called only by an error handler. Returns true if the failed request has certainly not reached the server.
     bool isRequestUnsent() const { return isRequestUnsent_; }
     // Must be called only by a completion handler. The function that has created the request is then called again, and the new
@@ -66,12 +65,12 @@ private:
     // Removes the finished request from the front of the queue, and sends the next request. If the server has not responded to
     // two requests in a row, the waiting requests to this server fail too.
     //
-    // `waiting`: number of waiting requests that may fail for this reason. Requests that the callbacks of the finished request
-    // have just added are not included.
-    void nextLoad(std::size_t waiting);
-    // Removes the requests for which `isMeant` returns true, and calls their error handlers. `waiting`: number of requests to
+    // `waitingCount`: number of waiting requests that may fail for this reason. Requests that the callbacks of the finished
+    // request have just added are not included.
+    void nextLoad(std::size_t waitingCount);
+    // Removes the requests for which `mustFail` returns true, and calls their error handlers. `count`: number of requests to
     // check, from the front of the queue.
-    void failMatchingRequests(std::size_t waiting, const std::function<bool(const QueuedRequest&)>& isMeant);
+    void failMatchingRequests(std::size_t count, const std::function<bool(const QueuedRequest&)>& mustFail);
     void failCancelledRequests();
 
     std::vector<QueuedRequestPtr> queue_;            // all requests in the queue; the first one is being sent

@@ -226,7 +226,7 @@ void BoosterManager::refreshLastUseBooster() {
     if (lastUsedBooster == noBooster)
         onUpdateDone(); // there is nothing to report
     else
-        Connection::reportBoosterUse(lastUsedBooster, updateDoneCallback());
+        Connection::reportBoosterUse(lastUsedBooster, &BoosterManager::onUpdateDone);
     Display::dispEvent(GuiEvent::BOOSTER_CHOOSE, 0); // 0: no booster is selected
 }
 

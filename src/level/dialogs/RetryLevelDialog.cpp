@@ -20,7 +20,8 @@ namespace {
 
 // Without lives, the player can still play the mini-game.
 void offerMiniGame() {
-    if (!LevelNavigation::hasLife() && MinerManager::isEnabled()) Connection::getTopMinerGame(&MinerDialog::open, false);
+    if (!LevelNavigation::hasLife() && MinerManager::isEnabled())
+        Connection::getTopMinerGame(&MinerDialog::open, Connection::Spinner::None);
 }
 
 } // namespace

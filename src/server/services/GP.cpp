@@ -48,9 +48,10 @@ bool isGift(const rt::Value& request) { return request["type"].integer() == Modu
 rt::Value giftsAcceptedToday() {
     const double now = rt::wallClock() * 1000;
     rt::Value day = SharedManager::getSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count");
+    const bool isOver = now - day["date"].number() >= GP::DAY_MS;
     if (!day.isRecord())
         day = rt::Value::record({{"date", now}, {"count", 0}});
-    else if (now - day["date"].number() >= GP::DAY_MS)
+    else if (isOver) // move on by one day only, even if the player has not accepted gifts for several days
         day = rt::Value::record({{"date", day["date"].number() + GP::DAY_MS}, {"count", 0}});
     SharedManager::setSetting(SharedManager::KEY_COOKIES, "free_gpg_gifts_count", day);
     return day;
@@ -111,7 +112,9 @@ void GP::onLoginFailed(rt::Event& event) {
 }
 
 void GP::signOut() {
-    if (std::exchange(authenticated, false)) Module::logout();
+    if (!authenticated) return;
+    authenticated = false;
+    Module::logout();
 }
 
 void GP::logEvent(rt::Event& event) { Log::i("[GPG]", event.type, event.data); }
@@ -163,13 +166,16 @@ void GP::onQuestRewarded(rt::Event& event) {
 void GP::requestGift() { sendRequest(Module::REQUEST_TYPE_GIFT, "sample_gift_id_", "gpg_send_gift"_text); }
 void GP::requestWish() { sendRequest(Module::REQUEST_TYPE_WISH, "sample_wish_id_", "ask_gift_from_friend"_text); }
 
-void GP::sendRequest(int type, const char* payload, const char* textKey) {
+void GP::sendRequest(int type, const char* payloadPrefix, const char* textKey) {
     if (!initModuleIfSupported()) return;
-    const std::string gift = payload + GiftManager::instance().gift_to_buy["id"].text(), description = LangManager::get(textKey);
+    const std::string payload = payloadPrefix + GiftManager::instance().gift_to_buy["id"].text();
+    const std::string description = LangManager::get(textKey);
     rt::Bitmap icon(iconSize, iconSize);
-    if (const rt::LayoutPtr layout = rt::loadLayout(ICON_GIFT)) layout->draw(icon, 0, {}, true);
-    Log::i("[GPG] request ::", gift, requestLifetimeDays, description);
-    Module::giftsSendRequest(type, gift, requestLifetimeDays, description, &icon);
+    constexpr int frame = 0;
+    constexpr bool withChildren = true;
+    if (const rt::LayoutPtr layout = rt::loadLayout(ICON_GIFT)) layout->draw(icon, frame, rt::Matrix(), withChildren);
+    Log::i("[GPG] request ::", payload, requestLifetimeDays, description);
+    Module::giftsSendRequest(type, payload, requestLifetimeDays, description, &icon);
 }
 
 void GP::giftsShowInbox() {
@@ -192,26 +198,26 @@ void GP::onInboxOk() {
     const rt::Value chosen = Module::giftsGetInboxIntentResult();
     Log::i("[GPG] chosen in the inbox:", rt::json::write(chosen));
     if (chosen.items().empty()) return;
-    const int allowance = FREE_GPG_GIFTS_COUNT - giftsAcceptedToday()["count"].integer();
-    std::string ids;
-    int gifts = 0;
-    bool tooMany = false, full = false;
+    const int allowedGiftCount = FREE_GPG_GIFTS_COUNT - giftsAcceptedToday()["count"].integer();
+    std::string acceptedIds;
+    int acceptedGiftCount = 0;
+    bool isDailyLimitReached = false, hasAllLives = false;
     for (const rt::Value& request : chosen.items()) {
-        if (isGift(request) && gifts >= allowance) {
-            tooMany = true;
-        } else if (isGift(request) && Main::player.life + gifts >= Main::player.max_life) {
+        if (isGift(request) && acceptedGiftCount >= allowedGiftCount) {
+            isDailyLimitReached = true;
+        } else if (isGift(request) && Main::player.life + acceptedGiftCount >= Main::player.max_life) {
             Log::i("GPG max life, no gift");
-            full = true;
+            hasAllLives = true;
         } else if (request["requestID"].exists()) {
-            gifts += isGift(request);
-            ids += (ids.empty() ? "" : ",") + request["requestID"].text();
+            if (isGift(request)) ++acceptedGiftCount;
+            acceptedIds += (acceptedIds.empty() ? "" : ",") + request["requestID"].text();
         }
     }
-    if (tooMany) showWarning(LangManager::get("max_take_gift_gpg"));
-    if (full) showWarning(LangManager::get("cant_get_gift"));
+    if (isDailyLimitReached) showWarning(LangManager::get("max_take_gift_gpg"));
+    if (hasAllLives) showWarning(LangManager::get("cant_get_gift"));
     rt::Value day = giftsAcceptedToday();
-    day.set("count", day["count"].integer() + gifts);
-    if (!ids.empty()) giftsAcceptRequests(ids);
+    day.set("count", day["count"].integer() + acceptedGiftCount); // also changes the stored record
+    if (!acceptedIds.empty()) giftsAcceptRequests(acceptedIds);
 }
 
 void GP::giftsAcceptRequests(const std::string& ids) {

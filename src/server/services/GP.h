@@ -49,7 +49,7 @@ private:
     void endSignIn(bool success);
     void onQuestRewarded(rt::Event& event);
     void logEvent(rt::Event& event);
-    void sendRequest(int type, const char* payload, const char* textKey);
+    void sendRequest(int type, const char* payloadPrefix, const char* textKey);
     void onInboxOk();
     void onInboxClosed();
     void onRequestsApplied(rt::Event& event);

@@ -16,7 +16,7 @@ public:
     std::string playerId;             // id of the player; empty before the first sign-in
     std::string defaultLeaderboardId; // id of the default leaderboard
     std::string playerName;
-    bool startredConnecting = false;
+    bool startredConnecting = false; // true while a sign-in is running
 
     // Signs the player in, and then calls `onDone`, even if the sign-in has failed. Does nothing without game services, or if the
     // player is already signed in.
