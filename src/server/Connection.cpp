@@ -50,7 +50,8 @@ void Connection::checkNetwork(std::function<void(bool reachable)> then) {
         const bool isSameNetwork = networkBefore == PellSocApi::network();
         then(isAvailable && isSameNetwork && !PellSocApi::isNO());
     };
-    NetworkChecker::getInstance().checkNetwork({rt::permanentOwner(), checked}, /*showToast=*/false, /*forced=*/true);
+    constexpr bool showToast = false, checkAgain = true;
+    NetworkChecker::getInstance().checkNetwork({rt::permanentOwner(), checked}, showToast, checkAgain);
 }
 
 rt::Value Connection::commandRecord(const std::string& command, const rt::Value& parameters,
@@ -96,8 +97,8 @@ void Connection::setIDs(rt::Value record) {
 }
 
 std::string Connection::getUserID() {
-    const bool isGuest = PellSocApi::isNO(), isProfileMissing = PellSocApi::isApiNO();
-    return isGuest || isProfileMissing ? "0" : PellSocApi::network_user_id();
+    const bool isGuest = PellSocApi::isNO(), isSocialLoginPending = PellSocApi::isApiNO();
+    return isGuest || isSocialLoginPending ? "0" : PellSocApi::network_user_id();
 }
 
 const std::string& Connection::commandServerUrl() {

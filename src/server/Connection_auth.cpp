@@ -110,11 +110,13 @@ void Connection::applyUncertainChange(const std::function<void()>& change) {
     const rt::Value before = load().copy();
     change();
     const rt::Value save = load();
+    // The save contains a copy of the server's data. Store a second version of this copy, in which the server knows the change.
     const KnownServerData withoutChange = KnownServerData::readFrom(save);
     if (withoutChange) withoutChange.withVersionsOf(withoutChange.withSameChanges(before, save)).writeTo(save);
 }
 
 void Connection::retryFailedAuth() {
+    // The save stays temporary until the game server has sent the account's data.
     const bool hasFailed = TemporarySave::networkOfEndedLogin == PellSocApi::network() && TemporarySave::isTemporary(load());
     if (hasFailed && isOnline() && getUserID() != "0") auth(LoginAttempt::Retry);
 }
@@ -128,8 +130,8 @@ void Connection::auth(LoginAttempt attempt) {
     const rt::Value save = load();
     IS_QUESTS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_QUESTS).boolean();
     IS_PACKS_ENABLE = SharedManager::getSetting(SharedManager::KEY_COOKIES, IS_PACKS).boolean();
-    const bool isGuest = PellSocApi::isNO(), isProfileMissing = PellSocApi::isApiNO();
-    const bool isLocal = isGuest || isProfileMissing || !isOnline();
+    const bool isGuest = PellSocApi::isNO(), isSocialLoginPending = PellSocApi::isApiNO();
+    const bool isLocal = isGuest || isSocialLoginPending || !isOnline();
     Main::player.socData = isLocal ? std::make_shared<SocApiUser>() : PellSocApi::socApiUser();
     if (isLocal) return authLocally(network);
 

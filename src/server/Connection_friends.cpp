@@ -120,7 +120,7 @@ void Connection::finalizeSendRequestsToFriends(const Ids& ids, const std::string
                                                OwnedCallback<> onAnswered) {
     // While a friend is locked, the player cannot send the same request to this friend again.
     for (const std::string& id : ids) FriendsLock::instance().addToLock(id, requestType);
-    const auto answered = [onAnswered](const rt::Value& answer) {
+    const auto applyAnswer = [onAnswered](const rt::Value& answer) {
         parseResponse(answer);
         onAnswered();
     };
@@ -131,7 +131,7 @@ void Connection::finalizeSendRequestsToFriends(const Ids& ids, const std::string
     sendCommand(
         COMMAND_REQUEST_FRIENDS,
         rt::Value::record({{"uids", joinIds(ids)}, {"message", messageKey}, {"request_id", requestType}, {"value", value}}),
-        {.onAnswer = answered, .onFailed = failed});
+        {.onAnswer = applyAnswer, .onFailed = failed});
     LevelLoadingPanel::getInstance().hideWithoutCook(); // hides the spinner that `TopFriendsPanel` shows
 }
 

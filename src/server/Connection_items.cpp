@@ -48,6 +48,7 @@ void Connection::updateBooster(int idBooster, OwnedCallback<bool> callback) {
         markAsReported();
         end(isAccepted);
     };
+    // Without an answer, the use counts as accepted, because the booster is already removed from the save.
     const OneTimeCallback acceptWithoutServer([endWithoutServer] { endWithoutServer(true); });
     const auto answered = [end, markAsReported, acceptWithoutServer](const rt::Value& answer) {
         // If the answer contains no list of boosters, it is unknown whether the server has removed the booster.

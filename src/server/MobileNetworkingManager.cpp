@@ -188,6 +188,7 @@ void MobileNetworkingManager::checkConnectionType() {
     ActionDialogMobile::openIfSalesExist();
 }
 
+// Asks the save server whether the player gets a refund.
 void MobileNetworkingManager::checkMoneyBack() {
     Log::i("MobileNetworkingManager checkMoneyBack::");
     Connection::sendSaveToMobServer(false, {}, Connection::MOBILE_METHOD_MONEY_BACK);

@@ -116,8 +116,8 @@ rt::Owner* MobileNetworkingManager::beginLoginStep() {
 void MobileNetworkingManager::goOfflineWithSoc() {
     const std::string network = PellSocApi::getNetworkNameByKey(lastNetwork());
     const bool wasGuest = network == PellSocApi::NO;
-    const bool hasNetwork = !PellSocApi::isNO(); // the start parameters have already selected a social network
-    if (wasGuest || hasNetwork) return;
+    const bool isNetworkSelected = !PellSocApi::isNO(); // the start parameters can select a social network
+    if (wasGuest || isNetworkSelected) return;
     Log::i("goOfflineWithSoc::", network);
     PellSocApi::setNetwork(network);
     saveSignType(SignType::UID); // the player has logged in on this device
