@@ -34,35 +34,43 @@ constexpr const char* installedPictureSizeKey = "assetSize"; // the setting's va
 
 const char* wantedPictureSize() { return Dim::HD ? "HD" : "SD"; }
 
-bool hasScheme(const std::string& address) { return address.find("://") != address.npos; }
+bool isUrl(const std::string& address) { return address.find("://") != address.npos; }
 bool isLocalFile(const std::string& address) { return address.starts_with("file:"); }
 
 // Returns a complete URL. The settings can also contain the path of a file that is shipped with the game.
 std::string urlFromSettings(const std::string& address) {
-    return address.empty() || hasScheme(address) ? address : rt::fileUrl(rt::programFiles().root() + "/" + address);
+    if (address.empty() || isUrl(address)) return address;
+    return rt::fileUrl(rt::programFiles().root() + "/" + address);
 }
 // Returns a complete URL. A downloaded configuration can only contain addresses of web servers, never paths of local files.
 std::string urlFromConfiguration(const std::string& address) {
-    return address.starts_with("http://") || address.starts_with("https://") ? address : "http://" + address;
+    const bool hasScheme = address.starts_with("http://") || address.starts_with("https://");
+    return hasScheme ? address : "http://" + address;
 }
+std::string mainConfigurationUrl() { return urlFromSettings(AssetsLoader::hostSettings().configAddress); }
+std::string backupConfigurationUrl() { return urlFromSettings(AssetsLoader::hostSettings().backupConfigAddress); }
 
+// Encodes the names of the folders and of the file, but not the slashes between them.
 std::string encodedPath(const std::string& path) {
     std::string result;
     for (std::size_t from = 0; from <= path.size();) {
         const std::size_t slash = std::min(path.find('/', from), path.size());
-        result += rt::urlEncode(std::string_view(path).substr(from, slash - from)) + (slash < path.size() ? "/" : "");
+        result += rt::urlEncode(std::string_view(path).substr(from, slash - from));
+        if (slash < path.size()) result += "/";
         from = slash + 1;
     }
     return result;
 }
 
+// The query contains the current hour, so that a cache keeps the configuration for at most one hour.
 std::string configurationQuery() {
-    return "?v=" + std::to_string(std::llround(rt::wallClock() / Timestamp::HOUR)) + AssetsLoader::hostSettings().configQuery;
+    const long long hour = std::llround(rt::wallClock() / Timestamp::HOUR);
+    return "?v=" + std::to_string(hour) + AssetsLoader::hostSettings().configQuery;
 }
 // Returns a URL query that contains the time when the game was started. This way, the host's file list never comes from a cache.
 const std::string& hostFileListQuery() {
-    static const std::string query =
-        "?rev=" + std::to_string(std::int64_t(rt::wallClock() * 1000 / 7200 - 100000)) + VersionGame::getVersion();
+    static const auto startTime = std::int64_t(rt::wallClock() * 1000 / 7200 - 100000); // in units of 7.2 seconds
+    static const std::string query = "?rev=" + std::to_string(startTime) + VersionGame::getVersion();
     return query;
 }
 
@@ -99,8 +107,9 @@ bool AssetUpdate::hasInstalledFileList() {
 }
 
 bool AssetUpdate::isComplete() {
-    return hasInstalledFileList() && SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME).text() ==
-                                         VersionGame::appVersionString();
+    if (!hasInstalledFileList()) return false;
+    const auto installedVersion = SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::VERSION_GAME);
+    return installedVersion.text() == VersionGame::appVersionString();
 }
 
 std::string AssetUpdate::unwritableFolder() {
@@ -108,19 +117,22 @@ std::string AssetUpdate::unwritableFolder() {
 }
 
 bool AssetUpdate::hasWantedPictureSize() {
+    std::string installedSize = SharedManager::getSetting(SharedManager::KEY_COOKIES, installedPictureSizeKey).text();
     // Old versions of the game have not stored the size of the installed pictures. Use the name of the pictures' folder instead.
-    const char* const onDisk = rt::storage().exists(std::string(assetFolder) + "/SD") ? "SD" : "HD";
-    const std::string noted = SharedManager::getSetting(SharedManager::KEY_COOKIES, installedPictureSizeKey).text();
-    return (noted.empty() ? onDisk : noted) == wantedPictureSize();
+    if (installedSize.empty()) installedSize = rt::storage().exists(std::string(assetFolder) + "/SD") ? "SD" : "HD";
+    return installedSize == wantedPictureSize();
 }
 
 void AssetUpdate::closeAlert() {
-    if (std::exchange(isNoConnectionAlertShown_, false)) rt::device().systemServices->closeAlerts();
+    if (!isNoConnectionAlertShown_) return;
+    isNoConnectionAlertShown_ = false;
+    rt::device().systemServices->closeAlerts();
 }
 
 void AssetUpdate::showNoConnectionAlert(const char* message, std::function<void()> answered) {
     progressView_.setStatusText("Waiting for connection");
-    if (std::exchange(isNoConnectionAlertShown_, true)) return;
+    if (isNoConnectionAlertShown_) return;
+    isNoConnectionAlertShown_ = true;
     rt::device().systemServices->showAlert("No connection", message, {"OK"}, this, [this, answered = std::move(answered)](int) {
         isNoConnectionAlertShown_ = false;
         if (answered && !isFinished_) answered();
@@ -130,46 +142,48 @@ void AssetUpdate::showNoConnectionAlert(const char* message, std::function<void(
 // -- choosing the host and checking the internet connection
 
 void AssetUpdate::pingConfigurations() {
-    const auto& settings = AssetsLoader::hostSettings();
-    for (const std::string& address : {urlFromSettings(settings.configAddress), urlFromSettings(settings.backupConfigAddress)})
-        ping(address);
+    ping(mainConfigurationUrl());
+    ping(backupConfigurationUrl());
     if (pings_.empty()) waitForConfiguration(); // both addresses in the settings are empty
 }
 
+// Checks for five seconds whether the address can be reached. If the main address answers, it is chosen immediately. The backup
+// address is only chosen after the five seconds, if the main address has not answered.
 void AssetUpdate::ping(const std::string& address) {
     if (address.empty()) { // the settings contain no address for this configuration
         cachedResults().isReachable[address] = false;
         return;
     }
-    auto& probe = pings_[address] =
-        std::make_unique<rt::ReachabilityMonitor>(address, networkTimeout, [this, address](bool reachable) {
-            const bool isMain = address == urlFromSettings(AssetsLoader::hostSettings().configAddress);
-            if (!reachable || !isMain || hasChosenConfiguration_) return;
-            cachedResults().isReachable[address] = true;
-            chooseConfiguration(address);
-        });
-    probe->setIdleTimeout(networkTimeout);
-    if (isLocalFile(address)) probe->allowFileUrl();
-    probe->start();
+    const auto onReachabilityChanged = [this, address](bool isReachable) {
+        const bool isMainAddress = address == mainConfigurationUrl();
+        if (!isReachable || !isMainAddress || hasChosenConfiguration_) return;
+        cachedResults().isReachable[address] = true;
+        chooseConfiguration(address);
+    };
+    pings_[address] = std::make_unique<rt::ReachabilityMonitor>(address, networkTimeout, onReachabilityChanged);
+    rt::ReachabilityMonitor& monitor = *pings_[address];
+    monitor.setIdleTimeout(networkTimeout);
+    if (isLocalFile(address)) monitor.allowFileUrl();
+    monitor.start();
     rt::timers().afterMilliseconds(networkTimeout, this, [this, address] {
-        const auto ended = pings_.find(address);
-        if (ended == pings_.end()) return;
-        const bool reachable = ended->second->isReachable();
-        pings_.erase(ended);
-        recordPing(address, reachable);
+        const auto endedPing = pings_.find(address);
+        if (endedPing == pings_.end()) return;
+        const bool isReachable = endedPing->second->isReachable();
+        pings_.erase(endedPing);
+        onPingEnded(address, isReachable);
     });
 }
 
-void AssetUpdate::recordPing(const std::string& address, bool reachable) {
-    auto& answers = cachedResults().isReachable;
-    answers[address] = reachable;
-    const std::string main = urlFromSettings(AssetsLoader::hostSettings().configAddress),
-                      backup = urlFromSettings(AssetsLoader::hostSettings().backupConfigAddress);
-    if (hasChosenConfiguration_ || isFinished_ || !pings_.empty()) return;
-    if (answers[main])
-        chooseConfiguration(main);
-    else if (answers[backup])
-        chooseConfiguration(backup);
+// After the last ping, chooses the address that can be reached.
+void AssetUpdate::onPingEnded(const std::string& address, bool isReachable) {
+    auto& isAddressReachable = cachedResults().isReachable;
+    isAddressReachable[address] = isReachable;
+    const bool areOtherPingsRunning = !pings_.empty();
+    if (hasChosenConfiguration_ || isFinished_ || areOtherPingsRunning) return;
+    if (isAddressReachable[mainConfigurationUrl()])
+        chooseConfiguration(mainConfigurationUrl());
+    else if (isAddressReachable[backupConfigurationUrl()])
+        chooseConfiguration(backupConfigurationUrl());
     else
         waitForConfiguration();
 }
@@ -200,7 +214,7 @@ void AssetUpdate::checkNetwork() {
     networkCheckSucceeded_ = false;
     const std::string& address = cachedResults().networkCheckUrl;
     networkCheck_ = std::make_unique<rt::ReachabilityMonitor>(address, networkTimeout,
-                                                              [this](bool reachable) { onNetworkChecked(reachable); });
+                                                              [this](bool isReachable) { onNetworkChecked(isReachable); });
     networkCheck_->setIdleTimeout(networkTimeout);
     if (isLocalFile(address)) networkCheck_->allowFileUrl();
     networkCheck_->start();
@@ -212,18 +226,22 @@ void AssetUpdate::stopNetworkChecks() {
     if (networkCheck_) networkCheck_->stop();
 }
 
-void AssetUpdate::onNetworkChecked(bool reachable) {
-    if (!reachable || networkCheckSucceeded_)
-        return; // `networkCheckSucceeded_`: an earlier call has already reported that there is a connection
+void AssetUpdate::onNetworkChecked(bool isReachable) {
+    const bool isFirstSuccess = isReachable && !networkCheckSucceeded_; // a check can report its success several times
+    if (!isFirstSuccess) return;
     networkCheckSucceeded_ = true;
-    if (!isStageRunning_ && retryTimer_ == 0) startNextStage();
+    const bool waitsForRetry = retryTimer_ != 0;
+    if (!isStageRunning_ && !waitsForRetry) startNextStage();
 }
 
 void AssetUpdate::onWatchdogTimer() {
     // A running download can delay the response to the connection check. So also check whether the update still makes progress.
-    const bool stuck =
-        request_ != 0 ? rt::gameMilliseconds() - lastDataTime_ >= networkTimeout : !isStageRunning_ && archiveIndex_ == 0;
-    if (!networkCheckSucceeded_ && stuck) {
+    bool isStuck = false;
+    if (request_ != 0)
+        isStuck = rt::gameMilliseconds() - lastDataTime_ >= networkTimeout;
+    else if (!isStageRunning_)
+        isStuck = archiveIndex_ == 0; // no archive has been installed yet
+    if (!networkCheckSucceeded_ && isStuck) {
         rt::http().cancel(request_);
         isStageRunning_ = false;
         waitNetwork();
@@ -282,21 +300,20 @@ void AssetUpdate::onFailed() {
 
 // Tries again after a failure. The first retry comes immediately, and the delay before each further retry doubles.
 void AssetUpdate::retryLater() {
-    // After two failures, start with the installed assets. A broken host must not prevent the player from playing.
-    if (failureCount_ > 0 && isComplete()) return finish();
-    const double pause = failureCount_ == 0 ? 0 : std::min(maxRetryDelay, firstRetryDelay * std::pow(2, failureCount_ - 1));
     ++failureCount_;
+    // After two failures, start with the installed assets. A broken host must not prevent the player from playing.
+    if (failureCount_ >= 2 && isComplete()) return finish();
+    const double delay = failureCount_ == 1 ? 0 : std::min(maxRetryDelay, firstRetryDelay * std::pow(2, failureCount_ - 2));
     rt::timers().cancel(retryTimer_);
-    retryTimer_ = rt::timers().afterMilliseconds(pause, this, [this] {
+    retryTimer_ = rt::timers().afterMilliseconds(delay, this, [this] {
         retryTimer_ = 0;
         checkNetwork();
     });
 }
 
 void AssetUpdate::requestConfiguration() {
-    const auto& settings = AssetsLoader::hostSettings();
-    const std::string main = urlFromSettings(settings.configAddress);
-    configurationUrl_ = cachedResults().isReachable[main] ? main : urlFromSettings(settings.backupConfigAddress);
+    const bool isMainReachable = cachedResults().isReachable[mainConfigurationUrl()];
+    configurationUrl_ = isMainReachable ? mainConfigurationUrl() : backupConfigurationUrl();
     sendRequest(configurationUrl_ + configurationQuery(), &AssetUpdate::onConfiguration);
 }
 
@@ -308,14 +325,15 @@ void AssetUpdate::onConfiguration(const std::string& body) {
     }
     cachedResults().config = config;
     failureCount_ = 0;
-    if (const std::string probe = config["internet_static"].text(); !probe.empty())
-        cachedResults().networkCheckUrl = urlFromConfiguration(probe);
-    Shell::get().onRemoteConfig(ServerConfig::isTrusted(configurationUrl_) ? ServerConfig::settingsUpdatedWith(config)
-                                                                           : ServerConfig::settings());
+    const std::string networkCheckAddress = config["internet_static"].text();
+    if (!networkCheckAddress.empty()) cachedResults().networkCheckUrl = urlFromConfiguration(networkCheckAddress);
+    // An attacker could have changed a configuration that was not loaded with HTTPS. So do not use its server addresses.
+    const bool isTrusted = ServerConfig::isTrusted(configurationUrl_);
+    Shell::get().onRemoteConfig(isTrusted ? ServerConfig::settingsUpdatedWith(config) : ServerConfig::settings());
     Shell::get().onLoadingStep("config_json_loaded");
 
-    const bool fromMain = configurationUrl_ == urlFromSettings(AssetsLoader::hostSettings().configAddress);
-    const std::string host = config[fromMain ? "update" : "update_backup"].text();
+    const bool isMainConfiguration = configurationUrl_ == mainConfigurationUrl();
+    const std::string host = config[isMainConfiguration ? "update" : "update_backup"].text();
     cachedResults().hostUrl =
         host.empty() ? urlFromSettings(AssetsLoader::hostSettings().defaultHostAddress) : urlFromConfiguration(host);
     requestHostFileList();
@@ -323,7 +341,8 @@ void AssetUpdate::onConfiguration(const std::string& body) {
 
 std::string AssetUpdate::assetFolderUrl() const {
     const auto& settings = AssetsLoader::hostSettings();
-    const std::string directory = VersionGame::getVersion() < settings.directoryMinVersion ? "" : settings.directory;
+    const bool isInDirectory = VersionGame::getVersion() >= settings.directoryMinVersion;
+    const std::string directory = isInDirectory ? settings.directory : "";
     return cachedResults().hostUrl + "/" + directory + "/" + settings.buildDirectory + "/AND_" + wantedPictureSize() + "/";
 }
 
@@ -344,59 +363,65 @@ void AssetUpdate::onHostFileList(const std::string& body) {
 
 void AssetUpdate::readInstalledFileList() {
     if (const auto xml = rt::storage().read(AssetVersions::FILE_NAME)) installedFileList_ = AssetVersions::parse(*xml);
-    fileSync_ = installedFileList_ ? rt::Files::Sync::Now : rt::Files::Sync::Later;
-    if (!installedFileList_) {
-        Shell::get().onFirstLaunch();
-        installedFileList_.emplace();
-    } else if (!hasWantedPictureSize()) {
-        installedFileList_.emplace(); // download everything, because the installed pictures have the wrong size
-    }
+    const bool isFirstDownload = !installedFileList_;
+    fileSync_ = isFirstDownload ? rt::Files::Sync::Later : rt::Files::Sync::Now; // see the declaration of `fileSync_`
+    if (isFirstDownload) Shell::get().onFirstLaunch();
+    // With an empty list, all archives are downloaded.
+    if (isFirstDownload || !hasWantedPictureSize()) installedFileList_.emplace();
     createUpdateList();
 }
 
 void AssetUpdate::createUpdateList() {
     archives_ = cachedResults().hostFileList->archivesChangedSince(*installedFileList_);
     if (archives_.empty()) return saveHostFileList();
-    if (installedFileList_->listVersion() != AssetVersions().listVersion()) Shell::get().onLoadingStep("loading_asset_updates");
+    const bool hasInstalledAssets = installedFileList_->listVersion() != AssetVersions().listVersion();
+    if (hasInstalledAssets) Shell::get().onLoadingStep("loading_asset_updates");
     requestArchive();
 }
 
 void AssetUpdate::requestArchive() {
-    if (archiveIndex_ == archives_.size()) {
+    const bool areAllInstalled = archiveIndex_ == archives_.size();
+    if (areAllInstalled) {
         if (isUnpackingShown_) Shell::get().onLoadingStep("unpacking_zips_complete");
         return saveHostFileList();
     }
-    if (!GameUtils::isAvailableStorageSpace(std::int64_t(lastDownloadSize_), diskSpaceAlertCallback())) return waitForDiskSpace();
-    sendRequest(assetFolderUrl() + encodedPath(archives_[archiveIndex_]) + "?" +
-                    rt::urlEncode(cachedResults().hostFileList->listVersion()),
-                &AssetUpdate::onArchive, [this](double received, double total) { onProgress(received, total); });
+    // The size of the next archive is unknown, so assume that it is as large as the previous file.
+    const bool hasSpace = GameUtils::isAvailableStorageSpace(std::int64_t(lastDownloadSize_), diskSpaceAlertCallback());
+    if (!hasSpace) return waitForDiskSpace();
+    const std::string query = "?" + rt::urlEncode(cachedResults().hostFileList->listVersion());
+    sendRequest(assetFolderUrl() + encodedPath(archives_[archiveIndex_]) + query, &AssetUpdate::onArchive,
+                [this](double received, double total) { onProgress(received, total); });
 }
 
+// `received` and `total`: bytes of the current archive. `total` is 0 if the host does not send the size of the archive.
 void AssetUpdate::onProgress(double received, double total) {
-    const double part = total > 0 ? received / total : 0; // `total` is 0 if the host does not send the size of the archive
-    const double progress = std::min(100.0, (double(archiveIndex_) + part) / double(archives_.size()) * 100);
+    const double currentArchivePart = total > 0 ? received / total : 0;
+    const double percent = std::min(100.0, (double(archiveIndex_) + currentArchivePart) / double(archives_.size()) * 100);
     isStageRunning_ = true;
     progressView_.setStatusText("Downloading updates");
-    progressView_.setProgressText(int(std::ceil(progress)));
-    progressView_.setProgress(std::max(1, int(progress)));
-    for (const int step : trackedProgressSteps)
-        if (progress >= step && reportedProgress_ < step)
-            Shell::get().onLoadingStep("dowloading_zips", std::to_string(reportedProgress_ = step));
+    progressView_.setProgressText(int(std::ceil(percent)));
+    progressView_.setProgress(std::max(1, int(percent)));
+    for (const int step : trackedProgressSteps) {
+        if (percent < step || reportedProgress_ >= step) continue;
+        reportedProgress_ = step;
+        Shell::get().onLoadingStep("dowloading_zips", std::to_string(step));
+    }
 }
 
 void AssetUpdate::onArchive(const std::string& body) {
-    onProgress(1, 1);
-    if (progressView_.progress() == 100) {
+    onProgress(1, 1); // the archive is complete
+    const bool isLastArchive = progressView_.progress() == 100;
+    if (isLastArchive) {
         progressView_.setStatusText("Unpacking updates");
         Shell::get().onLoadingStep("unpacking_zips");
         isUnpackingShown_ = true;
     }
-    const auto done = [this](bool written) {
-        if (written) return zip_.setupZip(archives_[archiveIndex_], fileSync_);
+    const auto onWritten = [this](bool isWritten) {
+        if (isWritten) return zip_.setupZip(archives_[archiveIndex_], fileSync_); // unpacks the archive
         Log::e("[AssetsLoader] An archive cannot be written");
         onDiskFull();
     };
-    rt::storage().writeLater(archives_[archiveIndex_], body, this, done, fileSync_);
+    rt::storage().writeLater(archives_[archiveIndex_], body, this, onWritten, fileSync_);
 }
 
 void AssetUpdate::onUnpacked() {
@@ -421,14 +446,15 @@ void AssetUpdate::onDiskFull() {
 }
 
 void AssetUpdate::removeArchive() {
-    // Remove only a file, never a folder. For a folder, size() returns -1.
-    if (rt::storage().size(archives_[archiveIndex_]) >= 0) rt::storage().remove(archives_[archiveIndex_]);
+    const std::string& file = archives_[archiveIndex_];
+    const bool isFile = rt::storage().size(file) >= 0; // for a folder, size() returns -1
+    if (isFile) rt::storage().remove(file);
 }
 
 void AssetUpdate::saveHostFileList() {
-    rt::storage().writeLater(AssetVersions::FILE_NAME, cachedResults().hostFileListXml, this, [this](bool written) {
+    rt::storage().writeLater(AssetVersions::FILE_NAME, cachedResults().hostFileListXml, this, [this](bool isWritten) {
         isUpToDate_ = true;
-        if (!written) return askForDiskSpace(); // without this file, the next start would download everything again
+        if (!isWritten) return askForDiskSpace(); // without this file, the next start would download everything again
         SharedManager::setSetting(SharedManager::KEY_COOKIES, installedPictureSizeKey, wantedPictureSize());
         finish();
     });
@@ -462,9 +488,10 @@ void AssetUpdate::onDiskSpaceAlertClosed() {
 }
 
 void AssetUpdate::finish() {
-    if (std::exchange(isFinished_, true)) return;
+    if (isFinished_) return;
+    isFinished_ = true;
     closeAlert();
-    if (!isUpToDate_ && !hasWantedPictureSize()) {
+    if (!isUpToDate_ && !hasWantedPictureSize()) { // the pictures for this screen could not be downloaded
         Log::add("[AssetsLoader] The pictures in", wantedPictureSize(), "are not available; using the installed pictures");
         DimensionManager::setHD(!Dim::HD);
     }

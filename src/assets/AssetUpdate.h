@@ -17,8 +17,14 @@
 
 namespace hollyfen {
 
-// One run of the asset update. The update consists of several stages, and each stage starts the next stage. A stage that
-// fails is repeated.
+// One run of the asset update. Asset archives contain the game's pictures.
+// 1. Choose a configuration: the first of two addresses in the settings that can be reached.
+// 2. Download the configuration, which contains the address of the assets' host.
+// 3. Download the host's file list (version.xml) and compare it with the installed file list.
+// 4. Download and unpack each archive that has changed.
+// 5. Save the host's file list as the new installed file list.
+// Each stage starts the next stage. A stage that fails is repeated. If usable assets are already installed, the game starts with
+// these assets instead of waiting for the internet connection.
 class AssetUpdate : public rt::Owner {
 public:
     AssetUpdate(LoadingProgressView& picture, std::function<void()> onFinished)
@@ -43,7 +49,7 @@ private:
     void removeAssetsOfOtherVersion();
     void pingConfigurations();
     void ping(const std::string& address);
-    void recordPing(const std::string& address, bool reachable);
+    void onPingEnded(const std::string& address, bool isReachable);
     void chooseConfiguration(const std::string& address);
     void waitForConfiguration();
     void checkNetwork();
@@ -75,7 +81,7 @@ private:
     void retryLater();
 
     static bool hasInstalledFileList(); // true if the list of the installed assets exists and is valid
-    static bool isComplete();           // true if the assets for this version of the game are installed
+    static bool isComplete();           // true if the assets for this version of the game are installed; they may be outdated
     static bool hasWantedPictureSize(); // true if the installed pictures have the right size for this screen
     void askForDiskSpace();
     void waitForDiskSpace();
@@ -87,7 +93,7 @@ private:
 
     LoadingProgressView& progressView_;
     std::function<void()> onFinished_;
-    std::map<std::string, std::unique_ptr<rt::ReachabilityMonitor>> pings_;
+    std::map<std::string, std::unique_ptr<rt::ReachabilityMonitor>> pings_; // key: address of a configuration
     bool hasChosenConfiguration_ = false;
     std::unique_ptr<rt::ReachabilityMonitor> networkCheck_;
     bool networkCheckSucceeded_ = false; // true if the current connection check (`networkCheck_`) has succeeded
@@ -101,11 +107,12 @@ private:
     // Tells whether the game waits until each downloaded file is on the disk. The first download does not wait (Sync::Later),
     // because this is faster. If the power fails, the next start downloads everything again.
     rt::Files::Sync fileSync_ = rt::Files::Sync::Now;
-    std::size_t archiveIndex_ = 0;
-    double lastDownloadSize_ = 0; // size of the latest downloaded file in bytes
-    int reportedProgress_ = 0;
-    int failureCount_ = 0; // number of consecutive failures
-    bool isStageRunning_ = false, isFinished_ = false, isNoConnectionAlertShown_ = false, isUnpackingShown_ = false;
+    std::size_t archiveIndex_ = 0; // index in `archives_` of the archive that is being downloaded or unpacked
+    double lastDownloadSize_ = 0;  // size of the latest downloaded file in bytes
+    int reportedProgress_ = 0;     // the last of `trackedProgressSteps` that was reported
+    int failureCount_ = 0;         // number of consecutive failures
+    bool isStageRunning_ = false;  // false: the update waits, for example for the internet connection
+    bool isFinished_ = false, isNoConnectionAlertShown_ = false, isUnpackingShown_ = false;
     bool isUpToDate_ = false;        // true if the latest version of all assets is installed
     bool waitsForDiskSpace_ = false; // true while an alert asks the player to free disk space
     ZipManager zip_;

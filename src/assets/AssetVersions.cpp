@@ -12,8 +12,11 @@ bool AssetVersions::isAllowed(std::string_view name) {
     if (!name.ends_with(".zip") || name.front() == '/' || name.find_first_of("\\:") != name.npos) return false;
     // Reject folder names with a dot. A folder could be named "..", or have the name of a file that the game must write, such as
     // "version.xml".
-    if (const std::size_t slash = name.rfind('/'); slash != name.npos && name.find('.') < slash) return false;
-    return std::ranges::none_of(name, [](char c) { return static_cast<unsigned char>(c) < ' ' || c == '\x7f'; });
+    const std::size_t lastSlash = name.rfind('/');
+    const bool hasFolderWithDot = lastSlash != name.npos && name.find('.') < lastSlash;
+    if (hasFolderWithDot) return false;
+    const auto isControlCharacter = [](char c) { return static_cast<unsigned char>(c) < ' ' || c == '\x7f'; };
+    return std::ranges::none_of(name, isControlCharacter);
 }
 
 std::optional<AssetVersions> AssetVersions::parse(std::string_view xml) {
@@ -39,8 +42,9 @@ std::vector<std::string> AssetVersions::archivesChangedSince(const AssetVersions
     std::vector<std::string> changed;
     if (listVersion_ == local.listVersion_) return changed;
     for (const File& file : files_) {
-        const auto known = std::ranges::find(local.files_, file.name, &File::name);
-        if (known == local.files_.end() || known->version != file.version) changed.push_back(file.name);
+        const auto localFile = std::ranges::find(local.files_, file.name, &File::name);
+        const bool isUpToDate = localFile != local.files_.end() && localFile->version == file.version;
+        if (!isUpToDate) changed.push_back(file.name);
     }
     return changed;
 }

@@ -29,7 +29,8 @@ rt::Value Res::getLevels() {
 }
 
 Res::Resource Res::get(const std::string& name) {
-    if (const auto found = predefinedResources().find(name); found != predefinedResources().end()) return found->second;
+    const auto predefined = predefinedResources().find(name);
+    if (predefined != predefinedResources().end()) return predefined->second;
     if (rt::layoutExists(name)) return {Resource::Kind::Layout, name};
     if (rt::sound().exists(name)) return {Resource::Kind::Sound, name};
     if (rt::programFiles().exists(skeletonFile(name))) return {Resource::Kind::Data, skeletonFile(name)};

@@ -21,7 +21,7 @@ namespace {
 
 constexpr const char* ALWAYS_HD_ATLASES[] = {Root3dAsset::ATLAS_MAP, Root3dAsset::ATLAS_BOSS, Root3dAsset::ATLAS_ICONS,
                                              Root3dAsset::ATLAS_HELPER};
-constexpr double sdScale = 0.5, sdMapScale = 0.68;
+constexpr double sdScale = 0.5, sdMapScale = 0.68; // size of the pictures in the folder "SD", compared with "HD"
 constexpr double fadeSeconds = 0.5;
 
 std::map<std::string, rt::AtlasPtr, std::less<>> loadedAtlases;
@@ -54,11 +54,11 @@ rt::TexturePtr readTexture(const std::string& file, double scale) {
 }
 
 void registerFont(const char* name, const char* atlas) {
-    const rt::AtlasPtr glyphs = Root3dAsset::getAtlas(atlas);
+    const rt::AtlasPtr pictures = Root3dAsset::getAtlas(atlas);
+    const rt::TexturePtr letters = pictures ? pictures->find(name) : nullptr; // one picture with all letters of the font
     const auto descriptor = Root3dAsset::XMLArray.find(name);
-    const rt::TexturePtr region = glyphs ? glyphs->find(name) : nullptr;
-    if (!region || descriptor == Root3dAsset::XMLArray.end()) return Log::w("[Root3dAsset] No letters found for the font", name);
-    if (auto font = rt::makeBitmapFont(region, descriptor->second)) rt::registerBitmapFont(name, std::move(font));
+    if (!letters || descriptor == Root3dAsset::XMLArray.end()) return Log::w("[Root3dAsset] No letters found for the font", name);
+    if (auto font = rt::makeBitmapFont(letters, descriptor->second)) rt::registerBitmapFont(name, std::move(font));
 }
 
 void unloadLocationPictures(std::string_view ending) {
@@ -84,31 +84,35 @@ std::string Root3dAsset::descriptorFile(std::string_view name) { return assetFil
 
 rt::AtlasPtr Root3dAsset::getAtlasOrThrow(std::string_view name) {
     if (const auto found = loadedAtlases.find(name); found != loadedAtlases.end()) return found->second;
+    const std::string key(name);
     const rt::TexturePtr texture = readTexture(assetFile(name, ".astc"), textureScale(name));
     const auto descriptor = XMLArray.find(name);
-    const auto atlas = std::make_shared<rt::Atlas>(std::string(name), texture,
-                                                   descriptor == XMLArray.end() ? std::string() : descriptor->second);
-    missingAtlases.erase(std::string(name));
-    return loadedAtlases[std::string(name)] = atlas;
+    const std::string descriptorXml = descriptor == XMLArray.end() ? std::string() : descriptor->second;
+    const auto atlas = std::make_shared<rt::Atlas>(key, texture, descriptorXml);
+    missingAtlases.erase(key);
+    loadedAtlases[key] = atlas;
+    return atlas;
 }
 
 rt::AtlasPtr Root3dAsset::getAtlas(std::string_view name) {
     try {
         return getAtlasOrThrow(name);
-    } catch (const AssetError& damage) {
-        if (missingAtlases.insert(std::string(name)).second) {
-            Log::e("[Root3dAsset] getAtlas ::", damage);
-            rt::storage().remove(AssetVersions::FILE_NAME);
+    } catch (const AssetError& error) {
+        const bool isNewError = missingAtlases.insert(std::string(name)).second;
+        if (isNewError) {
+            Log::e("[Root3dAsset] getAtlas ::", error);
+            rt::storage().remove(AssetVersions::FILE_NAME); // without this file, the next asset update downloads all assets again
         }
-    } catch (const std::exception& failure) {
-        Log::e("[Root3dAsset] getAtlas ::", name, failure);
+    } catch (const std::exception& error) {
+        Log::e("[Root3dAsset] getAtlas ::", name, error);
     }
     return nullptr;
 }
 
 void Root3dAsset::unloadAsset(std::string_view name) {
-    if (const auto single = textures.find(name); single != textures.end()) textures.erase(single);
-    if (const auto atlas = loadedAtlases.find(name); atlas != loadedAtlases.end()) loadedAtlases.erase(atlas);
+    const std::string key(name);
+    textures.erase(key);
+    loadedAtlases.erase(key);
 }
 
 void Root3dAsset::unloadRes_MAP() {
@@ -138,13 +142,15 @@ void Root3dAsset::loadBitmapFont() {
 }
 
 void Root3dAsset::loadMapBitmapFont() {
-    if (std::exchange(areMapFontsLoaded, true)) return;
+    if (areMapFontsLoaded) return;
+    areMapFontsLoaded = true;
     registerFont(MAP_FONT, ATLAS_MAP);
     registerFont(MAP_WITE_FONT, ATLAS_MAP);
 }
 
 void Root3dAsset::unloadMapBitmapFont() {
-    if (!std::exchange(areMapFontsLoaded, false)) return;
+    if (!areMapFontsLoaded) return;
+    areMapFontsLoaded = false;
     rt::unregisterBitmapFont(MAP_FONT);
     rt::unregisterBitmapFont(MAP_WITE_FONT);
 }
@@ -157,7 +163,8 @@ void Root3dAsset::fadeInFromScreen(const rt::Bitmap& picture) {
     // Hide the picture if the window is resized, because the picture no longer fits the window.
     rt::stage().on(rt::Stage::RESIZE, image.get(), [image = image.get()] { image->setVisible(false); });
     rt::clock().tween(image.get(), fadeSeconds).fadeTo(0).onComplete(rt::permanentOwner(), [image = image.get()] {
-        image->removeFromParent(true);
+        constexpr bool dispose = true;
+        image->removeFromParent(dispose);
         DimensionManager::turnOnAutoOrient();
         Shell::get().onLauncherFaded();
     });

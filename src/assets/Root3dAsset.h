@@ -44,8 +44,8 @@ public:
     static constexpr const char* MAP_WITE_FONT = "fontMapWite";
     static constexpr const char* EXTRA_VALUE_FONT = "ExtrValFont";
 
-    static constexpr int LOCATIONS_WITH_TEXTURES =
-        15; // the assets contain files for this many locations, even if the map has fewer
+    // The assets contain files for this many locations, even if the map has fewer.
+    static constexpr int LOCATIONS_WITH_TEXTURES = 15;
     // When the player leaves the map, the pictures of all locations up to this number are unloaded, if they exist.
     static constexpr int MAP_ATLASES_LN = 20;
 

@@ -24,12 +24,14 @@ rt::Value& currentSettings() {
     return settings;
 }
 
-void mergeInto(rt::Value base, const rt::Value& own) {
-    for (const auto& [name, value] : own.members()) {
-        if (value.isRecord() && base[name].isRecord())
-            mergeInto(base[name], value);
+// Changes `settings` to the values in `newer`. Members that are missing in `newer` keep their values.
+void mergeInto(rt::Value settings, const rt::Value& newer) {
+    for (const auto& [name, value] : newer.members()) {
+        const bool areBothRecords = value.isRecord() && settings[name].isRecord();
+        if (areBothRecords)
+            mergeInto(settings[name], value);
         else
-            base.set(name, value.copy());
+            settings.set(name, value.copy());
     }
 }
 
@@ -40,8 +42,8 @@ const rt::Value& ServerConfig::settings() { return currentSettings(); }
 bool ServerConfig::isTrusted(const std::string& address) { return rt::ParsedUrl(address).isSecure(); }
 
 std::string ServerConfig::remoteConfigUrl() {
-    const std::string own = settings()["remote_config"].text(), ofAssets = settings()["assets"]["config"].text();
-    const std::string& address = own.empty() ? ofAssets : own;
+    std::string address = settings()["remote_config"].text();
+    if (address.empty()) address = settings()["assets"]["config"].text();
     if (isTrusted(address)) return address;
     if (rt::ParsedUrl(address).isWebPage())
         Log::e("[ServerConfig] New server addresses are not loaded, because this address does not use HTTPS:",
@@ -66,22 +68,25 @@ void ServerConfig::useFile(const std::string& path) {
     std::stringstream text;
     text << file.rdbuf();
     std::string error;
-    const rt::Value own = rt::json::parse(text.str(), &error).value_or(rt::Value());
-    if (!own.isRecord())
+    const rt::Value fileSettings = rt::json::parse(text.str(), &error).value_or(rt::Value());
+    if (!fileSettings.isRecord())
         throw std::runtime_error("The settings file " + path + " does not contain a JSON record" +
                                  (error.empty() ? "" : ": " + error));
-    useSettings(own);
+    useSettings(fileSettings);
 }
 
 void ServerConfig::useFileFromOptions(std::vector<std::string>& arguments) {
     const auto option = std::ranges::find(arguments, "--servers");
     if (option == arguments.end()) {
-        if (const char* const path = std::getenv("HOLLYFEN_SERVERS"); path && *path) useFile(path);
+        const char* const path = std::getenv("HOLLYFEN_SERVERS");
+        const bool isPathSet = path && *path;
+        if (isPathSet) useFile(path);
         return;
     }
-    if (option + 1 == arguments.end()) throw std::runtime_error("The option --servers needs the name of a settings file");
-    useFile(option[1]);
-    arguments.erase(option, option + 2);
+    const auto path = option + 1;
+    if (path == arguments.end()) throw std::runtime_error("The option --servers needs the name of a settings file");
+    useFile(*path);
+    arguments.erase(option, path + 1);
 }
 
 } // namespace hollyfen

@@ -10,7 +10,8 @@ namespace hollyfen {
 
 bool ZipManager::isAllowed(std::string_view name) {
     if (!isFile(name)) return true; // a name without a dot is treated as a folder, and folders are never written
-    if (!name.starts_with(ASSET_FOLDER) || name.find('\\') != name.npos || name.find(':') != name.npos) return false;
+    if (!name.starts_with(ASSET_FOLDER) || name.find_first_of("\\:") != name.npos) return false;
+    // Check all parts between the slashes, because ".." could lead out of the assets folder.
     for (std::size_t from = 0; from <= name.size();) {
         const std::size_t slash = std::min(name.find('/', from), name.size());
         if (name.substr(from, slash - from) == "..") return false;
@@ -38,22 +39,25 @@ void ZipManager::setupZip(std::string file, rt::Files::Sync sync) {
 }
 
 void ZipManager::onFrame() {
-    if (entryIndex_ < entries_.size())
-        if (rt::zip::Entry& entry = entries_[entryIndex_++]; !entry.isFolder && isFile(entry.name)) write(entry);
+    if (entryIndex_ < entries_.size()) {
+        rt::zip::Entry& entry = entries_[entryIndex_];
+        ++entryIndex_;
+        if (!entry.isFolder && isFile(entry.name)) write(entry);
+    }
     finishIfDone();
 }
 
 void ZipManager::write(rt::zip::Entry& entry) {
     ++pendingWrites_;
     const double size = double(entry.data.size());
-    const auto done = [this, size, archive = archiveNumber_](bool written) {
-        if (archive != archiveNumber_) return;
+    const auto onWritten = [this, size, archive = archiveNumber_](bool isWritten) {
+        if (archive != archiveNumber_) return; // this file belongs to an earlier archive
         --pendingWrites_;
-        if (!written) return fail("a file from this archive cannot be written", DISK_FULL);
+        if (!isWritten) return fail("a file from this archive cannot be written", DISK_FULL);
         unpackedBytes += size;
         finishIfDone();
     };
-    rt::storage().writeLater(entry.name, std::move(entry.data), this, done, fileSync_);
+    rt::storage().writeLater(entry.name, std::move(entry.data), this, onWritten, fileSync_);
 }
 
 void ZipManager::finishIfDone() {
@@ -67,7 +71,7 @@ void ZipManager::fail(const std::string& reason, const char* event) {
     Log::e("[ZipManager]", archiveFile_, "::", reason);
     rt::stage().off(rt::DisplayObject::FRAME, this, &ZipManager::onFrame);
     entries_.clear();
-    ++archiveNumber_;
+    ++archiveNumber_; // ignore the files that are still being written
     dispatcher.dispatch(event);
 }
 

@@ -20,23 +20,23 @@ public:
     rt::Dispatcher dispatcher;
     double unpackedBytes = 0; // unpacked from the current archive so far
 
-    void setupZip(std::string file, rt::Files::Sync sync);
-    void deleteZip();
+    void setupZip(std::string file, rt::Files::Sync sync); // starts to unpack the archive `file`
+    void deleteZip();                                      // deletes the archive
     void clearZip(); // removes all listeners and callbacks; the ZipManager must not be used after this call
 
 private:
     static bool isFile(std::string_view name) { return name.find('.') != name.npos; }
-    static bool isAllowed(std::string_view name);
+    static bool isAllowed(std::string_view name); // false if the file would be written outside the assets folder
     void onFrame();
     void write(rt::zip::Entry& entry);
     void finishIfDone();
-    void fail(const std::string& reason, const char* event = ZIP_ERROR);
+    void fail(const std::string& reason, const char* event = ZIP_ERROR); // stops unpacking, logs `reason` and dispatches `event`
 
     std::string archiveFile_;
     rt::Files::Sync fileSync_ = rt::Files::Sync::Now; // Now: wait until each unpacked file has reached the disk
     std::vector<rt::zip::Entry> entries_;
-    std::size_t entryIndex_ = 0;
-    int pendingWrites_ = 0;
+    std::size_t entryIndex_ = 0; // index of the next entry to unpack
+    int pendingWrites_ = 0;      // number of files that are being written in the background
     // Serial number of the current archive. Files are written in the background, so a file of an earlier archive may be finished
     // late. The serial number shows that this file does not belong to the current archive.
     int archiveNumber_ = 0;

@@ -13,20 +13,24 @@ namespace {
 
 rt::Value sales = rt::Value::list();
 
+// `action` is the record of a sale.
 bool canShowSale(const rt::Value& action) {
-    const rt::Value goods = action["boosters"];
+    const bool hasEnded = action["end_date"].number() <= Timestamp::serverTime();
+    if (hasEnded) return false;
+    const rt::Value items = action["boosters"];
+    if (std::ranges::none_of(items.items(), &Actions::showInAction)) return false;
     const auto isVip = [](const rt::Value& item) { return item["id"].integer() == ShopListItems::VIP_SUBSCRIPTION; };
-    return action["end_date"].number() > Timestamp::serverTime() && std::ranges::any_of(goods.items(), &Actions::showInAction) &&
-           !(Booster::useFirst() && std::ranges::any_of(goods.items(), isVip));
+    const bool containsVip = std::ranges::any_of(items.items(), isVip);
+    return !containsVip || !Booster::useFirst(); // a player who can use the offer for new VIPs does not see other VIP sales
 }
 
 // Creates a shop item from `item`, which is one of the items in a sale. `action` is the record of the sale. If the price or the
 // count is missing in `item`, uses the normal value from the catalogue.
 std::shared_ptr<Booster> createSaleItem(const rt::Value& item, const rt::Value& action) {
-    const auto plain = ShopListItems::getInstance().getBoosterById(item["id"].text());
+    const auto catalogueItem = ShopListItems::getInstance().getBoosterById(item["id"].text());
     rt::Value record = item.copy();
-    if (record["price"].integer() <= 0) record.set("price", plain->getOld());
-    if (record["count"].integer() <= 0) record.set("count", plain->getCount());
+    if (record["price"].integer() <= 0) record.set("price", catalogueItem->getOld());
+    if (record["count"].integer() <= 0) record.set("count", catalogueItem->getCount());
     record.set("end_date", action["end_date"]);
     return std::make_shared<Booster>(record);
 }
@@ -36,7 +40,8 @@ std::shared_ptr<Booster> createSaleItem(const rt::Value& item, const rt::Value& 
 void Actions::setActions(const rt::Value& list) { sales = list; }
 
 bool Actions::showInAction(const rt::Value& item) {
-    if (item["type"].text() == Booster::TYPE_AMULET && UserBoosters::getCountById(item["id"].integer()) > 0) return false;
+    const bool isAmulet = item["type"].text() == Booster::TYPE_AMULET;
+    if (isAmulet && UserBoosters::getCountById(item["id"].integer()) > 0) return false; // the player already has the amulet
     return ShopListItems::getInstance().isBoosterUnlocked(item["id"].text());
 }
 
@@ -52,10 +57,8 @@ std::vector<std::shared_ptr<Booster>> Actions::getActionsGoods() {
 }
 
 void Actions::checkActions() {
-    for (const rt::Value& action : std::as_const(sales).items()) {
-        if (!canShowSale(action)) continue;
-        StartWindowsManager::instance().add_to_show("ActionDialog");
-    }
+    for (const rt::Value& action : std::as_const(sales).items())
+        if (canShowSale(action)) StartWindowsManager::instance().add_to_show("ActionDialog");
 }
 
 } // namespace hollyfen

@@ -28,11 +28,11 @@ void AmuletData::setNewYearAmuletTime(int seconds) {
 }
 
 void AmuletData::startTimer() {
-    const bool restarted = rt::timers().isRunning(livesRefillTimer);
+    const bool wasRunning = rt::timers().isRunning(livesRefillTimer);
     rt::timers().cancel(livesRefillTimer);
     livesRefillTimer =
         rt::timers().everyMilliseconds(tickSeconds * 1000, rt::permanentOwner(), &AmuletData::countDownToLivesRefill);
-    if (restarted) countDownToLivesRefill();
+    if (wasRunning) countDownToLivesRefill(); // count the minute that the old timer had begun as a whole minute
 }
 
 void AmuletData::stopTimer() {
@@ -40,7 +40,10 @@ void AmuletData::stopTimer() {
     rt::timers().cancel(serverRequestTimer);
 }
 
-int AmuletData::minutesToRecoveryAllLife() { return std::max(1, int(std::floor(secondsUntilLivesRefill / 60.0 + 0.5))); }
+int AmuletData::minutesToRecoveryAllLife() {
+    const int roundedMinutes = int(std::floor(secondsUntilLivesRefill / 60.0 + 0.5));
+    return std::max(1, roundedMinutes);
+}
 
 void AmuletData::countDownToLivesRefill() {
     Log::i("timerRecoveryAllLiveHandler");

@@ -10,10 +10,11 @@ BallPrimeType BallPrimeType::fromPrime(int prime) {
 }
 
 BallPrimeType BallPrimeType::fromComplex(int type, int subtype) {
-    const bool isSuper = subtype >= BallSubtype::SUPERBOMB_PUMPKIN && subtype <= BallSubtype::SUPERBOMB_AUBERGINE;
+    // Each kind of super vegetable has its own subtype, but the table only contains the general subtype SUPERBOMB.
+    const bool isSuperVegetable = subtype >= BallSubtype::SUPERBOMB_PUMPKIN && subtype <= BallSubtype::SUPERBOMB_AUBERGINE;
+    const int subtypeInTable = isSuperVegetable ? BallSubtype::SUPERBOMB : subtype;
     for (const PieceCode& piece : PieceCode::all())
-        if (piece.type == type && piece.subtype == (isSuper ? BallSubtype::SUPERBOMB : subtype))
-            return {piece.code, type, subtype};
+        if (piece.type == type && piece.subtype == subtypeInTable) return {piece.code, type, subtype};
     return {type, type, subtype}; // there is no code for this combination of type and subtype
 }
 

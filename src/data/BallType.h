@@ -4,6 +4,22 @@
 
 namespace hollyfen {
 
+// The subtypes of the pieces. For example, a tomato can be a plain tomato, an L bomb or a cherry bomb. The class BaseBall
+// inherits these constants.
+struct BallSubtype {
+    static constexpr int DEFAULT = 0;
+    // These two codes mean an explosion along a row or a column. No piece has one of them as its subtype.
+    static constexpr int STRIPE_HORIZONTAL = 1, STRIPE_VERTICAL = 2;
+    static constexpr int SUPERBOMB = 4; // a super vegetable of any kind
+    static constexpr int SUPERBOMB_PUMPKIN = 15, SUPERBOMB_MELON = 16, SUPERBOMB_WATERMELON = 17, SUPERBOMB_TOMATO = 18,
+                         SUPERBOMB_PEPPER = 19, SUPERBOMB_AUBERGINE = 20;
+    static constexpr int L_BOMB = 24, T_BOMB = 25;
+    static constexpr int TIMER_BOMB_WATERMELON = 26; // a super watermelon after the first of its two explosions
+    static constexpr int CHERRY_BOMB = 27, BUG_BALL = 28;
+    // The three stages of a worm: worm, chrysalis and butterfly. The type and the subtype of each stage are the same number.
+    static constexpr int WORM_TRANFORM_1 = 601, WORM_TRANFORM_2 = 602, WORM_TRANFORM_3 = 10;
+};
+
 // The types of the pieces on the field. The types 1 to 6 are vegetables.
 struct BallType {
     static constexpr int UNDEFINED = -1;
@@ -32,28 +48,19 @@ struct BallType {
     static constexpr int DEFAULT_STATE_BALL = 1;
 
     static constexpr bool isBaseType(int type) { return type >= PEPPER && type <= MELON; }
-    static constexpr bool isSuperType(int subtype) { return (subtype >= 15 && subtype <= 20) || subtype == 26; }
+    static constexpr bool isSuperType(int subtype) { // true if the piece is a super vegetable
+        return (subtype >= BallSubtype::SUPERBOMB_PUMPKIN && subtype <= BallSubtype::SUPERBOMB_AUBERGINE) ||
+               subtype == BallSubtype::TIMER_BOMB_WATERMELON;
+    }
     static constexpr bool isFlaskType(int type) { return type == FLASK_GREEN || type == FLASK_RED; }
     static constexpr bool isBoxType(int type) { return type >= BOX_PEPPER && type <= BOX_BAD; }
-    static constexpr int getPrimitiveTypeBox(int boxType) { return boxType - 900; } // the type of the vegetable on the box
+    // Returns the type of the vegetable that is painted on the box.
+    static constexpr int getPrimitiveTypeBox(int boxType) { return boxType - BOX_PEPPER + PEPPER; }
     static constexpr bool isCherryBombType(int code) { return code >= CHERRYBOMB_PEPPER && code <= CHERRYBOMB_MELON; }
-    static std::vector<int> getCherryBombs() { return {81, 82, 83, 84, 85, 86}; }
-};
-
-// The subtypes of the pieces. For example, a tomato can be a plain tomato, an L bomb or a cherry bomb. The class BaseBall
-// inherits these constants.
-struct BallSubtype {
-    static constexpr int DEFAULT = 0;
-    // These two codes mean an explosion along a row or a column. No piece has one of them as its subtype.
-    static constexpr int STRIPE_HORIZONTAL = 1, STRIPE_VERTICAL = 2;
-    static constexpr int SUPERBOMB = 4; // a super vegetable of any kind
-    static constexpr int SUPERBOMB_PUMPKIN = 15, SUPERBOMB_MELON = 16, SUPERBOMB_WATERMELON = 17, SUPERBOMB_TOMATO = 18,
-                         SUPERBOMB_PEPPER = 19, SUPERBOMB_AUBERGINE = 20;
-    static constexpr int L_BOMB = 24, T_BOMB = 25;
-    static constexpr int TIMER_BOMB_WATERMELON = 26; // a super watermelon after the first of its two explosions
-    static constexpr int CHERRY_BOMB = 27, BUG_BALL = 28;
-    // The three stages of a worm: worm, chrysalis and butterfly. The type and the subtype of each stage are the same number.
-    static constexpr int WORM_TRANFORM_1 = 601, WORM_TRANFORM_2 = 602, WORM_TRANFORM_3 = 10;
+    static std::vector<int> getCherryBombs() {
+        return {CHERRYBOMB_PEPPER, CHERRYBOMB_WATERMELON, CHERRYBOMB_PUMPKIN,
+                CHERRYBOMB_TOMATO, CHERRYBOMB_AUBERGINE,  CHERRYBOMB_MELON};
+    }
 };
 
 } // namespace hollyfen

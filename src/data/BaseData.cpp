@@ -14,17 +14,21 @@ bool isNumeric(const rt::Value& value) { return value.number(0) == value.number(
 
 void BaseData::updateFromObject(const rt::Value& source) {
     if (!source.isRecord()) return;
-    const std::vector<Field> known = fields();
+    const auto hasType = [](const rt::Value& value, FieldType type) {
+        switch (type) {
+        case FieldType::Integer: return isNumeric(value);
+        case FieldType::Text: return value.isText() || value.isNumber();
+        case FieldType::List: return value.isList();
+        case FieldType::Record: return value.isRecord();
+        }
+        return false;
+    };
+    const std::vector<Field> knownFields = fields();
     // Copy the members, because `assign` below may change the record `source`.
     const std::vector<rt::Value::Member> members = source.members();
     for (const auto& [key, value] : members) {
-        const auto field = std::ranges::find(known, key, &Field::name);
-        if (field == known.end()) continue;
-        const bool fits = field->type == FieldType::Integer ? isNumeric(value)
-                          : field->type == FieldType::Text  ? value.isText() || value.isNumber()
-                          : field->type == FieldType::List  ? value.isList()
-                                                            : value.isRecord();
-        if (fits) field->assign(value);
+        const auto field = std::ranges::find(knownFields, key, &Field::name);
+        if (field != knownFields.end() && hasType(value, field->type)) field->assign(value);
     }
 }
 

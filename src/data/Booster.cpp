@@ -15,8 +15,10 @@ constexpr double missingIconSize = 10;
 // Converts a duration in seconds to a 32-bit number. If the duration is too long, the upper bits are cut off.
 int secondsAsInt32(const rt::Value& seconds) { return std::int32_t(std::uint32_t(seconds.longInteger())); }
 
+// Returns an empty text if the name could lead to a file in another folder.
 std::string validAtlasName(const std::string& name) {
-    if (name.find_first_of("/\\") == std::string::npos && name.find("..") == std::string::npos) return name;
+    const bool isPath = name.find_first_of("/\\") != std::string::npos || name.find("..") != std::string::npos;
+    if (!isPath) return name;
     Log::w("[Booster] texture_atlas must not be a path:", name);
     return {};
 }

@@ -66,8 +66,9 @@ public:
     // Returns the special offer for the player's first purchase of this item. The offer is valid while the player's
     // `first_vip_duration` is above 0.
     const std::optional<FirstBuy>& firstBuy() const { return firstBuy_; }
-    static bool useFirst();
-    bool isVipBeenUsed() const;
+    static bool useFirst();     // returns true while the player can use special offers for the first purchase
+    bool isVipBeenUsed() const; // returns true if this is the VIP subscription and the player has already used its special offer
+    // Returns true if the player can buy this item at the special price for the first purchase.
     bool isFirstBuyAndUseAndNotVipBeenUsed() const { return firstBuy_ && useFirst() && !isVipBeenUsed(); }
 
 private:

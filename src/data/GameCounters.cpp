@@ -17,9 +17,10 @@ constexpr std::array countedPieceTypes{1, 2, 3, 4, 5, 6, 10}; // types of pieces
 std::map<std::string, int> counts, highestCounts;
 std::vector<std::string> highestCountKeys; // the keys of `highestCounts`, in the order in which they were added
 
+// Returns an empty text if this kind of event is not counted.
 std::string counterKeyOf(std::string_view kind, int type) {
-    if (kind == GameCounters::BALL && std::ranges::find(countedPieceTypes, type) != countedPieceTypes.end())
-        return GameCounters::COLLECT + std::to_string(type);
+    const bool isCountedPiece = std::ranges::find(countedPieceTypes, type) != countedPieceTypes.end();
+    if (kind == GameCounters::BALL && isCountedPiece) return GameCounters::COLLECT + std::to_string(type);
     if (kind == GameCounters::USE_BOOSTER) return GameCounters::USE_BOOSTER + std::to_string(type);
     return {};
 }
@@ -32,19 +33,21 @@ void GameCounters::addToCounter(std::string_view kind, int amount, int type) {
         Log::w(fmt::format("GameCounters collect({},{},{}) unknown type:", kind, amount, type), kind);
         return;
     }
-    const int count = counts[key] += amount;
-    int& record = highestCounts[key];
-    if (record != 0 && record >= count) return;
-    record = count;
-    if (std::ranges::find(highestCountKeys, key) == highestCountKeys.end()) highestCountKeys.push_back(key);
+    counts[key] += amount;
+    int& highestCount = highestCounts[key]; // 0 if the key is new
+    if (highestCount != 0 && highestCount >= counts[key]) return;
+    highestCount = counts[key];
+    const bool isKeyKnown = std::ranges::find(highestCountKeys, key) != highestCountKeys.end();
+    if (!isKeyKnown) highestCountKeys.push_back(key);
 }
 
 void GameCounters::postBoosterCounts() {
     constexpr std::string_view prefix = USE_BOOSTER;
-    for (const std::string& key : highestCountKeys)
-        if (key.starts_with(prefix))
-            PellSocApi::fbAction(FBAction::USE_A_BOOSTER,
-                                 rt::Value::record({{"id", std::stoi(key.substr(prefix.size()))}, {"count", counts[key]}}));
+    for (const std::string& key : highestCountKeys) {
+        if (!key.starts_with(prefix)) continue;
+        const int boosterId = std::stoi(key.substr(prefix.size()));
+        PellSocApi::fbAction(FBAction::USE_A_BOOSTER, rt::Value::record({{"id", boosterId}, {"count", counts[key]}}));
+    }
 }
 
 } // namespace hollyfen

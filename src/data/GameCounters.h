@@ -12,6 +12,7 @@ public:
     static constexpr const char* COLLECT = "collect_";
     static constexpr const char* USE_BOOSTER = "use_booster_";
 
+    // `kind`: BALL for collected pieces, or USE_BOOSTER. `type`: type of the piece, or id of the booster.
     static void addToCounter(std::string_view kind, int amount = 1, int type = -1);
     static void postBoosterCounts(); // posts in the social network how often the player has used each booster
 };

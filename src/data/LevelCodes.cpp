@@ -77,7 +77,8 @@ constexpr unsigned placeable = PieceCode::PLACEABLE, ingredient = placeable | Pi
                    storage = placeable | PieceCode::STORAGE, large = PieceCode::LARGE, storable = PieceCode::STORABLE,
                    gainsExtraValue = PieceCode::GAINS_EXTRA_VALUE, matches = PieceCode::MATCHES,
                    hasHitPoints = PieceCode::HAS_HIT_POINTS, super = PieceCode::SUPER;
-constexpr int worm = BallSubtype::WORM_TRANFORM_1, chrysalis = BallSubtype::WORM_TRANFORM_2, presetButterfly = 603;
+constexpr int worm = BallSubtype::WORM_TRANFORM_1, chrysalis = BallSubtype::WORM_TRANFORM_2;
+constexpr int presetButterfly = 603; // in a level file, this code places a butterfly on the field
 constexpr PieceCode otherPieces[] = {
     {BallType::PEPPERBOX, "pepperbox", ingredient, "pepperbox"},
     {BallType::WORM, "butterfly", matches | storable, "worm_3_icon"},
@@ -130,10 +131,15 @@ constexpr const char* vegetableIcons[] = {"Crystal_1_icon", "Crystal_2_icon", "C
 
 std::vector<PieceCode> listPieces() {
     std::vector<PieceCode> pieces;
-    for (const auto& [offset, name, subtype, traits, target, icon] : vegetableForms)
+    for (const VegetableForm& form : vegetableForms)
         for (int vegetable = BallType::PEPPER; vegetable <= BallType::MELON; ++vegetable)
-            pieces.push_back({offset + vegetable, name, placeable | matches | traits, icon ? icon : vegetableIcons[vegetable - 1],
-                              target ? target : vegetable, vegetable, subtype});
+            pieces.push_back({.code = form.codeOffset + vegetable,
+                              .name = form.name,
+                              .traits = placeable | matches | form.traits,
+                              .iconName = form.iconName ? form.iconName : vegetableIcons[vegetable - 1],
+                              .targetCode = form.targetCode ? form.targetCode : vegetable,
+                              .type = vegetable,
+                              .subtype = form.subtype});
     pieces.insert(pieces.end(), std::begin(otherPieces), std::end(otherPieces));
     return pieces;
 }

@@ -17,6 +17,7 @@ constexpr int maxLessonCellCode = 4, lastCorner = 4;
 constexpr std::size_t maxKindsPerStorage = 3, pizzaSectorCount = 8;
 constexpr double minLastingPieceShare = 0.01; // minimum share of new pieces that are neither ingredients nor cherry bombs
 constexpr std::string_view levelTypes[] = {"move", "boss", "time", "ingrid"};
+constexpr int defaultCherryBombTime = 99;
 
 bool isGroundCode(int code) { return GroundCode::find(code); }
 bool isOverlayCode(int code) { return OverlayCode::find(code); }
@@ -33,11 +34,21 @@ int parseCode(std::string_view key) { // returns 0 if `key` is not a whole numbe
 bool isNumber(const rt::Value& value) { return value.number(-1) >= 0 && value.number() <= largestNumber; }
 bool isPositiveNumber(const rt::Value& value) { return isNumber(value) && value.integer() > 0; }
 
+// The position of a cell is written as two digits. In some lists, the column comes first, and in others, the row comes first.
 bool isCellKey(std::string_view key) {
-    return key.size() == 2 && key[0] >= '0' && key[0] < '0' + fieldSize && key[1] >= '0' && key[1] < '0' + fieldSize;
+    const auto isCoordinate = [](char digit) { return digit >= '0' && digit < '0' + fieldSize; };
+    return key.size() == 2 && isCoordinate(key[0]) && isCoordinate(key[1]);
 }
 BubblePosition cellFromColumnRow(std::string_view key) { return {key[0] - '0', key[1] - '0'}; }
 BubblePosition cellFromRowColumn(std::string_view key) { return {key[1] - '0', key[0] - '0'}; }
+
+int codeAt(const LevelData::TileMap& map, int row, int column) { return map[std::size_t(row)][std::size_t(column)]; }
+
+// An object on the field that has settings in the level file, for example a snail.
+struct PlacedObject {
+    BubblePosition cell;
+    rt::Value settings;
+};
 
 // Reads the settings of a level from a record. Invalid settings are reported and left out.
 class LevelReader {
@@ -54,12 +65,12 @@ public:
         return fallback;
     }
 
+    // Reads a map of the field. Replaces unknown codes with 0. Returns an empty value if the level has no such map.
     std::optional<LevelData::TileMap> map(const char* key, bool (*isKnown)(int code)) const {
         const rt::Value rows = record_[key];
         if (!rows.exists()) return {};
-        const auto isRow = [](const rt::Value& row) { return row.isList() && row.size() == fieldSize; };
-        if (!rows.isList() || rows.size() != fieldSize || !std::ranges::all_of(rows.items(), isRow))
-            report_(key, "is not 8 by 8");
+        const auto isComplete = [](const rt::Value& list) { return list.isList() && list.size() == fieldSize; };
+        if (!isComplete(rows) || !std::ranges::all_of(rows.items(), isComplete)) report_(key, "is not 8 by 8");
         LevelData::TileMap map = LevelData::createTileMap(rows);
         for (int row = 0; row < fieldSize; ++row)
             for (int column = 0; column < fieldSize; ++column) {
@@ -72,36 +83,40 @@ public:
     }
 
     // Returns the valid entries of the setting `key`, which must be a record. Reports the invalid entries.
-    using Entries = std::vector<rt::Value::Member>;
     template <class KeyTest, class ValueTest>
-    Entries validEntries(const char* key, KeyTest keyFits, ValueTest valueFits) const {
+    std::vector<rt::Value::Member> validEntries(const char* key, KeyTest isValidKey, ValueTest isValidValue) const {
         const rt::Value all = record_[key];
-        if (!all.exists() || (all.isList() && all.empty())) return {}; // an empty list is also accepted
+        const bool isEmptyList = all.isList() && all.empty(); // the level file may contain [] instead of an empty record
+        if (!all.exists() || isEmptyList) return {};
         if (!all.isRecord()) report_(key, "is not a record");
-        Entries sound;
+        std::vector<rt::Value::Member> validOnes;
         for (const auto& [name, value] : all.members()) {
-            if (!keyFits(name))
+            if (!isValidKey(name))
                 report_(key, fmt::format("unknown key \"{}\"", name));
-            else if (!valueFits(value))
+            else if (!isValidValue(value))
                 report_(key, fmt::format("the value of \"{}\" is invalid", name));
             else
-                sound.emplace_back(name, value);
+                validOnes.emplace_back(name, value);
         }
-        return sound;
+        return validOnes;
     }
 
-    // Reads a list of objects on the field from the level file. Each key is the position of an object, for example of a snail in
-    // the list "snails". Returns only the entries whose cell really contains such an object.
-    template <class ValueTest, class Test>
-    auto placedObjects(const char* key, BubblePosition (*cellOf)(std::string_view), ValueTest valueFits, Test isThere) const {
-        std::vector<std::pair<BubblePosition, rt::Value>> sound;
-        for (const auto& [place, value] : validEntries(key, isCellKey, valueFits)) {
-            if (isThere(cellOf(place)))
-                sound.emplace_back(cellOf(place), value);
+    // Reads the setting `key`, which contains the settings of all objects of one kind, for example of all snails. Each entry's
+    // name is the position of an object. Leaves out the invalid entries, and the entries whose cell does not contain such an
+    // object.
+    // - `cellOf`: converts the name of an entry to a cell
+    // - `isThere`: returns true if the cell contains such an object
+    template <class SettingsTest, class CellTest>
+    std::vector<PlacedObject> placedObjects(const char* key, BubblePosition (*cellOf)(std::string_view),
+                                            SettingsTest areValidSettings, CellTest isThere) const {
+        std::vector<PlacedObject> objects;
+        for (const auto& [position, settings] : validEntries(key, isCellKey, areValidSettings)) {
+            if (isThere(cellOf(position)))
+                objects.push_back({cellOf(position), settings});
             else
-                report_(key, fmt::format("the cell \"{}\" does not contain such an object", place));
+                report_(key, fmt::format("the cell \"{}\" does not contain such an object", position));
         }
-        return sound;
+        return objects;
     }
 
 private:
@@ -112,11 +127,13 @@ private:
 // Returns true if `value` tells how many pieces of each kind a basket or cauldron collects. For a cauldron, `value` can also
 // contain the member "charges", which is the number of potions.
 bool isStorage(const rt::Value& value) {
-    return value.isRecord() && value.size() - value.has("charges") <= maxKindsPerStorage &&
-           std::ranges::all_of(value.members(), [](const auto& entry) {
-               return isPositiveNumber(entry.second) &&
-                      (entry.first == "charges" || PieceCode::hasTrait(parseCode(entry.first), PieceCode::STORABLE));
-           });
+    const std::size_t kindCount = value.size() - (value.has("charges") ? 1 : 0);
+    if (!value.isRecord() || kindCount > maxKindsPerStorage) return false;
+    return std::ranges::all_of(value.members(), [](const rt::Value::Member& member) {
+        const auto& [key, count] = member;
+        const bool isValidKey = key == "charges" || PieceCode::hasTrait(parseCode(key), PieceCode::STORABLE);
+        return isValidKey && isPositiveNumber(count);
+    });
 }
 
 void addNeeds(const rt::Value& value, LevelData::Storage& storage) {
@@ -130,46 +147,58 @@ rt::Value sectorOf(const rt::Value& pizza, std::size_t sector) {
     return pizza.isList() ? pizza[sector] : pizza[std::string_view(std::to_string(sector))];
 }
 
+// Returns true if each of the eight sectors needs exactly one kind of piece.
 bool isPizza(const rt::Value& value) {
-    for (std::size_t i = 0; i < pizzaSectorCount; ++i)
-        if (const rt::Value sector = sectorOf(value, i); !isStorage(sector) || sector.size() != 1 || sector.has("charges"))
-            return false;
+    for (std::size_t i = 0; i < pizzaSectorCount; ++i) {
+        const rt::Value sector = sectorOf(value, i);
+        const bool hasOneKind = isStorage(sector) && sector.size() == 1 && !sector.has("charges");
+        if (!hasOneKind) return false;
+    }
     return value.size() == pizzaSectorCount;
 }
 
 // Returns true if `value` is a list with the three settings of a spider: `rotates`, `period` and `direction`.
 bool isSpider(const rt::Value& value) {
-    const int direction = value[2].integer(-1);
-    return value.size() == 3 && isNumber(value[1]) && direction >= 0 && direction < 360 && direction % 45 == 0;
+    const rt::Value period = value[1];
+    const int direction = value[2].integer(-1); // degrees
+    const bool isValidDirection = direction >= 0 && direction < 360 && direction % 45 == 0;
+    return value.size() == 3 && isNumber(period) && isValidDirection;
 }
 
+// Returns true if `value` tells how often new pieces of one kind appear, see LevelData::Supply.
 bool isSupply(const rt::Value& value) {
-    return value.isRecord() && std::ranges::all_of(value.members(), [](const auto& entry) { return isNumber(entry.second); });
+    const auto hasNumber = [](const rt::Value::Member& member) { return isNumber(member.second); };
+    return value.isRecord() && std::ranges::all_of(value.members(), hasNumber);
 }
 
 LevelData::Supply parseSupply(std::string_view key, const rt::Value& value) {
-    return {parseCode(key), value["period"].integer(), value["min"].integer(), value["cargo"].integer()};
+    return {.type = parseCode(key),
+            .periodInMoves = value["period"].integer(),
+            .minCount = value["min"].integer(),
+            .changedCellCount = value["cargo"].integer()};
 }
 
 // Returns false if new pieces could fall without end. This can happen if nearly all new pieces are ingredients, because
 // ingredients can leave the field immediately and make room for the next pieces.
 bool hasEnoughLastingPieces(const std::vector<LevelData::Chance>& chances) {
-    double lasting = 0, total = 0;
-    bool anyIngredient = false;
+    double lastingWeight = 0, totalWeight = 0;
+    bool hasIngredients = false;
     for (const auto& [code, weight] : chances) {
-        const bool leaves = PieceCode::hasTrait(code, PieceCode::INGREDIENT);
-        anyIngredient |= leaves;
-        total += weight;
-        // Do not count cherry bombs, because a level has only a limited number of them.
-        if (!leaves && !BallType::isCherryBombType(code)) lasting += weight;
+        totalWeight += weight;
+        if (PieceCode::hasTrait(code, PieceCode::INGREDIENT))
+            hasIngredients = true;
+        else if (!BallType::isCherryBombType(
+                     code)) // do not count cherry bombs, because a level has only a limited number of them
+            lastingWeight += weight;
     }
-    return !anyIngredient || lasting > minLastingPieceShare * total;
+    return !hasIngredients || lastingWeight > minLastingPieceShare * totalWeight;
 }
 
+// If the chances are invalid, returns equal chances for the six vegetables.
 std::vector<LevelData::Chance> readChances(const LevelReader& read, const LevelData::Report& report) {
     const auto mayFall = [](std::string_view key) {
-        return PieceCode::hasTrait(parseCode(key), PieceCode::PLACEABLE) &&
-               !PieceCode::hasTrait(parseCode(key), PieceCode::STORAGE);
+        const int code = parseCode(key);
+        return PieceCode::hasTrait(code, PieceCode::PLACEABLE) && !PieceCode::hasTrait(code, PieceCode::STORAGE);
     };
     std::vector<LevelData::Chance> chances;
     for (const auto& [code, weight] : read.validEntries("elementsChances", mayFall, isNumber))
@@ -185,95 +214,117 @@ std::vector<int> readScoreTargets(const rt::Value& record, const LevelData::Repo
     const rt::Value list = record["scoreTargets"];
     std::vector<int> targets;
     for (const rt::Value& target : list.items()) targets.push_back(target.integer());
-    if (targets.size() == 3 && targets[0] > 0 && std::ranges::is_sorted(targets)) return targets;
+    const bool areValid = targets.size() == 3 && targets[0] > 0 && std::ranges::is_sorted(targets);
+    if (areValid) return targets;
     report("scoreTargets", "must contain three increasing scores");
     return {100, 150, 200};
 }
 
+// Reads the lesson at the beginning of the level. The steps of the lesson are numbered from 1 in the level file, and from 0 in
+// `level`.
 void readTutorial(const LevelReader& read, const rt::Value& record, LevelData& level) {
-    for (int step = 0; step < LevelData::TUTORIAL_STEPS; ++step) {
-        const std::size_t i = std::size_t(step);
-        level.helperCellMaps[i] = read.map(fmt::format("suggestCord_step{}", step + 1).c_str(), isLessonCellCode);
-        const rt::Value text = record[std::string_view(fmt::format("helper_step{}_text", step + 1))];
+    for (std::size_t i = 0; i < LevelData::TUTORIAL_STEPS; ++i) {
+        const std::size_t stepNumber = i + 1;
+        level.helperCellMaps[i] = read.map(fmt::format("suggestCord_step{}", stepNumber).c_str(), isLessonCellCode);
+        const rt::Value text = record[std::string_view(fmt::format("helper_step{}_text", stepNumber))];
         if (text.isText()) level.helperTexts[i] = text.text();
     }
-    const auto isStep = [](std::string_view key) { return key.size() == 1 && key[0] >= '1' && key[0] <= '4'; };
-    const auto areNames = [](const rt::Value& names) { return names.isRecord() || (names.isList() && names.empty()); };
-    for (const auto& [step, names] : read.validEntries("helper_elementsGUI", isStep, areNames))
+
+    const auto isStepNumber = [](std::string_view key) { return key.size() == 1 && key[0] >= '1' && key[0] <= '4'; };
+    const auto areNames = [](const rt::Value& names) {
+        const bool isEmptyList = names.isList() && names.empty(); // the level file may contain [] instead of an empty record
+        return names.isRecord() || isEmptyList;
+    };
+    for (const auto& [stepNumber, names] : read.validEntries("helper_elementsGUI", isStepNumber, areNames))
         for (const auto& [key, name] : names.members())
-            level.helper_elementsGUI[std::size_t(parseCode(step) - 1)].push_back(name.text());
+            level.helper_elementsGUI[std::size_t(parseCode(stepNumber) - 1)].push_back(name.text());
+
+    // `helper_cat` says in which corner of the screen a cook explains the step.
     const auto isCorner = [](const rt::Value& corner) { return isNumber(corner) && corner.integer() <= lastCorner; };
-    for (const auto& [step, corner] : read.validEntries("helper_cat", isStep, isCorner))
-        level.helper_cat[std::size_t(parseCode(step) - 1)] = corner.integer();
+    for (const auto& [stepNumber, corner] : read.validEntries("helper_cat", isStepNumber, isCorner))
+        level.helper_cat[std::size_t(parseCode(stepNumber) - 1)] = corner.integer();
 }
 
 // Removes pieces from cells that cannot contain a piece. Also removes the pieces under baskets, cauldrons and pizzas, which cover
 // two by two cells.
 void removeMisplacedPieces(const LevelData::Report& report, LevelData& level) {
     if (!level.crysMap) return;
-    const auto holdsPiece = [&level](int row, int column) {
-        return row < fieldSize && column < fieldSize && level.groundMap[std::size_t(row)][std::size_t(column)] != 0 &&
-               !OverlayCode::find(level.cellMap[std::size_t(row)][std::size_t(column)])->hasTrait(OverlayCode::FILLS_CELL);
+    const auto canHoldPiece = [&level](int row, int column) {
+        if (row >= fieldSize || column >= fieldSize || codeAt(level.groundMap, row, column) == 0) return false;
+        return !OverlayCode::find(codeAt(level.cellMap, row, column))->hasTrait(OverlayCode::FILLS_CELL);
     };
-    const auto leaveOut = [&](int row, int column, const char* reason) {
+    const auto removePiece = [&](int row, int column, const char* reason) {
         int& piece = (*level.crysMap)[std::size_t(row)][std::size_t(column)];
         if (piece != 0) report("crysMap", fmt::format("row {}, column {}: {}", row, column, reason));
         piece = 0;
     };
+    constexpr const char* coveredByStorage = "this cell is covered by a large storage";
     for (int row = 0; row < fieldSize; ++row)
         for (int column = 0; column < fieldSize; ++column) {
-            if (!holdsPiece(row, column)) leaveOut(row, column, "this cell cannot contain a piece");
-            if (!PieceCode::hasTrait((*level.crysMap)[std::size_t(row)][std::size_t(column)], PieceCode::LARGE)) continue;
-            if (!holdsPiece(row, column + 1) || !holdsPiece(row + 1, column) || !holdsPiece(row + 1, column + 1)) {
-                leaveOut(row, column, "there is no room for the storage, which needs two by two cells");
-                continue;
+            if (!canHoldPiece(row, column)) removePiece(row, column, "this cell cannot contain a piece");
+            const bool isLargeStorage = PieceCode::hasTrait(codeAt(*level.crysMap, row, column), PieceCode::LARGE);
+            if (!isLargeStorage) continue;
+            const bool hasRoom =
+                canHoldPiece(row, column + 1) && canHoldPiece(row + 1, column) && canHoldPiece(row + 1, column + 1);
+            if (hasRoom) {
+                removePiece(row, column + 1, coveredByStorage);
+                removePiece(row + 1, column, coveredByStorage);
+                removePiece(row + 1, column + 1, coveredByStorage);
+            } else {
+                removePiece(row, column, "there is no room for the storage, which needs two by two cells");
             }
-            for (const auto& [down, right] : {std::pair{0, 1}, {1, 0}, {1, 1}})
-                leaveOut(row + down, column + right, "this cell is covered by a large storage");
         }
 }
 
+// Reads which pieces the player must collect in the baskets, cauldrons and pizzas.
 void readStorages(const LevelReader& read, const LevelData::Report& report, LevelData& level) {
-    const auto holdsPizza = [&level](BubblePosition at) { return level.presetPiece(at) == BallType::PIZZA; };
-    const auto holdsOther = [&](BubblePosition at) {
-        return PieceCode::hasTrait(level.presetPiece(at), PieceCode::STORAGE) && !holdsPizza(at);
+    const auto hasPizza = [&level](BubblePosition cell) { return level.presetPiece(cell) == BallType::PIZZA; };
+    const auto hasBasketOrCauldron = [&](BubblePosition cell) {
+        return PieceCode::hasTrait(level.presetPiece(cell), PieceCode::STORAGE) && !hasPizza(cell);
     };
-    for (const auto& [at, value] : read.placedObjects("baskets", cellFromColumnRow, isStorage, holdsOther)) {
-        LevelData::Storage storage{at, {}, value["charges"].integer()};
-        addNeeds(value, storage);
-        if (level.presetPiece(at) == BallType::MINI_BASKET && storage.needs.size() > 1) {
-            report("baskets", fmt::format("the mini basket \"{}{}\" can need only one kind of piece", at.x, at.y));
+    for (const auto& [cell, needs] : read.placedObjects("baskets", cellFromColumnRow, isStorage, hasBasketOrCauldron)) {
+        LevelData::Storage storage{.cell = cell, .potionCount = needs["charges"].integer()};
+        addNeeds(needs, storage);
+        const bool isMiniBasket = level.presetPiece(cell) == BallType::MINI_BASKET;
+        if (isMiniBasket && storage.needs.size() > 1) {
+            report("baskets", fmt::format("the mini basket \"{}{}\" can need only one kind of piece", cell.x, cell.y));
             storage.needs.resize(1);
         }
         level.baskets.push_back(std::move(storage));
     }
-    for (const auto& [at, value] : read.placedObjects("pizza", cellFromColumnRow, isPizza, holdsPizza)) {
-        level.pizzas.push_back({at, {}});
-        for (std::size_t sector = 0; sector < pizzaSectorCount; ++sector) addNeeds(sectorOf(value, sector), level.pizzas.back());
+    for (const auto& [cell, sectors] : read.placedObjects("pizza", cellFromColumnRow, isPizza, hasPizza)) {
+        LevelData::Storage pizza{.cell = cell};
+        for (std::size_t i = 0; i < pizzaSectorCount; ++i) addNeeds(sectorOf(sectors, i), pizza);
+        level.pizzas.push_back(std::move(pizza));
     }
 }
 
+// Reads the settings of the animals, the cherry bombs, the ingredients and the snow.
 void readMechanics(const LevelReader& read, const rt::Value& record, const LevelData::Report& report, LevelData& level) {
-    const auto holdsSpider = [&level](BubblePosition at) { return level.cellMap[at.y][at.x] == CellType::SPIDER; };
-    for (const auto& [at, value] : read.placedObjects("spiders", cellFromRowColumn, isSpider, holdsSpider))
-        level.spiders.push_back({at, value[0].boolean(), value[1].integer(), value[2].integer()});
-    const auto holdsSnail = [&level](BubblePosition at) { return level.presetPiece(at) == BallType::SNAIL; };
-    for (const auto& [at, value] : read.placedObjects("snails", cellFromRowColumn, isPositiveNumber, holdsSnail))
-        level.snails.push_back({at, value.integer()});
-    const auto holdsBomb = [&level](BubblePosition at) { return BallType::isCherryBombType(level.presetPiece(at)); };
-    for (const auto& [at, value] : read.placedObjects("cherryBombs", cellFromRowColumn, isPositiveNumber, holdsBomb))
-        level.cherryBombs.push_back({at, value.integer()});
+    const auto hasSpider = [&level](BubblePosition cell) { return level.cellMap[cell.y][cell.x] == CellType::SPIDER; };
+    for (const auto& [cell, settings] : read.placedObjects("spiders", cellFromRowColumn, isSpider, hasSpider))
+        level.spiders.push_back({.cell = cell,
+                                 .rotates = settings[0].boolean(),
+                                 .periodInMoves = settings[1].integer(),
+                                 .direction = settings[2].integer()});
+    const auto hasSnail = [&level](BubblePosition cell) { return level.presetPiece(cell) == BallType::SNAIL; };
+    for (const auto& [cell, hitPoints] : read.placedObjects("snails", cellFromRowColumn, isPositiveNumber, hasSnail))
+        level.snails.push_back({cell, hitPoints.integer()});
+    const auto hasBomb = [&level](BubblePosition cell) { return BallType::isCherryBombType(level.presetPiece(cell)); };
+    for (const auto& [cell, countdown] : read.placedObjects("cherryBombs", cellFromRowColumn, isPositiveNumber, hasBomb))
+        level.cherryBombs.push_back({cell, countdown.integer()});
 
     const auto isIngredient = [](std::string_view key) { return PieceCode::hasTrait(parseCode(key), PieceCode::INGREDIENT); };
-    for (const auto& [key, value] : read.validEntries("ingredients", isIngredient, isSupply))
-        level.ingredients.push_back(parseSupply(key, value));
+    for (const auto& [key, supply] : read.validEntries("ingredients", isIngredient, isSupply))
+        level.ingredients.push_back(parseSupply(key, supply));
+    // The only valid key in `spawnConfig` is "91". It stands for bugs on all kinds of vegetables.
     const auto isBug = [](std::string_view key) { return parseCode(key) == BallType::BUG_PEPPER; };
-    for (const auto& [key, value] : read.validEntries("spawnConfig", isBug, isSupply))
-        level.spawnConfig = parseSupply(key, value);
+    for (const auto& [key, supply] : read.validEntries("spawnConfig", isBug, isSupply))
+        level.spawnConfig = parseSupply(key, supply);
     if (record["spawnConfig"].isRecord() && !level.spawnConfig) report("spawnConfig", "needs the entry \"91\"");
 
     level.cherryBombsMax = read.integer("cherryBombsMax");
-    level.cherryBombTime = read.integer("cherryBombTime", 99);
+    level.cherryBombTime = read.integer("cherryBombTime", defaultCherryBombTime);
     level.throwSnowPeriod = read.integer("throwSnowPeriod");
     level.throwSnowBalls = read.number("throwSnowBalls");
     level.hasSandWorm = read.integer("sandWorm");
@@ -293,7 +344,8 @@ LevelData LevelData::read(const rt::Value& record, const Report& report) {
     LevelData level;
     level.level = read.integer("id");
     level.type = record["type"].text();
-    if (std::ranges::find(levelTypes, level.type) == std::end(levelTypes)) {
+    const bool isKnownType = std::ranges::find(levelTypes, level.type) != std::end(levelTypes);
+    if (!isKnownType) {
         report("type", fmt::format("unknown type \"{}\"", level.type));
         level.type = levelTypes[0];
     }
@@ -320,8 +372,9 @@ LevelData LevelData::read(const rt::Value& record, const Report& report) {
 }
 
 const LevelData::Storage* LevelData::storageAt(BubblePosition at) const {
-    for (const auto* storages : {&baskets, &pizzas})
-        if (const auto found = std::ranges::find(*storages, at, &Storage::cell); found != storages->end()) return &*found;
+    for (const std::vector<Storage>* const storages : {&baskets, &pizzas})
+        for (const Storage& storage : *storages)
+            if (storage.cell == at) return &storage;
     return nullptr;
 }
 

@@ -67,9 +67,15 @@ int LocationList::maxLocation() {
     return locations.empty() ? 0 : locations.back().id;
 }
 
-int LocationList::firstLevelOfLocation(int id) { return locationById(id) ? locationById(id)->firstLevel : 0; }
+int LocationList::firstLevelOfLocation(int id) {
+    const Location* const location = locationById(id);
+    return location ? location->firstLevel : 0;
+}
 
-int LocationList::lastLevelOfLocation(int id) { return locationById(id) ? locationById(id)->lastLevel : 0; }
+int LocationList::lastLevelOfLocation(int id) {
+    const Location* const location = locationById(id);
+    return location ? location->lastLevel : 0;
+}
 
 int LocationList::locationEndingAt(int level) const {
     const Location* location = findLocation([level](const Location& each) { return each.lastLevel == level; });
@@ -83,15 +89,17 @@ int LocationList::levelOfLocation(int level) const {
 }
 
 int LocationList::numLevelOfLocation(int id) const {
-    return locationById(id) ? locationById(id)->lastLevel - locationById(id)->firstLevel + 1 : 0;
+    const Location* const location = locationById(id);
+    return location ? location->lastLevel - location->firstLevel + 1 : 0;
 }
 
 void LocationList::setUnLocksConfig(const rt::Value& table) { neededHelperCounts = table; }
 
-int LocationList::getUnLocksCount(int key) {
+int LocationList::getUnLocksCount(int lastLevel) {
     if (!neededHelperCounts.exists()) return defaultNeededHelperCount;
-    const rt::Value count = neededHelperCounts[std::string_view(std::to_string(key))];
-    return count.exists() ? count.integer() : neededHelperCounts["0"].integer();
+    const rt::Value count = neededHelperCounts[std::string_view(std::to_string(lastLevel))];
+    const rt::Value countForOtherLocations = neededHelperCounts["0"];
+    return (count.exists() ? count : countForOtherLocations).integer();
 }
 
 void LocationList::initFriendsUnlock(const rt::Value& list) {
@@ -107,7 +115,8 @@ void LocationList::setOpenLocationTimer(int seconds) {
 void LocationList::checkStartOpenLocationTimer() {
     if (rt::timers().isRunning(lockTimer) || openingDelaySeconds <= 0) return;
     const int level = Main::player.level();
-    if (!getInstance().locationEndingAt(level) || !Userlevels::getLevelById(level).exists()) return;
+    const bool hasCompletedLocation = getInstance().locationEndingAt(level) && Userlevels::getLevelById(level).exists();
+    if (!hasCompletedLocation) return;
     secondsUntilOpening = openingDelaySeconds;
     lockTimer = rt::timers().everyMilliseconds(1000, rt::permanentOwner(), &onLockTimerTick);
 }
@@ -118,15 +127,17 @@ void LocationList::stopLockTimer() {
     secondsUntilOpening = 0;
 }
 
+// Returns the time left on the lock timer, which opens the next location.
 int LocationList::openLockTimer() { return rt::timers().isRunning(lockTimer) ? secondsUntilOpening : 0; }
 
 void LocationList::checkEpisodeComplete(int level) {
     const int location = locationEndingAt(level);
+    const bool isLastLevelOfLocation = location != 0;
+    const bool isNewestLevel = level == Main::player.level();
     // While the next location is locked, the player can win the last level of this location several times. Only the first win
     // completes the location.
-    const bool wasWon = Userlevels::getLevelById(level)["score"].integer() > 0;
-    if (!location || level != Main::player.level() || wasWon) return;
-    EpisodeCompletedDialog::showForLocation(location);
+    const bool wasWonBefore = Userlevels::getLevelById(level)["score"].integer() > 0;
+    if (isLastLevelOfLocation && isNewestLevel && !wasWonBefore) EpisodeCompletedDialog::showForLocation(location);
 }
 
 } // namespace hollyfen

@@ -29,7 +29,7 @@ public:
     int numLevelOfLocation(int id) const; // returns the number of levels in the location
 
     static void setUnLocksConfig(const rt::Value& table);
-    static int getUnLocksCount(int key); // returns how many friends must help to open the location after level `key`
+    static int getUnLocksCount(int lastLevel); // returns how many friends must help to open the location after this level
     void initFriendsUnlock(const rt::Value& list);
     // Returns the friends who have helped to open locations, as a list of records {level_id, who_unlock_user_id}.
     const rt::Value& getUnlockersFriend() const { return unlocksByFriends_; }

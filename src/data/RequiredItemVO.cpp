@@ -18,7 +18,8 @@ int parseNumberAt(const std::string& key, std::size_t start) {
 } // namespace
 
 RequiredItemVO::RequiredItemVO(std::string targetKey, int target) : key(std::move(targetKey)), requiredCount(target) {
-    if (key.starts_with('c')) {
+    const bool isCellTarget = key.starts_with('c');
+    if (isCellTarget) {
         cellType = parseNumberAt(key, 1);
     } else {
         primeType = parseNumberAt(key, 0);

@@ -18,6 +18,7 @@ namespace hollyfen {
 
 namespace {
 
+// Key of a setting that contains the last argument of updateList(): the amounts of gold in the packs for the player's country.
 constexpr const char* goldAmountsKey = "locPrice";
 constexpr const char* packIdForSellOutAmount = "100"; // the sale pack "sell_out" contains as much gold as the pack with this id
 
@@ -38,6 +39,7 @@ void scheduleOfferTick(const rt::Value& offer) {
     });
 }
 
+// Returns an absent value if there is no such pack.
 rt::Value packWithId(const rt::Value& list, std::string_view id) {
     for (const rt::Value& pack : list.items())
         if (pack["id"].text() == id) return pack;
@@ -49,28 +51,30 @@ rt::Value packWithId(const rt::Value& list, std::string_view id) {
 void SeedPacksList::initList(const rt::Value& data) {
     if (bankPacks.exists()) return;
     Log::i("initList", rt::json::write(data));
-    rt::Value::Items bank, first, offers;
+    rt::Value::Items bank, firstPurchase, offers;
     for (const auto& [key, pack] : data.members()) {
-        if (pack["day"].exists()) {
+        const bool isSpecialOffer = pack["day"].exists(); // for players who have registered this number of days ago
+        const bool isForFirstPurchase = pack["action"].integer() == 1;
+        if (isSpecialOffer) {
             offers.push_back(pack);
-            continue;
+        } else {
+            bank.push_back(pack);
+            if (isForFirstPurchase) firstPurchase.push_back(pack);
         }
-        bank.push_back(pack);
-        if (pack["action"].integer() == 1) first.push_back(pack);
     }
     std::ranges::stable_sort(offers, {}, [](const rt::Value& offer) { return offer["day"].number(); });
-    std::ranges::reverse(bank);
+    std::ranges::reverse(bank); // the largest pack comes first
     bankPacks = rt::Value::list(bank);
-    firstPurchasePacks = rt::Value::list(first);
+    firstPurchasePacks = rt::Value::list(firstPurchase);
     dayOffers = rt::Value::list(offers);
     SeedsSaleDialog::need_to_show = false;
     checkAction();
-    if (const rt::Value counts = SharedManager::getSetting(SharedManager::KEY_COOKIES, goldAmountsKey); counts.exists())
-        updateList(counts);
+    const rt::Value savedAmounts = SharedManager::getSetting(SharedManager::KEY_COOKIES, goldAmountsKey);
+    if (savedAmounts.exists()) updateList(savedAmounts);
 }
 
 void SeedPacksList::updateList(const rt::Value& list) {
-    SharedManager::setSetting(SharedManager::KEY_COOKIES, goldAmountsKey, list);
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, goldAmountsKey, list); // for the next start of the game
     if (!bankPacks.exists()) return;
     for (const rt::Value& entry : list.items()) {
         const std::string id = entry["id"].text();
@@ -85,17 +89,19 @@ rt::Value SeedPacksList::getList() { return needActionFirstPurchase() ? firstPur
 rt::Value SeedPacksList::getActionsList() { return dayOffers; }
 
 rt::Value SeedPacksList::getSeedPackById(std::string_view id) {
-    for (const rt::Value& list : {needActionFirstPurchase() ? firstPurchasePacks : rt::Value(), bankPacks, dayOffers})
-        if (const rt::Value pack = packWithId(list, id); pack.exists()) return pack;
-    return {};
+    rt::Value pack;
+    if (needActionFirstPurchase()) pack = packWithId(firstPurchasePacks, id);
+    if (!pack.exists()) pack = packWithId(bankPacks, id);
+    if (!pack.exists()) pack = packWithId(dayOffers, id);
+    return pack;
 }
 
 rt::Value SeedPacksList::getActionPackByDay() {
-    const int age = int(Main::player.dayAfterRegister());
-    rt::Value current = dayOffers[0];
-    for (const rt::Value& offer : dayOffers.items())
-        if (offer["day"].number() <= age) current = offer;
-    return current;
+    const int daysSinceRegistration = int(Main::player.dayAfterRegister());
+    rt::Value latestOffer = dayOffers[0];
+    for (const rt::Value& offer : dayOffers.items()) // sorted by day
+        if (offer["day"].number() <= daysSinceRegistration) latestOffer = offer;
+    return latestOffer;
 }
 
 bool SeedPacksList::needActionPack() { return Main::player.canBuyActionCoinsPack() && NetworkChecker::isOnline(); }
@@ -105,30 +111,33 @@ bool SeedPacksList::needActionFirstPurchase() { return Main::player.canBuyAction
 bool SeedPacksList::delayBeforeShow() { return Main::player.dayAfterRegister() >= TWO_DAYS; }
 
 bool SeedPacksList::timeToShow() {
-    const double age = Main::player.dayAfterRegister();
-    return age <= SEVENTEEN_DAYS || age > TWENTY_DAYS;
+    const double daysSinceRegistration = Main::player.dayAfterRegister();
+    return daysSinceRegistration <= SEVENTEEN_DAYS || daysSinceRegistration > TWENTY_DAYS;
 }
 
 void SeedPacksList::checkAction() {
     if (!dayOffers.empty()) updateActionTimer(getActionPackByDay());
     for (const rt::Value& pack : bankPacks.items()) {
-        if (pack["period"].integer() != 1 || !pack["booster"].exists()) continue;
+        const bool isSale = pack["period"].integer() == 1 && pack["booster"].exists();
+        if (!isSale) continue;
         Log::i("startActionSeeds");
-        if (pack["end_date"].number() > Timestamp::serverTime() && MainPanel::instance) MainPanel::instance->updateButtons();
+        const bool hasEnded = pack["end_date"].number() <= Timestamp::serverTime();
+        if (!hasEnded && MainPanel::instance) MainPanel::instance->updateButtons();
     }
 }
 
 void SeedPacksList::updateActionTimer(const rt::Value& offer) {
-    const bool ends = offer["offer_end_day"].exists();
-    Log::i("updateActionTimer, the offer has an end date:", ends);
+    const bool hasEndDate = offer["offer_end_day"].exists();
+    Log::i("updateActionTimer, the offer has an end date:", hasEndDate);
     removeTimer(); // the old timer may belong to an offer for a different player
-    if (!ends) return;
+    if (!hasEndDate) return;
     offerSecondsLeft = getActionTime(offer);
     if (offerSecondsLeft > 0) scheduleOfferTick(offer);
 }
 
 int SeedPacksList::getActionTime(const rt::Value& offer) {
-    return int(offer["offer_end_day"].number() * Timestamp::DAY - double(Main::player.secondsSinceRegistration()));
+    const double endSeconds = offer["offer_end_day"].number() * Timestamp::DAY; // after the player's registration
+    return int(endSeconds - double(Main::player.secondsSinceRegistration()));
 }
 
 void SeedPacksList::removeTimer() { rt::timers().cancel(offerTimer); }

@@ -24,14 +24,16 @@ public:
     static rt::Value getSeedPackById(std::string_view id); // returns an absent value if there is no such pack
     static rt::Value getActionPackByDay();                 // returns the special offer that the player gets today
 
-    static bool needActionPack();
-    static bool needActionFirstPurchase();
-    static bool delayBeforeShow();
-    static bool timeToShow();
+    // The next two functions return true if the player has not bought a special offer yet, and:
+    static bool needActionPack();          // the device is online
+    static bool needActionFirstPurchase(); // there are cheaper packs for the first purchase; getList() returns these packs
+    // The next two functions check how long ago the player has registered.
+    static bool delayBeforeShow(); // returns true if the player has registered at least two days ago
+    static bool timeToShow();      // returns false if the player has registered more than 17 and up to 20 days ago
 
-    static void checkAction();
-    static void updateActionTimer(const rt::Value& offer);
-    static int getActionTime(const rt::Value& offer); // returns the number of seconds until the offer ends
+    static void checkAction(); // starts the countdown for today's special offer and shows the sale buttons on the map
+    static void updateActionTimer(const rt::Value& offer); // restarts the countdown until the offer ends
+    static int getActionTime(const rt::Value& offer);      // returns the number of seconds until the offer ends
     static void removeTimer();
 };
 

@@ -17,10 +17,18 @@ bool contains(const std::array<int, N>& ids, int id) {
     return std::ranges::find(ids, id) != ids.end();
 }
 
+// Returns the first item for which `test` returns true. Returns null if there is no such item.
 template <class Test>
-ShopListItems::Item firstItem(const std::vector<ShopListItems::Item>& items, Test test) {
+ShopListItems::Item findItem(const std::vector<ShopListItems::Item>& items, Test test) {
     const auto found = std::ranges::find_if(items, test);
     return found == items.end() ? nullptr : *found;
+}
+
+std::vector<ShopListItems::Item> itemsOfType(const std::vector<ShopListItems::Item>& items, const char* type) {
+    std::vector<ShopListItems::Item> found;
+    for (const ShopListItems::Item& item : items)
+        if (item->type() == type) found.push_back(item);
+    return found;
 }
 
 } // namespace
@@ -40,44 +48,38 @@ void ShopListItems::initList(const rt::Value& records) {
 }
 
 const std::vector<ShopListItems::Item>& ShopListItems::getListGameBooster() {
-    if (gameBoosters_.empty())
-        std::ranges::copy_if(items_, std::back_inserter(gameBoosters_),
-                             [](const Item& item) { return item->type() == Booster::TYPE_BOOSTER; });
+    if (gameBoosters_.empty()) gameBoosters_ = itemsOfType(items_, Booster::TYPE_BOOSTER);
     return gameBoosters_;
 }
 
-std::vector<ShopListItems::Item> ShopListItems::getListGameAmulet() const {
-    std::vector<Item> amulets;
-    std::ranges::copy_if(items_, std::back_inserter(amulets),
-                         [](const Item& item) { return item->type() == Booster::TYPE_AMULET; });
-    return amulets;
-}
+std::vector<ShopListItems::Item> ShopListItems::getListGameAmulet() const { return itemsOfType(items_, Booster::TYPE_AMULET); }
 
 std::vector<ShopListItems::Item> ShopListItems::getEmptyUnlockedBoosterList() {
     std::vector<Item> missing;
-    std::ranges::copy_if(getListGameBooster(), std::back_inserter(missing), [this](const Item& item) {
-        return isBoosterUnlocked(item->id) && UserBoosters::getCountById(rt::Value(item->id).integer()) < 1;
-    });
+    for (const Item& item : getListGameBooster()) {
+        const bool hasNone = UserBoosters::getCountById(item->numericId()) < 1;
+        if (hasNone && isBoosterUnlocked(item->id)) missing.push_back(item);
+    }
     return missing;
 }
 
 ShopListItems::Item ShopListItems::getBoosterById(std::string_view id) const {
-    return firstItem(items_, [id](const Item& item) { return item->id == id; });
+    return findItem(items_, [id](const Item& item) { return item->id == id; });
 }
 
 ShopListItems::Item ShopListItems::getBoosterByName(std::string_view name) const {
-    return firstItem(items_, [name](const Item& item) { return item->name() == name; });
+    return findItem(items_, [name](const Item& item) { return item->name() == name; });
 }
 
 ShopListItems::Item ShopListItems::getBoosterByLevel(int level) const {
-    return firstItem(items_, [level](const Item& item) { return item->unlockLevel() == level; });
+    return findItem(items_, [level](const Item& item) { return item->unlockLevel() == level; });
 }
 
 int ShopListItems::getBoosterTimeById(std::string_view id, bool firstBuy) const {
     const Item item = getBoosterById(id);
     if (!item) return 0;
-    const bool offered = firstBuy ? item->firstBuy().has_value() : item->isFirstBuyAndUseAndNotVipBeenUsed();
-    return offered ? item->firstBuy()->expiresAfterSeconds : item->expiresAfterSeconds();
+    const bool isSpecialOffer = firstBuy ? item->firstBuy().has_value() : item->isFirstBuyAndUseAndNotVipBeenUsed();
+    return isSpecialOffer ? item->firstBuy()->expiresAfterSeconds : item->expiresAfterSeconds();
 }
 
 bool ShopListItems::isBoosterUnlocked(std::string_view id) const {
@@ -93,29 +95,34 @@ std::vector<std::string> ShopListItems::getAvailableAmulets() const {
 }
 
 bool ShopListItems::isBoosterIsAmuletWithTime(int id) {
-    static constexpr std::array timed{VIP_SUBSCRIPTION,   VIP_SUBSCRIPTION_NEW,    AMULET_OF_TIME,     AMULET_OF_DESTRUCTION,
-                                      AMULET_OF_MOVEMENT, AMULET_OF_SAINT_PUMPKIN, AMULET_OF_NEW_YEAR, AMULET_FROZEN_HEART};
-    return contains(timed, id);
+    static constexpr std::array expiringItems{VIP_SUBSCRIPTION,      VIP_SUBSCRIPTION_NEW, AMULET_OF_TIME,
+                                              AMULET_OF_DESTRUCTION, AMULET_OF_MOVEMENT,   AMULET_OF_SAINT_PUMPKIN,
+                                              AMULET_OF_NEW_YEAR,    AMULET_FROZEN_HEART};
+    return contains(expiringItems, id);
 }
 
 bool ShopListItems::isBoosterToAdd(int id) {
-    static constexpr std::array free{BOOST_LOCUST, BOOST_PLUS_1, BOOST_CAT, BOOST_PICK};
-    return contains(free, id);
+    static constexpr std::array freeBoosters{BOOST_LOCUST, BOOST_PLUS_1, BOOST_CAT, BOOST_PICK};
+    return contains(freeBoosters, id);
 }
 
 bool ShopListItems::isBossDamage(int id) { return id == BOSS_DAMAGE_PLUS_1 || id == BOSS_DAMAGE_PLUS_2; }
 
 bool ShopListItems::isValidShopItem(int id) const { return std::ranges::find(validShopItems_, id) != validShopItems_.end(); }
 
+// There are two VIP subscriptions, but the shop only sells one of them. This function replaces the subscription in the list of
+// the shop's items.
 void ShopListItems::isNeedNewVip() {
-    std::erase_if(validShopItems_, [](int id) {
-        const bool vip = id == VIP_SUBSCRIPTION || id == VIP_SUBSCRIPTION_NEW;
-        if (vip) Log::i("VALID_SHOP_ITEMS delete:", id);
-        return vip;
-    });
-    const bool isNew = SharedManager::getSetting("is_new_vip", "vip").boolean();
-    validShopItems_.push_back(isNew ? VIP_SUBSCRIPTION_NEW : VIP_SUBSCRIPTION);
-    Log::i(isNew ? "VALID_SHOP_ITEMS add VIP_SUBSCRIPTION_NEW" : "VALID_SHOP_ITEMS add VIP_SUBSCRIPTION");
+    for (const int id : {VIP_SUBSCRIPTION, VIP_SUBSCRIPTION_NEW})
+        if (std::erase(validShopItems_, id) > 0) Log::i("VALID_SHOP_ITEMS delete:", id);
+    const bool sellsNewVip = SharedManager::getSetting("is_new_vip", "vip").boolean();
+    if (sellsNewVip) {
+        validShopItems_.push_back(VIP_SUBSCRIPTION_NEW);
+        Log::i("VALID_SHOP_ITEMS add VIP_SUBSCRIPTION_NEW");
+    } else {
+        validShopItems_.push_back(VIP_SUBSCRIPTION);
+        Log::i("VALID_SHOP_ITEMS add VIP_SUBSCRIPTION");
+    }
 }
 
 } // namespace hollyfen

@@ -16,7 +16,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr double maxAccountAgeSeconds = 4294967295; // seconds
+constexpr double maxAccountAgeSeconds = 4294967295; // the largest 32-bit number
 
 // Converts a local date such as "2014-03-05 17:08:00" to Unix time. The time of day may be missing.
 std::optional<double> parseLocalTime(const std::string& text) {
@@ -34,24 +34,25 @@ std::optional<double> parseLocalTime(const std::string& text) {
 } // namespace
 
 std::vector<BaseData::Field> User::fields() {
-    const auto integer = [](std::string_view name, int& field) {
-        return Field{name, FieldType::Integer, [&field](const rt::Value& value) { field = value.integer(); }};
+    // These functions describe one field of the record: its name, its type, and how its value is stored.
+    const auto integer = [](std::string_view name, int& member) {
+        return Field{name, FieldType::Integer, [&member](const rt::Value& value) { member = value.integer(); }};
     };
-    const auto text = [](std::string_view name, std::string& field) {
-        return Field{name, FieldType::Text, [&field](const rt::Value& value) { field = value.text(); }};
-    };
-    const auto shared = [](std::string_view name, FieldType kind, rt::Value& field) {
-        return Field{name, kind, [&field](const rt::Value& value) { field = value; }};
-    };
-    const auto ruled = [this](std::string_view name, void (User::*set)(int)) {
+    const auto integerWithSetter = [this](std::string_view name, void (User::*set)(int)) {
         return Field{name, FieldType::Integer, [this, set](const rt::Value& value) { (this->*set)(value.integer()); }};
     };
+    const auto text = [](std::string_view name, std::string& member) {
+        return Field{name, FieldType::Text, [&member](const rt::Value& value) { member = value.text(); }};
+    };
+    const auto listOrRecord = [](std::string_view name, FieldType type, rt::Value& member) { // shared with the record, not copied
+        return Field{name, type, [&member](const rt::Value& value) { member = value; }};
+    };
     return {
-        ruled("level", &User::setLevel),
-        ruled("currentLevel", &User::setCurrentLevel),
-        ruled("timeLeftForNewLife", &User::setTimeLeftForNewLife),
-        ruled("coins", &User::setCoins),
-        ruled("action_seeds", &User::setHasBoughtOfferPack),
+        integerWithSetter("level", &User::setLevel),
+        integerWithSetter("currentLevel", &User::setCurrentLevel),
+        integerWithSetter("timeLeftForNewLife", &User::setTimeLeftForNewLife),
+        integerWithSetter("coins", &User::setCoins),
+        integerWithSetter("action_seeds", &User::setHasBoughtOfferPack), // "seeds" is an old word for gold
         integer("life", life),
         integer("max_life", max_life),
         integer("life_time", life_time),
@@ -66,23 +67,25 @@ std::vector<BaseData::Field> User::fields() {
         text("network_id", network_id),
         text("haveHelpOnJammedLevel", haveHelpOnJammedLevel),
         text("ab_test", ab_test),
-        shared("mail_complete", FieldType::List, mail_complete),
-        shared("tweet_list", FieldType::Record, tweet_list),
-        shared("level_played", FieldType::List, level_played),
+        listOrRecord("mail_complete", FieldType::List, mail_complete),
+        listOrRecord("tweet_list", FieldType::Record, tweet_list),
+        listOrRecord("level_played", FieldType::List, level_played),
         {"register", FieldType::Text, [this](const rt::Value& value) { readRegistration(value); }},
     };
 }
 
 void User::updateFromObject(const rt::Value& source) {
     BaseData::updateFromObject(source);
-    if (const int left = source["my_time"].integer()) setTimeLeftForNewLife(left);
+    const int secondsUntilNewLife = source["my_time"].integer(); // 0 if the record does not contain this value
+    if (secondsUntilNewLife != 0) setTimeLeftForNewLife(secondsUntilNewLife);
 }
 
 // `value` is the date of the player's registration, or the number of seconds since then.
 void User::readRegistration(const rt::Value& value) {
-    const std::string text = value.text();
-    if (value.isText() && text.find('-') != std::string::npos) {
-        if (const auto moment = parseLocalTime(text)) setSecondsSinceRegistration(rt::wallClock() - *moment);
+    const bool isDate = value.isText() && value.text().find('-') != std::string::npos;
+    if (isDate) {
+        const std::optional<double> registrationTime = parseLocalTime(value.text());
+        if (registrationTime) setSecondsSinceRegistration(rt::wallClock() - *registrationTime);
     } else {
         setSecondsSinceRegistration(value.number());
     }
@@ -93,7 +96,9 @@ void User::setSecondsSinceRegistration(double seconds) {
 }
 
 std::uint32_t User::secondsSinceRegistration() const {
-    return registeredAt_ ? std::uint32_t(std::clamp(std::floor(rt::wallClock()) - *registeredAt_, 0.0, maxAccountAgeSeconds)) : 0;
+    if (!registeredAt_) return 0;
+    const double seconds = std::floor(rt::wallClock()) - *registeredAt_;
+    return std::uint32_t(std::clamp(seconds, 0.0, maxAccountAgeSeconds));
 }
 
 void User::setLevel(int level) {
@@ -110,7 +115,7 @@ void User::setCoins(int coins) {
 }
 
 void User::setHasBoughtOfferPack(int bought) {
-    if (hasBoughtOfferPack_ != 1) hasBoughtOfferPack_ = bought;
+    if (hasBoughtOfferPack_ != 1) hasBoughtOfferPack_ = bought; // once the player has bought an offer, this does not change
 }
 
 double User::dayAfterRegister() const { return double(secondsSinceRegistration()) / Timestamp::DAY; }
@@ -118,18 +123,23 @@ double User::dayAfterRegister() const { return double(secondsSinceRegistration()
 void User::addLevelToPlayed(int number) {
     if (number < 0) return;
     while (level_played.size() <= std::size_t(number)) level_played.push(0);
-    rt::Value& count = level_played.items()[std::size_t(number)];
-    count = count.integer() + 1;
+    rt::Value& startCount = level_played.items()[std::size_t(number)];
+    startCount = startCount.integer() + 1;
     const rt::Value save = Connection::load();
     save["user"].set("level_played", level_played);
     Connection::save(save);
 }
 
-bool User::isLevelPlayed(int number) const { return number >= 0 && level_played[std::size_t(number)].integer() > 1; }
+bool User::isLevelPlayed(int number) const {
+    if (number < 0) return false;
+    const int startCount = level_played[std::size_t(number)].integer();
+    return startCount > 1;
+}
 
 void User::addCoins(int amount) {
     Log::i("ADD COINS");
-    setCoins(canAddCoins(amount) ? coins_ + amount : 0);
+    const bool hasEnough = canAddCoins(amount); // `amount` can be negative
+    setCoins(hasEnough ? coins_ + amount : 0);
 }
 
 } // namespace hollyfen

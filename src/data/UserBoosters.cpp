@@ -18,7 +18,7 @@ namespace hollyfen {
 
 namespace {
 
-constexpr int countdownStepSeconds = 60; // seconds
+constexpr int countdownStepSeconds = 60;
 
 rt::Value ownedItems = rt::Value::list();
 rt::TimerId countdownTimer = 0;
@@ -34,19 +34,21 @@ rt::Value findOwnedItem(int id) {
 
 struct TimeLeft {
     int amount;
-    std::string (*unitText)(int);
+    std::string (*unitText)(int); // returns for example "days" for the amount 2
 };
 
 // Converts a duration to the number and the unit that the player sees, for example 2 days.
 TimeLeft readableTimeLeft(int seconds) {
-    const auto rounded = [seconds](int unit) { return int(std::floor(double(seconds) / unit + 0.5)); };
-    if (seconds <= Timestamp::HOUR) return {std::max(1, rounded(60)), &LangManager::getMinutes};
-    if (seconds <= Timestamp::DAY) return {rounded(Timestamp::HOUR), &LangManager::getHour};
-    return {rounded(Timestamp::DAY), &LangManager::getDays};
+    const auto roundedTo = [seconds](int unit) { return int(std::floor(double(seconds) / unit + 0.5)); };
+    if (seconds <= Timestamp::HOUR) return {std::max(1, roundedTo(Timestamp::MINUTE)), &LangManager::getMinutes};
+    if (seconds <= Timestamp::DAY) return {roundedTo(Timestamp::HOUR), &LangManager::getHour};
+    return {roundedTo(Timestamp::DAY), &LangManager::getDays};
 }
 
+// Returns the remaining time that the player sees. 0: no time is shown.
 int displayedSecondsLeft(std::string_view id) {
-    return numericId(id) == ShopListItems::BOOST_PLUS_1 ? 0 : findOwnedItem(numericId(id))["days"].integer();
+    if (numericId(id) == ShopListItems::BOOST_PLUS_1) return 0; // this booster does not expire
+    return findOwnedItem(numericId(id))["days"].integer();      // despite its name, `days` contains seconds
 }
 
 } // namespace
@@ -66,19 +68,25 @@ bool UserBoosters::isUserHave(int id) { return findOwnedItem(id).exists(); }
 int UserBoosters::getCountById(int id) {
     const rt::Value entry = findOwnedItem(id);
     if (!entry.exists()) return -1;
-    return entry[ShopListItems::isBoosterIsAmuletWithTime(id) ? "days" : "count"].integer();
+    const bool expires = ShopListItems::isBoosterIsAmuletWithTime(id);
+    return (expires ? entry["days"] : entry["count"]).integer();
 }
 
 bool UserBoosters::hasAmulet(std::string_view id) {
     if (getCountById(numericId(id)) > 0) return true;
-    return numericId(id) == ShopListItems::AMULET_OF_LIFE && Main::player.max_life == SaveRecord::MAX_LIVES_WITH_AMULET;
+    // The amulet of life raises the maximum number of lives. A player with this higher maximum has the amulet, even if the list
+    // does not contain it.
+    const bool isAmuletOfLife = numericId(id) == ShopListItems::AMULET_OF_LIFE;
+    return isAmuletOfLife && Main::player.max_life == SaveRecord::MAX_LIVES_WITH_AMULET;
 }
 
 bool UserBoosters::hasSubscription() { return hasAmulet(std::to_string(ShopListItems::VIP_SUBSCRIPTION_NEW)); }
 
 int UserBoosters::getAmuletExpire(std::string_view id) {
-    for (const rt::Value& entry : ownedItems.items())
-        if (entry["booster_id"].integer(-1) == numericId(id) && entry["days"].integer() != 0) return entry["days"].integer();
+    for (const rt::Value& entry : ownedItems.items()) {
+        const int secondsLeft = entry["days"].integer();
+        if (entry["booster_id"].integer(-1) == numericId(id) && secondsLeft != 0) return secondsLeft;
+    }
     return -1;
 }
 
@@ -97,27 +105,31 @@ std::string UserBoosters::getAmuletTimeDimensions(std::string_view id) {
 void UserBoosters::addBooster(int id, int amount, const rt::Value& record) {
     rt::Value entry = findOwnedItem(id);
     if (!entry.exists()) {
-        const int days =
-            id == ShopListItems::BOOST_PLUS_1 ? -1 : ShopListItems::getInstance().getBoosterTimeById(std::to_string(id));
-        entry = rt::Value::record({{"booster_id", id}, {"user_id", Main::player.network_id}, {"count", 0}, {"days", days}});
+        constexpr int neverExpires = -1;
+        const int secondsLeft = id == ShopListItems::BOOST_PLUS_1
+                                    ? neverExpires
+                                    : ShopListItems::getInstance().getBoosterTimeById(std::to_string(id));
+        entry =
+            rt::Value::record({{"booster_id", id}, {"user_id", Main::player.network_id}, {"count", 0}, {"days", secondsLeft}});
         ownedItems.push(entry);
     }
-    for (const char* key : {"buyTime", "days", "expiresDefault"})
-        if (record[std::string_view(key)].exists()) entry.set(key, record[std::string_view(key)]);
+    for (const std::string_view key : {"buyTime", "days", "expiresDefault"})
+        if (record[key].exists()) entry.set(key, record[key]);
     entry.set("count", entry["count"].integer() + amount);
 }
 
 void UserBoosters::useBooster(std::string_view id) {
-    for (rt::Value& entry : ownedItems.items())
-        if (entry["booster_id"].integer(-1) == numericId(id) && entry["count"].integer() > 0)
-            entry.set("count", entry["count"].integer() - 1);
+    for (rt::Value& entry : ownedItems.items()) {
+        const int count = entry["count"].integer();
+        if (entry["booster_id"].integer(-1) == numericId(id) && count > 0) entry.set("count", count - 1);
+    }
 }
 
 rt::Value UserBoosters::emptyTimersBoosters() {
     rt::Value timers = rt::Value::list();
     for (const auto& item : ShopListItems::getInstance().getListItems()) {
-        const int id = numericId(item->id);
-        if (id == ShopListItems::SEEDS || item->hoursUntilFreeItem == 0 || isUserHave(id)) continue;
+        const bool isEverFree = item->hoursUntilFreeItem != 0 && item->numericId() != ShopListItems::SEEDS;
+        if (!isEverFree || isUserHave(item->numericId())) continue;
         timers.push(
             rt::Value::record({{"id", item->id}, {"time", item->hoursUntilFreeItem}, {"start", Timestamp::serverTime()}}));
     }
@@ -127,16 +139,17 @@ rt::Value UserBoosters::emptyTimersBoosters() {
 // Reduces the remaining time of all amulets and subscriptions. For items that do not expire, the time is 0 or negative and does
 // not change.
 void UserBoosters::reduceRemainingTimes() {
-    bool ended = false;
+    bool hasAnyExpired = false;
     for (rt::Value& entry : ownedItems.items()) {
-        const int left = entry["days"].integer();
-        if (left <= 0) continue;
-        entry.set("days", left - countdownStepSeconds);
-        if (left > countdownStepSeconds) continue;
+        const int secondsLeft = entry["days"].integer();
+        if (secondsLeft <= 0) continue;
+        entry.set("days", secondsLeft - countdownStepSeconds);
+        const bool hasExpired = secondsLeft <= countdownStepSeconds;
+        if (!hasExpired) continue;
         Log::i("Amulet ended:", entry["booster_id"].text());
-        ended = true;
+        hasAnyExpired = true;
     }
-    if (ended)
+    if (hasAnyExpired)
         Connection::updateAmulet();
     else
         Connection::GLOBAL_DISPATCHER().dispatch(NetworkEvent::UPDATE_USER_BOOSTERS);

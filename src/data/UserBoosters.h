@@ -25,9 +25,11 @@ public:
     static int getAmuletTime(std::string_view id);
     static std::string getAmuletTimeDimensions(std::string_view id);
 
+    // `record`: can contain the members `buyTime`, `days` and `expiresDefault`, which are copied to the player's item.
     static void addBooster(int id, int amount, const rt::Value& record = {});
-    static void useBooster(std::string_view id);
-    // Returns a timer {id, time, start} for each booster that the player has never had and will get for free.
+    static void useBooster(std::string_view id); // reduces the number of these boosters by 1
+    // The player gets some boosters for free after a waiting time. Returns a new timer {id, time, start} for each of these
+    // boosters that the player has never had.
     static rt::Value emptyTimersBoosters();
 
 private:

@@ -12,6 +12,7 @@ namespace {
 
 rt::Value passedLevels = rt::Value::list();
 
+// Adds an entry for the level to `list`, and returns this entry.
 rt::Value addEntry(rt::Value& list, int number) {
     const rt::Value entry = rt::Value::record({{"level_id", number}});
     list.push(entry);
@@ -35,21 +36,24 @@ rt::Value Userlevels::getLevelById(int number, const rt::Value& list) {
 int Userlevels::starsOfLevel(int number) {
     const int score = getLevelById(number)["score"].integer();
     if (score == 0) return 0;
+    const rt::Value scoreTargets = Game::getLevelById(number)["scoreTargets"];
     std::vector<int> targets;
-    for (const rt::Value listed = Game::getLevelById(number)["scoreTargets"]; const rt::Value& target : listed.items())
-        targets.push_back(target.integer());
+    for (const rt::Value& target : scoreTargets.items()) targets.push_back(target.integer());
     return Map::getStar(score, targets);
 }
 
 void Userlevels::saveLevelRecord(int number, int score) {
-    if (!getLevelById(number).exists() && number == Main::player.level() + 1) Main::player.setLevel(number);
+    const bool isFirstWin = !getLevelById(number).exists();
+    const bool isNextLevel = number == Main::player.level() + 1;
+    if (isFirstWin && isNextLevel) Main::player.setLevel(number);
     saveLevelRecord(number, score, passedLevels);
 }
 
 void Userlevels::saveLevelRecord(int number, int score, rt::Value list) {
     rt::Value entry = getLevelById(number, list);
     if (!entry.exists()) entry = addEntry(list, number);
-    if (score > entry["score"].integer() || entry["score"].integer() == 0) entry.set("score", score);
+    const int bestScore = entry["score"].integer(); // 0: none
+    if (score > bestScore || bestScore == 0) entry.set("score", score);
 }
 
 void Userlevels::savePackRecord(int number, const rt::Value& data) {
@@ -64,8 +68,10 @@ void Userlevels::saveLevelStats(int number, const rt::Value& statistics) {
     rt::Value levels = save["levelsStats"];
     rt::Value entry = getLevelById(number, levels);
     if (!entry.exists()) entry = addEntry(levels, number);
-    for (const auto& [name, value] : statistics.members())
-        entry.set(name, entry[std::string_view(name)].number() + value.number());
+    for (const auto& [name, value] : statistics.members()) {
+        const double oldValue = entry[std::string_view(name)].number();
+        entry.set(name, oldValue + value.number());
+    }
     Connection::save(save);
 }
 
