@@ -29,14 +29,15 @@ rt::TimerId touchUnblockTimer = 0;
 
 std::string GameUtils::getFormatInt(std::int64_t number) { return (number < 10 ? "0" : "") + std::to_string(number); }
 
-std::string GameUtils::convertSecondsToTime(std::int64_t seconds, bool showDays, bool showHours, bool showMinutes,
-                                            bool showSeconds, const std::string& separator) {
+std::string GameUtils::convertSecondsToTime(std::int64_t seconds, ShownUnits shown, const std::string& separator) {
     std::string text;
     const auto add = [&](const std::string& part) { text += (text.empty() ? "" : separator) + part; };
-    if (showDays) add(std::to_string(seconds / Timestamp::DAY));
-    if (showHours) add(getFormatInt(showDays ? seconds / Timestamp::HOUR % 24 : seconds / Timestamp::HOUR));
-    if (showMinutes) add(getFormatInt(showHours ? seconds / Timestamp::MINUTE % 60 : seconds / Timestamp::MINUTE));
-    if (showSeconds) add(getFormatInt(showMinutes ? seconds % 60 : seconds));
+    const std::int64_t days = seconds / Timestamp::DAY, hours = seconds / Timestamp::HOUR, minutes = seconds / Timestamp::MINUTE;
+    // Each unit only shows the rest that the next larger unit does not show.
+    if (shown.days) add(std::to_string(days));
+    if (shown.hours) add(getFormatInt(shown.days ? hours % 24 : hours));
+    if (shown.minutes) add(getFormatInt(shown.hours ? minutes % 60 : minutes));
+    if (shown.seconds) add(getFormatInt(shown.minutes ? seconds % 60 : seconds));
     return text;
 }
 
@@ -45,15 +46,16 @@ std::string GameUtils::getLifeTime(std::int64_t seconds) {
 }
 
 bool GameUtils::isAvailableStorageSpace(std::int64_t bytes, std::function<void()> onRefresh) {
-    const std::int64_t need = bytes + STORAGE_RESERVE, available = rt::storage().freeSpace();
-    const std::string figures = fmt::format("Available space = {}mb | need space = {}mb.", double(available) / megabyte,
-                                            (need + megabyte - 1) / megabyte);
-    if (available >= need) {
+    const std::int64_t needed = bytes + STORAGE_RESERVE, available = rt::storage().freeSpace();
+    const std::int64_t neededMegabytes = (needed + megabyte - 1) / megabyte; // rounded up
+    const std::string figures =
+        fmt::format("Available space = {}mb | need space = {}mb.", double(available) / megabyte, neededMegabytes);
+    if (available >= needed) {
         Log::add("[GameUtils] isAvailableStorageSpace :: Storage space is available!", figures);
         return true;
     }
     Log::add("[GameUtils] isAvailableStorageSpace :: Disk is full!", figures);
-    StorageAlerts::showDiskFull(need, std::move(onRefresh));
+    StorageAlerts::showDiskFull(needed, std::move(onRefresh));
     return false;
 }
 
@@ -72,7 +74,10 @@ void GameUtils::activateGlobalTouch() {
     touchBlocker->dispose();
 }
 
-int GameUtils::getRandom(double max, double min) { return int(std::floor(rt::visualRandom().fraction() * max + min + 0.5)); }
+int GameUtils::getRandom(double max, double min) {
+    const double random = min + rt::visualRandom().fraction() * max;
+    return int(std::floor(random + 0.5)); // rounded
+}
 
 int GameUtils::randomSign() { return rt::visualRandom().fraction() > 0.5 ? 1 : -1; }
 

@@ -8,10 +8,11 @@ namespace hollyfen {
 
 class GameUtils {
 public:
+    struct ShownUnits {
+        bool days = false, hours = false, minutes = false, seconds = false;
+    };
     // Formats a duration in the chosen units. If the days are not shown, there can be more than 24 hours: "25:01:01".
-    static std::string convertSecondsToTime(std::int64_t seconds, bool showDays = false, bool showHours = false,
-                                            bool showMinutes = false, bool showSeconds = false,
-                                            const std::string& separator = ":");
+    static std::string convertSecondsToTime(std::int64_t seconds, ShownUnits shown, const std::string& separator = ":");
     static std::string getLifeTime(std::int64_t seconds); // formats the time until the next life: "59:05"
     static std::string getFormatInt(std::int64_t number); // adds a leading zero to numbers below 10: "07"
 

@@ -131,7 +131,7 @@ std::function<void()> BubbleMain::callUnlessDisposed(void (BubbleMain::*memberFu
 }
 
 void BubbleMain::showLevelCompleteNormal() {
-    SoundManager::playMusic(MSound::MUSIC_WIN, false); // false: do not repeat the music
+    SoundManager::playMusicOnce(MSound::MUSIC_WIN);
     LevelCompletedPopup& banner = LevelCompletedPopup::getInstance();
     banner.onHideComplete = callUnlessDisposed(&BubbleMain::onHideLevelComplete);
     banner.showNormal();

@@ -58,7 +58,7 @@ void SaleBadge::showTimeLeft(double left) {
     const bool ends = std::isfinite(left);
     title.setText(LangManager::get("action"));
     title.setBoxSize(ends ? titleWidth_ : time.x() + time.boxWidth() - title.x(), title.boxHeight());
-    time.setText(ends ? GameUtils::convertSecondsToTime(std::int64_t(left), false, true, true, true) : "");
+    time.setText(ends ? GameUtils::convertSecondsToTime(std::int64_t(left), {.hours = true, .minutes = true, .seconds = true}) : "");
 }
 
 void SaleBadge::slideIntoView() {

@@ -180,7 +180,7 @@ void MinesweeperScreen::looseGame() {
 void MinesweeperScreen::onExplosion() {
     if (state_ != State::Playing) return;
     state_ = State::Lost;
-    SoundManager::playMusic(MSound::MUSIC_LOSE, false);
+    SoundManager::playMusicOnce(MSound::MUSIC_LOSE);
     endGameIfStarsCollected();
 }
 

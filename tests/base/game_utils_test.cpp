@@ -8,12 +8,12 @@ using hollyfen::GameUtils;
 
 TEST(DurationFormat, ShowsOnlySelectedUnits) {
     constexpr std::int64_t all = 90061; // the seconds of one day, one hour, one minute and one second
-    EXPECT_EQ(GameUtils::convertSecondsToTime(all, true, true, true, true), "1:01:01:01");
-    EXPECT_EQ(GameUtils::convertSecondsToTime(all, false, true, true, true), "25:01:01");
-    EXPECT_EQ(GameUtils::convertSecondsToTime(all, true, false, false, false, "-"), "1");
-    EXPECT_EQ(GameUtils::convertSecondsToTime(all, true, false, true, false, "-"), "1-1501");
-    EXPECT_EQ(GameUtils::convertSecondsToTime(59, false, false, true, true), "00:59");
-    EXPECT_EQ(GameUtils::convertSecondsToTime(59, false, false, true), "00");
+    EXPECT_EQ(GameUtils::convertSecondsToTime(all, {.days = true, .hours = true, .minutes = true, .seconds = true}), "1:01:01:01");
+    EXPECT_EQ(GameUtils::convertSecondsToTime(all, {.hours = true, .minutes = true, .seconds = true}), "25:01:01");
+    EXPECT_EQ(GameUtils::convertSecondsToTime(all, {.days = true}, "-"), "1");
+    EXPECT_EQ(GameUtils::convertSecondsToTime(all, {.days = true, .minutes = true}, "-"), "1-1501");
+    EXPECT_EQ(GameUtils::convertSecondsToTime(59, {.minutes = true, .seconds = true}), "00:59");
+    EXPECT_EQ(GameUtils::convertSecondsToTime(59, {.minutes = true}), "00");
     EXPECT_EQ(GameUtils::getLifeTime(61), "01:01");
     EXPECT_EQ(GameUtils::getLifeTime(3600), "60:00");
 }

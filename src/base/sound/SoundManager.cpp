@@ -14,12 +14,13 @@ namespace {
 
 constexpr const char* soundKey = "sound";
 constexpr const char* musicKey = "music";
+constexpr int once = 1, endless = 0; // how often a sound is played
 
 bool soundEnabled = false, musicEnabled = false;
 // Id of the last requested piece of music. If music is switched off, this piece starts as soon as the player switches music on.
 std::string lastTrack_;
 std::set<std::string> delayedSounds;
-std::map<std::string, rt::Sound::SoundId> ambientChannels;
+std::map<std::string, rt::Sound::SoundId> ambientChannels; // key: id of the ambient sound
 
 bool isSettingOn(const char* key) { return SharedManager::getSetting(SharedManager::KEY_COOKIES, key).text() != "no"; }
 // Writes the setting to disk immediately, because the operating system may kill the game at any time.
@@ -35,15 +36,33 @@ const std::string* soundFileOf(const std::string& id) {
     return nullptr;
 }
 
+// Returns true if this sound has not been played yet in the current game step.
 bool isFirstInThisStep(const std::string& id) {
-    static rt::Ticks moment = -1;
-    static std::set<std::string> heard;
-    if (std::exchange(moment, rt::gameTime()) != rt::gameTime()) heard.clear();
-    return heard.insert(id).second;
+    static rt::Ticks lastStep = -1;
+    static std::set<std::string> soundsOfLastStep;
+    if (rt::gameTime() != lastStep) { // a new game step has begun
+        lastStep = rt::gameTime();
+        soundsOfLastStep.clear();
+    }
+    const bool isNew = soundsOfLastStep.insert(id).second;
+    return isNew;
+}
+
+// Stops the previous music, because only one piece of music can play at a time.
+void switchMusic(const std::string& id, int times) {
+    if (id == lastTrack_) return;
+    rt::sound().stopMusic();
+    lastTrack_ = id;
+    if (!musicEnabled) return;
+    if (const std::string* file = soundFileOf(id))
+        rt::sound().playMusic(*file, SoundManager::_MAX_MUSIC_VOLUME, times);
+    else
+        lastTrack_.clear(); // without a file, there is no music to restart later
 }
 
 void restartMusic() {
-    const std::string track = std::exchange(lastTrack_, {});
+    const std::string track = lastTrack_;
+    lastTrack_.clear(); // otherwise, playMusic() would do nothing, because the music has not changed
     if (!track.empty()) SoundManager::playMusic(track);
 }
 
@@ -83,24 +102,15 @@ void SoundManager::playPostSounds() {
     for (const std::string& id : std::exchange(delayedSounds, {})) playSound(id);
 }
 
-// Stops the previous music, because only one piece of music can play at a time.
-void SoundManager::playMusic(const std::string& id, bool loop) {
-    if (id == lastTrack_) return;
-    rt::sound().stopMusic();
-    lastTrack_ = id;
-    if (!musicEnabled) return;
-    if (const std::string* file = soundFileOf(id))
-        rt::sound().playMusic(*file, _MAX_MUSIC_VOLUME, loop ? 0 : 1);
-    else
-        lastTrack_.clear(); // without a file, there is no music to restart later
-}
+void SoundManager::playMusic(const std::string& id) { switchMusic(id, endless); }
+void SoundManager::playMusicOnce(const std::string& id) { switchMusic(id, once); }
 
 void SoundManager::stopSound(const std::string& id) {
     if (id == lastTrack_) rt::sound().stopMusic();
 }
 
-void SoundManager::setPaused(bool stop) {
-    if (stop) {
+void SoundManager::setPaused(bool isPaused) {
+    if (isPaused) {
         rt::sound().stopMusic();
         rt::sound().pause();
     } else {
@@ -112,22 +122,28 @@ void SoundManager::setPaused(bool stop) {
 void SoundManager::doSilenceMusic() { rt::sound().setMusicVolume(_MIN_MUSIC_VOLUME); }
 void SoundManager::doLoudMusic() { rt::sound().setMusicVolume(_MAX_MUSIC_VOLUME); }
 
-void SoundManager::playAmbientSound(const std::string& id, bool loop) {
+void SoundManager::playAmbientSound(const std::string& id) {
     if (!soundEnabled) return; // if the player later switches the sounds on, this sound does not start
-    if (const auto found = ambientChannels.find(id); found != ambientChannels.end() && rt::sound().playing(found->second)) return;
+    const auto channel = ambientChannels.find(id);
+    const bool isAlreadyPlaying = channel != ambientChannels.end() && rt::sound().playing(channel->second);
+    if (isAlreadyPlaying) return;
     try {
-        ambientChannels[id] = rt::sound().play(Res::get(id).name, SOUND_VOLUME, loop ? 0 : 1);
+        ambientChannels[id] = rt::sound().play(Res::get(id).name, SOUND_VOLUME, endless);
     } catch (const std::exception&) {
         Log::e("Sound not found:", id);
     }
 }
 
 void SoundManager::stopAmbientSound(const std::string& id) {
-    if (const auto found = ambientChannels.extract(id)) rt::sound().stop(found.mapped());
+    const auto channel = ambientChannels.find(id);
+    if (channel == ambientChannels.end()) return;
+    rt::sound().stop(channel->second);
+    ambientChannels.erase(channel);
 }
 
 void SoundManager::stopAllAmbientSounds() {
-    for (const auto& [id, channel] : std::exchange(ambientChannels, {})) rt::sound().stop(channel);
+    for (const auto& [id, channel] : ambientChannels) rt::sound().stop(channel);
+    ambientChannels.clear();
 }
 
 } // namespace hollyfen

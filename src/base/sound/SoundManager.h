@@ -24,13 +24,14 @@ public:
 
     // Replaces the current music. Does nothing if the previous call had the same `id`, even if `stopSound` has stopped the music
     // since then.
-    static void playMusic(const std::string& id, bool loop = true);
+    static void playMusic(const std::string& id); // repeats the music until other music is played
+    static void playMusicOnce(const std::string& id);
     static void stopSound(const std::string& id); // does nothing if `id` is not the current music
-    static void setPaused(bool stop);             // true: stops all sounds; false: restarts the music and the ambient sounds
+    static void setPaused(bool isPaused);         // true: stops all sounds; false: restarts the music and the ambient sounds
     static void doSilenceMusic();
     static void doLoudMusic();
 
-    static void playAmbientSound(const std::string& id, bool loop = true);
+    static void playAmbientSound(const std::string& id); // repeats the sound until it is stopped
     static void stopAmbientSound(const std::string& id);
     static void stopAllAmbientSounds();
 };

@@ -85,7 +85,7 @@ void MegaHarvest::announce() {
     level().field()->lockField();
     QuestManager::instance().trackProgress(QuestEvent::MEGA_HARVEST, 1);
     MegaHarvesterPanel::getInstance().show(); // the panel calls startOrContinue() again when it has disappeared
-    SoundManager::playMusic(MSound::MUSIC_MAGAHARVESTER, true);
+    SoundManager::playMusic(MSound::MUSIC_MAGAHARVESTER);
 }
 
 // Turns up to `count` random vegetables into bombs, one after another. If no vegetable can become a bomb, turns the remaining

@@ -29,7 +29,7 @@ void MinerCherryExplode::updateOfferText(bool free) {
 
 void MinerCherryExplode::onShow() {
     Dialog::onShow();
-    SoundManager::playMusic(MSound::MINER_LOOSE, false);
+    SoundManager::playMusicOnce(MSound::MINER_LOOSE);
 }
 
 void MinerCherryExplode::play() {

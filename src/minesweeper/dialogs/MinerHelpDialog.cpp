@@ -48,7 +48,7 @@ void MinerHelpDialog::showFriend() {
 
 void MinerHelpDialog::onShow() {
     Dialog::onShow();
-    SoundManager::playMusic(MSound::MINER_LOOSE, false);
+    SoundManager::playMusicOnce(MSound::MINER_LOOSE);
 }
 
 void MinerHelpDialog::onAsk() {
