@@ -22,23 +22,35 @@ constexpr std::array<int, 256> characterValues = [] {
 } // namespace
 
 std::string Base64::Encode(std::string_view text) {
+    // The game server expects only the low byte of each UTF-16 unit, although this damages characters above U+00FF.
     std::string bytes;
     for (const char32_t character : rt::utf8::decode(text)) {
-        // A character above 0xffff has two UTF-16 units. Append the low byte of each unit.
-        if (character > 0xffff) bytes += char((0xd800 + ((character - 0x10000) >> 10)) & 0xff);
+        const bool hasTwoUnits = character > 0xffff;
+        if (hasTwoUnits) {
+            const char32_t firstUnit = 0xd800 + ((character - 0x10000) >> 10);
+            bytes += char(firstUnit & 0xff);
+        }
         bytes += char(character & 0xff);
     }
 
+    // Each group of three bytes becomes four characters. If the last group is shorter, "=" fills the missing characters.
     std::string encoded;
-    int written = 0;
-    for (std::size_t i = 0; i < bytes.size(); i += 3) {
-        const std::size_t count = std::min<std::size_t>(3, bytes.size() - i);
-        std::uint32_t group = 0;
-        for (std::size_t k = 0; k < 3; ++k) group = group << 8 | (k < count ? static_cast<unsigned char>(bytes[i + k]) : 0u);
-        for (std::size_t k = 0; k < 4; ++k) encoded += k <= count ? alphabet[group >> (18 - 6 * k) & 63] : '=';
-        if (count == 3 && (written += 4) == lineLength) { // no line feed after a "="
+    int charactersInLine = 0;
+    for (std::size_t start = 0; start < bytes.size(); start += 3) {
+        const std::size_t byteCount = std::min<std::size_t>(3, bytes.size() - start);
+        std::uint32_t group = 0; // 24 bits
+        for (std::size_t i = 0; i < 3; ++i) {
+            const std::uint32_t byte = i < byteCount ? static_cast<unsigned char>(bytes[start + i]) : 0;
+            group = group << 8 | byte;
+        }
+        for (std::size_t i = 0; i < 4; ++i) {
+            const std::uint32_t sixBits = group >> (18 - 6 * i) & 63;
+            encoded += i <= byteCount ? alphabet[sixBits] : '=';
+        }
+        charactersInLine += 4;
+        if (byteCount == 3 && charactersInLine == lineLength) { // no line feed after a "="
             encoded += '\n';
-            written = 0;
+            charactersInLine = 0;
         }
     }
     return encoded;
@@ -47,15 +59,15 @@ std::string Base64::Encode(std::string_view text) {
 std::string Base64::Decode(std::string_view text) {
     std::string bytes;
     std::uint32_t bits = 0;
-    int held = 0; // number of bits that are decoded but not yet in `bytes`
+    int pendingBits = 0; // number of bits that are decoded but not yet in `bytes`
     for (const char character : text) {
         const int value = characterValues[static_cast<unsigned char>(character)];
         if (value == invalidCharacter) continue;
         bits = bits << 6 | std::uint32_t(value);
-        held += 6;
-        if (held < 8) continue;
-        held -= 8;
-        bytes += char(bits >> held & 0xff);
+        pendingBits += 6;
+        if (pendingBits < 8) continue;
+        pendingBits -= 8;
+        bytes += char(bits >> pendingBits & 0xff);
     }
     return bytes;
 }

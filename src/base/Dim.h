@@ -12,7 +12,7 @@ namespace hollyfen {
 // - `guiRect`: layout units, for dialogs and panels
 class Dim {
 public:
-    static inline double H2 = 650;     // height of the screen in device pixels; always equal to `pixelHeight`
+    static inline double H2 = 650;     // the same as `pixelHeight`
     static inline rt::Rect sizeLayout; // size of a full-screen layout in the current orientation
     // Size of the screen in layout units, the unit for dialogs. To convert a length to interface units, the unit for the map and
     // the levels, multiply it by `guiScale`.

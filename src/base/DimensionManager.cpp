@@ -26,8 +26,10 @@ constexpr double defaultDpi = 160;
 
 // Owns the listeners and timers that init() starts. They are removed when the next call of init() replaces this object.
 struct ScreenWatcher : rt::Owner {
-    bool systemOrientOn = false; // true if the system has asked to rotate the screen
-    // The device's new orientation, found by the last check; empty: none. If the next check confirms it, the screen is rotated.
+    // True if the system has asked to rotate the screen. checkOrientation() sets this back to false when the request is settled.
+    bool systemOrientOn = false;
+    // The device's new orientation, as seen by the last check; empty: none. The screen is only rotated if the next check sees the
+    // same orientation again, so that a short movement of the device does not rotate the screen.
     std::optional<Orientation> prevOrientation;
 };
 std::unique_ptr<ScreenWatcher> screenWatcher;
@@ -39,21 +41,22 @@ void measureScreen() {
     Dim::pixelWidth = stageWidth();
     Dim::pixelHeight = stageHeight();
     const double longSide = std::max(Dim::pixelWidth, Dim::pixelHeight), shortSide = std::min(Dim::pixelWidth, Dim::pixelHeight);
-    const bool landscape = Dim::pixelWidth > Dim::pixelHeight;
-    Dim::orientation = landscape ? DimensionManager::LANDSCAPE : DimensionManager::PORTRAIT;
-    if (landscape)
+    const bool isLandscape = Dim::pixelWidth > Dim::pixelHeight;
+    Dim::orientation = isLandscape ? DimensionManager::LANDSCAPE : DimensionManager::PORTRAIT;
+    if (isLandscape)
         Dim::sizeLayout = Dim::HD ? DimensionManager::sizeHDlayoutLandscape : DimensionManager::sizeNonHDlayoutLandscape;
     else
         Dim::sizeLayout = Dim::HD ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeNonHDlayoutPortrait;
+    // The aspect ratio of the screen, divided by the aspect ratio of the layouts.
     Dim::fitScale = longSide / shortSide * Dim::MOB_GUI_HEIGHT / Dim::MOB_GUI_WIDTH;
-    Dim::isTablet = shortSide / Dim::DPI > minTabletInches;
-    Dim::H2 = Dim::pixelHeight;
+    const double shortSideInches = shortSide / Dim::DPI;
+    Dim::isTablet = shortSideInches > minTabletInches;
+    Dim::H2 = Dim::pixelHeight; // another name for the same value
 }
 
 void finishResize() {
     rt::stage().on(rt::Stage::RESIZE, screenWatcher.get(), [](rt::Event& event) { DimensionManager::onResize(&event); });
-    measureScreen(); // the size may have changed again since onResize(), because the player may still be dragging the window's
-                     // edge
+    measureScreen(); // the size may have changed again since onResize(), because the player may still be resizing the window
     rt::stage().setVisible(true);
     DimensionManager::dispatcher().dispatch(DimensionManager::RESIZE);
 }
@@ -94,27 +97,33 @@ void rotateScreen(Orientation orientation) {
 
 bool mustNotRotate() { return WebBrowser::onScreen || Shell::get().blocksRotation(); }
 
+// Rotates the screen if the system has asked for it, and two checks in a row have seen the same new orientation of the device.
 void checkOrientation() {
     if (!screenWatcher->systemOrientOn || !Dim::autoOrient || mustNotRotate()) return;
     Log::add("Try Orient");
+    std::optional<Orientation>& lastSeen = screenWatcher->prevOrientation;
     const Orientation device = rt::device().info->deviceOrientation();
     if (const auto wanted = screenOrientationFor(device)) {
-        if (rt::device().info->screenOrientation() == *wanted) {
-            screenWatcher->prevOrientation.reset();
-        } else if (!screenWatcher->prevOrientation) {
-            screenWatcher->prevOrientation = device;
+        const bool isAlreadyUpright = rt::device().info->screenOrientation() == *wanted;
+        if (isAlreadyUpright) {
+            lastSeen.reset();
+        } else if (!lastSeen) {
+            lastSeen = device; // wait for the next check
         } else {
-            if (screenWatcher->prevOrientation == device) rotateScreen(*wanted);
-            screenWatcher->prevOrientation.reset();
+            if (lastSeen == device) rotateScreen(*wanted);
+            lastSeen.reset();
         }
     }
-    if (screenWatcher->prevOrientation != device) screenWatcher->systemOrientOn = false;
+    const bool waitsForNextCheck = lastSeen == device;
+    if (!waitsForNextCheck) screenWatcher->systemOrientOn = false;
 }
 
 // The game rotates the screen itself, because a rotation by the operating system could interrupt an animation.
 bool refuseSystemRotation() {
     Log::add("[DimensionManager] orientationChanging ::", screenWatcher->systemOrientOn);
-    return screenWatcher->systemOrientOn = true;
+    screenWatcher->systemOrientOn = true; // checkOrientation() rotates the screen soon
+    constexpr bool refuse = true;
+    return refuse;
 }
 
 } // namespace
@@ -133,8 +142,8 @@ void DimensionManager::init() {
     const std::string system = rt::device().info->operatingSystem();
     Dim::DPI = screen.dpi > 0 ? screen.dpi : defaultDpi;
     // Dim::HD does not change when the window is resized, because only one size of the pictures (HD or SD) is installed.
-    Dim::HD =
-        screen.width >= minWidthForHD && system.find("iPod") == std::string::npos && system.find("iPad1,") == std::string::npos;
+    const bool isOldDevice = system.find("iPod") != std::string::npos || system.find("iPad1,") != std::string::npos;
+    Dim::HD = screen.width >= minWidthForHD && !isOldDevice;
 
     onResize();
     if (rt::device().info->hasAccelerometer())
@@ -145,7 +154,7 @@ void DimensionManager::init() {
 void DimensionManager::onResize(const rt::Event* event) {
     Log::add("[DimensionManager] onResize ::", event ? event->type : "null");
     if (!screenWatcher) throw std::logic_error("stage is not defined. call init() first");
-    if (event) rt::stage().off(rt::Stage::RESIZE, screenWatcher.get());
+    if (event) rt::stage().off(rt::Stage::RESIZE, screenWatcher.get()); // finishResize() adds this listener again
     measureScreen();
     rt::stage().setVisible(false); // the screen shows the last frame until finishResize() is called
     TimeoutUtil::callAfterFrames(screenWatcher.get(), 1, finishResize, TimeoutUtil::OnClear::Keep);

@@ -15,8 +15,8 @@ public:
         return entries_.emplace_back(key, T()).second;
     }
     T* find(const Key& key) {
-        for (auto& [own, value] : entries_)
-            if (own == key) return &value;
+        for (auto& [entryKey, value] : entries_)
+            if (entryKey == key) return &value;
         return nullptr;
     }
     const T* find(const Key& key) const { return const_cast<Hash*>(this)->find(key); }

@@ -10,7 +10,7 @@ rt::Dispatcher& OrvoExtension::dispatcher() const {
 }
 
 rt::Value OrvoExtension::call(const char* function, const rt::Value& arguments) const {
-    dispatcher();
+    dispatcher(); // throws an exception if `init` was not called
     const Module module = connection_.lock();
     if (!module) throw std::logic_error("ERROR - Extension context is null");
     return module->call(function, arguments);

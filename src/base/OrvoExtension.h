@@ -13,6 +13,7 @@ class OrvoExtension {
 public:
     using Module = std::shared_ptr<rt::devices::NativeModule>;
 
+    // `module` says which member of rt::Device is the module, for example `&rt::Device::referrer`.
     OrvoExtension(const char* name, Module rt::Device::*module) : name_(name), module_(module) {}
     bool isSupported() const { return module()->supported(); }
     bool isInited() const { return events_ != nullptr; }

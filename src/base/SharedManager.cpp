@@ -27,17 +27,21 @@ std::map<std::string, Login, std::less<>> logins;
 bool isLoginStore(std::string_view store) { return store == "_vkmconnect" || store == "_okmconnect"; }
 
 rt::Value loginRecord(std::string_view store) {
-    if (const auto found = logins.find(store); found != logins.end()) return found->second.record;
+    const auto known = logins.find(store);
+    if (known != logins.end()) return known->second.record;
     Login login;
     login.savedText = rt::secrets().get(store);
-    if (const auto record = rt::json::parse(login.savedText); record && record->isRecord()) login.record = *record;
-    return logins.emplace(store, std::move(login)).first->second.record;
+    const auto savedRecord = rt::json::parse(login.savedText);
+    if (savedRecord && savedRecord->isRecord()) login.record = *savedRecord;
+    logins.emplace(store, login);
+    return login.record;
 }
 
 void saveLogins() {
     for (auto& [store, login] : logins) {
         const std::string text = login.record.empty() ? std::string() : rt::json::write(login.record);
-        if (text == login.savedText) continue;
+        const bool hasChanged = text != login.savedText;
+        if (!hasChanged) continue;
         rt::secrets().set(store, text);
         login.savedText = text;
     }
@@ -52,7 +56,10 @@ void clearStore(std::string_view store) {
 std::string sizeText(std::size_t bytes) {
     constexpr const char* units[] = {"bytes", "Kb", "MB", "GB"};
     std::size_t unit = 0;
-    for (; bytes >= 1024 && unit + 1 < std::size(units); ++unit) bytes /= 1024;
+    while (bytes >= 1024 && unit + 1 < std::size(units)) {
+        bytes /= 1024;
+        ++unit;
+    }
     return fmt::format("{} {}", bytes, units[unit]);
 }
 
@@ -65,7 +72,7 @@ void SharedManager::init() {
 }
 
 rt::Value SharedManager::getStoreData(std::string_view store) {
-    if (!openedStores.contains(store)) openedStores.emplace(store);
+    openedStores.emplace(store);
     return isLoginStore(store) ? loginRecord(store) : rt::stores().open(store);
 }
 
@@ -95,19 +102,24 @@ void SharedManager::clear(std::string_view store) {
 }
 
 void SharedManager::flushData() {
+    static bool wasAlertShown = false; // true if an alert has already told the player that saving fails
     saveLogins();
-    static bool told = false; // true if an alert has already told the player that saving fails
-    if (rt::stores().flush()) return void(told = false);
+    const bool isSaved = rt::stores().flush();
+    if (isSaved) {
+        wasAlertShown = false;
+        return;
+    }
     // The changes that could not be written stay in memory until the next flush.
     for (const std::string& name : openedStores)
         if (!isLoginStore(name))
             Log::add("[SharedManager] flushData :: ERROR PENDING", name, ", size =", sizeText(rt::stores().size(name)));
-    if (std::exchange(told, true)) return;
+    if (wasAlertShown) return;
+    wasAlertShown = true;
     switch (rt::stores().flushError()) {
     case rt::Stores::FlushError::FullDisk:
         return StorageAlerts::showDiskFull(GameUtils::STORAGE_RESERVE, [] {
             flushData();
-            told = false; // show the alert again if a later flush fails
+            wasAlertShown = false; // show the alert again if a later flush fails
         });
     case rt::Stores::FlushError::ReadOnly: return StorageAlerts::showCannotSave();
     case rt::Stores::FlushError::Locked: return StorageAlerts::showSaveLocked();

@@ -61,8 +61,8 @@ public:
 
 private:
     static Shell*& currentShell() {
-        static Shell* const bare = new Shell; // never destroyed, because a window may outlive all static objects
-        static Shell* shell = bare;
+        static Shell* const defaultShell = new Shell; // never destroyed, because a window may outlive all static objects
+        static Shell* shell = defaultShell;
         return shell;
     }
 

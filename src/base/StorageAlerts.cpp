@@ -51,8 +51,8 @@ void showAlert(const Alert& alert) { showAlert(textsOf(alert), textsOf(alert).me
 
 void StorageAlerts::showDiskFull(std::int64_t bytesNeeded, std::function<void()> refresh) {
     const Texts& texts = textsOf(fullDiskAlert);
-    const std::int64_t needed = (bytesNeeded + megabyte - 1) / megabyte;
-    showAlert(texts, fmt::format(fmt::runtime(texts.message), needed, texts.button),
+    const std::int64_t megabytesNeeded = (bytesNeeded + megabyte - 1) / megabyte; // rounded up
+    showAlert(texts, fmt::format(fmt::runtime(texts.message), megabytesNeeded, texts.button),
               [refresh = std::move(refresh)](int) { refresh(); });
 }
 

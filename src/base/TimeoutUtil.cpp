@@ -22,12 +22,16 @@ std::vector<Entry> queue;
 std::uint64_t lastRunStep = 0;
 
 void runDueCalls() {
-    if (std::exchange(lastRunStep, rt::steps::currentNumber()) == rt::steps::currentNumber()) return;
-    const double step = double(TimeoutUtil::BASE_FPS) / std::max(1, int(TimeoutUtil::frameRate));
+    const std::uint64_t step = rt::steps::currentNumber();
+    const bool hasRunInThisStep = lastRunStep == step;
+    if (hasRunInThisStep) return;
+    lastRunStep = step;
+
+    const double framesPerStep = double(TimeoutUtil::BASE_FPS) / std::max(1, int(TimeoutUtil::frameRate));
     const std::size_t count = queue.size(); // the calls below may add entries, whose countdown starts in the next step
     for (std::size_t i = 0; i < count; ++i) {
         if (queue[i].framesLeft > 0) {
-            queue[i].framesLeft -= step;
+            queue[i].framesLeft -= framesPerStep;
             continue;
         }
         // Move the entry out of the queue before its call is made, because the call may add entries and so reallocate the queue.
@@ -45,15 +49,16 @@ void TimeoutUtil::callAfterFrames(rt::Owner* owner, int frames, std::function<vo
 }
 
 void TimeoutUtil::clearQueue() {
-    for (Entry& entry : queue) // only empty the entries instead of erasing them, because runDueCalls() may be running
-        if (entry.onClear == OnClear::Drop) entry = {};
+    for (Entry& entry : queue)
+        if (entry.onClear == OnClear::Drop) entry = {}; // do not erase the entry, because runDueCalls() may be running
 }
 
 void TimeoutUtil::init() { rt::stage().on(rt::DisplayObject::FRAME, this, &TimeoutUtil::onFrame); }
 
 void TimeoutUtil::onFrame() {
     runDueCalls();
-    if (queue.empty() && this == &sharedInstance()) rt::stage().off(rt::DisplayObject::FRAME, this, &TimeoutUtil::onFrame);
+    const bool isShared = this == &sharedInstance();
+    if (isShared && queue.empty()) rt::stage().off(rt::DisplayObject::FRAME, this, &TimeoutUtil::onFrame);
 }
 
 TimeoutUtil& TimeoutUtil::sharedInstance() {

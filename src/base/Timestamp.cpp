@@ -25,9 +25,12 @@ std::string Timestamp::formatTime(double seconds) {
 std::string Timestamp::formatTimeShort(double seconds) {
     const auto whole = std::int64_t(std::max(seconds, 0.0));
     const int days = int(whole / DAY), hours = int(whole % DAY / HOUR), minutes = int(whole % HOUR / MINUTE);
-    if (days > 0) return fmt::format("{} {} {} {}", days, LangManager::getDays(days), hours, LangManager::getHour(hours));
-    const std::string rest = fmt::format("{} {}", minutes, LangManager::getMinutes(minutes));
-    return hours > 0 ? fmt::format("{} {} {}", hours, LangManager::getHour(hours), rest) : rest;
+    const auto daysText = [days] { return fmt::format("{} {}", days, LangManager::getDays(days)); };
+    const auto hoursText = [hours] { return fmt::format("{} {}", hours, LangManager::getHour(hours)); };
+    const auto minutesText = [minutes] { return fmt::format("{} {}", minutes, LangManager::getMinutes(minutes)); };
+    if (days > 0) return daysText() + " " + hoursText();
+    if (hours > 0) return hoursText() + " " + minutesText();
+    return minutesText();
 }
 
 std::string Timestamp::getDateInDays(double seconds) {

@@ -4,8 +4,8 @@ namespace hollyfen {
 
 void TweenHelper::moveToXY(rt::DisplayObject& object, double seconds, int x, int y, rt::Ease ease,
                            std::function<void()> onComplete) {
-    animateTo(object, seconds, {.moveTo = rt::Point{x == 0 ? object.x() : x, y == 0 ? object.y() : y}}, ease,
-              std::move(onComplete));
+    const double endX = x == 0 ? object.x() : x, endY = y == 0 ? object.y() : y;
+    animateTo(object, seconds, {.moveTo = rt::Point{endX, endY}}, ease, std::move(onComplete));
 }
 
 void TweenHelper::fadeTo(rt::DisplayObject& object, double seconds, double alpha, rt::Ease ease,

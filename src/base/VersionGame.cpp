@@ -10,15 +10,16 @@ const std::string& VersionGame::appVersionString() {
     return version;
 }
 
+// Fills each part of the version with zeros on the right, so that "1.3.60" becomes "100" + "300" + "600". The servers receive the
+// version in this format.
 std::string VersionGame::toNumericVersion(const std::string& dotted) {
+    constexpr std::size_t digitsPerPart = 3;
     std::string result;
     for (std::size_t from = 0; from <= dotted.size();) {
         const std::size_t dot = std::min(dotted.find('.', from), dotted.size());
         std::string part = dotted.substr(from, dot - from);
-        if (part.size() == 1)
-            part += "00";
-        else if (part.size() == 2)
-            part += "0";
+        if (!part.empty())
+            while (part.size() < digitsPerPart) part += '0';
         result += part;
         from = dot + 1;
     }
@@ -33,13 +34,14 @@ const std::string& VersionGame::getVersion() {
 std::string VersionGame::getVersionWithBuild() { return appVersionString() + " #" + build; }
 
 std::string VersionGame::doAntiCache(const std::string& url) {
-    return url + (url.find('?') == std::string::npos ? "?" : "&") + getVersion();
+    const bool hasQuery = url.find('?') != std::string::npos;
+    return url + (hasQuery ? "&" : "?") + getVersion();
 }
 
 std::string VersionGame::getPlatform() {
-    const std::string maker = rt::utf8::lower(rt::device().info->model());
-    if (maker.find("ios") != std::string::npos) return "ios";
-    if (maker.find("win") != std::string::npos) return "win";
+    const std::string model = rt::utf8::lower(rt::device().info->model());
+    if (model.find("ios") != std::string::npos) return "ios";
+    if (model.find("win") != std::string::npos) return "win";
     return "android";
 }
 

@@ -32,6 +32,7 @@ struct TransparentHash : std::hash<std::string_view> {
 };
 std::unordered_map<std::string, std::string, TransparentHash, std::equal_to<>> texts;
 
+// Returns the language's position in LangManager::ALL, or the size of this list if the language is unknown.
 std::size_t indexOfLanguage(std::string_view code) {
     return std::size_t(std::ranges::find(LangManager::ALL, code) - LangManager::ALL.begin());
 }
@@ -69,19 +70,24 @@ const std::vector<std::string> LangManager::QUEST_COMPLETE_TAGS{"ready_quest_pos
 
 void LangManager::load(const std::string& wanted) {
     // Accept only letters, because the language code becomes part of a URL.
-    const std::string code = !wanted.empty() && std::all_of(wanted.begin(), wanted.end(), isLetter) ? wanted : EN;
+    const bool isValidCode = !wanted.empty() && std::ranges::all_of(wanted, isLetter);
+    const std::string code = isValidCode ? wanted : EN;
     Log::i("LangManager.load, lang:", code);
     language = code;
     SharedManager::setSetting(SharedManager::KEY_COOKIES, SharedManager::LANG, code);
     rt::http().cancel(languageRequest);
     Log::add("Load language", code);
-    if (const auto embedded = Res::langData.find(code); embedded != Res::langData.end()) return parseLang(embedded->second);
-    const std::string root = Shell::get().languageServerUrl();
-    if (root.empty()) return loadEnglishInstead("No server for languages is set");
-    languageRequest =
-        rt::http().get(VersionGame::doAntiCache(root + code + ".xml"), rt::permanentOwner(), [](const rt::HttpResult& result) {
-            result.ok ? parseLang(result.body) : loadEnglishInstead(result.error);
-        });
+    const auto installed = Res::langData.find(code);
+    if (installed != Res::langData.end()) return parseLang(installed->second);
+    const std::string serverUrl = Shell::get().languageServerUrl();
+    if (serverUrl.empty()) return loadEnglishInstead("No server for languages is set");
+    const std::string url = VersionGame::doAntiCache(serverUrl + code + ".xml");
+    languageRequest = rt::http().get(url, rt::permanentOwner(), [](const rt::HttpResult& result) {
+        if (result.ok)
+            parseLang(result.body);
+        else
+            loadEnglishInstead(result.error);
+    });
 }
 
 std::string LangManager::get(std::string_view key) {
@@ -91,7 +97,12 @@ std::string LangManager::get(std::string_view key) {
         return "{" + std::string(key) + "}";
     }
     std::string text = found->second;
-    for (std::size_t at = 0; (at = text.find("\\n", at)) != std::string::npos; ++at) text.replace(at, 2, "\n");
+    // In the language files, a backslash and the letter "n" stand for a line break.
+    std::size_t position = text.find("\\n");
+    while (position != std::string::npos) {
+        text.replace(position, 2, "\n");
+        position = text.find("\\n", position + 1);
+    }
     return text;
 }
 
@@ -99,43 +110,55 @@ std::string LangManager::get(std::string_view key) {
 std::string LangManager::fillPlaceholders(const std::string& text, std::vector<rt::Value> args) {
     if (args.size() == 1 && args[0].isList()) args = rt::Value(args[0]).items();
     std::string filled;
-    std::size_t from = 0;
-    for (std::size_t open; (open = text.find('{', from)) != std::string::npos;) {
-        const char* const end = text.data() + text.size();
+    std::size_t done = 0; // number of characters of `text` that have been processed
+    for (std::size_t open = text.find('{'); open != std::string::npos; open = text.find('{', done)) {
+        filled += text.substr(done, open - done);
         std::size_t index = 0;
-        const auto [after, error] = std::from_chars(text.data() + open + 1, end, index);
-        const bool known = error == std::errc() && after != end && *after == '}' && index < args.size();
-        filled += text.substr(from, open - from) + (known ? args[index].text() : "{");
-        from = known ? std::size_t(after + 1 - text.data()) : open + 1;
+        const char* const end = text.data() + text.size();
+        const auto [afterNumber, error] = std::from_chars(text.data() + open + 1, end, index);
+        const bool isPlaceholder = error == std::errc() && afterNumber != end && *afterNumber == '}' && index < args.size();
+        if (isPlaceholder) {
+            filled += args[index].text();
+            done = std::size_t(afterNumber + 1 - text.data());
+        } else {
+            filled += "{";
+            done = open + 1;
+        }
     }
-    return filled + text.substr(from);
+    return filled + text.substr(done);
 }
 
+// Replaces each group such as "[his|her]" with the form for the player's sex.
 std::string LangManager::getSexText(std::string_view key, std::string_view sex) {
-    static const std::regex group(R"(\[(.+?)\])"); // only matches if both brackets are in the same line
+    static const std::regex groupPattern(R"(\[(.+?)\])"); // only matches if both brackets are in the same line
     const std::string text = get(key);
-    std::string chosen;
-    auto from = text.cbegin();
-    for (std::sregex_iterator it(text.begin(), text.end(), group), end; it != end; ++it) {
-        const std::string forms = (*it)[1];
+    std::string result;
+    auto done = text.cbegin(); // everything before this position has been processed
+    for (std::sregex_iterator group(text.begin(), text.end(), groupPattern), end; group != end; ++group) {
+        const auto &whole = (*group)[0], &content = (*group)[1]; // with and without the brackets
+        result.append(done, whole.first);
+        const std::string forms = content;
         const std::size_t bar = forms.find('|');
-        chosen.append(from, (*it)[0].first);
-        if (sex == maleSexCode || bar == std::string::npos)
-            chosen += forms.substr(0, bar);
+        const bool hasOnlyOneForm = bar == std::string::npos;
+        if (sex == maleSexCode || hasOnlyOneForm)
+            result += forms.substr(0, bar);
         else
-            chosen += forms.substr(bar + 1, forms.find('|', bar + 1) - bar - 1);
-        from = (*it)[0].second;
+            result += forms.substr(bar + 1, forms.find('|', bar + 1) - bar - 1);
+        done = whole.second;
     }
-    return chosen.append(from, text.cend());
+    return result.append(done, text.cend());
 }
 
 std::string LangManager::getRandomTagFrom(const std::vector<std::string>& keys) {
-    return keys.empty() ? std::string() : keys[std::size_t(rt::visualRandom().integerBelow(int(keys.size())))];
+    if (keys.empty()) return {};
+    const int index = rt::visualRandom().integerBelow(int(keys.size()));
+    return keys[std::size_t(index)];
 }
 
 std::string LangManager::getRandomTextFrom(const std::vector<std::string>& keys, std::string_view sex, int number) {
     const std::string text = getSexText(getRandomTagFrom(keys), sex);
-    return fillPlaceholders(text, {rt::Value(number >= 0 ? number : Shell::get().playerLevel() - 1)});
+    const int lastWonLevel = Shell::get().playerLevel() - 1;
+    return fillPlaceholders(text, {rt::Value(number >= 0 ? number : lastWonLevel)});
 }
 
 std::string LangManager::getForms(int number, const std::vector<std::string>& keys) {
@@ -143,16 +166,26 @@ std::string LangManager::getForms(int number, const std::vector<std::string>& ke
     for (const std::string& key : keys)
         if (const auto found = texts.find(key); found != texts.end() && !found->second.empty()) forms.push_back(get(key));
     if (forms.empty()) return {};
-    const int ones = number % 10, tens = number % 100;
-    const std::size_t form = ones == 1 && tens != 11 ? 0 : ones >= 2 && ones <= 4 && (tens < 12 || tens > 14) ? 1 : 2;
+    const int lastDigit = number % 10, lastTwoDigits = number % 100;
+    std::size_t form = 2;                                // 5, 11, 12, 20 ...
+    if (lastDigit == 1 && lastTwoDigits != 11) form = 0; // 1, 21, 31 ...
+    const bool endsLikeTwelve = lastTwoDigits >= 12 && lastTwoDigits <= 14;
+    if (lastDigit >= 2 && lastDigit <= 4 && !endsLikeTwelve) form = 1; // 2, 3, 4, 22 ...
     return form < forms.size() ? forms[form] : forms[0];
 }
 
 namespace {
 
+// Returns the text with the plural form that Slavic languages use after `count`.
+// - `one`: key of the form after 1, 21, 31 ...
+// - `few`: key of the form after 2, 3, 4, 22 ...
+// - `many`: key of the form after all other numbers
 std::string durationWord(int count, const char* one, const char* few, const char* many) {
-    const int tens = std::abs(count % 100), ones = tens % 10;
-    return LangManager::get(tens >= 11 && tens <= 19 ? many : ones == 1 ? one : ones >= 2 && ones <= 4 ? few : many);
+    const int lastTwoDigits = std::abs(count % 100), lastDigit = lastTwoDigits % 10;
+    const bool isTeen = lastTwoDigits >= 11 && lastTwoDigits <= 19;
+    if (lastDigit == 1 && !isTeen) return LangManager::get(one);
+    if (lastDigit >= 2 && lastDigit <= 4 && !isTeen) return LangManager::get(few);
+    return LangManager::get(many);
 }
 
 } // namespace
@@ -168,10 +201,11 @@ std::string LangManager::getMinutes(int count) {
 }
 
 std::string LangManager::getDate(int seconds) {
-    const auto in = [seconds](int unit) { return (seconds + unit - 1) / unit; };
-    if (seconds <= Timestamp::HOUR) return fmt::format("{} {}", in(Timestamp::MINUTE), getMinutes(in(Timestamp::MINUTE)));
-    if (seconds <= Timestamp::DAY) return fmt::format("{} {}", in(Timestamp::HOUR), getHour(in(Timestamp::HOUR)));
-    return fmt::format("{} {}", in(Timestamp::DAY), getDays(in(Timestamp::DAY)));
+    const auto roundedUp = [seconds](int unit) { return (seconds + unit - 1) / unit; };
+    const int minutes = roundedUp(Timestamp::MINUTE), hours = roundedUp(Timestamp::HOUR), days = roundedUp(Timestamp::DAY);
+    if (seconds <= Timestamp::HOUR) return fmt::format("{} {}", minutes, getMinutes(minutes));
+    if (seconds <= Timestamp::DAY) return fmt::format("{} {}", hours, getHour(hours));
+    return fmt::format("{} {}", days, getDays(days));
 }
 
 std::string LangManager::getSimpleDateString(int seconds) {
@@ -180,23 +214,27 @@ std::string LangManager::getSimpleDateString(int seconds) {
 }
 
 std::string LangManager::getLanguageOfPriority() {
-    constexpr std::array<std::string_view, 8> known{"fr", "de", "it", "es", "sp", "pt", "ko", "ru"};
-    const std::string own = rt::device().info->language();
-    if (own == "ja" || own == "jp") return "jp";
-    if (std::find(known.begin(), known.end(), own) != known.end()) return own;
+    constexpr std::array<std::string_view, 8> supportedByServers{"fr", "de", "it", "es", "sp", "pt", "ko", "ru"};
+    const std::string deviceLanguage = rt::device().info->language();
+    if (deviceLanguage == "ja" || deviceLanguage == "jp") return "jp";
+    if (std::ranges::find(supportedByServers, deviceLanguage) != supportedByServers.end()) return deviceLanguage;
     // The device's language is English or not supported by the servers. Prefer the player's language in the social network.
-    const std::string network = Shell::get().socialNetworkLanguage();
-    return !network.empty() && network != EN ? network : language;
+    const std::string networkLanguage = Shell::get().socialNetworkLanguage();
+    const bool isHelpful = !networkLanguage.empty() && networkLanguage != EN;
+    return isHelpful ? networkLanguage : language;
 }
 
 void LangManager::setNextLang() {
-    const std::size_t place = indexOfLanguage(language);
-    load(place + 1 < ALL.size() ? ALL[place + 1] : ALL[0]);
+    const std::size_t next = indexOfLanguage(language) + 1;
+    load(next < ALL.size() ? ALL[next] : ALL[0]);
     SharedManager::flushData();
 }
 
 bool LangManager::isValidLang(std::string_view code) { return indexOfLanguage(code) < ALL.size(); }
 
-std::string LangManager::currentUIFrame() { return isValidLang(language) ? std::to_string(indexOfLanguage(language) + 1) : "1"; }
+std::string LangManager::currentUIFrame() {
+    const std::size_t index = isValidLang(language) ? indexOfLanguage(language) : 0;
+    return std::to_string(index + 1); // the frames are numbered from 1
+}
 
 } // namespace hollyfen

@@ -36,14 +36,18 @@ Logger& logger() {
 
 void Log::write(const char* tag, const std::vector<std::string>& parts) {
     if (parts.empty() || parts[0].empty()) return;
-    std::string message;
-    auto part = parts.begin();
-    if (*tag)
-        message = tag;
-    else if (rt::utf8::length(*part) == 1)
-        message = *part++; // if the first part is a single character, it is the tag
+    std::string message = tag;
+    std::size_t firstWord = 0;
+    const bool isFirstPartTag = message.empty() && rt::utf8::length(parts[0]) == 1; // a single character
+    if (isFirstPartTag) {
+        message = parts[0];
+        firstWord = 1;
+    }
     if (!message.empty()) message += ":";
-    for (; part != parts.end(); ++part) message += (message.empty() ? "" : " ") + *part;
+    for (std::size_t i = firstWord; i < parts.size(); ++i) {
+        if (!message.empty()) message += " ";
+        message += parts[i];
+    }
 
     logger().write(fmt::format("{:.3f} {}", rt::gameMilliseconds() / 1000, message));
     // Write errors to the file immediately, because the game may be about to crash.
@@ -61,6 +65,7 @@ rt::Value Log::replaceLevels(std::string_view key, const rt::Value& value) {
 
 namespace {
 
+// Returns a copy of `value` in which a short text replaces the long list of all levels.
 rt::Value withoutLevels(const rt::Value& value) {
     if (value.isList()) {
         rt::Value list = rt::Value::list();
@@ -76,14 +81,15 @@ rt::Value withoutLevels(const rt::Value& value) {
 } // namespace
 
 std::string Log::shortenedJson(const rt::Value& value) {
-    rt::Value shown = value;
+    rt::Value data = value;
     if (value.isText()) {
         std::string error;
         const auto parsed = rt::json::parse(value.text(), &error);
         if (!parsed) throw std::runtime_error("Not JSON: " + error);
-        shown = *parsed;
+        data = *parsed;
     }
-    return rt::utf8::substring(rt::json::write(withoutLevels(shown)), 0, maxJsonLength) + " ...";
+    const std::string json = rt::json::write(withoutLevels(data));
+    return rt::utf8::substring(json, 0, maxJsonLength) + " ...";
 }
 
 std::string Log::text(const rt::Value& value) {

@@ -39,6 +39,7 @@ public:
     static void writeBufferToFile();
     static void processCrashLog() {}
     static rt::Value getLoggerData(); // returns the content of both log files as `log` and `oldLog`; a missing file is null
+    // Returns a short text instead of `value` if `key` is "levels", because the list of all levels is too long for the log.
     static rt::Value replaceLevels(std::string_view key, const rt::Value& value);
     // Returns the first 3000 characters of `value` as JSON, followed by " ...". If `value` is a text, the text itself must be
     // valid JSON. Otherwise, this function throws an exception.
@@ -49,6 +50,7 @@ private:
     static std::string text(const rt::Value& value);
     static std::string text(const char* value) { return value ? value : ""; }
     static std::string text(const std::exception& error) { return error.what(); }
+    // Converts values of all other types, such as numbers.
     template <class Part>
     requires(!std::is_convertible_v<const Part&, const char*> && !std::is_convertible_v<const Part&, const std::exception&> &&
              !std::is_same_v<Part, rt::Value>) static std::string text(const Part& part) {

@@ -13,10 +13,11 @@ namespace {
 constexpr std::size_t maxSkippedBufferLength = 10; // a buffer with at most this many characters is not written
 
 std::string localDate() {
-    const int zone = rt::timeZoneMinutes();
-    const std::time_t local = std::time_t(rt::wallClock()) + zone * 60;
-    return fmt::format("{:%a %b %d %H:%M:%S} GMT{}{:02}{:02} {:%Y}", fmt::gmtime(local), zone < 0 ? "-" : "+",
-                       std::abs(zone) / 60, std::abs(zone) % 60, fmt::gmtime(local));
+    const int zoneMinutes = rt::timeZoneMinutes();
+    const char* const sign = zoneMinutes < 0 ? "-" : "+";
+    const int hours = std::abs(zoneMinutes) / 60, minutes = std::abs(zoneMinutes) % 60;
+    const std::tm local = fmt::gmtime(std::time_t(rt::wallClock()) + zoneMinutes * 60);
+    return fmt::format("{:%a %b %d %H:%M:%S} GMT{}{:02}{:02} {:%Y}", local, sign, hours, minutes, local);
 }
 
 } // namespace
@@ -41,25 +42,26 @@ void Logger::append(const std::string& line) {
 void Logger::writeBufferToFile() {
     if (characterCount_ <= maxSkippedBufferLength || isWriting_) return;
     isWriting_ = true;
-    const std::size_t bytes = buffer_.size();
-    const bool written = rt::storage().append(FILE_NAME, buffer_);
+    const std::size_t writtenBytes = buffer_.size();
+    const bool isWritten = rt::storage().append(FILE_NAME, buffer_); // if this fails, it adds an error message to `buffer_`
     isWriting_ = false;
-    if (written) {
-        buffer_.erase(0, bytes); // keep lines that were added during the write
-        characterCount_ = rt::utf8::length(buffer_);
-        lastWriteFailed_ = false;
-        return;
+    if (isWritten) {
+        buffer_.erase(0, writtenBytes); // keep lines that were added during the write
+    } else if (lastWriteFailed_) {
+        buffer_.resize(writtenBytes); // remove the new error message, because the buffer already contains the first one
     }
-    if (std::exchange(lastWriteFailed_, true))
-        buffer_.resize(bytes); // if writing fails repeatedly, keep only the first error message
+    lastWriteFailed_ = !isWritten;
     characterCount_ = rt::utf8::length(buffer_);
-    if (characterCount_ > MAX_CHARACTERS) dropOldestLines();
+    if (!isWritten && characterCount_ > MAX_CHARACTERS) dropOldestLines();
 }
 
 // Drops the older half of the buffer. Otherwise, every new line would cause another attempt to write the full buffer.
 void Logger::dropOldestLines() {
-    const std::size_t line = buffer_.find('\n', buffer_.size() / 2);
-    buffer_.erase(0, line == std::string::npos ? line : line + 1);
+    const std::size_t lineEnd = buffer_.find('\n', buffer_.size() / 2);
+    if (lineEnd == std::string::npos)
+        buffer_.clear();
+    else
+        buffer_.erase(0, lineEnd + 1);
     characterCount_ = rt::utf8::length(buffer_);
 }
 

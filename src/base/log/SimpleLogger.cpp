@@ -5,21 +5,23 @@
 namespace hollyfen {
 namespace {
 
+// The functions that receive the messages of the methods `a`, `i`, `n`, `w` and `e`. At first, they are all empty.
 std::map<char, SimpleLogger::LogFunction> logFunctions{{'a', {}}, {'i', {}}, {'n', {}}, {'w', {}}, {'e', {}}};
 
 } // namespace
 
 void SimpleLogger::write(char outlet, const std::vector<std::string>& parts) {
-    if (const LogFunction call = logFunctions[outlet]) call(parts);
+    const LogFunction call = logFunctions[outlet];
+    if (call) call(parts);
 }
 
 bool SimpleLogger::overrideLogMethod(const std::string& name, LogFunction outlet) {
-    if (name.size() == 1 && logFunctions.contains(name[0])) {
+    const bool isMethod = name.size() == 1 && logFunctions.contains(name[0]);
+    if (isMethod)
         logFunctions[name[0]] = std::move(outlet);
-        return true;
-    }
-    e("overrideLogMethod(" + name + ") failed to override method with name:", name);
-    return false;
+    else
+        e("overrideLogMethod(" + name + ") failed to override method with name:", name);
+    return isMethod;
 }
 
 } // namespace hollyfen
