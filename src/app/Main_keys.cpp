@@ -94,7 +94,7 @@ constexpr BackKeyRule backKeyRules[] = {
     {isTutorialShown, doNothing},
     {[] { return StartLevelOnTime::onScreenLvOnTime; }, doNothing},
     {[] { return MegaHarvest::isActive() || MegaHarvesterPanel::PanelOnScreen; }, doNothing},
-    {[] { return WebBrowser::onScreen; }, [] { WebBrowser::close(true, true); }},
+    {[] { return WebBrowser::onScreen; }, WebBrowser::closeByBackKey},
     {[] { return LevelLoadingPanel::shownWithoutCook || LevelLoadingPanel::onScreen; }, doNothing},
     {[] { return EndGameDialogManager::hasPendingResultsDialog() && Dialog::queue().empty(); }, doNothing},
     {[] { return Display::isMap(); }, TimeoutUtil::clearQueue, true},

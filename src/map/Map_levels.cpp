@@ -102,7 +102,7 @@ void Map::showLevelInfo(const std::string& level, bool force) {
     if (Main::player.life < 1) return NoMoreLivesDialog::getInstance().showAndStart(level, NoMoreLivesDialog::MAP_LEVEL);
     if (IS_LEVEL_INFO_SHOWN || MainPanelMobile::isShowingPopup) return;
     IS_LEVEL_INFO_SHOWN = true;
-    LevelLoadingPanel::getInstance().showWithoutCook(true);
+    LevelLoadingPanel::getInstance().showWithoutCook(LevelLoadingPanel::SpinnerTimeout::None);
     preloadBackground(rt::Value(level).integer());
     Connection::loadLevelTopResults(level);
     KontagentApiWrapperMobile::instance().trackEvent("levelopen/" + level);

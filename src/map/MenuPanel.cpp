@@ -101,7 +101,7 @@ void MenuPanel::onPlay() {
     if (SyncDialog::hasInstance() || Dialog::hasAnyDialog()) return;
     if (!Dialog::queue().empty()) Dialog::cleanAll();
     Connection::passingToMapScreen = true;
-    LevelLoadingPanel::getInstance().show([] { Display::getInstance().initLayers(); }, 0, true);
+    LevelLoadingPanel::getInstance().show([] { Display::getInstance().initLayers(); }, 0, LevelLoadingPanel::Entrance::Immediate);
     KontagentApiWrapperMobile::instance().trackEvent("main_menu/start_game");
     Connection::getStock();
 }

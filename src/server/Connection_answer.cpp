@@ -125,7 +125,8 @@ rt::Value Connection::parseResponse(rt::Value answer) {
 
 bool Connection::checkUrgentDialog(const rt::Value& answer) {
     if (!isGameOutdated(answer)) return false;
-    LevelLoadingPanel::getInstance().hideWithoutCook(true); // the loading panel would cover the dialog's button
+    LevelLoadingPanel::getInstance().hideWithoutCook(
+        LevelLoadingPanel::discardSuperImmortal); // the spinner would cover the dialog's button
     UrgentUpdateDialog::getInstance().showDialog();
     return true;
 }

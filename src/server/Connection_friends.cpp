@@ -57,7 +57,8 @@ std::string randomHelpTextKey() {
 }
 
 void showToast(const char* textKey) {
-    NotificationToaster::getInstance().show(LangManager::getText(textKey), NotificationToaster::CHECK_MARK, false, textKey);
+    NotificationToaster::getInstance().show(LangManager::getText(textKey), NotificationToaster::CHECK_MARK,
+                                            NotificationToaster::IfBusy::Drop, textKey);
 }
 
 // Sends a message to friends in the social network.

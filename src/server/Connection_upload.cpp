@@ -409,7 +409,7 @@ void Connection::Upload::onSendComplete(const rt::Value& answer) const {
 void Connection::Upload::onSendMobRequestError() const {
     Log::w("[Connection] onSendMobRequestError!");
     if (isGuestUpload()) guestSaveOnServer() = {};
-    if (hidesSpinner) LevelLoadingPanel::getInstance().hideWithoutCook(true);
+    if (hidesSpinner) LevelLoadingPanel::getInstance().hideWithoutCook(LevelLoadingPanel::discardSuperImmortal);
     onDone();
 }
 

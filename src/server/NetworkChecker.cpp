@@ -16,14 +16,10 @@ namespace {
 
 constexpr double pingInterval = 5000; // milliseconds
 
-// What happens if another message is still on the screen.
-enum class OtherMessage { Keep, Replace };
-
-void showMessage(const char* textKey, const char* mark, OtherMessage otherMessage = OtherMessage::Keep) {
+void showMessage(const char* textKey, const char* mark, NotificationToaster::IfBusy ifBusy = NotificationToaster::IfBusy::Drop) {
     if (!Root3d::instance) return; // there is no stage yet that could show the message
-    const bool force = otherMessage == OtherMessage::Replace;
     rt::runGuarded("toast",
-                   [&] { NotificationToaster::getInstance().show(LangManager::getText(textKey), mark, force, textKey); });
+                   [&] { NotificationToaster::getInstance().show(LangManager::getText(textKey), mark, ifBusy, textKey); });
 }
 
 } // namespace
@@ -36,7 +32,7 @@ NetworkChecker& NetworkChecker::getInstance() {
 
 void NetworkChecker::showNoNetwork() { showMessage("no_conn_label"_text, NotificationToaster::CROSS_MARK); }
 void NetworkChecker::showAccountNotLoaded() {
-    showMessage("no_conn_label"_text, NotificationToaster::CROSS_MARK, OtherMessage::Replace);
+    showMessage("no_conn_label"_text, NotificationToaster::CROSS_MARK, NotificationToaster::IfBusy::Replace);
 }
 
 NetworkChecker::NetworkChecker() : monitor_({}, pingInterval, [this](bool reachable) { onPingResult(reachable); }) {

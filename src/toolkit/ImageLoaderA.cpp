@@ -32,10 +32,10 @@ constexpr const char* defaultFriendPicture = "defaultAvatarFriend";
 struct Download {
     std::string url;
     ImageLoaderA::OnLoaded callback;
-    std::function<bool()> isWanted;
-    std::function<void()> onNoPicture = {};
-    // `earliestStartTime`: see rt::gameMilliseconds(). `retryDelay`: milliseconds to wait after the next failure.
-    double earliestStartTime = 0, retryDelay = minRetryDelay;
+    std::function<bool()> isWanted;         // the download is dropped as soon as this returns false
+    std::function<void()> onNoPicture = {}; // called if the server says that the picture does not exist
+    double earliestStartTime = 0;           // see rt::gameMilliseconds()
+    double retryDelay = minRetryDelay;      // milliseconds to wait after the next failure
 };
 
 // The downloads from one server. Only one of them runs at a time.
@@ -60,58 +60,74 @@ Loader& loader() {
 }
 
 // Returns true if the server has answered that there is no such picture, so that another attempt would be useless.
-bool isPermanentError(int status) { return status / 100 == 4 && status != 408 && status != 429; }
+bool isPermanentError(int status) {
+    constexpr int requestTimeout = 408, tooManyRequests = 429;
+    const bool isClientError = status >= 400 && status < 500;
+    return isClientError && status != requestTimeout && status != tooManyRequests;
+}
 
-void finishOrRetryDownload(Download download, const rt::HttpResult& result, ServerQueue& line) {
+void finishOrRetryDownload(Download download, const rt::HttpResult& result, ServerQueue& queue) {
     const auto picture = result.ok ? rt::decodePicture(result.body, maxPictureSide) : std::nullopt;
     if (!picture) Log::w("[ImageLoaderA] no picture at", rt::withoutQuery(download.url), result.error);
     if (!picture && !isPermanentError(result.status)) {
         download.earliestStartTime = rt::gameMilliseconds() + download.retryDelay;
         download.retryDelay = std::min(2 * download.retryDelay, maxRetryDelay);
-        return line.downloads.push_back(std::move(download)); // at the end of the queue, so that the other downloads come first
+        queue.downloads.push_back(std::move(download)); // at the end of the queue, so that the other downloads come first
+        return;
     }
     try {
-        if (picture) return download.callback(*picture);
-        loader().urlsWithoutPicture.insert(download.url);
-        if (download.onNoPicture) download.onNoPicture();
+        if (picture) {
+            download.callback(*picture);
+        } else {
+            loader().urlsWithoutPicture.insert(download.url);
+            if (download.onNoPicture) download.onNoPicture();
+        }
     } catch (const std::exception& error) {
         Log::e("ошибка загрузки -", rt::withoutQuery(download.url), error);
     }
 }
 
-void startNextDownload(ServerQueue& line) {
-    if (line.isBusy) return;
-    std::erase_if(line.downloads, [](const Download& each) { return !each.isWanted(); });
-    if (line.downloads.empty()) return;
-    const bool isOnline = Shell::get().isOnline();
-    if (!isOnline) // end all pauses, so that the downloads start as soon as the internet connection is back
-        for (Download& each : line.downloads) each.earliestStartTime = 0, each.retryDelay = minRetryDelay;
-    const auto next = std::ranges::find_if(line.downloads,
-                                           [](const Download& each) { return each.earliestStartTime <= rt::gameMilliseconds(); });
-    if (!isOnline || next == line.downloads.end()) {
-        rt::timers().cancel(line.retryTimer);
-        line.retryTimer = rt::timers().afterMilliseconds(minRetryDelay, &loader(), [&line] { startNextDownload(line); });
-        return;
+void startNextDownload(ServerQueue& queue);
+
+void startNextDownloadLater(ServerQueue& queue) {
+    rt::timers().cancel(queue.retryTimer);
+    queue.retryTimer = rt::timers().afterMilliseconds(minRetryDelay, &loader(), [&queue] { startNextDownload(queue); });
+}
+
+void startNextDownload(ServerQueue& queue) {
+    if (queue.isBusy) return;
+    std::erase_if(queue.downloads, [](const Download& each) { return !each.isWanted(); });
+    if (queue.downloads.empty()) return;
+    if (!Shell::get().isOnline()) {
+        for (Download& each : queue.downloads) { // all downloads may start as soon as the internet connection is back
+            each.earliestStartTime = 0;
+            each.retryDelay = minRetryDelay;
+        }
+        return startNextDownloadLater(queue);
     }
+    const auto mayStart = [](const Download& each) { return each.earliestStartTime <= rt::gameMilliseconds(); };
+    const auto next = std::ranges::find_if(queue.downloads, mayStart);
+    if (next == queue.downloads.end()) return startNextDownloadLater(queue);
+
     Download download = std::move(*next);
-    line.downloads.erase(next);
-    line.isBusy = true;
-    rt::HttpRequest message;
-    message.url = download.url;
-    message.maxResponseSize = maxDownloadBytes;
-    rt::http().send(std::move(message), &loader(), [&line, download = std::move(download)](const rt::HttpResult& result) {
-        line.isBusy = false;
-        finishOrRetryDownload(download, result, line);
-        startNextDownload(line);
+    queue.downloads.erase(next);
+    queue.isBusy = true;
+    rt::HttpRequest request;
+    request.url = download.url;
+    request.maxResponseSize = maxDownloadBytes;
+    rt::http().send(std::move(request), &loader(), [&queue, download = std::move(download)](const rt::HttpResult& result) {
+        queue.isBusy = false;
+        finishOrRetryDownload(download, result, queue);
+        startNextDownload(queue);
     });
 }
 
 void addDownload(Download download) {
     if (download.url.empty()) return;
     const rt::ParsedUrl address(download.url);
-    ServerQueue& line = loader().queues[address.host + ":" + address.port];
-    line.downloads.push_back(std::move(download));
-    startNextDownload(line);
+    ServerQueue& queue = loader().queues[address.host + ":" + address.port];
+    queue.downloads.push_back(std::move(download));
+    startNextDownload(queue);
 }
 
 int avatarSide() { return Dim::HD ? 100 : 60; }
@@ -120,40 +136,51 @@ int avatarSide() { return Dim::HD ? 100 : 60; }
 rt::Bitmap croppedAvatar(const rt::Bitmap& picture) {
     const int side = avatarSide();
     const double scale = double(side) / std::min(picture.width(), picture.height());
-    const auto shift = [&](int length) { return std::floor(std::trunc(side - length * scale) / 2); };
+    const auto centredPosition = [&](int pictureLength) { // in whole pixels
+        const int difference = int(side - pictureLength * scale); // 0 or negative
+        return std::floor(difference / 2.0);
+    };
+    const rt::Matrix place{scale, 0, 0, scale, centredPosition(picture.width()), centredPosition(picture.height())};
+    constexpr bool smooth = false;
     rt::Bitmap square(side, side);
     square.fill(0xffffff);
-    square.draw(picture, {scale, 0, 0, scale, shift(picture.width()), shift(picture.height())}, false);
+    square.draw(picture, place, smooth);
     return square;
 }
 
+// Fades the avatar in, and then removes everything behind it, for example an older avatar.
 void showAvatar(const rt::TexturePtr& texture, rt::Sprite& holder) {
     if (!texture) return;
     const auto avatar = rt::make<rt::Picture>(texture);
     UIParser::fitIn(avatar, holder);
     avatar->setAlpha(0);
-    rt::clock().tween(avatar.get(), 0.2).alphaTo(1).onComplete([avatar = avatar.get()] {
-        rt::Sprite* const holder = avatar->parent();
-        if (!holder) return;
-        for (const rt::DisplayPtr& below : std::vector(holder->childList()))
-            if (below.get() != avatar) below->dispose();
+    constexpr double fadeSeconds = 0.2;
+    rt::clock().tween(avatar.get(), fadeSeconds).alphaTo(1).onComplete([avatar = avatar.get()] {
+        rt::Sprite* const currentHolder = avatar->parent();
+        if (!currentHolder) return;
+        const std::vector<rt::DisplayPtr> all = currentHolder->childList(); // a copy, because dispose() changes the list
+        for (const rt::DisplayPtr& child : all)
+            if (child.get() != avatar) child->dispose();
     });
 }
 
+void showIcon(const char* name, rt::Sprite& holder) { showAvatar(textureOf(Root3dAsset::ATLAS_ICONS, name), holder); }
+
+// Covers the old content of `holder` with a grey area and a rotating wheel, until the avatar is downloaded.
 rt::SpritePtr addSpinner(rt::Sprite& holder) {
-    const rt::DisplayObject* const first = holder.childAt(0);
-    const double width = std::trunc(first ? first->width() : holder.width()),
-                 height = std::trunc(first ? first->height() : holder.height());
-    auto placeholder = holder.add(rt::make<rt::Sprite>());
-    placeholder->add(rt::make<rt::Quad>(width, height, 0x787173));
-    const auto wheel = placeholder->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, "loaderIcon")));
+    const rt::DisplayObject* const oldContent = holder.childAt(0);
+    const double width = std::trunc(oldContent ? oldContent->width() : holder.width());
+    const double height = std::trunc(oldContent ? oldContent->height() : holder.height());
+    auto spinner = holder.add(rt::make<rt::Sprite>());
+    spinner->add(rt::make<rt::Quad>(width, height, 0x787173));
+    const auto wheel = spinner->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_ICONS, "loaderIcon")));
     wheel->setPivot(wheel->width() / 2, wheel->height() / 2);
     wheel->setPosition(width / 2, height / 2);
     wheel->setWidth(width / 3);
     wheel->setHeight(width / 3);
     constexpr double turnsPerSecond = 1.8;
-    rt::clock().tween(wheel.get(), 1 / turnsPerSecond).rotateTo(2 * std::numbers::pi).repeat(0);
-    return placeholder;
+    rt::clock().tween(wheel.get(), 1 / turnsPerSecond).rotateTo(2 * std::numbers::pi).repeat(rt::Tween::endless);
+    return spinner;
 }
 
 rt::TexturePtr storeAvatar(const std::string& url, const rt::Bitmap& picture) {
@@ -167,34 +194,34 @@ rt::TexturePtr storeAvatar(const std::string& url, const rt::Bitmap& picture) {
 
 void ImageLoaderA::loadAva(const std::string& url, rt::Sprite& container) {
     if (url.empty()) return Log::add("url == null");
-    const auto showOwn = [](const char* name, rt::Sprite& holder) {
-        showAvatar(textureOf(Root3dAsset::ATLAS_ICONS, name), holder);
-    };
-    const bool hasNone = url.find("stub_50x50.gif") != std::string::npos; // this URL means "no photo"
-    if (hasNone || loader().urlsWithoutPicture.contains(url)) return showOwn(defaultFriendPicture, container);
+    const bool hasNoPhoto = url.find("stub_50x50.gif") != std::string::npos; // the social network's picture for "no photo"
+    if (hasNoPhoto || loader().urlsWithoutPicture.contains(url)) return showIcon(defaultFriendPicture, container);
     // Some gifts come from the game itself, not from a friend. They contain "ORVO_AVA" instead of the URL of an avatar.
-    if (url.find("ORVO_AVA") != std::string::npos) return showOwn("orvo_ava", container);
-    if (const auto known = loader().avatars.find(url); known != loader().avatars.end())
-        return showAvatar(known->second, container);
+    const bool isFromGame = url.find("ORVO_AVA") != std::string::npos;
+    if (isFromGame) return showIcon("orvo_ava", container);
+    const auto downloaded = loader().avatars.find(url);
+    if (downloaded != loader().avatars.end()) return showAvatar(downloaded->second, container);
 
     const rt::Weak<rt::Sprite> holder(&container), spinner(addSpinner(container).get());
-    const auto loaded = [url, holder, spinner](const rt::Bitmap& picture) {
+    const auto onLoaded = [url, holder, spinner](const rt::Bitmap& picture) {
         const rt::TexturePtr texture = storeAvatar(url, picture);
         if (spinner) spinner->dispose();
         if (holder) showAvatar(texture, *holder.get());
     };
-    const auto nothing = [holder, spinner, showOwn] {
+    const auto onNoPicture = [holder, spinner] {
         if (spinner) spinner->dispose();
-        if (holder) showOwn(defaultFriendPicture, *holder.get());
+        if (holder) showIcon(defaultFriendPicture, *holder.get());
     };
-    addDownload({url, loaded, [holder] { return bool(holder); }, nothing});
+    const auto isWanted = [holder] { return bool(holder); };
+    addDownload({url, onLoaded, isWanted, onNoPicture});
 }
 
 void ImageLoaderA::addLoading(const std::string& url, OnLoaded callback, std::function<bool()> isWanted) {
-    const auto loaded = [callback = std::move(callback), isWanted](const rt::Bitmap& picture) {
+    if (loader().urlsWithoutPicture.contains(url)) return;
+    const auto onLoaded = [callback = std::move(callback), isWanted](const rt::Bitmap& picture) {
         if (isWanted()) callback(picture);
     };
-    if (!loader().urlsWithoutPicture.contains(url)) addDownload({url, loaded, isWanted});
+    addDownload({url, onLoaded, isWanted});
 }
 
 } // namespace hollyfen

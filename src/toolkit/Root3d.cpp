@@ -9,17 +9,26 @@ void Root3d::onCreated() {
 }
 
 rt::Sprite& Root3d::frontLayer() {
-    if (!frontLayer_) Sprite::addAt(frontLayer_ = rt::make<rt::Sprite>(), 1);
+    if (!frontLayer_) {
+        frontLayer_ = rt::make<rt::Sprite>();
+        Sprite::addAt(frontLayer_, 1);
+    }
     setTouchable(true);
     return *frontLayer_;
 }
 
 void Root3d::addAt(rt::DisplayPtr child, int index) {
-    child == gameContainer_ ? Sprite::addAt(std::move(child), index) : gameContainer_->addAt(std::move(child), index);
+    if (child == gameContainer_)
+        Sprite::addAt(std::move(child), index);
+    else
+        gameContainer_->addAt(std::move(child), index);
 }
 
 void Root3d::removeChild(rt::DisplayObject& child, bool dispose) {
-    &child == gameContainer_.get() ? Sprite::removeChild(child, dispose) : gameContainer_->removeChild(child, dispose);
+    if (&child == gameContainer_.get())
+        Sprite::removeChild(child, dispose);
+    else
+        gameContainer_->removeChild(child, dispose);
 }
 
 Root3d::~Root3d() {
@@ -27,8 +36,9 @@ Root3d::~Root3d() {
 }
 
 rt::DisplayObject* Root3d::hitTest(rt::Point local) {
+    if (!canBeHit()) return nullptr;
     rt::DisplayObject* const hit = rt::Sprite::hitTest(local);
-    return hit || !canBeHit() ? hit : this;
+    return hit ? hit : this;
 }
 
 } // namespace hollyfen

@@ -35,22 +35,29 @@ std::map<std::string, LayoutRecordPtr, std::less<>>& recordsInUse() {
 }
 
 constexpr std::size_t maxUnusedBytes = 24 << 20;
+constexpr double sdPixelDensity = 0.7; // pixels per layout unit if Dim::HD is false
 
 // The layout records that no element uses at the moment. The most recently used record comes first.
 std::list<LayoutRecordPtr>& unusedRecords() {
-    static auto& records = *new std::list<LayoutRecordPtr>;
-    [[maybe_unused]] static const bool told = (rt::onLayoutCacheCleared([] { records.clear(); }), true);
+    static auto& records = *new std::list<LayoutRecordPtr>; // never destroyed, like recordsInUse()
+    static bool isFirstCall = true;
+    if (isFirstCall) rt::onLayoutCacheCleared([] { records.clear(); });
+    isFirstCall = false;
     return records;
 }
 
+// Keeps the record in memory, so that the same window can soon be opened again without a delay.
 void storeUnusedRecord(LayoutRecordPtr record) {
     unusedRecords().push_front(std::move(record));
-    std::size_t bytes = 0;
-    std::erase_if(unusedRecords(),
-                  [&bytes](const LayoutRecordPtr& each) { return (bytes += each->textureBytes) > maxUnusedBytes; });
+    // Delete the least recently used records if all records together need more than `maxUnusedBytes`.
+    std::size_t totalBytes = 0;
+    std::erase_if(unusedRecords(), [&totalBytes](const LayoutRecordPtr& each) {
+        totalBytes += each->textureBytes;
+        return totalBytes > maxUnusedBytes;
+    });
 }
 
-double currentPixelDensity() { return (Dim::HD ? 1 : 0.7) * Dim::DPI_Scale; }
+double currentPixelDensity() { return (Dim::HD ? 1 : sdPixelDensity) * Dim::DPI_Scale; }
 
 // Looks in `unusedRecords()` for a record that already contains the drawn pictures of this layout. Removes the record from
 // `unusedRecords()` and returns it. Returns null if there is no such record, or if its pictures are outdated.
@@ -60,10 +67,11 @@ LayoutRecordPtr takeUnusedRecord(const std::string& classPath, const rt::LayoutP
     if (found == unusedRecords().end()) return nullptr;
     const LayoutRecordPtr record = std::move(*found);
     unusedRecords().erase(found);
-    return record->layout == layout && record->pixelDensity == currentPixelDensity() ? record : nullptr;
+    const bool isUpToDate = record->layout == layout && record->pixelDensity == currentPixelDensity();
+    return isUpToDate ? record : nullptr;
 }
 
-// Draws all frames (pictures) of a layout into one bitmap, one below the other.
+// A bitmap that contains all frames (pictures) of a layout, one below the other.
 struct Sheet {
     rt::LayoutPtr layout;
     rt::Rect area; // area that is large enough for each frame, in layout units
@@ -74,40 +82,49 @@ struct Sheet {
         // Extend the area to whole layout units, so that lines at whole units are drawn sharply.
         const double left = std::floor(area.left()), top = std::floor(area.top());
         area = {left, top, std::ceil(area.right()) - left, std::ceil(area.bottom()) - top};
-        scale *= std::min(1.0, UIParser::fitToPow2(width(), std::min(maxSheetHeight, height()), layout->classPath()));
-        if (height() > maxSheetHeight) scale = (maxSheetHeight / frameCount() - frameGap) / area.height;
+        scale *= UIParser::fitToPow2(width(), std::min(maxSheetHeight, height()), layout->classPath());
+        if (height() > maxSheetHeight) {
+            const int maxFrameHeight = maxSheetHeight / frameCount() - frameGap;
+            scale = maxFrameHeight / area.height;
+        }
     }
 
     int frameCount() const { return layout->frameCount(); }
+    // The following functions return pixels.
     int width() const { return rt::pixelsFor(area.width, scale); }
-    int frameHeight() const { return rt::pixelsFor(area.height, scale); } // in pixels
+    int frameHeight() const { return rt::pixelsFor(area.height, scale); }
     int frameTop(int frame) const { return frame * (frameHeight() + frameGap); }
     int height() const { return frameTop(frameCount()); }
 
     rt::Bitmap draw() const {
         rt::Bitmap bitmap(width(), height());
-        for (int i = 0; i < frameCount(); ++i)
-            layout->draw(bitmap, i, {scale, 0, 0, scale, -area.x * scale, frameTop(i) - area.y * scale}, false);
+        constexpr bool withChildren = false; // the named children become display objects of their own
+        for (int i = 0; i < frameCount(); ++i) {
+            const rt::Matrix place{scale, 0, 0, scale, -area.x * scale, frameTop(i) - area.y * scale};
+            layout->draw(bitmap, i, place, withChildren);
+        }
         return bitmap;
     }
 
-    // Returns the part of a frame that is not transparent, in pixels from the frame's upper left corner. Only this part is drawn
-    // on the screen.
+    // Returns the smallest rectangle that contains all visible pixels of a frame. The rectangle is relative to the frame's upper
+    // left corner. Only this part of the frame is drawn on the screen.
     rt::Rect visiblePart(const rt::Bitmap& bitmap, int frame) const {
-        const int first = frameTop(frame);
-        int left = bitmap.width(), right = 0, upper = frameHeight(), lower = 0;
+        const int width = bitmap.width();
+        int left = width, right = 0, top = frameHeight(), bottom = 0; // `right` and `bottom` are just outside the rectangle
         for (int y = 0; y < frameHeight(); ++y) {
-            const std::uint32_t* const row = bitmap.pixels() + std::size_t(first + y) * std::size_t(bitmap.width());
-            const auto any = [](std::uint32_t pixel) { return pixel != 0; };
-            const auto begin = std::find_if(row, row + bitmap.width(), any);
-            if (begin == row + bitmap.width()) continue;
-            left = std::min(left, int(begin - row));
-            for (int x = bitmap.width(); x > right; --x)
-                if (row[x - 1] != 0) right = x;
-            upper = std::min(upper, y), lower = y + 1;
+            const std::uint32_t* const row = bitmap.pixels() + std::size_t(frameTop(frame) + y) * std::size_t(width);
+            const auto isVisible = [](std::uint32_t pixel) { return pixel != 0; };
+            const int firstVisible = int(std::find_if(row, row + width, isVisible) - row);
+            if (firstVisible == width) continue; // the whole row is transparent
+            left = std::min(left, firstVisible);
+            int rowEnd = width;
+            while (rowEnd > right && !isVisible(row[rowEnd - 1])) --rowEnd;
+            right = rowEnd;
+            top = std::min(top, y);
+            bottom = y + 1;
         }
-        if (right <= left) return {0, 0, 1, 1};
-        return {double(left), double(upper), double(right - left), double(lower - upper)};
+        if (right <= left) return {0, 0, 1, 1}; // the frame is transparent, but a texture needs at least one pixel
+        return {double(left), double(top), double(right - left), double(bottom - top)};
     }
 };
 
@@ -116,31 +133,36 @@ std::string frameName(const rt::Layout& layout, int frame) {
     return label.empty() ? std::to_string(frame + 1) : label;
 }
 
-void drawSheet(LayoutRecord& record) {
-    if (record.layout && record.layout->hasDecoration(0)) {
-        const Sheet sheet(record.layout);
-        const rt::Bitmap bitmap = sheet.draw();
-        if (!bitmap.isTransparent()) {
-            const auto texture = rt::Texture::fromBitmap(bitmap, sheet.scale);
-            texture->onRestore([sheet](const rt::Texture& lost) {
-                unusedRecords().clear(); // delete the unused textures instead of restoring them
-                lost.upload(sheet.draw());
-            });
-            record.textureBytes = std::size_t(bitmap.width()) * std::size_t(bitmap.height()) * sizeof *bitmap.pixels();
-            record.frameAtlas = std::make_shared<rt::Atlas>(record.classPath, texture);
-            for (int i = 0; i < sheet.frameCount(); ++i) {
-                const rt::Rect filled = sheet.visiblePart(bitmap, i);
-                const double unit = 1 / sheet.scale;
-                record.frameNames.push_back(frameName(*record.layout, i));
-                record.frameAtlas->add(
-                    record.frameNames.back(),
-                    {filled.x * unit, (sheet.frameTop(i) + filled.y) * unit, filled.width * unit, filled.height * unit},
-                    {-filled.x * unit, -filled.y * unit, sheet.area.width, sheet.area.height});
-            }
-            record.position = {sheet.area.x, sheet.area.y};
-        }
+// Draws the layout's frames into a texture and enters them into the record. Does nothing if all frames are transparent.
+void drawFrames(LayoutRecord& record) {
+    const Sheet sheet(record.layout);
+    const rt::Bitmap bitmap = sheet.draw();
+    if (bitmap.isTransparent()) return;
+    const auto texture = rt::Texture::fromBitmap(bitmap, sheet.scale);
+    texture->onRestore([sheet](const rt::Texture& lost) {
+        unusedRecords().clear(); // delete the unused textures instead of restoring them
+        lost.upload(sheet.draw());
+    });
+    record.textureBytes = std::size_t(bitmap.width()) * std::size_t(bitmap.height()) * sizeof(std::uint32_t);
+    record.frameAtlas = std::make_shared<rt::Atlas>(record.classPath, texture);
+    record.position = {sheet.area.x, sheet.area.y};
+
+    const double unit = 1 / sheet.scale; // layout units per pixel
+    for (int i = 0; i < sheet.frameCount(); ++i) {
+        const rt::Rect visible = sheet.visiblePart(bitmap, i);
+        const rt::Rect areaOnSheet{visible.x * unit, (sheet.frameTop(i) + visible.y) * unit, visible.width * unit,
+                                   visible.height * unit};
+        const rt::Rect wholeFrame{-visible.x * unit, -visible.y * unit, sheet.area.width, sheet.area.height};
+        const std::string name = frameName(*record.layout, i);
+        record.frameNames.push_back(name);
+        record.frameAtlas->add(name, areaOnSheet, wholeFrame);
     }
-    if (!record.frameAtlas) { // the layout has no picture of its own, so use a transparent pixel
+}
+
+void createPictures(LayoutRecord& record) {
+    const bool hasPicture = record.layout && record.layout->hasDecoration(0);
+    if (hasPicture) drawFrames(record);
+    if (!record.frameAtlas) { // the layout only consists of named children, so use a transparent pixel as its picture
         record.frameNames = {"1"};
         record.frameAtlas = std::make_shared<rt::Atlas>(record.classPath, rt::Texture::fromColor(1, 1, 0, 0));
         record.frameAtlas->add("1", {0, 0, 1, 1});
@@ -154,7 +176,8 @@ LayoutRecordPtr getOrCreateRecord(const std::string& classPath, rt::LayoutPtr la
         ++record->useCount;
         return record;
     }
-    if ((record = takeUnusedRecord(classPath, layout))) {
+    record = takeUnusedRecord(classPath, layout);
+    if (record) {
         record->useCount = 1;
         return record;
     }
@@ -163,13 +186,14 @@ LayoutRecordPtr getOrCreateRecord(const std::string& classPath, rt::LayoutPtr la
     record->pixelDensity = currentPixelDensity();
     record->layout = std::move(layout);
     if (record->layout) record->children = &record->layout->children(0);
-    drawSheet(*record);
+    createPictures(*record);
     return record;
 }
 
-// Says which picture of an atlas replaces the placeholder `name` in a layout. If `kind` is Plate or RotatedNineSlice, the
-// replacement is a stretchable background that consists of nine pictures. The names of these pictures begin with `picture`.
+// Says which picture of an atlas replaces the placeholder `name` in a layout.
 struct PlaceholderPicture {
+    // NineSlice: a stretchable background that consists of nine pictures. The names of these pictures begin with `picture`.
+    // RotatedNineSlice: the same background, rotated by -90 degrees.
     enum Kind { Picture, NineSlice, RotatedNineSlice } kind;
     const char* name;
     const char* atlas;
@@ -196,49 +220,57 @@ constexpr PlaceholderPicture placeholderPictures[] = {
     {PlaceholderPicture::Picture, "frame4", Root3dAsset::ATLAS_HELPER, "helper_4"},
 };
 
-// Builds a plate (a background made of nine pictures) of the given size. If the size is too small for the corner pictures, builds
-// a larger plate and scales it down.
+// Builds a nine-slice background of the given size. If the size is too small for the corner pictures, builds a larger background
+// and scales it down.
 rt::DisplayPtr buildNineSlice(const rt::Atlas& atlas, const char* prefix, double width, double height) {
-    const double scale = std::min({1.0, width / (2 * NineSliceMaker::PIECE_SIZE), height / (2 * NineSliceMaker::PIECE_SIZE)});
+    constexpr double minSide = 2 * NineSliceMaker::PIECE_SIZE; // two corner pictures
+    const double scale = std::min({1.0, width / minSide, height / minSide});
     if (scale <= 0) return rt::make<rt::MinSizeSprite>(width, height);
-    auto plate = NineSliceMaker::makeSpriteFromAtlas(atlas, int(width / scale), int(height / scale), prefix);
-    plate->setScale(scale);
-    return plate;
+    auto background = NineSliceMaker::makeSpriteFromAtlas(atlas, int(width / scale), int(height / scale), prefix);
+    background->setScale(scale);
+    return background;
+}
+
+// Width and height are swapped, because the background is then rotated by -90 degrees.
+rt::DisplayPtr buildRotatedNineSlice(const rt::Atlas& atlas, const char* prefix, double width, double height) {
+    auto background = buildNineSlice(atlas, prefix, height, width);
+    background->setPivot(int(height / background->scaleX()), 0);
+    background->setRotation(TweenHelper::deg2rad(-90));
+    return background;
 }
 
 // Returns null if the atlas or the picture is missing.
-rt::DisplayPtr buildPicture(const PlaceholderPicture& stand, double width, double height) {
-    const rt::AtlasPtr atlas = Root3dAsset::getAtlas(stand.atlas);
+rt::DisplayPtr buildPicture(const PlaceholderPicture& replacement, double width, double height) {
+    const rt::AtlasPtr atlas = Root3dAsset::getAtlas(replacement.atlas);
     if (!atlas) return nullptr;
-    if (stand.kind == PlaceholderPicture::NineSlice || stand.kind == PlaceholderPicture::RotatedNineSlice) {
-        if (!atlas->has(stand.picture + std::string("1"))) return nullptr;
-        if (stand.kind == PlaceholderPicture::NineSlice) return buildNineSlice(*atlas, stand.picture, width, height);
-        // Build the plate with width and height swapped, because it is then rotated by -90 degrees.
-        auto plate = buildNineSlice(*atlas, stand.picture, height, width);
-        plate->setPivot(int(height / plate->scaleX()), 0);
-        plate->setRotation(TweenHelper::deg2rad(-90));
-        return plate;
+    if (replacement.kind == PlaceholderPicture::Picture) {
+        const rt::TexturePtr texture = atlas->find(replacement.picture);
+        if (!texture) return nullptr;
+        auto picture = rt::make<rt::Picture>(texture);
+        picture->setHeight(height);
+        picture->setWidth(width);
+        return picture;
     }
-    const rt::TexturePtr texture = atlas->find(stand.picture);
-    if (!texture) return nullptr;
-    auto picture = rt::make<rt::Picture>(texture);
-    picture->setHeight(height);
-    picture->setWidth(width);
-    return picture;
+    const std::string firstOfNinePictures = replacement.picture + std::string("1");
+    if (!atlas->has(firstOfNinePictures)) return nullptr;
+    return replacement.kind == PlaceholderPicture::RotatedNineSlice
+               ? buildRotatedNineSlice(*atlas, replacement.picture, width, height)
+               : buildNineSlice(*atlas, replacement.picture, width, height);
 }
 
 rt::DisplayPtr buildPlaceholder(const rt::LayoutChild& child) {
-    if (child.name == "bg_veg")
-        return Shell::get().createTargetCountersBackground(); // the plate behind the target counters of a level
-    const auto stand = std::ranges::find(placeholderPictures, child.name, &PlaceholderPicture::name);
+    if (child.name == "bg_veg") return Shell::get().createTargetCountersBackground(); // behind the target counters of a level
+    const auto replacement = std::ranges::find(placeholderPictures, child.name, &PlaceholderPicture::name);
     // Any other placeholder becomes an empty object, which the game fills later.
-    if (stand == std::end(placeholderPictures)) return rt::make<rt::MinSizeSprite>(child.width, child.height);
-    rt::DisplayPtr picture = buildPicture(*stand, child.width, child.height);
+    if (replacement == std::end(placeholderPictures)) return rt::make<rt::MinSizeSprite>(child.width, child.height);
+    rt::DisplayPtr picture = buildPicture(*replacement, child.width, child.height);
     if (!picture) {
-        Log::w("[UIParser] constructChildren :: no picture", stand->picture, "of atlas", stand->atlas, "for", child.name);
+        Log::w("[UIParser] constructChildren :: no picture", replacement->picture, "of atlas", replacement->atlas, "for",
+               child.name);
         return rt::make<rt::MinSizeSprite>(child.width, child.height);
     }
-    if (stand->kind != PlaceholderPicture::RotatedNineSlice) picture->setRotation(TweenHelper::deg2rad(child.rotation));
+    const bool isAlreadyRotated = replacement->kind == PlaceholderPicture::RotatedNineSlice;
+    if (!isAlreadyRotated) picture->setRotation(TweenHelper::deg2rad(child.rotation));
     return picture;
 }
 
@@ -247,9 +279,11 @@ std::string_view lastPartOfClassPath(const rt::LayoutChild& child) {
     return std::string_view(child.classPath).substr(child.classPath.rfind('/') + 1);
 }
 
+// The button also reacts to touches that are up to `wPadding` or `hPadding` away from its picture.
 rt::DisplayPtr buildButton(const rt::LayoutChild& child, double wPadding, double hPadding) {
     auto button = Button::create(UIParser::acquireRecord(child.layout), lastPartOfClassPath(child));
-    button->wPadding = wPadding, button->hPadding = hPadding;
+    button->wPadding = wPadding;
+    button->hPadding = hPadding;
     return button;
 }
 
@@ -261,24 +295,41 @@ rt::DisplayPtr build(const rt::LayoutChild& child) {
 // Builds a child that has its own layout. The child's class name can match several of the conditions below. The first match
 // decides.
 rt::DisplayPtr buildNestedElement(const rt::LayoutChild& child) {
-    const std::string_view path = lastPartOfClassPath(child);
-    const auto isOneOf = [path](std::initializer_list<const char*> parts) {
-        return std::ranges::any_of(parts, [path](const char* part) { return path.find(part) != std::string_view::npos; });
-    };
-    if (isOneOf({"CloseButtonMobile"})) return buildButton(child, 40, 40);
-    if (isOneOf({"ExitButtonSettings", "MailButtonSetings", "BaseCheckBoxLang", "BaseCheckBoxMusic", "BaseCheckBoxSound",
-                 "BaseCheckBoxNotif"}))
-        return buildButton(child, 50, 20);
-    if (isOneOf({"DialogHeader"})) return build<DialogHeader>(child);
+    const std::string_view className = lastPartOfClassPath(child);
+    const auto nameContains = [className](const char* part) { return className.find(part) != std::string_view::npos; };
+    constexpr const char* settingsButtons[] = {"ExitButtonSettings", "MailButtonSetings", "BaseCheckBoxLang",
+                                               "BaseCheckBoxMusic",  "BaseCheckBoxSound", "BaseCheckBoxNotif"};
+
+    if (nameContains("CloseButtonMobile")) return buildButton(child, 40, 40);
+    if (std::ranges::any_of(settingsButtons, nameContains)) return buildButton(child, 50, 20);
+    if (nameContains("DialogHeader")) return build<DialogHeader>(child);
     if (child.baseClass == "ui.clips::BaseButton") return buildButton(child, Button::PADDING, Button::PADDING);
-    if (isOneOf({"SocNetworkPanel"})) return Shell::get().loginPanel(); // all screens share a single login panel
-    if (isOneOf({"VScroll"})) return build<VScroll>(child);
-    if (isOneOf({"HScroll"})) return build<HScroll>(child);
-    if (isOneOf({"MobileScrollElement"})) return build<Container>(child);
-    if (isOneOf({"MobileScroll"})) return build<MobileScroll>(child);
-    if (path.starts_with("ui.clips::TabButton")) return build<TabButton>(child);
-    if (!UIParser::HELLOWEEN_DECORATION && isOneOf({"HelloweenDecoration"})) return rt::make<Container>();
+    if (nameContains("SocNetworkPanel")) return Shell::get().loginPanel(); // all screens share a single login panel
+    if (nameContains("VScroll")) return build<VScroll>(child);
+    if (nameContains("HScroll")) return build<HScroll>(child);
+    if (nameContains("MobileScrollElement")) return build<Container>(child);
+    if (nameContains("MobileScroll")) return build<MobileScroll>(child);
+    if (className.starts_with("ui.clips::TabButton")) return build<TabButton>(child);
+    if (!UIParser::HELLOWEEN_DECORATION && nameContains("HelloweenDecoration")) return rt::make<Container>();
     return build<Container>(child);
+}
+
+// Returns the bitmap font for the text field `name`. Null: the text field uses a normal font.
+const char* bitmapFontFor(std::string_view name) {
+    if (name == "count_text") return Root3dAsset::GRAY_FONT;
+    if (name == "tfPoints") return Root3dAsset::BARREL_FONT;
+    return nullptr;
+}
+
+// Returns the factor that shrinks a side of `size` pixels to slightly less than the next smaller power of two, which saves
+// memory. Returns 1 if the side would lose more than 38 % of its length.
+double shrinkFactor(int size) {
+    for (const int target : {1008, 504, 252, 126, 63}) {
+        if (size < target) continue;
+        const int excess = size % target;
+        return excess < target / 1.6 ? double(target) / size : 1.0;
+    }
+    return 1;
 }
 
 } // namespace
@@ -294,8 +345,12 @@ LayoutRecordPtr UIParser::acquireRecord(rt::LayoutPtr layout) {
 
 void UIParser::releaseRecord(std::string_view classPath) {
     const auto found = recordsInUse().find(classPath);
-    if (found != recordsInUse().end() && --found->second->useCount == 0)
-        storeUnusedRecord(std::move(recordsInUse().extract(found).mapped()));
+    if (found == recordsInUse().end()) return;
+    const LayoutRecordPtr record = found->second;
+    --record->useCount;
+    if (record->useCount > 0) return;
+    recordsInUse().erase(found);
+    storeUnusedRecord(record);
 }
 
 const std::map<std::string, LayoutRecordPtr, std::less<>>& UIParser::usedRecords() { return recordsInUse(); }
@@ -304,17 +359,21 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
     NamedChildren built;
     for (const rt::LayoutChild& child : children) {
         if (child.name == "ny2015_image") continue; // an old New Year picture that is no longer shown
-        const bool placeholder = child.kind == rt::LayoutChild::Kind::Placeholder ||
-                                 lastPartOfClassPath(child).find("PlaceHolder") != std::string_view::npos;
-        const rt::DisplayPtr object = child.kind == rt::LayoutChild::Kind::Text ? convertToGpuText(child)
-                                      : placeholder                             ? buildPlaceholder(child)
-                                                                                : buildNestedElement(child);
+        const bool isPlaceholder = child.kind == rt::LayoutChild::Kind::Placeholder ||
+                                   lastPartOfClassPath(child).find("PlaceHolder") != std::string_view::npos;
+        rt::DisplayPtr object;
+        if (child.kind == rt::LayoutChild::Kind::Text)
+            object = convertToGpuText(child);
+        else if (isPlaceholder)
+            object = buildPlaceholder(child);
+        else
+            object = buildNestedElement(child);
         if (!object || object->isDisposed()) { // the shared login panel may have been disposed with the previous screen
             Log::i("unknown");
             continue;
         }
         object->setPosition(std::floor(child.x), std::floor(child.y));
-        if (!placeholder) {
+        if (!isPlaceholder) { // buildPlaceholder() has already scaled and rotated the object
             object->setScaleX(child.scaleX);
             object->setScaleY(child.scaleY);
             object->setRotation(TweenHelper::deg2rad(child.rotation));
@@ -328,10 +387,7 @@ NamedChildren UIParser::constructChildren(rt::Sprite& holder, const std::vector<
 
 rt::DisplayPtr UIParser::convertToGpuText(const rt::LayoutChild& text) {
     const rt::TextFormat& format = text.format;
-    const char* const bitmapFont = text.name == "count_text" ? Root3dAsset::GRAY_FONT
-                                   : text.name == "tfPoints" ? Root3dAsset::BARREL_FONT
-                                                             : nullptr;
-    if (bitmapFont) {
+    if (const char* const bitmapFont = bitmapFontFor(text.name)) {
         auto made = rt::make<rt::BitmapText>(text.width, text.height, text.text, bitmapFont, format.size);
         made->setAlign(format.align, format.verticalAlign);
         made->setFit(rt::TextFit::Shrink);
@@ -344,51 +400,53 @@ rt::DisplayPtr UIParser::convertToGpuText(const rt::LayoutChild& text) {
     return made;
 }
 
-void UIParser::fitIn(rt::DisplayPtr object, rt::Sprite& holder, bool add) {
+void UIParser::scaleToCover(rt::DisplayObject& object, const rt::Sprite& holder) {
     const int width = int(holder.width()), height = int(holder.height());
-    const double scale = std::max(width / object->width(), height / object->height());
-    if (std::isfinite(scale)) object->setScale(scale); // `scale` is infinite if the object's picture is missing
-    object->setPosition(std::floor((width - object->width()) / 2) + object->pivotX(),
-                        std::floor((height - object->height()) / 2) + object->pivotY());
-    if (add) holder.add(std::move(object));
+    const double scale = std::max(width / object.width(), height / object.height());
+    if (std::isfinite(scale)) object.setScale(scale); // `scale` is infinite if the object's picture is missing
+    object.setPosition(std::floor((width - object.width()) / 2) + object.pivotX(),
+                       std::floor((height - object.height()) / 2) + object.pivotY());
+}
+
+void UIParser::fitIn(rt::DisplayPtr object, rt::Sprite& holder) {
+    scaleToCover(*object, holder);
+    holder.add(std::move(object));
 }
 
 void UIParser::scaleTextField(rt::DisplayObject& text) {
     if (rt::clock().hasTweens(&text)) return;
-    if (text.pivotX() == 0) {
+    if (text.pivotX() == 0) { // move the pivot to the middle of the text, so that the text grows in all directions
         const int x = int(text.width() / 2), y = int(text.height() / 2);
         text.setPivot(x, y);
         text.setPosition(text.x() + x, text.y() + y);
     }
-    rt::clock().tween(&text, Config::TEXT_FIELD_SCALE_TIME, rt::Ease::InQuad).scaleTo(1.2).repeat(2, 0.1).alternateDirection();
+    constexpr double largestScale = 1.2, pauseSeconds = 0.1;
+    rt::clock()
+        .tween(&text, Config::TEXT_FIELD_SCALE_TIME, rt::Ease::InQuad)
+        .scaleTo(largestScale)
+        .repeat(2, pauseSeconds) // the text grows, and then shrinks again
+        .alternateDirection();
 }
 
 double UIParser::fitToPow2(int width, int height, std::string_view classPath) {
-    constexpr std::string_view keptWhole[] = {"add5movesMobile",
-                                              "btnSettings",
-                                              "QuestItemView",
-                                              "ProgressAva",
-                                              "BoosterDeclineBtnPortr",
-                                              "BoosterDeclineBtnLands",
-                                              "BoosterAcceptBtnPortr",
-                                              "BoosterAcceptBtnLands",
-                                              "MobileScrollH",
-                                              "MobileScrollW",
-                                              "arrowHelper",
-                                              "BannerBig",
-                                              "Banner_728x90",
-                                              "arrow_buster"};
-    const std::size_t package = classPath.rfind("::");
-    if (std::ranges::find(keptWhole, package == std::string_view::npos ? classPath : classPath.substr(package + 2)) !=
-        std::end(keptWhole))
-        return 1;
-
-    const auto factor = [](int size) {
-        for (const int step : {1008, 504, 252, 126, 63}) // slightly less than the powers of two
-            if (size >= step) return size % step < step / 1.6 ? double(step) / size : 1.0;
-        return 1.0;
-    };
-    return std::min(factor(width), factor(height));
+    constexpr std::string_view neverShrunk[] = {"add5movesMobile",
+                                                "btnSettings",
+                                                "QuestItemView",
+                                                "ProgressAva",
+                                                "BoosterDeclineBtnPortr",
+                                                "BoosterDeclineBtnLands",
+                                                "BoosterAcceptBtnPortr",
+                                                "BoosterAcceptBtnLands",
+                                                "MobileScrollH",
+                                                "MobileScrollW",
+                                                "arrowHelper",
+                                                "BannerBig",
+                                                "Banner_728x90",
+                                                "arrow_buster"};
+    const std::size_t packageEnd = classPath.rfind("::");
+    const std::string_view className = packageEnd == std::string_view::npos ? classPath : classPath.substr(packageEnd + 2);
+    if (std::ranges::find(neverShrunk, className) != std::end(neverShrunk)) return 1;
+    return std::min(shrinkFactor(width), shrinkFactor(height));
 }
 
 } // namespace hollyfen

@@ -47,13 +47,15 @@ public:
     static NamedChildren constructChildren(rt::Sprite& holder, const std::vector<rt::LayoutChild>& children);
     static rt::DisplayPtr convertToGpuText(const rt::LayoutChild& text);
 
-    // Scales `object` so that it covers `holder`, and centres it in `holder`.
-    static void fitIn(rt::DisplayPtr object, rt::Sprite& holder, bool add = true);
+    // Scales and centres `object`, so that it covers the area of `holder`.
+    static void scaleToCover(rt::DisplayObject& object, const rt::Sprite& holder);
+    // Calls scaleToCover() and adds `object` to `holder`.
+    static void fitIn(rt::DisplayPtr object, rt::Sprite& holder);
     // Draws attention to a text with a short pulse. Does nothing while the text is already animated.
     static void scaleTextField(rt::DisplayObject& text);
 
-    // Returns the scale at which a picture is drawn. Many pictures are shrunk until their width or height in pixels is slightly
-    // less than a power of two.
+    // Returns the scale at which a picture is drawn, at most 1. A picture whose width or height in pixels is a little above a
+    // power of two is shrunk below this power of two, because it then needs much less memory.
     static double fitToPow2(int width, int height, std::string_view classPath);
 };
 

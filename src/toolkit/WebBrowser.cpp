@@ -21,6 +21,8 @@ namespace {
 using rt::devices::WebView;
 
 constexpr const char* closeLayout = "CloseButtonMobileWebBrowser";
+constexpr double closeButtonScale = 0.6;    // compared with other interface elements
+constexpr double topBarToScreenWidth = 1.3; // the bar extends beyond the right edge of the screen
 
 // The state of the open page. It owns the page's event listeners, which are therefore removed when the page closes.
 struct OpenPage : rt::Owner {
@@ -28,8 +30,8 @@ struct OpenPage : rt::Owner {
     std::string lastReportedUrl;
     std::shared_ptr<Container> topBar;
     std::shared_ptr<Button> closeButton;
-    ~OpenPage() override { removeBars(); }
-    void removeBars() {
+    ~OpenPage() override { removeTopBar(); }
+    void removeTopBar() {
         if (topBar) topBar->destruct();
         if (closeButton) closeButton->destruct();
     }
@@ -39,59 +41,89 @@ std::unique_ptr<OpenPage> currentPage;
 // Calls `onLocation`, but only once for each new address. The web view may report the same address twice: before and after it is
 // loaded.
 void reportLocation(const std::string& url) {
-    if (std::exchange(currentPage->lastReportedUrl, url) == url) return;
+    if (url == currentPage->lastReportedUrl) return;
+    currentPage->lastReportedUrl = url;
     // Call a copy of the callback, because the callback can close the page, which destroys the original.
-    if (const auto onLocation = currentPage->options.onLocation) onLocation(url);
+    const auto onLocation = currentPage->options.onLocation;
+    if (onLocation) onLocation(url);
 }
 
 void onLocationChange(const rt::Event& event) {
     const std::string url = event.data.text();
     Log::add("[WebBrowser] LOCATION_CHANGE:", rt::withoutQuery(url));
-    if (WebBrowser::isAllowed(url)) return reportLocation(url);
-    WebBrowser::webView->stop();
-    WebBrowser::webView->goBack();
+    if (WebBrowser::isAllowed(url)) {
+        reportLocation(url);
+    } else {
+        WebBrowser::webView->stop();
+        WebBrowser::webView->goBack();
+    }
 }
 
 // Called before the page loads a new address. `event.stop()` prevents the page from loading it.
 void onLocationChanging(rt::Event& event) {
     const std::string url = event.data.text();
     Log::add("[WebBrowser] LOCATION_CHANGING:", rt::withoutQuery(url));
-    if (!rt::ParsedUrl(url).isWebPage() || !WebBrowser::isAllowed(url)) return event.stop();
-    const rt::OwnerRef showing = currentPage->ref();
+    if (!rt::ParsedUrl(url).isWebPage() || !WebBrowser::isAllowed(url)) {
+        event.stop();
+        return;
+    }
+    const rt::OwnerRef page = currentPage->ref();
     reportLocation(url);
-    if (!showing) event.stop(); // reportLocation() has called a callback that has closed the page
+    const bool wasPageClosed = !page; // a callback that reportLocation() has called may close the page
+    if (wasPageClosed) event.stop();
 }
 
-// Builds the bar above the page, with the close button. Returns the height in pixels that the bar needs.
-double buildBars() {
-    const double unit = Dim::guiScale * (Root3d::instance ? Root3d::instance->scaleX() : 1);
-    currentPage->topBar = rt::make<Container>(UIParser::acquireRecord("WebBrowserTopPanel"));
-    currentPage->topBar->setScale(unit);
-    currentPage->topBar->setWidth(1.3 * rt::stage().pixelWidth());
-    // Do not add the bar to the game's display tree, because the game ignores touches while a page is open.
-    rt::stage().overlay().add(currentPage->topBar);
+// Builds the bar above the page, with the close button. The bar is not in the game's display tree, because the game ignores
+// touches while a page is open.
+void buildTopBar() {
+    const double pixelsPerLayoutUnit = Dim::guiScale * (Root3d::instance ? Root3d::instance->scaleX() : 1);
+    const auto bar = rt::make<Container>(UIParser::acquireRecord("WebBrowserTopPanel"));
+    currentPage->topBar = bar;
+    bar->setScale(pixelsPerLayoutUnit);
+    bar->setWidth(topBarToScreenWidth * rt::stage().pixelWidth());
+    rt::stage().overlay().add(bar);
 
-    auto& button = currentPage->closeButton = Button::create(UIParser::acquireRecord(closeLayout), closeLayout);
+    const auto button = Button::create(UIParser::acquireRecord(closeLayout), closeLayout);
+    currentPage->closeButton = button;
     button->setName("web_close");
-    button->setScale(0.6 * unit);
+    button->setScale(closeButtonScale * pixelsPerLayoutUnit);
+    // Leave a small margin between the button and the upper right corner of the screen.
     button->setPosition(rt::stage().pixelWidth() - button->width() / 0.9, 0.1 * button->height());
-    if (auto* const breathing = dynamic_cast<ButtonAnim*>(button.get())) {
-        breathing->tweenStop();
-        breathing->tweenIsAllowed = false;
+    if (auto* const animatedButton = dynamic_cast<ButtonAnim*>(button.get())) {
+        animatedButton->tweenStop();
+        animatedButton->tweenIsAllowed = false;
     }
     rt::stage().overlay().add(button);
     button->on(Button::TRIGGERED, currentPage.get(), [] { WebBrowser::close(); });
-    return button->height();
 }
 
-void showPageBelowBar() {
-    currentPage->removeBars();
-    const int top = int(buildBars());
-    WebBrowser::webView->show(0, top, rt::stage().pixelWidth(), rt::stage().pixelHeight() - top);
+void showPageBelowTopBar() {
+    currentPage->removeTopBar();
+    buildTopBar();
+    const int barHeight = int(currentPage->closeButton->height());
+    WebBrowser::webView->show(0, barHeight, rt::stage().pixelWidth(), rt::stage().pixelHeight() - barHeight);
 }
 
-void setGameTouchable(bool game) {
-    if (Root3d::instance) Root3d::instance->setTouchable(game);
+void setGameTouchable(bool on) {
+    if (Root3d::instance) Root3d::instance->setTouchable(on);
+}
+
+// Closes the page, if one is open. Returns the page's callback `onClosed`, which the caller must call at the very end, because
+// the callback may open another page.
+std::function<void()> closePage() {
+    Log::add("[WebBrowser] Start close");
+    WebBrowser::onScreen = false;
+    const auto view = std::exchange(WebBrowser::webView, nullptr);
+    if (!view) return {};
+    view->removeAllListeners();
+    view->hide();
+    const std::function<void()> onClosed = currentPage->options.onClosed;
+    currentPage.reset();
+    LevelLoadingPanel::getInstance().hideWithoutCook();
+    LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
+    setGameTouchable(true);
+    Shell::get().refreshLoginPanel();
+    return onClosed;
 }
 
 } // namespace
@@ -103,13 +135,13 @@ bool WebBrowser::isAllowed(std::string_view url) {
 
 bool WebBrowser::canTrackPageUrls() { return rt::device().webView->supported() && rt::device().webView->isEmbedded(); }
 
-void WebBrowser::show(const std::string& url, PageOptions visit) {
+void WebBrowser::show(const std::string& url, PageOptions options) {
     while (webView) close(); // use a loop, because the callback `onClosed` may open another page
     Log::add("[WebBrowser] Start show...");
     webView = rt::device().webView;
-    checkURL = visit.allowedUrlPrefix;
+    checkURL = options.allowedUrlPrefix;
     currentPage = std::make_unique<OpenPage>();
-    currentPage->options = std::move(visit);
+    currentPage->options = std::move(options);
     currentPage->lastReportedUrl = url;
     webView->on(WebView::ERROR, currentPage.get(), [](rt::Event& event) {
         Log::add("[WebBrowser] ERROR:", rt::withoutQuery(event.data.text()));
@@ -122,36 +154,36 @@ void WebBrowser::show(const std::string& url, PageOptions visit) {
     if (webView->isEmbedded()) {
         onScreen = true;
         setGameTouchable(false);
-        showPageBelowBar();
+        showPageBelowTopBar();
         // Fit the page to the game window whenever the player resizes this window.
-        DimensionManager::dispatcher().on(DimensionManager::RESIZE, currentPage.get(), [] { showPageBelowBar(); });
+        DimensionManager::dispatcher().on(DimensionManager::RESIZE, currentPage.get(), [] { showPageBelowTopBar(); });
     } else {
         NotificationToaster::getInstance().show(LangManager::getText("web_page_opened"), NotificationToaster::CHECK_MARK);
     }
     rt::app().on(rt::App::EXITING, currentPage.get(), [] {
-        std::exchange(webView, nullptr)->hide();
+        webView->hide();
+        webView = nullptr;
         currentPage.reset();
     });
     if (!url.empty()) webView->load(url);
     Log::add("[WebBrowser] Finish show");
 }
 
-void WebBrowser::close(bool touchable, bool byBackKey) {
-    Log::add("[WebBrowser] Start close");
-    onScreen = false;
-    std::function<void()> onClosed;
-    if (const auto view = std::exchange(webView, nullptr)) {
-        view->removeAllListeners();
-        view->hide();
-        onClosed = currentPage->options.onClosed;
-        currentPage.reset();
-        LevelLoadingPanel::getInstance().hideWithoutCook();
-        LevelLoadingPanel::getInstance().hideSuperImmortalSpinner();
-        setGameTouchable(true);
-        Shell::get().refreshLoginPanel();
-    }
-    if (byBackKey) LevelLoadingPanel::getInstance().hideWithoutCook();
-    if (touchable || byBackKey) setGameTouchable(true);
+void WebBrowser::close() {
+    const auto onClosed = closePage();
+    setGameTouchable(true);
+    if (onClosed) onClosed();
+}
+
+void WebBrowser::closeIfOpen() {
+    const auto onClosed = closePage();
+    if (onClosed) onClosed();
+}
+
+void WebBrowser::closeByBackKey() {
+    const auto onClosed = closePage();
+    LevelLoadingPanel::getInstance().hideWithoutCook();
+    setGameTouchable(true);
     if (onClosed) onClosed();
 }
 

@@ -22,7 +22,7 @@ public:
         std::function<void()> onClosed; // called after the player or the game has closed the page
     };
 
-    static inline bool onScreen = false;                         // true while a page covers the game
+    static inline bool onScreen = false; // true while a page covers the game; false if the page opens in the player's web browser
     static inline std::shared_ptr<rt::devices::WebView> webView; // null if no page is open
     // The page can only open addresses that begin with this text. "" or "-": the page can open all addresses.
     static inline std::string checkURL;
@@ -30,11 +30,12 @@ public:
     // Returns true if the game can find out which addresses a page opens. This is only possible if the device shows pages inside
     // the game.
     static bool canTrackPageUrls();
-    static void show(const std::string& url, PageOptions visit);
+    static void show(const std::string& url, PageOptions options);
     static void show(const std::string& url = {}) { show(url, {}); }
-    // Closes the page, if one is open, and enables touches in the game. If no page is open, touches are enabled only if
-    // `touchable` or `byBackKey` is true.
-    static void close(bool touchable = true, bool byBackKey = false);
+    // The next three functions close the page, if one is open, and enable touches in the game.
+    static void close(); // also enables touches if no page is open
+    static void closeIfOpen();
+    static void closeByBackKey();                // also hides the spinner and enables touches if no page is open
     static bool isAllowed(std::string_view url); // see `checkURL`
 };
 

@@ -23,7 +23,7 @@ void closeWindows() {
     for (const auto& windows : {Dialog::queue(), Dialog::createdDialogs()})
         for (const auto& window : windows) window->destruct();
     NotificationToaster::getInstance().dispose();
-    LevelLoadingPanel::getInstance().hideWithoutCook(true);
+    LevelLoadingPanel::getInstance().hideWithoutCook(LevelLoadingPanel::discardSuperImmortal);
     if (LevelLoadingPanel::onScreen) LevelLoadingPanel::getInstance().hide();
 }
 

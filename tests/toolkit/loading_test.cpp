@@ -90,7 +90,7 @@ TEST_F(LoadingTest, SpinnerHidesAfterSevenSecondsUnlessPermanent) {
     EXPECT_NEAR(secondsShown(), 7, 0.05);
     EXPECT_TRUE(Root3d::instance->isTouchable());
 
-    panel().showWithoutCook(true);
+    panel().showWithoutCook(LevelLoadingPanel::SpinnerTimeout::None);
     EXPECT_GE(secondsShown(), 8);
     panel().hideWithoutCook();
     EXPECT_FALSE(LevelLoadingPanel::shownWithoutCook);
@@ -142,7 +142,7 @@ TEST_F(ToastTest, MessageIsDroppedWhileAnotherIsShown) {
     driver.run(0.2);
     toast().show("second");
     driver.run(2);
-    toast().show("now", NotificationToaster::CROSS_MARK, true);
+    toast().show("now", NotificationToaster::CROSS_MARK, NotificationToaster::IfBusy::Replace);
     EXPECT_EQ(shownText(), "now");
     EXPECT_FALSE(toast().getChild(NotificationToaster::CHECK_MARK).isVisible());
     driver.run(3);

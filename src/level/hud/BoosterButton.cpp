@@ -23,7 +23,7 @@ void BoosterButton::onCreated() {
     if (!texture) return Log::add("Booster icon texture not found");
     rt::Sprite& icon = getChild<rt::Sprite>("icon");
     const auto picture = rt::make<rt::Picture>(texture), glow = rt::make<rt::Picture>(texture);
-    UIParser::fitIn(glow, icon, false); // false: only scale the glow; it is added below, in front of the picture
+    UIParser::scaleToCover(*glow, icon);
     UIParser::fitIn(picture, icon);
     icon.add(glow);
     glow->setName("selected");

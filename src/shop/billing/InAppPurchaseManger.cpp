@@ -256,7 +256,7 @@ bool InAppPurchaseManger::credit(const PaidOrder& order) {
     }
     if (product != Product::WHEEL && buyer.isCurrentPlayer()) {
         SoundManager::playSound(MSound::GOLD_ARRIVES);
-        NotificationToaster::getInstance().show(LangManager::get("purchase_done"), NotificationToaster::CHECK_MARK, true);
+        NotificationToaster::getInstance().show(LangManager::get("purchase_done"), NotificationToaster::CHECK_MARK, NotificationToaster::IfBusy::Replace);
     }
     return true;
 }

@@ -60,7 +60,7 @@ void MMMNetwork::sendNoticeOnWall(const std::string& userId, const std::string& 
     const auto onLocation = [page, onOK](const std::string& url) {
         const rt::ParsedUrl address(url);
         if (!address.isWithin(rt::ParsedUrl(page)) || !address.query.starts_with("success")) return;
-        WebBrowser::close(false);
+        WebBrowser::closeIfOpen();
         onOK();
     };
     WebBrowser::show(rt::withQuery(page, query), {.onLocation = onLocation});

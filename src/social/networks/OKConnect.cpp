@@ -49,7 +49,7 @@ void OKConnect::connect(LoginCallback done) {
     // token.
     const bool wasFetching = std::exchange(isFetchingToken_, true);
     RestQueue::instance().cancelAll();
-    if (wasFetching) WebBrowser::close(false);
+    if (wasFetching) WebBrowser::closeIfOpen();
     fetchToken(std::move(done));
 }
 

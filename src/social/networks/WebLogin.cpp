@@ -49,7 +49,7 @@ private:
     void finish(LoginOutcome outcome) {
         if (ended_) return; // do not call close(): the web view may already show a page that has nothing to do with this login
         outcome_ = outcome;
-        WebBrowser::close(false);
+        WebBrowser::closeIfOpen();
     }
     void onClosed() {
         ended_ = true;
@@ -67,8 +67,7 @@ void WebLogin::start() const {
     const bool isSafe = rt::ParsedUrl(pageUrl).isSecure() && rt::ParsedUrl(redirectUrl).isSecure();
     if (!isSafe || !WebBrowser::canTrackPageUrls()) {
         Log::e("[WebLogin]", isSafe ? "This device has no web view" : "The settings contain no HTTPS addresses for this login");
-        NotificationToaster::getInstance().show(LangManager::getText("login_not_possible"), NotificationToaster::CROSS_MARK,
-                                                true);
+        NotificationToaster::getInstance().show(LangManager::getText("login_not_possible"), NotificationToaster::CROSS_MARK, NotificationToaster::IfBusy::Replace);
         return onOutcome(LoginOutcome::Aborted);
     }
     std::make_shared<LoginAttempt>(*this)->begin();

@@ -2,19 +2,19 @@
 
 namespace hollyfen {
 
-void BaseCheckBox::parse(LayoutRecordPtr record) {
-    Button::parse(std::move(record));
+void BaseCheckBox::buildFromLayout(LayoutRecordPtr record) {
+    Button::buildFromLayout(std::move(record));
     overrideFrameLabel = false;
     isToggle_ = true;
 }
 
 void BaseCheckBox::showFrameAndLock(const char* frame) {
     setFrame(frame);
-    disabled_ = false;
+    setDisabled(false); // locks the box, see the comment of the class
 }
 
 void BaseCheckBox::onTouch(rt::TouchEvent& event) {
-    if (!disabled_) return;
+    if (isLocked()) return;
     const rt::Touch& touch = event.touch;
     if (event.pointerExited || touch.cancelled) {
         reset();
@@ -29,11 +29,13 @@ void BaseCheckBox::onTouch(rt::TouchEvent& event) {
     } else if (event.moved() && isDown && isDraggedFar(touch)) {
         reset();
     } else if (event.ended() && isDown) {
-        if (movesWhenPressed) aniUp(false);
+        constexpr bool clicksLater = false; // click() is called below
+        if (movesWhenPressed) aniUp(clicksLater);
         isDown = false;
         isSelected_ = !isSelected_;
         showSelection();
-        if (hitArea().contains(toLocal(touch.globalPosition))) click();
+        const bool endedOnBox = hitArea().contains(toLocal(touch.globalPosition));
+        if (endedOnBox) click();
     }
 }
 

@@ -4,8 +4,8 @@
 
 namespace hollyfen {
 
-// A check box with three pictures: empty, green and red. Attention: `disabled` has the opposite meaning here. The player cannot
-// tick the box after `setDisabled(false)`.
+// A check box with three pictures: empty, green and red. Attention: `disabled` has the opposite meaning here. The player can only
+// tick the box while disabled() returns true.
 class BaseCheckBox : public Button {
 public:
     using Button::Button;
@@ -17,15 +17,16 @@ public:
     void setNone() { showFrameAndLock(NONE); }
     void setGreen() { showFrameAndLock(GREEN); }
     void setRed() { showFrameAndLock(RED); }
-    void setDisabled(bool on) override { disabled_ = on; }
+    void setDisabled(bool isDisabled) override { disabled_ = isDisabled; }
 
 protected:
-    void parse(LayoutRecordPtr record = {}) override;
+    void buildFromLayout(LayoutRecordPtr record = {}) override;
     void onTouch(rt::TouchEvent& event) override;
 
 private:
     void showFrameAndLock(const char* frame);
     void showSelection() { setFrame(isSelected_ ? GREEN : NONE); }
+    bool isLocked() const { return !disabled_; } // true if the player cannot tick the box, see the comment of the class
 };
 
 } // namespace hollyfen

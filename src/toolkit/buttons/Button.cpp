@@ -16,7 +16,7 @@ namespace {
 
 constexpr double springSeconds = 0.5;
 
-// Layouts of the buttons that must not move while they are idle.
+// Layouts of the buttons that must *not* move while they are idle. All other buttons are animated.
 constexpr std::string_view aniBtnClsList[] = {"ui.clips::SettingsPanelMobile",
                                               "ui.clips::btnSettings2",
                                               "ui.clips::btnSettings",
@@ -44,34 +44,37 @@ std::shared_ptr<Button> Button::create(LayoutRecordPtr record, std::string_view 
     if (classPath.find("BuyButton") != std::string_view::npos || classPath == "BuyExpensiveButton")
         return rt::make<ButtonWithPrice>(std::move(record));
     if (classPath.starts_with("ui.clips::CheckRow")) return rt::make<CheckRow>(std::move(record));
-    const bool breathes = Dim::HD && !isIn(aniBtnClsList, classPath);
+    const bool movesWhileIdle = Dim::HD && !isIn(aniBtnClsList, classPath);
     const std::shared_ptr<Button> button =
-        breathes ? rt::make<ButtonAnim>(std::move(record)) : rt::make<Button>(std::move(record));
-    button->overrideFrameLabel = !isIn(frameBtnClsList, classPath);
+        movesWhileIdle ? rt::make<ButtonAnim>(std::move(record)) : rt::make<Button>(std::move(record));
+    const bool keepsPictureWhenTouched = isIn(frameBtnClsList, classPath);
+    button->overrideFrameLabel = !keepsPictureWhenTouched;
     if (classPath == "assets.mobile_ui::BaseCheckBoxMobile") button->movesWhenPressed = false;
     return button;
 }
 
-void Button::parse(LayoutRecordPtr record) {
-    if (!record)
-        if (const std::string layout = parseUIClass(); !layout.empty()) record = UIParser::acquireRecord(layout);
-    layoutRecord_ = std::move(record);
-    isParsed_ = true;
+void Button::buildFromLayout(LayoutRecordPtr record) {
+    setLayout(std::move(record));
     movesWhenPressed = true;
     animatedHolder = rt::make<rt::Sprite>();
-    animatedHolder->setTouchable(false);
+    animatedHolder->setTouchable(false); // the button itself handles the touches
     container = animatedHolder.get();
     if (layoutRecord_) {
         bg = animatedHolder->add(rt::make<rt::Picture>(layoutRecord_->texture));
         setFrame(UP);
         if (layoutRecord_->children) children = UIParser::constructChildren(*animatedHolder, *layoutRecord_->children);
-        w = int(bg->width()), h = int(bg->height());
+        w = int(bg->width());
+        h = int(bg->height());
     }
-    if (w < 5) w = int(animatedHolder->width()), h = int(animatedHolder->height());
+    constexpr int minPictureWidth = 5;
+    if (w < minPictureWidth) { // the layout only consists of named children, so its picture is a single transparent pixel
+        w = int(animatedHolder->width());
+        h = int(animatedHolder->height());
+    }
     labelField = findChild<rt::Text>("txt");
 
-    const auto hitRectangle = add(rt::make<rt::Quad>(w, h));
-    hitRectangle->setAlpha(0);
+    const auto touchArea = add(rt::make<rt::Quad>(w, h)); // keeps its size while `animatedHolder` is animated
+    touchArea->setAlpha(0);
     add(animatedHolder);
     on(TOUCH, this, &Button::onTouch);
     on(ADDED_TO_STAGE, this, &Button::onFirstAddedToStage);
@@ -79,7 +82,9 @@ void Button::parse(LayoutRecordPtr record) {
 }
 
 void Button::onFirstAddedToStage() {
-    if (!std::exchange(wasOnStage_, true)) aniOut();
+    if (wasOnStage_) return;
+    wasOnStage_ = true;
+    aniOut();
 }
 
 void Button::onRemoved() { rt::clock().removeTweens(animatedHolder.get()); }
@@ -102,30 +107,31 @@ void Button::cancelPress() {
 
 void Button::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
-    const auto show = [this](const char* frame) {
+    const auto showFrame = [this](const char* frame) {
         if (overrideFrameLabel) setFrame(frame);
     };
-    if (event.pointerExited || touch.cancelled) return reset();
-    if (event.hovers() && !isOver) {
+    if (event.pointerExited || touch.cancelled) {
+        reset();
+    } else if (event.hovers() && !isOver) {
         resetHoveredButton();
         hoveredButton = this;
         isOver = true;
-        show(OVER);
+        showFrame(OVER);
         if (movesWhenPressed && isScalable) aniOver();
     } else if (event.began() && !isDown) {
         if (movesWhenPressed) aniDown();
         isDown = true;
-        show(DOWN);
+        showFrame(DOWN);
         pressPoint = touch.globalPosition;
     } else if (event.moved() && isDown && isDraggedFar(touch) && !hitArea().contains(toLocal(touch.globalPosition))) {
         reset();
     } else if (event.ended() && isDown) {
         isDown = false;
-        show(isOver ? OVER : UP); // `isOver` is only set by the mouse, never by a finger
-        const bool inside = hitArea().contains(toLocal(touch.globalPosition));
+        showFrame(isOver ? OVER : UP); // `isOver` is only set by the mouse, never by a finger
+        const bool isClicked = hitArea().contains(toLocal(touch.globalPosition));
         if (movesWhenPressed)
-            aniUp(inside);
-        else if (inside)
+            aniUp(isClicked);
+        else if (isClicked)
             click();
     }
 }
@@ -134,19 +140,20 @@ bool Button::isDraggedFar(const rt::Touch& touch) const {
     return (touch.globalPosition - pressPoint).length() > SCROLL_THRESHOLD;
 }
 
-void Button::moveTo(double x, double y, double scale) {
+void Button::springTo(double x, double y, double scale) {
     rt::clock().removeTweens(animatedHolder.get());
     rt::clock().tween(animatedHolder.get(), springSeconds, rt::Ease::OutElastic).moveTo(x, y).scaleTo(scale);
 }
 
-void Button::aniOut() { moveTo(0, 0, 1); }
-void Button::aniDown() { moveTo(0.1 * w, 0.1 * h, 0.8); } // the button shrinks towards its centre
+void Button::aniOut() { springTo(0, 0, 1); }
+void Button::aniDown() { springTo(0.1 * w, 0.1 * h, 0.8); } // the button shrinks towards its centre
 
-void Button::aniUp(bool clicks) {
-    moveTo(0, 0, 1);
+void Button::aniUp(bool isClicked) {
+    springTo(0, 0, 1);
     // Call click() immediately after this touch event, not during the event, because the click may add or remove objects under
     // the finger.
-    if (clicks) clickTimer_ = rt::timers().afterMilliseconds(0.5, this, [this] { click(); });
+    constexpr double shortDelay = 0.5; // milliseconds
+    if (isClicked) clickTimer_ = rt::timers().afterMilliseconds(shortDelay, this, [this] { click(); });
 }
 
 void Button::click() {
@@ -156,16 +163,17 @@ void Button::click() {
 }
 
 void Button::setSelected(bool on) {
-    if (!disabled_) return;
+    if (!disabled_) return; // see the declaration: this function only works while disabled() returns true
     setFrame(on ? OVER : UP);
     isSelected_ = on;
 }
 
-void Button::setDisabled(bool on) {
-    disabled_ = on;
-    off(TOUCH, this, &Button::onTouch);
-    if (!on) this->on(TOUCH, this, &Button::onTouch);
-    setFilter(on ? rt::Filter::saturation(-1) : nullptr);
+void Button::setDisabled(bool isDisabled) {
+    disabled_ = isDisabled;
+    off(TOUCH, this, &Button::onTouch); // also if the button is enabled, so that it never has two listeners
+    if (!isDisabled) on(TOUCH, this, &Button::onTouch);
+    constexpr double grey = -1;
+    setFilter(isDisabled ? rt::Filter::saturation(grey) : nullptr);
 }
 
 void Button::setLabel(const std::string& text) {

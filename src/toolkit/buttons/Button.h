@@ -22,7 +22,8 @@ public:
     static std::shared_ptr<Button> create(LayoutRecordPtr record, std::string_view classPath);
     static void resetHoveredButton(); // puts the button under the mouse back into its normal state
 
-    bool isOver = false, isDown = false;
+    bool isOver = false;    // true while the mouse is over the button
+    bool isDown = false;    // true while the button is pressed
     bool isScalable = true; // true if the button may be animated when the mouse enters it
     // True if touches change the button's picture. False if the picture shows a setting, for example that the music is on.
     bool overrideFrameLabel = true;
@@ -37,7 +38,7 @@ public:
     // Attention: also returns true for a new button, although a new button can be clicked. Only `setDisabled(true)` makes a
     // button grey and lets it ignore touches.
     bool disabled() const { return disabled_; }
-    virtual void setDisabled(bool on);
+    virtual void setDisabled(bool isDisabled);
     std::string label() const { return labelField ? labelField->text() : std::string(); }
     void setLabel(const std::string& text); // an empty text hides the label
 
@@ -50,22 +51,23 @@ public:
     rt::DisplayObject* hitTest(rt::Point local) override;
 
 protected:
-    void parse(LayoutRecordPtr record = {}) override;
+    void buildFromLayout(LayoutRecordPtr record = {}) override;
     virtual void onTouch(rt::TouchEvent& event);
-    virtual void aniOver() {}
-    virtual void aniOut();
-    virtual void aniDown();
-    virtual void aniUp(bool clicks);
-    rt::Rect hitArea() const; // the area that reacts to touches, in the button's own coordinates
+    // These functions start the animations of the button.
+    virtual void aniOver() {}           // the mouse has entered the button
+    virtual void aniOut();              // the mouse has left the button, or the press was cancelled
+    virtual void aniDown();             // a press has begun
+    virtual void aniUp(bool isClicked); // the press has ended; `isClicked`: also calls click() a moment later
+    rt::Rect hitArea() const;           // the area that reacts to touches, in the button's own coordinates
     bool isDraggedFar(const rt::Touch& touch) const;
 
-    double w = 0, h = 0;
+    double w = 0, h = 0;          // size of the button at its normal scale
     rt::SpritePtr animatedHolder; // contains the picture and the children; animations move only the holder
     rt::Point pressPoint;         // point at which the current press began, in stage pixels
     bool disabled_ = true, isSelected_ = false, isToggle_ = false;
 
 private:
-    void moveTo(double x, double y, double scale);
+    void springTo(double x, double y, double scale); // moves and scales `animatedHolder` with an elastic animation
     void onFirstAddedToStage();
     void onRemoved();
 

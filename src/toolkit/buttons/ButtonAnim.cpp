@@ -4,13 +4,13 @@
 
 namespace hollyfen {
 
-void ButtonAnim::parse(LayoutRecordPtr record) {
-    Button::parse(std::move(record));
-    // The idle animation starts with a button that is wider and less high than normal. These are the differences in layout units.
-    constexpr double wider = 4.096, lower = 2.048;
+void ButtonAnim::buildFromLayout(LayoutRecordPtr record) {
+    Button::buildFromLayout(std::move(record));
+    constexpr double extraWidth = 4.096, missingHeight = 2.048; // at the start of the animation, in layout units
     const double width = animatedHolder->width(), height = animatedHolder->height();
-    stretchX_ = width > 0 ? wider / width : 0;
-    stretchY_ = height > 0 ? lower / height : 0;
+    stretchX_ = width > 0 ? extraWidth / width : 0;
+    stretchY_ = height > 0 ? missingHeight / height : 0;
+    // This position centres the button horizontally. Vertically, the button is always about two layout units too high.
     startPosition_ = {-width * stretchX_ / 2, -height * stretchY_ / 2};
 }
 
@@ -30,13 +30,13 @@ void ButtonAnim::tweenStart() {
         .tween(animatedHolder.get(), seconds, rt::Ease::InOutQuad)
         .scaleXTo(1 - stretchX_)
         .moveXTo(startPosition_.x + stretchX_ * animatedHolder->width())
-        .repeat(0)
+        .repeat(rt::Tween::endless)
         .alternateDirection();
     rt::clock()
         .tween(animatedHolder.get(), seconds)
         .scaleYTo(1 + stretchY_)
         .moveYTo(startPosition_.y - stretchY_ * animatedHolder->height())
-        .repeat(0)
+        .repeat(rt::Tween::endless)
         .alternateDirection();
 }
 
@@ -50,15 +50,16 @@ void ButtonAnim::aniOut() {
     if (tweenIsActive) tweenStart();
 }
 
-void ButtonAnim::aniUp(bool clicks) {
-    Button::aniUp(clicks);
+void ButtonAnim::aniUp(bool isClicked) {
+    Button::aniUp(isClicked);
     if (tweenIsActive) tweenStart();
 }
 
-void ButtonAnim::setDisabled(bool on) {
-    Button::setDisabled(on);
-    if (on && !tweenIsActive) tweenStart();
-    if (!on && tweenIsActive) tweenStop();
+void ButtonAnim::setDisabled(bool isDisabled) {
+    Button::setDisabled(isDisabled);
+    // Attention: a disabled button is animated, and an enabled button is not.
+    if (isDisabled && !tweenIsActive) tweenStart();
+    if (!isDisabled && tweenIsActive) tweenStop();
 }
 
 } // namespace hollyfen

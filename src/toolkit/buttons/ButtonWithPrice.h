@@ -19,8 +19,8 @@ public:
     }
 
 protected:
-    void parse(LayoutRecordPtr record = {}) override {
-        ButtonAnim::parse(std::move(record));
+    void buildFromLayout(LayoutRecordPtr record = {}) override {
+        ButtonAnim::buildFromLayout(std::move(record));
         price_txt = hasChild("price_txt") ? findChild<rt::Text>("price_txt") : labelField.get();
     }
 };

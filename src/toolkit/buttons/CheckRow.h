@@ -13,8 +13,8 @@ public:
     void setTicked(bool on) { getChild("tick").setVisible(on); }
 
 protected:
-    void parse(LayoutRecordPtr record = {}) override {
-        Button::parse(std::move(record));
+    void buildFromLayout(LayoutRecordPtr record = {}) override {
+        Button::buildFromLayout(std::move(record));
         movesWhenPressed = overrideFrameLabel = false;
         wPadding = hPadding = 0; // do not react to touches beside the row, because the rows are close together
     }

@@ -10,6 +10,7 @@
 namespace hollyfen {
 
 namespace {
+// The objects that were passed to shareAmongContainers().
 std::vector<rt::Weak<rt::DisplayObject>>& sharedObjects() {
     // The list is never destroyed, because a container may outlive all static objects.
     static auto& objects = *new std::vector<rt::Weak<rt::DisplayObject>>;
@@ -21,11 +22,17 @@ Container::~Container() {
     if (isParsed_ && layoutRecord_) UIParser::releaseRecord(layoutRecord_->classPath);
 }
 
-void Container::parse(LayoutRecordPtr record) {
-    if (!record)
-        if (const std::string layout = parseUIClass(); !layout.empty()) record = UIParser::acquireRecord(layout);
+void Container::setLayout(LayoutRecordPtr record) {
+    if (!record) {
+        const std::string name = parseUIClass();
+        if (!name.empty()) record = UIParser::acquireRecord(name);
+    }
     layoutRecord_ = std::move(record);
     isParsed_ = true;
+}
+
+void Container::buildFromLayout(LayoutRecordPtr record) {
+    setLayout(std::move(record));
     container = &parseContainer();
     if (!layoutRecord_) return;
     if (layoutRecord_->texture) {
@@ -39,8 +46,9 @@ void Container::parse(LayoutRecordPtr record) {
 
 void Container::setFrame(const std::string& name) {
     frame_ = name;
-    if (bg && layoutRecord_ && layoutRecord_->frameAtlas && layoutRecord_->frameAtlas->has(name))
-        bg->setTexture(layoutRecord_->frameAtlas->find(name));
+    if (!bg || !layoutRecord_) return;
+    const rt::AtlasPtr& frames = layoutRecord_->frameAtlas;
+    if (frames && frames->has(name)) bg->setTexture(frames->find(name));
 }
 
 std::string Container::byOrientation(const char* portrait, const char* landscape) {
@@ -48,10 +56,14 @@ std::string Container::byOrientation(const char* portrait, const char* landscape
 }
 
 void Container::setTextOf(std::string_view name, const std::string& text) const {
-    if (Button* const button = findChild<Button>(name)) return button->setLabel(text);
-    if (DialogHeader* const header = findChild<DialogHeader>(name)) return header->setLabel(text);
-    if (rt::BitmapText* const figures = findChild<rt::BitmapText>(name)) return figures->setText(text);
-    getChild<rt::Text>(name).setText(text);
+    if (Button* const button = findChild<Button>(name))
+        button->setLabel(text);
+    else if (DialogHeader* const header = findChild<DialogHeader>(name))
+        header->setLabel(text);
+    else if (rt::BitmapText* const bitmapText = findChild<rt::BitmapText>(name))
+        bitmapText->setText(text);
+    else
+        getChild<rt::Text>(name).setText(text);
 }
 
 Button& Container::onPress(std::string_view name, std::function<void()> call) {
@@ -66,21 +78,25 @@ Button& Container::onPress(std::string_view name, const std::string& label, std:
 }
 
 void Container::shareAmongContainers(rt::DisplayObject& object) {
-    std::erase_if(sharedObjects(), [](const auto& known) { return !known; });
+    std::erase_if(sharedObjects(), [](const auto& shared) { return !shared; }); // remove the objects that no longer exist
     sharedObjects().emplace_back(&object);
 }
 
 void Container::destruct() {
     if (!isParsed_) return;
-    releaseLayout();
+    disposeChildren();
     Sprite::dispose();
 }
 
-void Container::releaseLayout() {
+void Container::disposeChildren() {
     isParsed_ = false;
-    container = this;
-    for (const auto lent = sharedObjects(); const auto& object : lent)
-        if (object && object.get() != this && object->isInside(*this)) object->removeFromParent();
+    container = this; // `container` may point to one of the children
+    // The following loops use copies of the lists, because listeners can change the lists themselves.
+    const std::vector<rt::Weak<rt::DisplayObject>> shared = sharedObjects();
+    for (const auto& object : shared) {
+        const bool isDescendant = object && object.get() != this && object->isInside(*this);
+        if (isDescendant) object->removeFromParent(); // do not dispose this object, because other containers will show it
+    }
     const std::vector<rt::DisplayPtr> all = childList();
     for (const rt::DisplayPtr& child : all) {
         try {
@@ -101,8 +117,8 @@ void Container::dispose() {
 
 void Container::rebuild() {
     if (isDisposed()) return;
-    if (isParsed_) releaseLayout();
-    parse();
+    if (isParsed_) disposeChildren();
+    buildFromLayout();
 }
 
 void Container::setX(double x) { Sprite::setX(std::trunc(x)); }

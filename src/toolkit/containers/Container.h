@@ -59,10 +59,12 @@ public:
     void setY(double y) override;
 
 protected:
-    void onCreated() override { parse(std::move(layoutRecord_)); }
-    virtual void parse(LayoutRecordPtr record = {});
-    virtual rt::Sprite& parseContainer() { return *this; }
-    virtual std::string parseUIClass() const { return {}; } // name of the layout; may depend on the screen's orientation
+    void onCreated() override { buildFromLayout(std::move(layoutRecord_)); }
+    // Creates the picture and the named children. `record`: the data of the layout; null: the layout that `parseUIClass` returns.
+    virtual void buildFromLayout(LayoutRecordPtr record = {});
+    void setLayout(LayoutRecordPtr record);                 // the first step of `buildFromLayout`: only stores the layout's data
+    virtual rt::Sprite& parseContainer() { return *this; }  // returns the object that will contain the picture and the children
+    virtual std::string parseUIClass() const { return {}; } // returns the layout's name, which may depend on the orientation
     static std::string byOrientation(const char* portrait, const char* landscape);
     // Disposes all children and builds them again from the layout that `parseUIClass` returns. The element itself stays on the
     // stage, and `destruct` is not called.
@@ -70,10 +72,10 @@ protected:
 
     LayoutRecordPtr layoutRecord_;
     std::string frame_;
-    bool isParsed_ = false;
+    bool isParsed_ = false; // true while the element has its picture and its children
 
 private:
-    void releaseLayout();
+    void disposeChildren();
 };
 
 } // namespace hollyfen

@@ -18,8 +18,8 @@ public:
     }
 
 protected:
-    void parse(LayoutRecordPtr record = {}) override {
-        Container::parse(std::move(record));
+    void buildFromLayout(LayoutRecordPtr record = {}) override {
+        Container::buildFromLayout(std::move(record));
         labelField = findChild<rt::Text>("txt");
     }
 };

@@ -5,11 +5,12 @@
 
 namespace hollyfen {
 
-void HScroll::parse(LayoutRecordPtr record) {
-    PagedList::parse(std::move(record));
+void HScroll::buildFromLayout(LayoutRecordPtr record) {
+    PagedList::buildFromLayout(std::move(record));
     thumb_ = findChild("btn");
     if (!thumb_) return;
     const rt::Rect bounds = thumb_->bounds();
+    // The thumb needs the same margin at both ends of the bar.
     thumbLength_ = int(isVertical() ? bounds.height + 2 * bounds.y : bounds.width + 2 * bounds.x);
     thumb_->on(TOUCH, this, &HScroll::onThumbTouch);
 }
@@ -17,10 +18,13 @@ void HScroll::parse(LayoutRecordPtr record) {
 void HScroll::setContent(rt::Sprite& container, rt::Sprite& content, double step, int customW, int customH, int margin,
                          bool placeContentEvenlyOnY) {
     customStep_ = isVertical() ? 0 : step; // a vertical list always scrolls by whole rows
-    customW_ = customW, customH_ = customH, itemOffsetY_ = margin, placeContentEvenlyOnY_ = placeContentEvenlyOnY;
+    customW_ = customW;
+    customH_ = customH;
+    margin_ = margin;
+    placeContentEvenlyOnY_ = placeContentEvenlyOnY;
     attachContent(container, content);
     setContentPosition();
-    setBarVisible(false);
+    setBarVisible(false); // scrollTo() shows the bar if the list is long enough
 }
 
 void HScroll::setContentPosition() {
@@ -28,33 +32,40 @@ void HScroll::setContentPosition() {
         itemWidth_ = int(items().front()->width());
         itemHeight_ = int(items().front()->height());
     }
-    calculateGrid(customW_ ? customW_ : itemWidth_, customH_ ? customH_ : itemHeight_, customStep_);
+    calculateGrid(spaceWidth(), spaceHeight(), customStep_);
     for (int i = 0; i < int(items().size()); ++i) {
         rt::DisplayObject& item = *items()[std::size_t(i)];
-        const rt::Point corner = itemPosition(i), middle = pivotOffset(item);
-        const double y = placeContentEvenlyOnY_ ? corner.y : i * (customH_ ? customH_ : itemHeight_);
-        item.setPosition(std::floor(corner.x) + middle.x, std::floor(y + itemOffsetY_) + middle.y);
+        const rt::Point corner = itemPosition(i), pivot = pivotOffset(item);
+        const double y = placeContentEvenlyOnY_ ? corner.y : i * spaceHeight();
+        item.setPosition(std::floor(corner.x) + pivot.x, std::floor(y + margin_) + pivot.y);
     }
     updateItemVisibility();
 }
 
 rt::Point HScroll::pivotOffset(const rt::DisplayObject& item) const {
     const auto* const element = dynamic_cast<const Container*>(&item);
-    if (!element || !element->pivotIsInCenter) return {};
-    return {double((customW_ ? customW_ : itemWidth_) / 2), double((customH_ ? customH_ : itemHeight_) / 2)};
+    const bool pivotIsInCenter = element && element->pivotIsInCenter;
+    if (!pivotIsInCenter) return {};
+    return {double(spaceWidth() / 2), double(spaceHeight() / 2)};
 }
 
+// Hides the items outside the visible area, so that they are not drawn.
 void HScroll::updateItemVisibility() {
     if (!content_ || !viewport_) return;
-    const rt::Matrix place = content_->matrixTo(*viewport_.get());
+    const rt::Matrix contentToViewport = content_->matrixTo(*viewport_.get());
+    const double visibleLength = isVertical() ? visibleArea_.height : visibleArea_.width;
+    const double itemLength = isVertical() ? itemHeight_ : itemWidth_;
     for (const rt::DisplayPtr& item : items()) {
-        const rt::Point corner = place.apply(item->position() - pivotOffset(*item));
-        const double from = scrollCoordinate(corner), length = isVertical() ? itemHeight_ : itemWidth_;
-        item->setVisible(from + length > 0 && from < (isVertical() ? visibleArea_.height : visibleArea_.width));
+        const rt::Point corner = contentToViewport.apply(item->position() - pivotOffset(*item));
+        const double itemStart = scrollCoordinate(corner);
+        item->setVisible(itemStart + itemLength > 0 && itemStart < visibleLength);
     }
 }
 
-double HScroll::trackLength() const { return bg ? (isVertical() ? bg->height() : bg->width()) : 0; }
+double HScroll::trackLength() const {
+    if (!bg) return 0;
+    return isVertical() ? bg->height() : bg->width();
+}
 
 void HScroll::setBarVisible(bool on) {
     if (bg) bg->setVisible(on);
@@ -62,22 +73,27 @@ void HScroll::setBarVisible(bool on) {
 }
 
 void HScroll::showScrollPosition() {
-    setBarVisible(scrollMax > 0);
-    if (thumb_ && scrollMax > 0) {
-        const double place = (trackLength() - thumbLength_) * scrollPos() / scrollMax;
-        isVertical() ? thumb_->setY(place) : thumb_->setX(place);
+    const bool canScroll = scrollMax > 0;
+    setBarVisible(canScroll);
+    if (thumb_ && canScroll) {
+        const double thumbPosition = (trackLength() - thumbLength_) * scrollPos() / scrollMax;
+        if (isVertical())
+            thumb_->setY(thumbPosition);
+        else
+            thumb_->setX(thumbPosition);
     }
     placeContent();
     updateItemVisibility();
 }
 
 void HScroll::onThumbTouch(rt::TouchEvent& event) {
-    const double way = trackLength() - thumbLength_;
-    if (event.moved() && way > 0) {
+    const double thumbRange = trackLength() - thumbLength_; // how far the thumb can move
+    if (event.moved() && thumbRange > 0) {
         stopSnap();
-        dragDirection_ = 0;
+        dragDirection_ = 0; // after the touch, the list moves to the nearest column or row
         // Do not calculate the position from the thumb's coordinates, because these are truncated to whole units.
-        scrollTo(scrollPos() + scrollCoordinate(event.touch.movementIn(*this)) * scrollMax / way);
+        const double thumbMovement = scrollCoordinate(event.touch.movementIn(*this));
+        scrollTo(scrollPos() + thumbMovement * scrollMax / thumbRange);
     } else if (event.ended()) {
         snap();
     }

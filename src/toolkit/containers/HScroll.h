@@ -13,6 +13,8 @@ public:
     // - `step`: distance between two scroll positions; 0: use the width of a column
     // - `customW`, `customH`: size of the space for one item; 0: size of the first item
     // - `margin`: added to the y of each item
+    // - `placeContentEvenlyOnY`: true: each item is centred vertically in its cell; false: each item is placed below the previous
+    // one
     void setContent(rt::Sprite& container, rt::Sprite& content, double step = 0, int customW = 0, int customH = 0, int margin = 0,
                     bool placeContentEvenlyOnY = true);
     void setContentPosition(); // after adding or removing items, call this function first and then scrollTo()
@@ -20,7 +22,7 @@ public:
     void destruct() override; // does not dispose `content`, which belongs to the caller
 
 protected:
-    void parse(LayoutRecordPtr record = {}) override;
+    void buildFromLayout(LayoutRecordPtr record = {}) override;
     void showScrollPosition() override;
     double snapSeconds() const override { return 0.7; }
 
@@ -31,12 +33,16 @@ private:
     // Returns the offset from the item's upper left corner to its position: half the item's size if `pivotIsInCenter` is true,
     // otherwise {0, 0}.
     rt::Point pivotOffset(const rt::DisplayObject& item) const;
-    double trackLength() const;
+    double trackLength() const;                                         // length of the bar along which the thumb moves
+    int spaceWidth() const { return customW_ ? customW_ : itemWidth_; } // of the space for one item
+    int spaceHeight() const { return customH_ ? customH_ : itemHeight_; }
 
-    rt::Weak<rt::DisplayObject> thumb_;
+    rt::Weak<rt::DisplayObject> thumb_; // the part of the scroll bar that the player can drag; null: none
     int thumbLength_ = 26;
+    int itemWidth_ = 0, itemHeight_ = 0; // size of the first item
+    // The arguments of `setContent`.
     double customStep_ = 0;
-    int customW_ = 0, customH_ = 0, itemOffsetY_ = 0, itemWidth_ = 0, itemHeight_ = 0;
+    int customW_ = 0, customH_ = 0, margin_ = 0;
     bool placeContentEvenlyOnY_ = true;
 };
 

@@ -9,97 +9,105 @@ namespace {
 
 // The position to which a list scrolls when the player taps a page dot.
 struct DotTarget {
-    enum { Unused, Position, Fraction } kind = Unused; // Fraction: `value` is a fraction of `scrollMax`
+    enum Kind { NoDot, Position, Fraction } kind = NoDot; // Fraction: `value` is a fraction of `scrollMax`
     double value = 0;
 };
-// Where the list scrolls to after a tap on a page dot. Each column belongs to one of the five page dots. The rows are for lists
-// with 4 items, 5 items, 6 items, and more items.
+constexpr DotTarget noDot{}, start{DotTarget::Position, 0}, second{DotTarget::Position, 1}, third{DotTarget::Position, 2},
+    end{DotTarget::Fraction, 1};
+constexpr DotTarget fraction(double value) { return {DotTarget::Fraction, value}; }
+
+// A layout contains five page dots, one for each column. Dots with `noDot` are removed, because a short list needs fewer dots.
 constexpr DotTarget dotTargets[4][5] = {
-    {{}, {}, {DotTarget::Position, 0}, {DotTarget::Fraction, 1}, {}},
-    {{}, {DotTarget::Position, 0}, {DotTarget::Position, 1}, {DotTarget::Fraction, 1}, {}},
-    {{}, {DotTarget::Position, 0}, {DotTarget::Position, 1}, {DotTarget::Position, 2}, {DotTarget::Fraction, 1}},
-    {{DotTarget::Fraction, 0},
-     {DotTarget::Fraction, 0.25},
-     {DotTarget::Fraction, 0.5},
-     {DotTarget::Fraction, 0.75},
-     {DotTarget::Fraction, 1}},
+    {noDot, noDot, start, end, noDot},                                 // 4 items
+    {noDot, start, second, end, noDot},                                // 5 items
+    {noDot, start, second, third, end},                                // 6 items
+    {fraction(0), fraction(0.25), fraction(0.5), fraction(0.75), end}, // 7 and more items
 };
-constexpr int usualVisibleItems = 3, minItemsWithDots = 4, maxItemsWithOwnDots = 7;
+constexpr const char *normalFrame = "1", *highlightedFrame = "2"; // names of the frames (pictures) of a page dot
+constexpr int usualVisibleItems = 3, minItemsWithDots = 4, maxItemsWithOwnRow = 7;
+
+const auto& dotTargetsFor(int itemCount) { return dotTargets[std::min(itemCount, maxItemsWithOwnRow) - minItemsWithDots]; }
 
 } // namespace
 
-void MobileScroll::parse(LayoutRecordPtr record) {
-    PagedList::parse(std::move(record));
+void MobileScroll::buildFromLayout(LayoutRecordPtr record) {
+    PagedList::buildFromLayout(std::move(record));
     for (int number = 1; Container* const dot = findChild<Container>("shape_" + std::to_string(number)); ++number) {
         dots_.push_back(dot);
         dot->on(TOUCH, this, [this, number](rt::Event& event) {
-            if (const auto* touch = dynamic_cast<rt::TouchEvent*>(&event); touch && touch->ended() && !touch->touch.cancelled)
-                jumpToDot(number);
+            const auto* const touchEvent = dynamic_cast<rt::TouchEvent*>(&event);
+            const bool isTap = touchEvent && touchEvent->ended() && !touchEvent->touch.cancelled;
+            if (isTap) scrollToDot(number);
         });
     }
 }
 
-void MobileScroll::setContent(rt::Sprite& aContainer, rt::Sprite& aContent, double, int customW, int customH) {
-    const int width = customW ? customW : int(aContent.width()), height = customH ? customH : int(aContent.height());
+void MobileScroll::setContent(rt::Sprite& aContainer, rt::Sprite& aContent, double /*step*/, int customW, int customH) {
+    const int itemWidth = customW ? customW : int(aContent.width()), itemHeight = customH ? customH : int(aContent.height());
+    constexpr double wholeColumns = 0;
     attachContent(aContainer, aContent);
-    calculateGrid(width, height, 0);
+    calculateGrid(itemWidth, itemHeight, wholeColumns);
     // removeUnneededDots() expects a list that shows three items at once. A list that shows more items at once has fewer scroll
     // positions and needs fewer page dots. So count fewer items for this list.
     itemCountForDots_ = std::min(int(items().size()), int(scrollMax) + usualVisibleItems);
     removeUnneededDots(itemCountForDots_);
-    for (int i = 0; const rt::DisplayPtr& item : items()) {
-        const rt::Point corner = itemPosition(i++);
-        item->setPosition(std::floor(corner.x), std::floor(corner.y));
+    for (int i = 0; i < int(items().size()); ++i) {
+        const rt::Point corner = itemPosition(i);
+        items()[std::size_t(i)]->setPosition(std::floor(corner.x), std::floor(corner.y));
     }
 }
 
 // The layout contains enough page dots for a long list. This function removes the page dots that a shorter list does not need. In
 // a list with fewer than four items, all page dots are hidden.
-void MobileScroll::removeUnneededDots(int items) {
+void MobileScroll::removeUnneededDots(int itemCount) {
     if (isDisposed()) return;
-    if (items < minItemsWithDots) {
-        for (const auto& dot : dots_) dot->setVisible(false);
-        return;
-    }
-    const auto& row = dotTargets[std::min(items, maxItemsWithOwnDots) - minItemsWithDots];
-    std::vector<rt::Weak<Container>> kept;
+    if (itemCount < minItemsWithDots) return hideDots();
+    const auto& targets = dotTargetsFor(itemCount);
+    std::vector<rt::Weak<Container>> keptDots;
     for (std::size_t i = 0; i < dots_.size(); ++i) {
-        if (i >= std::size(row) || row[i].kind != DotTarget::Unused)
-            kept.push_back(dots_[i]);
-        else
+        const bool isUnneeded = i < std::size(targets) && targets[i].kind == DotTarget::NoDot;
+        if (isUnneeded)
             dots_[i]->destruct();
+        else
+            keptDots.push_back(dots_[i]);
     }
-    dots_ = std::move(kept);
+    dots_ = std::move(keptDots);
 }
 
-void MobileScroll::jumpToDot(int dot) {
-    if (itemCountForDots_ < minItemsWithDots || dot > int(std::size(dotTargets[0]))) return;
-    const DotTarget& target = dotTargets[std::min(itemCountForDots_, maxItemsWithOwnDots) - minItemsWithDots][dot - 1];
+void MobileScroll::hideDots() {
+    for (const auto& dot : dots_) dot->setVisible(false);
+}
+
+// `number`: the dot's number in the layout, from 1 to 5.
+void MobileScroll::scrollToDot(int number) {
+    if (itemCountForDots_ < minItemsWithDots || number > int(std::size(dotTargets[0]))) return;
+    const DotTarget& target = dotTargetsFor(itemCountForDots_)[number - 1];
     stopSnap();
     scrollTo(target.kind == DotTarget::Fraction ? target.value * scrollMax : target.value);
-    if (scrollPos() != std::floor(scrollPos())) snap();
+    const bool isBetweenItems = scrollPos() != std::floor(scrollPos());
+    if (isBetweenItems) snap();
 }
 
+// Highlights the dot that is nearest to the scroll position. The farther a dot is from the scroll position, the smaller it is.
 void MobileScroll::showScrollPosition() {
     placeContent();
     std::erase_if(dots_, [](const auto& dot) { return !dot; });
-    if (scrollMax <= 0) {
-        for (const auto& dot : dots_) dot->setVisible(false);
-        return;
-    }
-    const double gaps = double(dots_.size()) - 1, share = scrollPos() / scrollMax;
-    Container* large = nullptr;
+    if (scrollMax <= 0) return hideDots();
+    const double gapCount = double(dots_.size()) - 1;
+    const double scrolledPart = scrollPos() / scrollMax; // from 0 to 1
+    Container* nearest = nullptr;
     for (std::size_t i = 0; i < dots_.size(); ++i) {
-        const double distance = gaps > 0 ? std::abs(double(i) / gaps - share) : 0;
+        const bool isOnlyDot = gapCount <= 0;
+        const double distance = isOnlyDot ? 0 : std::abs(double(i) / gapCount - scrolledPart); // from 0 to 1
+        const bool isNearest = isOnlyDot || distance < 0.5 / gapCount;
         dots_[i]->setScale(MIN_SCALE + (1 - MIN_SCALE) * (1 - distance));
-        const bool near = gaps <= 0 || distance < 0.5 / gaps;
-        dots_[i]->setFrame(near ? "2" : "1");
-        if (near) large = dots_[i].get();
+        dots_[i]->setFrame(isNearest ? highlightedFrame : normalFrame);
+        if (isNearest) nearest = dots_[i].get();
     }
-    if (large)
-        highlightedDot_ = large;
+    if (nearest)
+        highlightedDot_ = nearest;
     else if (highlightedDot_)
-        highlightedDot_->setFrame("2"); // halfway between two scroll positions, the previous dot stays highlighted
+        highlightedDot_->setFrame(highlightedFrame); // exactly between two dots, the previous dot stays highlighted
 }
 
 } // namespace hollyfen

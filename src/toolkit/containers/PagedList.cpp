@@ -31,17 +31,26 @@ const std::vector<rt::DisplayPtr>& PagedList::items() const {
 }
 
 void PagedList::calculateGrid(double itemWidth, double itemHeight, double step) {
-    const auto fitting = [](double room, double size) { return size > 0 ? std::max(1, int(std::lround(room / size))) : 1; };
-    columns_ = fitting(visibleArea_.width, itemWidth);
-    rows_ = fitting(visibleArea_.height, itemHeight);
-    scrollStep_ = step > 0 ? step : isVertical() ? visibleArea_.height / rows_ : visibleArea_.width / columns_;
-    const int beyond = int(items().size()) - columns_ * rows_, line = isVertical() ? columns_ : rows_;
-    scrollMax = beyond > 0 ? (beyond + line - 1) / line : 0;
+    const auto howManyFit = [](double available, double size) {
+        return size > 0 ? std::max(1, int(std::lround(available / size))) : 1;
+    };
+    columns_ = howManyFit(visibleArea_.width, itemWidth);
+    rows_ = howManyFit(visibleArea_.height, itemHeight);
+    if (step > 0)
+        scrollStep_ = step;
+    else
+        scrollStep_ = isVertical() ? visibleArea_.height / rows_ : visibleArea_.width / columns_;
+
+    const int hiddenItems = int(items().size()) - columns_ * rows_;
+    // Each step of the scroll position shows one more row of a vertical list, or one more column of a horizontal list.
+    const int itemsPerStep = isVertical() ? columns_ : rows_;
+    scrollMax = hiddenItems > 0 ? (hiddenItems + itemsPerStep - 1) / itemsPerStep : 0; // rounded up
 }
 
 // Vertical lists are filled row by row, horizontal lists column by column. All items must be as large as the first item.
 rt::Point PagedList::itemPosition(int index) const {
-    const int column = isVertical() ? index % columns_ : index / rows_, row = isVertical() ? index / columns_ : index % rows_;
+    const int column = isVertical() ? index % columns_ : index / rows_;
+    const int row = isVertical() ? index / columns_ : index % rows_;
     const int cellWidth = int(visibleArea_.width / columns_), cellHeight = int(visibleArea_.height / rows_);
     const rt::Rect bounds = items().front()->localBounds();
     return {column * cellWidth + (cellWidth - bounds.width) / 2 - bounds.x,
@@ -57,7 +66,10 @@ void PagedList::scrollTo(double position) {
 void PagedList::placeContent() {
     if (!content_) return;
     const double offset = -scrollStep_ * scrollPosition_;
-    isVertical() ? content_->setY(offset) : content_->setX(offset);
+    if (isVertical())
+        content_->setY(offset);
+    else
+        content_->setX(offset);
 }
 
 void PagedList::onViewportTouch(rt::TouchEvent& event) {
@@ -74,35 +86,42 @@ void PagedList::onViewportTouch(rt::TouchEvent& event) {
 
 void PagedList::followTouch(const rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
-    const double tremor = MAX_TAP_MOVEMENT * Root3d::instance->scaleX();
+    const double maxTapMovement = MAX_TAP_MOVEMENT * Root3d::instance->scaleX(); // in screen pixels
     draggedDistance_ -= scrollCoordinate(touch.globalPosition - touch.previousGlobalPosition);
-    if (!isScrolling_ && std::abs(draggedDistance_) <= (beganOnControl(touch) ? tremor : SCROLLER_THRESHOLD)) return;
-    isScrolling_ = true;
+    if (!isScrolling_) {
+        const double threshold = beganOnControl(touch) ? maxTapMovement : SCROLLER_THRESHOLD;
+        if (std::abs(draggedDistance_) <= threshold) return;
+        isScrolling_ = true;
+    }
     stopSnap();
-    // The sign of the dragged distance `draggedDistance_` is the direction of the drag. Limit this distance to `tremor`, a few
-    // pixels. Otherwise, after a long drag, the finger would have to move all the way back before the direction changes.
-    draggedDistance_ = std::clamp(draggedDistance_, -tremor, tremor);
+    // The sign of `draggedDistance_` is the direction of the drag. Limit the distance to a few pixels. Otherwise, after a long
+    // drag, the finger would have to move all the way back before the direction changes.
+    draggedDistance_ = std::clamp(draggedDistance_, -maxTapMovement, maxTapMovement);
     dragDirection_ = draggedDistance_;
     scrollTo(scrollPosition_ - scrollCoordinate(touch.movementIn(*viewport_.get())) / scrollStep_);
     // A drag must not click the button under the finger. The button cannot detect the drag, because it moves with the finger.
-    Button* const pressed = dynamic_cast<Button*>(event.target);
-    if (pressed && pressed->isDown) pressed->reset();
+    Button* const button = dynamic_cast<Button*>(event.target);
+    if (button && button->isDown) button->reset();
 }
 
 // Returns true if the touch began on an element that listens to touches itself, for example a button.
 bool PagedList::beganOnControl(const rt::Touch& touch) const {
-    const rt::DisplayObject* under = touch.target.get();
-    while (under && under != viewport_.get() && !under->hasListener(TOUCH)) under = under->parent();
-    return under != viewport_.get();
+    const rt::DisplayObject* touched = touch.target.get();
+    while (touched && touched != viewport_.get() && !touched->hasListener(TOUCH)) touched = touched->parent();
+    return touched != viewport_.get();
+}
+
+// Returns the whole column or row at which the list stops after a drag.
+double PagedList::snapPosition() const {
+    if (dragDirection_ > 0) return std::ceil(scrollPosition_);
+    if (dragDirection_ < 0) return std::floor(scrollPosition_);
+    return std::floor(scrollPosition_ + 0.5); // the nearest column or row
 }
 
 void PagedList::snap() {
     stopSnap();
-    const double target = dragDirection_ > 0   ? std::ceil(scrollPosition_)
-                          : dragDirection_ < 0 ? std::floor(scrollPosition_)
-                                               : std::floor(scrollPosition_ + 0.5);
     rt::Tween& tween = rt::clock().tween(this, snapSeconds(), rt::Ease::OutQuad);
-    tween.to([this] { return scrollPosition_; }, [this](double position) { scrollTo(position); }, target);
+    tween.to([this] { return scrollPosition_; }, [this](double position) { scrollTo(position); }, snapPosition());
     tween.onComplete([this] { snapTween_.reset(); });
     snapTween_ = tween.shared_from_this();
 }
@@ -112,6 +131,7 @@ void PagedList::stopSnap() {
     snapTween_.reset();
 }
 
+// Also disposes everything inside the viewport, such as the items.
 void PagedList::destruct() {
     if (isParsed_) {
         stopSnap();

@@ -16,8 +16,8 @@ public:
     static constexpr double MAX_TAP_MOVEMENT = 15;
 
     using Container::Container;
-    double scrollMax = 1;
-    double scrollPos() const { return scrollPosition_; } // in columns or rows
+    double scrollMax = 1;                                // the last scroll position
+    double scrollPos() const { return scrollPosition_; } // number of columns or rows by which the list is scrolled
     void scrollTo(double position);
     virtual bool isVertical() const = 0;
     void destruct() override;
@@ -25,11 +25,13 @@ public:
 protected:
     // `viewport` is the visible area of the list. The children of `content` are the items.
     void attachContent(rt::Sprite& viewport, rt::Sprite& content);
-    void calculateGrid(double itemWidth, double itemHeight, double step); // calculates how many items are visible at once
-    rt::Point itemPosition(int index) const;                              // the item is centred in its cell
+    // Calculates how many items are visible at once. `step`: distance between two scroll positions; 0: use the size of a column
+    // or row.
+    void calculateGrid(double itemWidth, double itemHeight, double step);
+    rt::Point itemPosition(int index) const; // the item is centred in its cell
     virtual void showScrollPosition() = 0;
     virtual double snapSeconds() const = 0;
-    void snap();
+    void snap(); // slowly moves the list to a whole column or row
     void stopSnap();
     const std::vector<rt::DisplayPtr>& items() const;
     double scrollCoordinate(rt::Point point) const { return isVertical() ? point.y : point.x; }
@@ -45,6 +47,7 @@ private:
     void onViewportTouch(rt::TouchEvent& event);
     void followTouch(const rt::TouchEvent& event);
     bool beganOnControl(const rt::Touch& touch) const;
+    double snapPosition() const;
 
     double scrollPosition_ = 0;
     rt::DisplayPtr touchBackground_; // invisible background, which makes the gaps between the items touchable

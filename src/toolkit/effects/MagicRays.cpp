@@ -13,18 +13,18 @@ namespace {
 constexpr double pi = std::numbers::pi;
 
 struct Ring {
-    int rays;
+    int rayCount;
     double scale, alpha;
     double rotationSpeed; // rotation in each game step, in radians
 };
-constexpr Ring rings[] = {{8, 1, 1, pi / 1440}, {12, 0.9, 1, -pi / 360}, {30, 0.8, 0.8, pi / 720}};
+constexpr Ring ringSettings[] = {{8, 1, 1, pi / 1440}, {12, 0.9, 1, -pi / 360}, {30, 0.8, 0.8, pi / 720}};
 
 rt::SpritePtr makeRing(const Ring& ring, const rt::TexturePtr& ray) {
     const auto sprite = rt::make<rt::Sprite>();
-    for (int i = 0; i < ring.rays; ++i) {
+    for (int i = 0; i < ring.rayCount; ++i) {
         const auto picture = sprite->add(rt::make<rt::Picture>(ray));
         picture->setPivot(0, picture->height() / 2);
-        picture->setRotation(2 * pi * i / ring.rays);
+        picture->setRotation(2 * pi * i / ring.rayCount);
     }
     sprite->setScale(ring.scale);
     sprite->setAlpha(ring.alpha);
@@ -40,7 +40,7 @@ void MagicRays::onCreated() {
     Sprite::onCreated();
     const rt::AtlasPtr atlas = Root3dAsset::getAtlas(Root3dAsset::ATLAS_PARTICLES);
     const rt::TexturePtr ray = atlas ? atlas->find("rayOfLight") : nullptr;
-    for (std::size_t i = 0; i < rings_.size(); ++i) rings_[i] = add(makeRing(rings[i], ray));
+    for (std::size_t i = 0; i < rings_.size(); ++i) rings_[i] = add(makeRing(ringSettings[i], ray));
     setScale(2);
     setVisible(false);
 }
@@ -62,7 +62,8 @@ void MagicRays::hide() {
 }
 
 void MagicRays::rotateRings() {
-    for (std::size_t i = 0; i < rings_.size(); ++i) rings_[i]->setRotation(rings_[i]->rotation() + rings[i].rotationSpeed);
+    for (std::size_t i = 0; i < rings_.size(); ++i) rings_[i]->setRotation(rings_[i]->rotation() + ringSettings[i].rotationSpeed);
+    // The first two rings slowly become more and less transparent.
     rings_[0]->setAlpha(pulse(rings_[0]->rotation()));
     rings_[1]->setAlpha(pulse(rings_[1]->rotation() / 4));
     rings_[1]->setScale(2 - rings_[1]->alpha()); // the ring grows while it becomes transparent

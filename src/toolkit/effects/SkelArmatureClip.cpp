@@ -39,10 +39,10 @@ void SkelArmatureClip::reskinBoneInArmature(rt::Armature& armature, std::string_
 
 void SkelArmatureClip::destruct() {
     dropCallback();
-    if (const rt::ArmaturePtr gone = armature()) {
-        setArmature(nullptr);
-        gone->dispose();
-    }
+    const rt::ArmaturePtr oldArmature = armature();
+    if (!oldArmature) return;
+    setArmature(nullptr);
+    oldArmature->dispose();
 }
 
 } // namespace hollyfen

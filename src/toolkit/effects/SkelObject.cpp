@@ -10,29 +10,31 @@
 namespace hollyfen {
 namespace {
 
-// Each figure registers its own atlas and skeleton under these two names, just before its armature is built.
+// All figures share one factory. Just before a figure is built, it registers its own atlas and skeleton under these two names.
 constexpr const char* atlasName = "atlas";
 constexpr const char* skeletonName = "skeleton";
 std::unique_ptr<rt::ArmatureFactory> factory;
 
+// Returns null if the skeleton file is missing or damaged. Each file is read only once.
 const rt::SkeletonPtr& skeletonData(const std::string& resource) {
-    static std::map<std::string, rt::SkeletonPtr> pool;
-    const auto [entry, isNew] = pool.try_emplace(resource);
-    if (isNew) {
-        try {
-            entry->second = rt::parseSkeleton(rt::programFiles().read(Res::get(resource).name).value_or(""));
-        } catch (const std::exception& missing) {
-            Log::e("[SkelObject] skeletonData ::", missing);
-        }
+    static std::map<std::string, rt::SkeletonPtr> cache;
+    if (const auto known = cache.find(resource); known != cache.end()) return known->second;
+    rt::SkeletonPtr& skeleton = cache[resource];
+    try {
+        skeleton = rt::parseSkeleton(rt::programFiles().read(Res::get(resource).name).value_or(""));
+    } catch (const std::exception& error) {
+        Log::e("[SkelObject] skeletonData ::", error);
     }
-    return entry->second;
+    return skeleton;
 }
 
 } // namespace
 
 void SkelObject::init() { factory = std::make_unique<rt::ArmatureFactory>(); }
 
-void SkelObject::preparseData(const char* skeleton) { skeletonData(skeleton); }
+void SkelObject::preparseData(const char* skeleton) {
+    skeletonData(skeleton); // stores the skeleton in its cache
+}
 
 rt::AtlasPtr SkelObject::textureAtlas() const { return Root3dAsset::getAtlas(figure_.atlas); }
 
@@ -47,7 +49,7 @@ void SkelObject::onCreated() {
     setScale(figure_.scale);
     if (!armature()) return;
     rt::armatureClock().add(*armature());
-    on(REMOVED_FROM_STAGE, this, [this] { rt::armatureClock().remove(*armature()); });
+    on(REMOVED_FROM_STAGE, this, [this] { rt::armatureClock().remove(*armature()); }); // ends the animation for good
 }
 
 rt::DisplayObject* SkelObject::getBone(std::string_view name) const {

@@ -16,7 +16,9 @@ const std::vector<std::pair<std::string, rt::Rect>> regions{
 
 rt::Bitmap drawAtlasPicture() {
     rt::Bitmap picture(pictureWidth, pictureHeight);
-    if (const rt::LayoutPtr layout = rt::loadLayout(pictureName)) layout->draw(picture, 0, {}, true);
+    constexpr int firstFrame = 0;
+    constexpr bool withChildren = true;
+    if (const rt::LayoutPtr layout = rt::loadLayout(pictureName)) layout->draw(picture, firstFrame, {}, withChildren);
     return picture;
 }
 
@@ -35,14 +37,15 @@ rt::AtlasPtr SkelRays::textureAtlas() const {
 
 void SkelRays::onCreated() {
     SkelObject::onCreated();
-    playState(ANIM, {}, 0);
+    constexpr int endless = 0;
+    playState(ANIM, {}, endless);
 }
 
 void SkelRays::fitAround(const rt::DisplayObject& target) {
-    constexpr double reach = 2.5;
+    constexpr double sizeFactor = 2.5;
     if (!armature()) return;
-    armature()->setWidth(reach * target.width());
-    armature()->setHeight(reach * target.height());
+    armature()->setWidth(sizeFactor * target.width());
+    armature()->setHeight(sizeFactor * target.height());
     armature()->setPosition(target.x() + target.width() / 2, target.y() + target.height() / 2);
 }
 

@@ -8,9 +8,10 @@ void SkelSprite::setArmature(rt::ArmaturePtr armature) {
 }
 
 void SkelSprite::playState(std::string_view state, std::function<void()> complete, int times) {
-    // Without an armature, there is no animation. Call `complete` anyway, because the game waits for it.
     if (!armature_) {
-        if (complete && times != 0) rt::clock().afterSeconds(0, this, std::move(complete));
+        // Without an armature, there is no animation. Call `complete` anyway, because the game waits for it.
+        const bool isEndless = times == 0;
+        if (complete && !isEndless) rt::clock().afterSeconds(0, this, std::move(complete));
         return;
     }
     // Without a new callback, the previous callback is kept and is called when the new state ends.
@@ -23,15 +24,16 @@ void SkelSprite::playState(std::string_view state, std::function<void()> complet
 
 void SkelSprite::onComplete() {
     armature_->off(rt::Armature::COMPLETE, this, &SkelSprite::onComplete);
-    if (const auto call = completeHandler_) call(); // call a copy, because the callback may replace `completeHandler_`
+    const auto handler = completeHandler_; // call a copy, because the callback may replace `completeHandler_`
+    if (handler) handler();
 }
 
 void SkelSprite::replaceBonePicture(rt::Armature& armature, std::string_view bone, rt::DisplayPtr display) {
-    rt::DisplayObject* const old = armature.bonePicture(bone);
-    if (old && old == display.get()) return;
-    const rt::DisplayPtr gone = old ? old->sharedPointer() : nullptr;
+    rt::DisplayObject* const current = armature.bonePicture(bone);
+    if (current && current == display.get()) return;
+    const rt::DisplayPtr oldPicture = current ? current->sharedPointer() : nullptr; // keeps the old picture until it is disposed
     armature.setBonePicture(bone, std::move(display));
-    if (gone) gone->dispose();
+    if (oldPicture) oldPicture->dispose();
 }
 
 } // namespace hollyfen

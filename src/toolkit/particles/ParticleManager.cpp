@@ -14,7 +14,7 @@ namespace {
 using PackPtr = std::unique_ptr<ParticlePack>;
 
 struct Engine {
-    rt::Weak<rt::DisplayObject> root;
+    rt::Weak<rt::DisplayObject> root;     // sends the FRAME events
     rt::Dispatcher::Id frameListener = 0; // id of the FRAME listener, which exists only while effects are running
     std::vector<PackPtr> activePacks, unusedPacks;
     // The pictures of all particles, in the order of ParticleID. They are loaded when the first effect starts. If the game
@@ -47,12 +47,13 @@ Engine& engine() {
 
 void ParticleManager::init(rt::DisplayObject* root) {
     if (!root) root = Root3d::instance;
-    Engine& all = engine();
-    if (root == all.root.get()) return;
-    if (all.root) all.root->off(all.frameListener);
-    all.root = root;
-    all.textures.clear();
-    if (root && !all.activePacks.empty()) all.frameListener = root->on(rt::DisplayObject::FRAME, rt::permanentOwner(), onFrame);
+    Engine& state = engine();
+    if (root == state.root.get()) return;
+    if (state.root) state.root->off(state.frameListener);
+    state.root = root;
+    state.textures.clear();
+    if (root && !state.activePacks.empty())
+        state.frameListener = root->on(rt::DisplayObject::FRAME, rt::permanentOwner(), onFrame);
 }
 
 void ParticleManager::createParticles(rt::Sprite& container, std::string_view key, double x, double y, double rotation) {
@@ -74,11 +75,13 @@ void ParticleManager::createParticles(rt::Sprite& container, std::string_view ke
 
 void ParticleManager::onFrame() {
     if (isPaused) return;
-    std::vector<PackPtr>& live = engine().activePacks;
-    for (std::size_t i = 0; i < live.size(); ++i)
-        if (!live[i]->doFrame()) engine().recycle(std::move(live[i]));
-    std::erase(live, nullptr);
-    if (live.empty()) engine().root->off(engine().frameListener);
+    std::vector<PackPtr>& packs = engine().activePacks;
+    for (PackPtr& pack : packs) {
+        const bool hasEnded = !pack->doFrame();
+        if (hasEnded) engine().recycle(std::move(pack)); // leaves a null pointer in `packs`
+    }
+    std::erase(packs, nullptr);
+    if (packs.empty()) engine().root->off(engine().frameListener);
 }
 
 } // namespace hollyfen

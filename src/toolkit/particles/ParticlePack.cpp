@@ -13,11 +13,13 @@ namespace {
 
 double randomAtInterval(double from, double to) { return from + (to - from) * rt::visualRandom().fraction(); }
 
+rt::Blend randomBlendMode() { return rt::visualRandom().fraction() > 0.5 ? rt::Blend::Add : rt::Blend::Normal; }
+
 // Returns a random point in a circle. Points near the left and right edges are more likely than points in the middle.
 rt::Point randomVectorInArea(double radius) {
     const double x = randomAtInterval(-radius, radius);
-    const double half = std::sqrt(radius * radius - x * x);
-    return {x, randomAtInterval(-half, half)};
+    const double maxY = std::sqrt(radius * radius - x * x);
+    return {x, randomAtInterval(-maxY, maxY)};
 }
 
 } // namespace
@@ -35,11 +37,9 @@ ParticlePack::ParticlePack() : drawBatch_(rt::make<rt::QuadBatch>()) { drawBatch
 
 void ParticlePack::setParam(const ParticlesPreset& preset, rt::TexturePtr image, rt::Point at, double rotation) {
     image_ = std::move(image);
-    drawBatch_->setBlend(preset.blendMode                      ? *preset.blendMode
-                         : rt::visualRandom().fraction() > 0.5 ? rt::Blend::Add
-                                                               : rt::Blend::Normal);
-    lifeTimeFrames_ = std::max(
-        1, int(preset.lifeTimeMaxSeconds * randomAtInterval(ParticlesPreset::lifeTimeMinPart, 1) * TimeoutUtil::frameRate));
+    drawBatch_->setBlend(preset.blendMode ? *preset.blendMode : randomBlendMode());
+    const double lifeTimeSeconds = preset.lifeTimeMaxSeconds * randomAtInterval(ParticlesPreset::lifeTimeMinPart, 1);
+    lifeTimeFrames_ = std::max(1, int(lifeTimeSeconds * TimeoutUtil::frameRate));
     frameCounter_ = lifeTimeFrames_;
     alpha_ = preset.startAlphaCoef;
     transparencyChangeSpeed_ = (preset.endAlphaCoef - preset.startAlphaCoef) / lifeTimeFrames_;
@@ -59,11 +59,16 @@ ParticleState ParticlePack::createParticle(const ParticlesPreset& preset, rt::Po
     state.speedVector = {speed * std::cos(direction), speed * std::sin(direction)};
     state.accelerationVector = state.speedVector * ((preset.endSpeedCoef - 1) / lifeTimeFrames_);
     state.fallAcceleration = preset.gravitationalConstant / frameRate;
-    // This angle is in radians, so 360 is not a full turn, but more than 57 turns. The result is still a random angle.
-    state.rotation = rotation != 0 ? rotation : preset.randomAngle ? randomAtInterval(0, 360) : 0;
+    if (rotation != 0)
+        state.rotation = rotation;
+    else if (preset.randomAngle)
+        state.rotation = randomAtInterval(0, 360); // in radians, so 360 means more than 57 turns, which is also a random angle
+    else
+        state.rotation = 0;
     state.rotationAngleSpeed = randomAtInterval(preset.rotationAngleSpeedMin, preset.rotationAngleSpeedMax) / frameRate;
     state.scale = randomAtInterval(preset.startSizeCoefMin, preset.startSizeCoefMax);
-    state.sizeChangeSpeed = state.scale * (preset.endSizeMultiplier - 1) / lifeTimeFrames_ * (preset.isSizeCycled ? 2 : 1);
+    state.sizeChangeSpeed = state.scale * (preset.endSizeMultiplier - 1) / lifeTimeFrames_;
+    if (preset.isSizeCycled) state.sizeChangeSpeed *= 2; // the particle reaches its end size in half of its lifetime
     return state;
 }
 
@@ -80,6 +85,7 @@ void ParticlePack::draw() {
     drawBatch_->items.clear();
     const double halfWidth = image_ ? image_->width() / 2 : 0, halfHeight = image_ ? image_->height() / 2 : 0;
     for (const ParticleState& particle : particles_) {
+        // The matrix scales and rotates the picture around its centre.
         const double cos = particle.scale * std::cos(particle.rotation), sin = particle.scale * std::sin(particle.rotation);
         const rt::Matrix place{cos,
                                sin,
@@ -94,12 +100,12 @@ void ParticlePack::draw() {
 void ParticlePack::resetForReuse() {
     particles_.clear();
     image_ = nullptr;
-    if (drawBatch_->isDisposed()) {
+    if (drawBatch_->isDisposed()) { // the effect's container was disposed together with `drawBatch_`, so create a new one
         *this = ParticlePack();
-        return;
+    } else {
+        drawBatch_->items.clear();
+        drawBatch_->removeFromParent();
     }
-    drawBatch_->items.clear();
-    drawBatch_->removeFromParent();
 }
 
 } // namespace hollyfen

@@ -23,14 +23,19 @@ void BasePopUp::showNow() {
     Shell::get().freezeAll();
     if (needsRebuild()) rebuildWindow();
     if (isClosingOrClosed()) return;
-    const bool again = std::exchange(state_, SHOWING) == SHOWED;
+    const bool wasAlreadyOpen = state_ == SHOWED;
+    state_ = SHOWING;
     const rt::Rect bounds = dialogBounds();
     const rt::Point place{(Dim::guiRect.width - bounds.width) / 2, (Dim::guiRect.height - bounds.height) / 2};
     topmostPopup_ = this;
     setVisible(true);
     setPosition(place.x, place.y - Dim::guiRect.height);
-    slide(place.y, SHOW_TIME, rt::Ease::OutBack,
-          [this, again] { again ? Dialog::onShowCompleteHandler() : onShowCompleteHandler(); });
+    slide(place.y, SHOW_TIME, rt::Ease::OutBack, [this, wasAlreadyOpen] {
+        if (wasAlreadyOpen)
+            Dialog::onShowCompleteHandler(); // the handler of a subclass must be called only once
+        else
+            onShowCompleteHandler();
+    });
     tweenClock().removeTweens(&shade()); // another window may be closing and fading out the shade
     shade().setAlpha(SHADE_ALPHA);
     shade().setTouchable(true);
@@ -38,7 +43,7 @@ void BasePopUp::showNow() {
     listenToResize();
     layer()->add(shade().sharedPointer<rt::Quad>());
     layer()->add(sharedPointer<BasePopUp>());
-    removeManualFromCreatedDialogs(*this); // if the pop-up is shown again, the list already contains it
+    removeManualFromCreatedDialogs(*this); // if the pop-up is shown again, `createdDialogs()` already contains it
     addManualToCreatedDialogs(*this);
     onShow();
 }
@@ -57,21 +62,22 @@ void BasePopUp::finishHiding() {
     stopSlide();
     setVisible(false);
     removeFromParent();
-    if (Dialog* const left = topmostWindow<Dialog>())
-        putShadeBelow(*left);
+    if (Dialog* const topmost = topmostWindow<Dialog>())
+        putShadeBelow(*topmost);
     else
-        cleanAll();
+        cleanAll(); // removes the shade
     if (topmostPopup() == this)
         topmostPopup_ = topmostWindow<BasePopUp>(); // now the back key closes the topmost of the remaining pop-ups
     rt::runGuarded("closing a pop-up", [this] { onHideCompleteHandler(); });
+    // If the handler of a subclass has thrown an exception, it may not have called the handler of this class.
     if (state_ != HIDDEN) BasePopUp::onHideCompleteHandler();
 }
 
 void BasePopUp::destruct() {
     const auto self = sharedPointer<BasePopUp>();
-    const bool newest = topmostPopup() == this;
+    const bool wasTopmost = topmostPopup() == this;
     Dialog::destruct();
-    if (newest) topmostPopup_ = topmostWindow<BasePopUp>();
+    if (wasTopmost) topmostPopup_ = topmostWindow<BasePopUp>();
 }
 
 void BasePopUp::onHideCompleteHandler() {

@@ -5,8 +5,8 @@ namespace hollyfen {
 void CustomPopup::showMessage(const std::string& text) {
     text_ = text;
     if (!isOpen()) return show();
-    rebuildWindow();
-    if (currentState() == SHOWED) closeAfterPause();
+    rebuildWindow();                                 // shows the new text
+    if (currentState() == SHOWED) closeAfterPause(); // restarts the timer
 }
 
 void CustomPopup::closeAfterPause() {

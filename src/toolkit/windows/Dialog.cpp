@@ -21,9 +21,9 @@ namespace hollyfen {
 namespace {
 
 // Milliseconds until a window that cannot appear now tries again:
-// - `blockedRetryDelay`: no window in the queue can appear now, for example because the loading screen is shown
-// - `refusedRetryDelay`: this window cannot appear now, for example because canShowOnScreen() returns false
-constexpr double blockedRetryDelay = 100, refusedRetryDelay = 3000;
+// - `blockedRetryDelay`: no window can appear now, for example because the loading screen is shown
+// - `otherScreenRetryDelay`: this window cannot appear on the current screen, for example because canShowOnScreen() returns false
+constexpr double blockedRetryDelay = 100, otherScreenRetryDelay = 3000;
 constexpr double shadeFadeSeconds = 0.5;
 
 struct Shared {
@@ -67,7 +67,7 @@ void Dialog::resizeLayer() {
 rt::Clock& Dialog::tweenClock() {
     std::shared_ptr<rt::Clock>& clock = sharedByAllWindows().clock;
     if (!clock) clock = std::make_shared<rt::Clock>();
-    rt::clock().add(clock);
+    rt::clock().add(clock); // does nothing if the global clock already runs this clock
     return *clock;
 }
 
@@ -95,10 +95,10 @@ void Dialog::hideAll() {
     Log::add("Hide All");
     if (Shell::get().blocksHidingAllWindows()) return;
     if (current_) current_->onCloseTriggeredHandler();
-    const List queued = queue_;
+    const List windows = queue_;
     clearQueue();
-    for (const auto& left : queued)
-        if (left->onScreen()) left->hide(); // this window was visible behind the current window
+    for (const auto& window : windows)
+        if (window->onScreen()) window->hide(); // this window was visible behind the current window
     Shell::get().onAllWindowsHidden();
 }
 
@@ -126,9 +126,8 @@ void Dialog::putShadeBelow(rt::DisplayObject& window) {
     layer()->setIndexOf(shade(), layer()->indexOf(window));
 }
 
-void Dialog::showShadow(bool onTop) {
-    if (onTop || shade().parent() != layer().get()) layer()->add(shade().sharedPointer<rt::Quad>());
-    if (!onTop) return;
+void Dialog::showShadow() {
+    layer()->add(shade().sharedPointer<rt::Quad>()); // in front of the windows that are already open
     shade().setAlpha(0);
     shade().setTouchable(true);
     tweenClock().removeTweens(&shade());
@@ -151,10 +150,10 @@ void Dialog::onCreated() {
 }
 
 std::string Dialog::className() const {
-    const std::unique_ptr<char, decltype(&std::free)> name(abi::__cxa_demangle(typeid(*this).name(), nullptr, nullptr, nullptr),
-                                                           &std::free);
-    const std::string full = name ? name.get() : "";
-    return full.substr(full.rfind(':') + 1);
+    const std::unique_ptr<char, decltype(&std::free)> demangled(
+        abi::__cxa_demangle(typeid(*this).name(), nullptr, nullptr, nullptr), &std::free);
+    const std::string nameWithNamespace = demangled ? demangled.get() : "";
+    return nameWithNamespace.substr(nameWithNamespace.rfind(':') + 1);
 }
 
 void Dialog::initBounds() {
@@ -169,7 +168,8 @@ void Dialog::initBounds() {
 
 void Dialog::initDialog() {
     buttonClose_ = hasChild("close_button") ? findChild("close_button") : findChild("btnClose");
-    if (buttonClose_ && buttonClose_->parent()) buttonClose_->parent()->add(buttonClose_->sharedPointer<>());
+    const bool isInWindow = buttonClose_ && buttonClose_->parent();
+    if (isInWindow) buttonClose_->parent()->add(buttonClose_->sharedPointer<>()); // move the button to the front
     Shell::get().onWindowBuilt();
 }
 
@@ -188,23 +188,25 @@ bool Dialog::prepareToShow() {
     return !isClosingOrClosed();
 }
 
-// The delayed call holds a pointer to the window. Without this pointer, the window could be destroyed before it appears.
 void Dialog::showLater(QueuePlace place) {
-    if (prepareToShow())
-        rt::clock().afterSeconds(SHOW_DELAY, this, [self = sharedPointer<Dialog>(), place] { self->tryToShow(place); });
+    if (!prepareToShow()) return;
+    // The callback holds a pointer to the window. Without this pointer, the window could be destroyed before it appears.
+    rt::clock().afterSeconds(SHOW_DELAY, this, [self = sharedPointer<Dialog>(), place] { self->tryToShow(place); });
 }
 
 void Dialog::tryToShow(QueuePlace place) {
     if (state_ != WAITING) return; // the window is already on the screen or closed
-    const bool blocked = LevelLoadingPanel::onScreen || LevelLoadingPanel::isSpinnerHeld() || Shell::get().blocksNewWindows();
-    const bool refused = (isBuiltForOldScreen_ && Shell::get().isPlaying()) || !canShowOnScreen();
-    if (refused) leaveQueue();
-    if (!blocked && !refused) {
-        if (enterQueue(place)) appearAndNotify();
+    const bool areAllWindowsBlocked =
+        LevelLoadingPanel::onScreen || LevelLoadingPanel::isSpinnerHeld() || Shell::get().blocksNewWindows();
+    const bool mustWaitForOtherScreen = (isBuiltForOldScreen_ && Shell::get().isPlaying()) || !canShowOnScreen();
+    if (mustWaitForOtherScreen) leaveQueue();
+    if (areAllWindowsBlocked || mustWaitForOtherScreen) {
+        const double retryDelay = areAllWindowsBlocked ? blockedRetryDelay : otherScreenRetryDelay;
+        rt::timers().afterMilliseconds(retryDelay, this, [self = sharedPointer<Dialog>(), place] { self->tryToShow(place); });
         return;
     }
-    rt::timers().afterMilliseconds(blocked ? blockedRetryDelay : refusedRetryDelay, this,
-                                   [self = sharedPointer<Dialog>(), place] { self->tryToShow(place); });
+    const bool isFirstInQueue = enterQueue(place);
+    if (isFirstInQueue) appearAndNotify(); // otherwise, showNextInQueue() shows the window later
 }
 
 bool Dialog::enterQueue(QueuePlace place) {
@@ -216,13 +218,14 @@ bool Dialog::enterQueue(QueuePlace place) {
         std::rotate(queue_.begin(), found, found + 1);
         return true;
     }
-    const bool alone = queue_.empty();
-    queue_.insert(place == QueuePlace::Second && !alone ? queue_.begin() + 1 : queue_.end(), self);
-    return alone;
+    const bool wasQueueEmpty = queue_.empty();
+    const bool goesToSecondPlace = place == QueuePlace::Second && !wasQueueEmpty;
+    queue_.insert(goesToSecondPlace ? queue_.begin() + 1 : queue_.end(), self);
+    return wasQueueEmpty;
 }
 
 void Dialog::appearAndNotify() {
-    Dim::autoOrient = false;
+    Dim::autoOrient = false; // do not rotate the screen while the window slides in
     setTouchable(false);
     appear();
     rt::runGuarded("showing a window", [this] {
@@ -230,7 +233,7 @@ void Dialog::appearAndNotify() {
         onShow();
     });
     SoundManager::playSound(MSound::DIALOG_SHOW);
-    if (isDisposed()) return;
+    if (isDisposed()) return; // onShow() may have destroyed the window
     Shell::get().onWindowShown();
     if (!isClosingOrClosed()) current_ = this;
     addManualToCreatedDialogs(*this);
@@ -299,11 +302,12 @@ void Dialog::onCloseTriggeredHandler() {
 
 void Dialog::hide() {
     if (isClosingOrClosed()) return;
-    if (!queue_.empty() && queue_.front().get() != this) return Log::add("| ... not top");
-    Dim::autoOrient = false;
+    const bool isOtherWindowFirst = !queue_.empty() && queue_.front().get() != this;
+    if (isOtherWindowFirst) return Log::add("| ... not top");
+    Dim::autoOrient = false; // do not rotate the screen while the window slides out
     slideOut(-Dim::guiRect.height, HIDE_TIME, rt::Ease::InBack);
     SoundManager::playSound(MSound::DIALOG_HIDE);
-    addTweedShadowHide();
+    addTweedShadowHide(); // fades out the dark area behind the window
     current_ = {};
 }
 
@@ -325,15 +329,18 @@ void Dialog::hideForced() {
 }
 
 void Dialog::onScreenClosed() {
-    if (state_ != CREATED && state_ != WAITING) return;
-    if (closesWithScreen()) return destruct();
-    isBuiltForOldScreen_ = true;
+    const bool hasNotAppearedYet = state_ == CREATED || state_ == WAITING;
+    if (!hasNotAppearedYet) return;
+    if (closesWithScreen())
+        destruct();
+    else
+        isBuiltForOldScreen_ = true;
 }
 
-// If a subclass's `onHideCompleteHandler` throws an exception, the window is still removed and the map is unfrozen.
 void Dialog::finishHiding() {
-    const auto self = sharedPointer<Dialog>();
+    const auto self = sharedPointer<Dialog>(); // keeps this window alive until the end of this function
     rt::runGuarded("closing a window", [this] { onHideCompleteHandler(); });
+    // If the handler of a subclass has thrown an exception, it may not have called the handler of this class.
     if (state_ != HIDDEN) Dialog::onHideCompleteHandler();
 }
 
@@ -347,27 +354,31 @@ void Dialog::onHideCompleteHandler() {
     std::erase(queue_, self);
     moveShadeToTopmostWindow();
     Shell::get().applicationDispatcher().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
-    if (const auto call = std::exchange(onHideComplete, {})) rt::runGuarded("onHideComplete of a window", call);
+    // Set `onHideComplete` to null before the call, so that it is called only once.
+    if (const auto call = std::exchange(onHideComplete, nullptr)) rt::runGuarded("onHideComplete of a window", call);
     removeManualFromCreatedDialogs(*this);
     if (unfreezesMap_) Shell::get().unfreezeAll();
-    Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG));
+    Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG)); // starts postponed updates of the map
     rt::runGuarded("showing the next window", [this] { showNextInQueue(); });
     destruct();
 }
 
 // Moves the shade behind the topmost of the remaining windows. If no window is left, removes the shade.
 void Dialog::moveShadeToTopmostWindow() {
-    Dialog* const left = topmostWindow<Dialog>();
-    if (!left) return cleanAll();
-    putShadeBelow(*left);
-    if (left->isSlidingOut()) return;
-    if (!queue_.empty() && queue_.front().get() == left) current_ = left;
-    if (!tweenClock().hasTweens(&shade())) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
+    Dialog* const topmost = topmostWindow<Dialog>();
+    if (!topmost) return cleanAll();
+    putShadeBelow(*topmost);
+    if (topmost->isSlidingOut()) return;
+    const bool isFirstInQueue = !queue_.empty() && queue_.front().get() == topmost;
+    if (isFirstInQueue) current_ = topmost;
+    const bool isShadeFading = tweenClock().hasTweens(&shade());
+    if (!isShadeFading) tweenClock().tween(&shade(), shadeFadeSeconds, rt::Ease::OutQuad).alphaTo(SHADE_ALPHA);
 }
 
 void Dialog::showNextInQueue() {
     if (queue_.empty()) return;
-    if (const auto next = queue_.front(); next->state_ == WAITING) next->show();
+    const auto next = queue_.front();
+    if (next->state_ == WAITING) next->show();
     Log::add("[Dialog] queue:", queue_.size());
     for (const auto& waiting : queue_) Log::add("|", waiting->className());
 }
@@ -375,8 +386,9 @@ void Dialog::showNextInQueue() {
 // When the player leaves a screen, the screen's pictures are freed. Therefore, a window that was built for this screen must be
 // rebuilt before it can appear.
 bool Dialog::needsRebuild() const {
-    const std::string layout = parseUIClass();
-    return isBuiltForOldScreen_ || (layoutRecord_ && !layout.empty() && layout != layoutRecord_->classPath);
+    const std::string neededLayout = parseUIClass(); // may be different since the screen was rotated
+    const bool hasWrongLayout = layoutRecord_ && !neededLayout.empty() && neededLayout != layoutRecord_->classPath;
+    return isBuiltForOldScreen_ || hasWrongLayout;
 }
 
 void Dialog::onResize() {
@@ -394,22 +406,29 @@ void Dialog::onResize() {
 void Dialog::rebuildWindow() {
     if (isClosingOrClosed()) return;
     isBuiltForOldScreen_ = false;
-    const bool hadRays = std::exchange(magicRays_, nullptr) != nullptr;
+    const bool hadRays = magicRays_ != nullptr;
+    magicRays_ = nullptr; // rebuild() destroys the rays together with the other children
     rebuild();
     setAlpha(1);
     initBounds();
     initDialog();
     rt::runGuarded("filling a window", [this] {
-        if (state_ != CREATED) fillLayout();
+        const bool wasShowCalled = state_ != CREATED;
+        if (wasShowCalled) fillLayout();
         if (hasAppeared()) beforeShow();
     });
-    if (isClosingOrClosed()) return;
+    if (isClosingOrClosed()) return; // fillLayout() or beforeShow() may have closed the window
     if (hadRays && !magicRays_) addMagicRays();
     if (!hasAppeared()) return;
+
+    // The window is on the screen, so show the new content in the middle of the screen.
     if (magicRays_) magicRays_->show();
     const rt::Point place = centredPosition(dialogBounds());
     setPosition(place.x, place.y);
-    isSlidingIn() ? onShowCompleteHandler() : finishShowing();
+    if (isSlidingIn())
+        onShowCompleteHandler(); // ends the slide immediately
+    else
+        finishShowing();
 }
 
 void Dialog::addMagicRays() {
@@ -422,9 +441,9 @@ void Dialog::addMagicRays() {
 
 void Dialog::leaveQueue() {
     const auto self = sharedPointer<Dialog>();
-    const bool wasNext = !queue_.empty() && queue_.front() == self;
+    const bool wasFirst = !queue_.empty() && queue_.front() == self;
     std::erase(queue_, self);
-    if (wasNext) showNextInQueue();
+    if (wasFirst) showNextInQueue();
 }
 
 void Dialog::destruct() {
@@ -436,17 +455,19 @@ void Dialog::destruct() {
 // Called whenever a window is destroyed, even if the window was never shown.
 void Dialog::removeFromScreenAndQueue() {
     const auto self = sharedPointer<Dialog>();
-    const State state = std::exchange(state_, HIDDEN);
-    const bool wasThere = parent() == layer().get(), wasNext = !queue_.empty() && queue_.front() == self;
+    const bool hasClosedNormally = state_ == HIDDEN; // then onHideCompleteHandler() has already done most of the work
+    state_ = HIDDEN;
+    const bool wasOnScreen = parent() == layer().get();
+    const bool wasFirstInQueue = !queue_.empty() && queue_.front() == self;
     std::erase(queue_, self);
     removeManualFromCreatedDialogs(*this);
-    if (state == HIDDEN) return;
-    if (wasThere) {
+    if (hasClosedNormally) return;
+    if (wasOnScreen) {
         Dim::autoOrient = true;
         removeFromParent();
         moveShadeToTopmostWindow();
     }
-    if (wasThere || wasNext) showNextInQueue();
+    if (wasOnScreen || wasFirstInQueue) showNextInQueue();
     unfreezeIfNoWindowIsLeft();
 }
 

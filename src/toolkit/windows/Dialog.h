@@ -15,7 +15,13 @@ class MagicRays;
 // window is destroyed.
 class Dialog : public Container {
 public:
-    // WAITING: `show` was called, but the window is not on the screen yet. SHOWING and HIDING: the window slides in or out.
+    // The states of a window, in the order in which it passes through them:
+    // - CREATED: `show` has not been called
+    // - WAITING: `show` was called, but the window is not on the screen yet
+    // - SHOWING: the window slides in
+    // - SHOWED: the window is open
+    // - HIDING: the window slides out
+    // - HIDDEN: the window has closed and is being destroyed
     enum State { CREATED, WAITING, SHOWING, SHOWED, HIDING, HIDDEN };
     using List = std::vector<std::shared_ptr<Dialog>>;
     static constexpr const char* WAS_SHOWN = "WAS_SHOWN";         // event: the window has appeared or was rebuilt
@@ -85,9 +91,9 @@ protected:
     virtual void onCloseTriggeredHandler();
     virtual void onResize();
     virtual void setStartDefaultPosAndTween();
-    virtual void showShadow(bool onTop = true);
-    virtual void addTweedShadowHide();
-    virtual void addMagicRays(); // adds light rays behind the window's content, if Dim::HD is true
+    virtual void showShadow();         // fades in the shade (the dark area behind the topmost window)
+    virtual void addTweedShadowHide(); // fades out the shade
+    virtual void addMagicRays();       // adds light rays behind the window's content, if Dim::HD is true
 
     // The steps of `show` and `hide`. Subclasses that appear or close in their own way can call them one by one.
     enum class QueuePlace { Last, Second };
@@ -117,6 +123,7 @@ private:
             if (Kind* const found = dynamic_cast<Kind*>(window->get())) return found;
         return nullptr;
     }
+    // These functions update the list `createdDialogs()`.
     static void addManualToCreatedDialogs(Dialog& dialog);
     static void removeManualFromCreatedDialogs(const Dialog& dialog);
     static void unfreezeIfNoWindowIsLeft();
@@ -128,11 +135,11 @@ private:
     bool hasAppeared() const { return state_ == SHOWING || state_ == SHOWED; }
     void showLater(QueuePlace place);
     void tryToShow(QueuePlace place);
-    void appearAndNotify();
+    void appearAndNotify(); // lets the window slide in and tells the game about it
     void listenToResize();
     void finishShowing();
     void stopSlide();
-    virtual void finishHiding();
+    virtual void finishHiding(); // called when the window has slid out
     void moveShadeToTopmostWindow();
     void showNextInQueue();
     void leaveQueue(); // so that other windows can appear

@@ -18,8 +18,8 @@ namespace {
 
 class ErrorBox : public Container {
 public:
-    void fitToScreen() {
-        constexpr double margin = 60; // free space around a box that had to be scaled down to fit the screen
+    void fitToScreen() {              // centres the box; if it is larger than the screen, scales it down
+        constexpr double margin = 60; // free space around a box that was scaled down
         const double width = Dim::W_S, height = Dim::H_S;
         const bool fits = bounds_.height <= height && bounds_.width <= width;
         const double scale = fits ? 1 : std::min(height / (bounds_.height + margin), width / (bounds_.width + margin));
@@ -47,7 +47,7 @@ rt::DisplayPtr shade;
 
 void onResize() {
     box->fitToScreen();
-    const double side = 1.5 * std::max(Dim::W_S, Dim::H_S);
+    const double side = 1.5 * std::max(Dim::W_S, Dim::H_S); // also covers the screen while it is being rotated
     shade->setWidth(side);
     shade->setHeight(side);
     shade->setPosition((Dim::W_S - side) / 2, (Dim::H_S - side) / 2);
@@ -62,7 +62,7 @@ void ErrorDialog::showError() {
     Log::i("ErrorDialog::showError");
     Log::i(rt::json::write(errorData));
     Shell::get().freezeAll();
-    if (!box || box->isDisposed()) {
+    if (!isShown()) {
         shade = rt::make<rt::Quad>(Dim::W_S + 5, Dim::H_S + 5, 0x000000);
         shade->setAlpha(0.6);
         box = rt::make<ErrorBox>();

@@ -24,6 +24,9 @@ namespace hollyfen {
 namespace {
 
 constexpr double slideSeconds = 0.33333;
+constexpr double secondsUntilHiding = 0.2, secondsUntilSlideOut = 0.5;
+constexpr double spinnerTimeoutMilliseconds = 7000;
+constexpr double spinnerFadeSeconds = 0.5;
 constexpr const char* titleLayout = "MenuTitleFirstHalloweenInt";
 constexpr const char* spinnerLayout = "LoadingSpinner";
 
@@ -65,26 +68,27 @@ void LevelLoadingPanel::createContent() {
 
 // -- the loading screen
 
-void LevelLoadingPanel::show(std::function<void()> callback, int timeout, bool immediately) {
-    Log::add("[LevelLoadingPanel] show :: onScreen:", onScreen, "timeout:", timeout, "immediately:", immediately);
+void LevelLoadingPanel::show(std::function<void()> callback, int timeout, Entrance entrance) {
+    const bool isImmediate = entrance == Entrance::Immediate;
+    Log::add("[LevelLoadingPanel] show :: onScreen:", onScreen, "timeout:", timeout, "immediately:", isImmediate);
     if (onScreen) return;
     Shell::get().freezeAll();
     onScreen = true;
-    Dim::autoOrient = false;
+    Dim::autoOrient = false; // do not rotate the screen while the loading screen is shown
     createContent();
     if (loadingTextField_) {
         loadingScreen_->add(loadingTextField_);
         loadingTextField_->setText(loadingText_);
         loadingTextField_->setFontSize(80);
     }
-    listenToResize(true);
+    listenToResize();
     layOut();
     loadingScreen_->setVisible(true);
-    loadingScreen_->setX(immediately ? 0 : Dim::W_S);
+    loadingScreen_->setX(isImmediate ? 0 : Dim::W_S);
     moveOnTop();
     rt::clock().removeTweens(loadingScreen_.get()); // the loading screen may still be sliding out from its previous use
     isHiding_ = false;
-    const auto covers = [this, callback = std::move(callback), timeout] {
+    const auto onCovered = [this, callback = std::move(callback), timeout] {
         TimeoutUtil::callAfterFrames(this, 1, [this] { dispatch(WAS_SHOWN); });
         if (!callback) return;
         if (timeout > 0)
@@ -92,7 +96,8 @@ void LevelLoadingPanel::show(std::function<void()> callback, int timeout, bool i
         else
             callback();
     };
-    rt::clock().tween(loadingScreen_.get(), slideSeconds, rt::Ease::OutQuad).moveXTo(0).onComplete(this, covers);
+    // With Entrance::Immediate, this tween does not move the loading screen, but it still delays `onCovered`.
+    rt::clock().tween(loadingScreen_.get(), slideSeconds, rt::Ease::OutQuad).moveXTo(0).onComplete(this, onCovered);
 }
 
 void LevelLoadingPanel::hide() {
@@ -104,7 +109,7 @@ void LevelLoadingPanel::hideNow() {
     // Do nothing if the loading screen is already sliding out. Otherwise, the delayed call below could hide the next loading
     // screen.
     if (isHiding_) return;
-    rt::clock().afterSeconds(0.2, this, [this] { startHiding(); });
+    rt::clock().afterSeconds(secondsUntilHiding, this, [this] { startHiding(); });
 }
 
 void LevelLoadingPanel::startHiding() {
@@ -112,27 +117,31 @@ void LevelLoadingPanel::startHiding() {
     if (!onScreen || isHiding_) return;
     isHiding_ = true;
     Dim::autoOrient = true;
+    // While `onScreen` is true, no window can appear. So use OnClear::Keep: TimeoutUtil::clearQueue() must not drop this call.
+    constexpr int framesUntilWindowsCanAppear = 10;
     TimeoutUtil::callAfterFrames(
-        this, 10, [] { onScreen = false; }, TimeoutUtil::OnClear::Keep);
+        this, framesUntilWindowsCanAppear, [] { onScreen = false; }, TimeoutUtil::OnClear::Keep);
     slideOut();
     Shell::get().unfreezeAll();
 }
 
 void LevelLoadingPanel::slideOut() {
-    rt::Tween& slide = rt::clock().tween(loadingScreen_.get(), slideSeconds, rt::Ease::OutQuad).moveXTo(-Dim::W_S).delay(0.5);
+    rt::Tween& slide = rt::clock().tween(loadingScreen_.get(), slideSeconds, rt::Ease::OutQuad);
+    slide.moveXTo(-Dim::W_S).delay(secondsUntilSlideOut);
     slideOutTween_ = slide.shared_from_this();
     slide.onComplete(this, [this] {
         loadingScreen_->setVisible(false);
         isHiding_ = false;
-        leaveStageIfUnused();
+        removeFromStageIfUnused();
         dispatch(WAS_HIDEN);
     });
 }
 
-void LevelLoadingPanel::leaveStageIfUnused() {
-    if (shownWithoutCook || loadingScreen_->isVisible()) return;
+void LevelLoadingPanel::removeFromStageIfUnused() {
+    const bool isSpinnerShown = shownWithoutCook;
+    if (isSpinnerShown || loadingScreen_->isVisible()) return;
     removeFromParent();
-    listenToResize(false);
+    stopListeningToResize();
 }
 
 LevelLoadingPanel::TitlePlace LevelLoadingPanel::titlePlace() {
@@ -160,36 +169,39 @@ void LevelLoadingPanel::layOut() {
     // Make the shade larger than the screen, so that it still covers the whole screen while the screen is being rotated.
     if (shade_) shade_->setSize(2 * Dim::W_S + 2, 2 * Dim::H_S + 2);
     if (spinner_) spinner_->setPosition(Dim::W_S / 2.0, Dim::H_S / 2.0);
-    // The screen's width can change while the panel slides out.
-    if (isHiding_) slideOutTween_->setEndValue(std::size_t(0), -Dim::W_S);
+    // The screen's width can change while the loading screen slides out.
+    constexpr std::size_t xProperty = 0; // the tween only changes `x`
+    if (isHiding_) slideOutTween_->setEndValue(xProperty, -Dim::W_S);
     placePictures(*landscape_, *portrait_, *title_);
-    if (loadingTextField_)
+    if (loadingTextField_) // centred near the bottom of the screen
         loadingTextField_->setPosition((Dim::W_S - loadingTextField_->width()) / 2,
                                        (Dim::H_S - loadingTextField_->height()) / 1.05);
 }
 
-void LevelLoadingPanel::listenToResize(bool on) {
-    if (on)
-        Shell::get().applicationDispatcher().on(Shell::RESIZE_RECALCULATION_COMPLETE, this, &LevelLoadingPanel::layOut);
-    else
-        Shell::get().applicationDispatcher().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
+void LevelLoadingPanel::listenToResize() {
+    Shell::get().applicationDispatcher().on(Shell::RESIZE_RECALCULATION_COMPLETE, this, &LevelLoadingPanel::layOut);
+}
+
+void LevelLoadingPanel::stopListeningToResize() {
+    Shell::get().applicationDispatcher().off(Shell::RESIZE_RECALCULATION_COMPLETE, this);
 }
 
 void LevelLoadingPanel::moveOnTop() { Root3d::instance->gameContainer().add(sharedPointer<LevelLoadingPanel>()); }
 
 // -- the spinner
 
-void LevelLoadingPanel::showWithoutCook(bool immortal) {
-    Log::add(fmt::format("[LevelLoadingPanel] showWithoutCook :: Has shown: {}, immortal: {}", shownWithoutCook, immortal));
+void LevelLoadingPanel::showWithoutCook(SpinnerTimeout timeout) {
+    const bool hasTimeout = timeout == SpinnerTimeout::SevenSeconds;
+    Log::add(fmt::format("[LevelLoadingPanel] showWithoutCook :: Has shown: {}, immortal: {}", shownWithoutCook, !hasTimeout));
     if (shownWithoutCook) return;
-    if (!immortal && !superImmortal && !hideTimer_)
-        hideTimer_ = rt::timers().afterMilliseconds(7000, this, [this] { onHideTimer(); });
+    if (hasTimeout && !superImmortal && !hideTimer_)
+        hideTimer_ = rt::timers().afterMilliseconds(spinnerTimeoutMilliseconds, this, [this] { onHideTimer(); });
     shownWithoutCook = true;
-    Dim::autoOrient = false;
+    Dim::autoOrient = false; // do not rotate the screen while the spinner is shown
     if (!spinner_) createSpinner();
     moveOnTop();
     Root3d::instance->setTouchable(false);
-    listenToResize(true);
+    listenToResize();
 }
 
 void LevelLoadingPanel::createSpinner() {
@@ -197,16 +209,17 @@ void LevelLoadingPanel::createSpinner() {
     addAt(shade_, 0);
     shade_->setAlpha(0);
     // Fade the shade in slowly, so that the screen does not flash during a short request.
-    rt::clock().tween(shade_.get(), 0.5, rt::Ease::InQuad).alphaTo(0.6);
+    constexpr double shadeAlpha = 0.6;
+    rt::clock().tween(shade_.get(), spinnerFadeSeconds, rt::Ease::InQuad).alphaTo(shadeAlpha);
 
     spinner_ = rt::make<rt::Picture>(UIParser::acquireRecord(spinnerLayout)->texture);
     spinner_->setPivot(spinner_->width() / 2, spinner_->width() / 2);
     spinner_->setPosition(shade_->width() / 2, shade_->height() / 2);
     addAt(spinner_, 1);
     spinner_->setAlpha(0);
-    rt::clock().tween(spinner_.get(), 0.5, rt::Ease::InQuad).alphaTo(1);
+    rt::clock().tween(spinner_.get(), spinnerFadeSeconds, rt::Ease::InQuad).alphaTo(1);
     constexpr double turnsPerSecond = 1.8;
-    rt::clock().tween(spinner_.get(), 1 / turnsPerSecond).rotateTo(2 * std::numbers::pi).repeat(0);
+    rt::clock().tween(spinner_.get(), 1 / turnsPerSecond).rotateTo(2 * std::numbers::pi).repeat(rt::Tween::endless);
 }
 
 void LevelLoadingPanel::destroySpinner() {
@@ -221,20 +234,23 @@ void LevelLoadingPanel::destroySpinner() {
 void LevelLoadingPanel::onHideTimer() {
     Log::add("[LevelLoadingPanel] onHideTimer");
     clearHideTimer();
-    if (!shownWithoutCook || WebBrowser::onScreen) return;
+    if (!shownWithoutCook || WebBrowser::onScreen) return; // when a web page closes, it hides the spinner itself
     hideWithoutCook();
     Shell::get().refreshLoginPanel();
 }
 
-void LevelLoadingPanel::hideWithoutCook(bool discardSuperImmortal) {
+void LevelLoadingPanel::hideWithoutCook(SuperImmortalSpinner action) {
     Log::add(fmt::format("[LevelLoadingPanel] hideWithoutCook :: Has shown: {}, discardSuperImmortal: {}, superImmortal: {}",
-                         shownWithoutCook, discardSuperImmortal, superImmortal));
-    if (!shownWithoutCook || isSpinnerHeld() || (superImmortal && !discardSuperImmortal)) return;
+                         shownWithoutCook, action == discardSuperImmortal, superImmortal));
+    const bool mustStay = isSpinnerHeld() || (superImmortal && action == keepSuperImmortal);
+    if (!shownWithoutCook || mustStay) return;
     shownWithoutCook = false;
-    Dim::autoOrient = !onScreen || isHiding_;
-    leaveStageIfUnused();
+    const bool isLoadingScreenShown = onScreen && !isHiding_;
+    Dim::autoOrient = !isLoadingScreenShown;
+    removeFromStageIfUnused();
     Root3d::instance->setTouchable(true);
     clearHideTimer();
+    // Destroy the spinner a moment later, because the next request may show it again immediately.
     rt::timers().afterMilliseconds(0, this, [this] { destroySpinnerAndUpdateMap(); });
 }
 
@@ -242,8 +258,8 @@ void LevelLoadingPanel::destroySpinnerAndUpdateMap() {
     if (shownWithoutCook) return; // showWithoutCook() was called again, so the spinner is still needed
     destroySpinner();
     // Update the map and its counters now, because they are not updated while the spinner is shown.
-    for (const char* const type : {GuiEvent::UI_UPDATE_USER, GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG})
-        Dispatchers::gui().dispatch(GuiEvent(type));
+    Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_UPDATE_USER));
+    Dispatchers::gui().dispatch(GuiEvent(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG));
 }
 
 void LevelLoadingPanel::clearHideTimer() {
@@ -253,7 +269,7 @@ void LevelLoadingPanel::clearHideTimer() {
 
 void LevelLoadingPanel::showSuperImmortalSpinner() {
     superImmortal = true;
-    showWithoutCook(true);
+    showWithoutCook(SpinnerTimeout::None);
 }
 
 void LevelLoadingPanel::hideSuperImmortalSpinner() {
@@ -263,7 +279,7 @@ void LevelLoadingPanel::hideSuperImmortalSpinner() {
 
 void LevelLoadingPanel::holdSpinner() {
     ++spinnerHolderCount_;
-    showWithoutCook(true);
+    showWithoutCook(SpinnerTimeout::None);
 }
 
 void LevelLoadingPanel::releaseSpinner() {

@@ -10,15 +10,24 @@
 
 namespace hollyfen {
 
-// Covers the screen while the game is busy: with the loading screen between two screens, or with a spinner during a request.
+// Covers the screen while the game is busy. The panel has two parts, which are independent of each other:
+// - The loading screen covers the game while it switches between two screens. `show` lets it slide in, `hide` lets it slide out.
+// - The spinner (a rotating wait symbol) blocks all touches during a request. `showWithoutCook` shows the spinner without the
+//   loading screen, and `hideWithoutCook` hides it.
+//
+// How long the spinner is shown:
+// - normal spinner: until hideWithoutCook() is called, but at most seven seconds
+// - SpinnerTimeout::None: until hideWithoutCook() is called
+// - `superImmortal` spinner: until hideSuperImmortalSpinner() is called
+// - held spinner: until releaseSpinner() was called as often as holdSpinner()
 class LevelLoadingPanel : public rt::Sprite {
 public:
     static constexpr const char* WAS_HIDEN = "wasHiden";
     static constexpr const char* WAS_SHOWN = "complete"; // event: the loading screen has slid in
 
     static inline bool onScreen = false;         // true from the call of `show` until the loading screen slides out
-    static inline bool shownWithoutCook = false; // true while the spinner (a turning wait symbol) is shown
-    static inline bool superImmortal = false;    // true if `hideWithoutCook()` must not hide the spinner
+    static inline bool shownWithoutCook = false; // true while the spinner is shown
+    static inline bool superImmortal = false;    // true between showSuperImmortalSpinner() and hideSuperImmortalSpinner()
     static LevelLoadingPanel& getInstance();
     // Places the background and the title. The main menu also calls this function, so that both screens look the same.
     static void placePictures(rt::Picture& landscape, rt::Picture& portrait, rt::Picture& title);
@@ -30,17 +39,20 @@ public:
 
     void setLoadingTextField(std::shared_ptr<rt::Text> text);
     void createContent(); // adds the background pictures and the title; does nothing after the first call
-    // Shows the loading screen, waits for `timeout` (in units of 1/30 s) and calls `callback`. Does nothing if the loading screen
-    // is already shown.
-    void show(std::function<void()> callback = {}, int timeout = 0, bool immediately = false);
+    enum class Entrance { Slide, Immediate };
+    // Shows the loading screen and calls `callback` when it covers the game. `timeout` (in units of 1/30 s) delays this call.
+    // Does nothing if the loading screen is already shown.
+    void show(std::function<void()> callback = {}, int timeout = 0, Entrance entrance = Entrance::Slide);
     void hide();
-    void hideNow();
+    void hideNow(); // the same as `hide`, but without a log line
 
-    void showWithoutCook(bool immortal = false); // the spinner disappears after seven seconds, unless `immortal` is true
-    void hideWithoutCook(bool discardSuperImmortal = false);
+    enum class SpinnerTimeout { SevenSeconds, None };
+    enum SuperImmortalSpinner { keepSuperImmortal, discardSuperImmortal };
+    void showWithoutCook(SpinnerTimeout timeout = SpinnerTimeout::SevenSeconds);
+    void hideWithoutCook(SuperImmortalSpinner action = keepSuperImmortal);
     void showSuperImmortalSpinner();
     void hideSuperImmortalSpinner();
-    // Shows the spinner and disables the back key, for example during a purchase. Each `holdSpinner` needs a `releaseSpinner`.
+    // Also disable the back key, for example during a purchase. Each `holdSpinner` needs a `releaseSpinner`.
     void holdSpinner();
     void releaseSpinner();
     static bool isSpinnerHeld() { return spinnerHolderCount_ > 0; }
@@ -51,10 +63,11 @@ protected:
 private:
     void startHiding();
     void slideOut();
-    void leaveStageIfUnused(); // removes the panel if neither the loading screen nor the spinner is shown
+    void removeFromStageIfUnused(); // removes the panel if neither the loading screen nor the spinner is shown
     void notifyLangReady();
     void layOut();
-    void listenToResize(bool on);
+    void listenToResize();
+    void stopListeningToResize();
     void moveOnTop();
     void onHideTimer();
     void clearHideTimer();
@@ -63,7 +76,7 @@ private:
     void destroySpinnerAndUpdateMap();
 
     static inline int spinnerHolderCount_ = 0;
-    bool isHiding_ = false;
+    bool isHiding_ = false; // true while the loading screen slides out
     std::shared_ptr<rt::Tween> slideOutTween_;
     std::shared_ptr<rt::Text> loadingTextField_;
     std::string loadingText_;

@@ -6,9 +6,12 @@ namespace hollyfen {
 
 void MessageDialog::showMessage(const std::string& title, const std::string& text, std::function<void()> onOk,
                                 std::function<void()> onClose) {
-    if (currentState() != CREATED) return createAnother().showMessage(title, text, std::move(onOk), std::move(onClose));
-    title_ = title, text_ = text;
-    onOk_ = std::move(onOk), onClose_ = std::move(onClose);
+    const bool showsOtherMessage = currentState() != CREATED;
+    if (showsOtherMessage) return createAnother().showMessage(title, text, std::move(onOk), std::move(onClose));
+    title_ = title;
+    text_ = text;
+    onOk_ = std::move(onOk);
+    onClose_ = std::move(onClose);
     show();
 }
 
@@ -26,7 +29,7 @@ void MessageDialog::onOkTriggered() {
 
 void MessageDialog::onCloseTriggeredHandler() {
     if (isClosingOrClosed()) return;
-    if (const auto call = std::exchange(onClose_, {})) call();
+    if (const auto call = std::exchange(onClose_, nullptr)) call(); // `onClose_` is now null, so it is called only once
     Dialog::onCloseTriggeredHandler();
 }
 

@@ -26,26 +26,28 @@ void NotificationToaster::onCreated() {
     Dispatchers::network().on(NetworkEvent::LANG_READY, this, &NotificationToaster::updateText);
 }
 
-void NotificationToaster::show(const std::string& message, const std::string& mark, bool force, const std::string& textKey) {
+void NotificationToaster::show(const std::string& message, const std::string& mark, IfBusy ifBusy, const std::string& textKey) {
     Log::add("[NotificationToaster] show :: Message:", Translit::convertFromRu(message), "=", mark);
-    if (!Root3d::instance || (isShown_ && !force)) return;
+    if (!Root3d::instance) return; // there is no stage yet
+    if (isShown_ && ifBusy == IfBusy::Drop) return;
     isShown_ = true;
     Shell::get().applicationDispatcher().on(Shell::RESIZE_RECALCULATION_COMPLETE, this, &NotificationToaster::onResize);
     textKey_ = textKey;
     getChild<rt::Text>("txt").setText(message);
-    for (const char* const name : {CHECK_MARK, CROSS_MARK}) getChild(name).setVisible(mark == name);
+    getChild(CHECK_MARK).setVisible(mark == CHECK_MARK);
+    getChild(CROSS_MARK).setVisible(mark == CROSS_MARK);
 
     setVisible(true);
     Root3d::instance->gameContainer().add(sharedPointer<NotificationToaster>());
     onResize();
-    setY(-height());
-    slide(0, SHOW_TWEEN_DURATION);
+    setY(-height()); // just above the screen
+    slideTo(0, SHOW_TWEEN_DURATION);
     rt::timers().cancel(hideTimer_);
     hideTimer_ = rt::timers().afterMilliseconds((SHOWN_TIME + SHOW_TWEEN_DURATION) * 1000, this, [this] { hide(); });
 }
 
 void NotificationToaster::hide() {
-    slide(-height(), HIDE_TWEEN_DURATION, [this] {
+    slideTo(-height(), HIDE_TWEEN_DURATION, [this] {
         isShown_ = false;
         textKey_.clear();
         getChild<rt::Text>("txt").setText({});
@@ -53,7 +55,7 @@ void NotificationToaster::hide() {
     });
 }
 
-void NotificationToaster::slide(double y, double seconds, std::function<void()> atEnd) {
+void NotificationToaster::slideTo(double y, double seconds, std::function<void()> atEnd) {
     rt::clock().removeTweens(this);
     rt::Tween& tween = rt::clock().tween(this, seconds).moveYTo(y);
     if (atEnd) tween.onComplete(std::move(atEnd));

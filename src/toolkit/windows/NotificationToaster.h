@@ -6,17 +6,19 @@
 
 namespace hollyfen {
 
-// A banner with a short message at the upper edge of the screen. While it is shown, other messages are dropped.
+// A banner with a short message at the upper edge of the screen.
 class NotificationToaster : public Container {
 public:
     static constexpr const char* CHECK_MARK = "checkMark";
     static constexpr const char* CROSS_MARK = "crossMark";
     static constexpr double SHOW_TWEEN_DURATION = 0.2, HIDE_TWEEN_DURATION = 0.2, SHOWN_TIME = 3; // seconds
 
+    // What happens to a new message while an older message is still shown.
+    enum class IfBusy { Drop, Replace }; // Replace: the new message replaces the older message
+
     static NotificationToaster& getInstance();
-    // `force`: replaces a message that is still shown. `textKey`: if given, the message is translated again when the language
-    // changes.
-    void show(const std::string& message, const std::string& mark = CHECK_MARK, bool force = false,
+    // `mark`: CHECK_MARK or CROSS_MARK. `textKey`: if given, the message is translated again when the language changes.
+    void show(const std::string& message, const std::string& mark = CHECK_MARK, IfBusy ifBusy = IfBusy::Drop,
               const std::string& textKey = {});
     void hide();
     void updateText();
@@ -28,7 +30,7 @@ protected:
 
 private:
     void onResize();
-    void slide(double y, double seconds, std::function<void()> atEnd = {});
+    void slideTo(double y, double seconds, std::function<void()> atEnd = {});
 
     static inline rt::Weak<NotificationToaster> instance;
     bool isShown_ = false;
