@@ -35,8 +35,7 @@ bool BubbleMain::isOutOfMovesOrTime() const {
     return (gameState->type == Game::ON_TIME ? gameState->timeLeft() : gameState->movesLeft()) <= 0;
 }
 
-// Decides how the level goes on after a turn. `code` is the reason why the level is lost. END_GAME_WIN means that no such reason
-// is known yet.
+// Decides whether the level goes on after a turn. `code`: the reason why the level is lost, or END_GAME_WIN if there is none yet.
 void BubbleMain::checkEndGame(int code) {
     if (!field_) return;
     rt::timers().cancel(endGameCheckTimer_);
@@ -52,8 +51,7 @@ void BubbleMain::checkEndGame(int code) {
     if (!MegaHarvest::isActive()) field_->assurePossibleMoves(); // the field stays locked during the bonus round
 }
 
-// If the targets are met, ends the level or lets its bonus round (MegaHarvest) start or continue. Returns false if the level
-// simply goes on.
+// If the targets are met, ends the level or continues with the bonus round (MegaHarvest). Otherwise, returns false.
 bool BubbleMain::conditionForWinner() {
     const bool isBoss = gameState->type == Game::ON_BOSS, isTimed = gameState->type == Game::ON_TIME;
     if (isBoss) Display::dispEvent(GuiEvent::UPDATE_MOVES);
@@ -73,8 +71,7 @@ bool BubbleMain::conditionForWinner() {
 // Ends the level if the player has lost. Returns false if the level goes on.
 bool BubbleMain::conditionForLoser() {
     if (isOutOfMovesOrTime() && !levelTargets().checkTargets()) {
-        // If no swap is possible, extra moves would not help the player. The end code decides whether the next dialog offers
-        // them.
+        // The next dialog offers extra moves, unless the end code says that no swap is possible.
         const bool canUseExtraMoves = field_->checkForPossibleMoves();
         endGame(canUseExtraMoves ? endCodeOfLoss(gameState->type) : END_GAME_NO_POSSIBLES);
         return true;
@@ -149,14 +146,14 @@ void BubbleMain::showLevelCompleteBoss() {
     banner.showBoss();
 }
 
-// The bonus round (MegaHarvest) calls convertMoveToScore() for each remaining move, or convertTimeToScore() for every five
-// seconds.
+// The bonus round (MegaHarvest) calls this function for each remaining move.
 void BubbleMain::convertMoveToScore() {
     levelTargets().addingScore(pointsPerMove);
     ++gameState->movesUsed;
     Display::dispEvent(GuiEvent::UPDATE_MOVES);
 }
 
+// In a timed level, the bonus round (MegaHarvest) calls this function for every five remaining seconds.
 void BubbleMain::convertTimeToScore() {
     levelTargets().addingScore(pointsPerMove);
     gameState->setTimeLeft(std::max(0, gameState->timeLeft() - MegaHarvest::SECONDS_FOR_BOMB));

@@ -155,6 +155,7 @@ void showBossResults() {
 
 void showResults() {
     prepareResultsDialog(LevelCompletedResultsDialog::getInstance());
+    // Wait until the loading screen has disappeared and the map is visible.
     LevelLoadingPanel::getInstance().on(LevelLoadingPanel::WAS_HIDEN, &listenerOwner, [] {
         LevelLoadingPanel::getInstance().off(LevelLoadingPanel::WAS_HIDEN, &listenerOwner);
         auto& results = LevelCompletedResultsDialog::getInstance();
@@ -203,7 +204,7 @@ void onLevelFailedLastChanceDialogClosed() {
 }
 
 void showBossLoss() {
-    if (endedLevel.code == BubbleMain::END_GAME_NO_POSSIBLES) {
+    if (endedLevel.code == BubbleMain::END_GAME_NO_POSSIBLES) { // extra moves would not help, because no swap is possible
         RateDialogManager::incFail();
         auto& window = NoMoreCombinationsBossDialog::getInstance();
         window.onHideComplete = &EndGameDialogManager::reportLevelResult;
@@ -216,7 +217,7 @@ void showBossLoss() {
 }
 
 void showLoss() {
-    if (endedLevel.code == BubbleMain::END_GAME_NO_POSSIBLES) {
+    if (endedLevel.code == BubbleMain::END_GAME_NO_POSSIBLES) { // extra moves would not help, because no swap is possible
         RateDialogManager::incFail();
         BubbleLog::write("report {} {} {}", endedLevel.gameData->level, endedLevel.score, endedLevel.code);
         Connection::endGame(endedLevel.gameData->level, endedLevel.score, endedLevel.code);

@@ -55,14 +55,10 @@ LevelLayout LevelLayout::of(const Screen& screen, const Level& level) {
     // On screens that are closer to a square than 4:3, the score panel is smaller. The field moves up, so that it does not cover
     // the boosters.
     const double scoreHeight = scorePanelHeight * std::min(1.0, screen.fitScale / tabletFitScale);
-    const LongSideLayout longSide =
-        isPortrait
-            ? LongSideLayout{.screenLength = screen.height,
-                             .scorePanelLength = scoreHeight,
-                             .boosterMargin = 15,
-                             .shiftToScorePanel = 13}
-            : LongSideLayout{
-                  .screenLength = screen.width, .scorePanelLength = scorePanelWidth, .boosterMargin = 10, .shiftToScorePanel = 5};
+    LongSideLayout longSide{
+        .screenLength = screen.width, .scorePanelLength = scorePanelWidth, .boosterMargin = 10, .shiftToScorePanel = 5};
+    if (isPortrait)
+        longSide = {.screenLength = screen.height, .scorePanelLength = scoreHeight, .boosterMargin = 15, .shiftToScorePanel = 13};
     const int pixelsAlong = longSide.fieldPosition(extentAlong, level.scorePanelPosition, screen.pixelsPerUnit);
     const double along = pixelsAlong / screen.pixelsPerUnit;
 

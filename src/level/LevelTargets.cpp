@@ -46,11 +46,12 @@ std::string describe(const rt::DisplayObject& object) {
     return piece ? piece->toString() : object.name();
 }
 
+// Reports a super vegetable or a bomb to the quests. Some quests count these pieces in every level, others only in won levels.
 void trackSpecialPiece(const BaseBall& piece) {
     const int subtype = piece.getSubType();
-    const auto track = [](const char* inLevel, const char* whenWon) {
-        quests().QueueTrackProgress(inLevel, 1);
-        quests().queueTrackProgressWinLevel(whenWon, 1);
+    const auto track = [](const char* eventInAnyLevel, const char* eventInWonLevel) {
+        quests().QueueTrackProgress(eventInAnyLevel, 1);
+        quests().queueTrackProgressWinLevel(eventInWonLevel, 1);
     };
     if (BallType::isSuperType(subtype)) track(QuestEvent::FIVE_IN_LINE, QuestEvent::COLLECT_SUPER_BALL);
     if (subtype == BallSubtype::L_BOMB) track(QuestEvent::L_BOMB, QuestEvent::COLLECT_L_BOMB);
@@ -73,6 +74,7 @@ void trackPieceIfWon(int type, int amount) {
 
 } // namespace
 
+// Returns the code of the target for which the piece counts. For example, bugs on all kinds of vegetables have the same target.
 int LevelTargets::targetCodeOf(const BaseBall& piece) {
     const PieceCode* const code = PieceCode::find(BallPrimeType::fromComplex(piece.type, piece.getSubType()).primeCode);
     return code ? code->targetCode : piece.type;
@@ -137,12 +139,15 @@ void LevelTargets::markArrived(const rt::DisplayObject* object) {
 // -- Queries
 
 bool LevelTargets::checkTargets() const {
-    return isBossMode_ ? collectedTotal_ >= requiredTotal_ : std::ranges::all_of(requiredItems_, &RequiredItemVO::isMet);
+    // On boss levels, only the total number of collected items counts.
+    if (isBossMode_) return collectedTotal_ >= requiredTotal_;
+    return std::ranges::all_of(requiredItems_, &RequiredItemVO::isMet);
 }
 
 int LevelTargets::missingCount(const std::string& key) const {
     const auto item = std::ranges::find(requiredItems_, key, &RequiredItemVO::key);
-    return isBossMode_ || item == requiredItems_.end() ? 0 : std::max(0, item->requiredCount - item->collectedCount);
+    if (isBossMode_ || item == requiredItems_.end()) return 0;
+    return std::max(0, item->requiredCount - item->collectedCount);
 }
 
 bool LevelTargets::checkKeyRequiredForQuest(const std::string& key) const {

@@ -154,8 +154,7 @@ void HelperHF::animateHide() {
 
         const bool isInLevel = bool(self->field_);
         if (isInLevel) {
-            // The field ignores touches until the next step appears. But if the player carries a cauldron's jug, they must pour
-            // it.
+            // The field ignores touches until the next step appears, unless the player must pour the jug of a cauldron.
             const bool hasNextStep = self->currentStep_ < self->numSteps_;
             noNoGodPleasesNoNoooooClick = hasNextStep && !self->field_->isCauldronJugActive;
             BubbleMain::getInstance()->pauseTimeForHelper(false);

@@ -116,6 +116,7 @@ bool HelperHF::absenceHelper(const Game& level) {
     }
 }
 
+// Returns true if the level's lesson must be shown now.
 bool HelperHF::needLearnGame(int level) {
     if (!isLessonDue(level) && !seeHelperNow) return false;
     levelToMarkAsTaught = level; // markLevelLessonDone() reads this variable when the lesson ends
@@ -130,6 +131,7 @@ void HelperHF::markLevelLessonDone() {
     Log::i("HelperHF.needLearnGame Save Tutor End level:", level);
 }
 
+// Starts the level's lesson. Returns false if there is nothing to teach, or if the lesson cannot be shown now.
 bool HelperHF::learnGame(BubbleField& field, const Game& level) {
     if (level.level == levelNeverTaught || Display::isMap() || !GamePanel::instance) return false;
     if (!BubbleMain::getInstance()->canShowHelperNow) return false;
@@ -162,7 +164,7 @@ bool HelperHF::learnGame(BubbleField& field, const Game& level) {
 
 // -- Steps of a lesson
 
-// Prepares the next step that can be shown. Returns false if there is no such step.
+// Prepares the next step that can be shown. Returns false if the lesson must end instead.
 bool HelperHF::prepareNextStep() {
     while (currentStep_ < numSteps_) {
         step_.emplace(*field_.get(), ++currentStep_);
@@ -211,11 +213,10 @@ void HelperHF::showStep() {
     show();
 }
 
-// The player has made the move that the step asks for.
+// The player has made a move, which ends the step.
 void HelperHF::moveBallHandler() {
     animateHide();
-    // Start the countdown of a timed level here, because touches on the field do not start it while a step of a lesson is
-    // visible.
+    // While a step is visible, touches on the field do not start the countdown of a timed level. So start it here.
     BubbleMain::getInstance()->startCountdown();
 }
 

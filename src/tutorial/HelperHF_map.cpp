@@ -104,6 +104,7 @@ void HelperHF::onQuestAppearHelper() {
 
 void HelperHF::markQuestLessonDone() { storeSetting(questLessonKey); }
 
+// The window of the player's first quest has appeared. Points at its "begin" button until the player presses this button.
 void HelperHF::onQuestWindowAppearHelper(rt::DisplayObject& beginButton) {
     HelperHF& self = createNew();
     const auto findButton = [button = rt::Weak<rt::DisplayObject>(&beginButton)] { return button.get(); };

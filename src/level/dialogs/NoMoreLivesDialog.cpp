@@ -54,10 +54,11 @@ void NoMoreLivesDialog::fillLayout() {
     keepPriceUpdated(*this, "buy_button", shopItem(ShopListItems::LIFE));
 
     // fillLayout() is called again when the screen is rotated. Tell the player only once that there is no internet connection.
-    const bool firstTime = !std::exchange(wasFilledBefore_, true);
-    const bool online = Login::isPossible() && NetworkChecker::getInstance().networkAvailable(firstTime);
-    setTextOf("desc_text_2", LangManager::get(online ? "why_buy_lives" : "why_buy_lives_alone"));
-    onPress("ask_button", LangManager::get("button_ask_friends"), [this] { onAsk(); }).setVisible(online);
+    const bool tellsPlayer = !wasFilledBefore_;
+    wasFilledBefore_ = true;
+    const bool canAskFriends = Login::isPossible() && NetworkChecker::getInstance().networkAvailable(tellsPlayer);
+    setTextOf("desc_text_2", LangManager::get(canAskFriends ? "why_buy_lives" : "why_buy_lives_alone"));
+    onPress("ask_button", LangManager::get("button_ask_friends"), [this] { onAsk(); }).setVisible(canAskFriends);
     fillOffer();
     livesAreFull_ = false;
     showLives();

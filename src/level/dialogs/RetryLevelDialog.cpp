@@ -60,6 +60,7 @@ void RetryLevelDialog::onHideCompleteHandler() {
     if (const auto reportSurrender = std::exchange(onClose, {})) reportSurrender();
     if (wasRetryPressed_) {
         LevelLoadingPanel::getInstance().show([self = sharedPointer<RetryLevelDialog>()] { self->showNext(); });
+        // `true`: the player tries the level again, so do not open the super wheel now.
         rt::runGuarded("failed levels", [this] { WheelOfFortuneManager::instance().checkFailLevel(level, true); });
     } else {
         const auto openNextDialogs = [level = level, wasInvitePressed = wasInvitePressed_] {

@@ -83,8 +83,7 @@ void GamePanel::placeSettings() {
 }
 
 // Places the booster buttons at the right edge of a landscape screen, or at the bottom of a portrait screen. On a nearly square
-// screen, the whole panel is scaled down, which would move the buttons away from this edge. So divide their positions by the
-// panel's scale.
+// screen, the whole panel is scaled down, which would move the buttons away from the edge. Dividing by the scale prevents this.
 void GamePanel::placeBoosters() {
     const double panelScale = std::min(Dim::fitScale, 1.0);
     const auto placeOnScreen = [&](const char* name, double x, double y) { placeChild(name, x / panelScale, y / panelScale); };

@@ -135,10 +135,10 @@ void GamePanel::addFriend(const SocApiUser& user, int score) {
     const double progress = std::min(scoreProgress(score, scoreTargets_), maxFriendProgress);
     avatar->setPosition(playerAvatar_->x() + friendIndent, avatarStartY - progress * avatarClimbHeight);
     avatar->getChild("vip_sticker").setVisible(user.vip);
-    const rt::Weak<Container> holder(avatar.get());
-    ImageLoaderA::addLoading(
-        user.photo, [holder](const rt::Bitmap& photo) { showPicture(textureOfPhoto(photo), *holder.get()); },
-        [holder] { return bool(holder); });
+    const rt::Weak<Container> weakAvatar(avatar.get());
+    const auto showPhoto = [weakAvatar](const rt::Bitmap& photo) { showPicture(textureOfPhoto(photo), *weakAvatar.get()); };
+    const auto isStillNeeded = [weakAvatar] { return bool(weakAvatar); }; // false if the level has been closed in the meantime
+    ImageLoaderA::addLoading(user.photo, showPhoto, isStillNeeded);
 }
 
 void GamePanel::showPicture(rt::TexturePtr texture, Container& avatar) {

@@ -11,8 +11,7 @@ enum Plate { FourTargets, ThreeTargets, TwoTargets, OneTarget, Wide };
 constexpr const char* plateTextureNames[] = {"veg_bg_4", "veg_bg_3", "veg_bg_2", "veg_bg_1", "bg_hor"};
 
 Plate plateFor(int targetCount, bool isBossLevel) {
-    // On boss levels, all targets are in one row in portrait orientation. In landscape orientation, there are two targets per
-    // row.
+    // On boss levels, all targets are in one row in portrait orientation, and there are two rows in landscape orientation.
     if (isBossLevel && Dim::isPortrait()) return Wide;
     if (isBossLevel) return targetCount > 2 ? TwoTargets : OneTarget;
     switch (targetCount) {
