@@ -90,7 +90,7 @@ TEST_F(Boss, ThrowsOnlyObstaclesAllowedInTheLevel) {
                 EXPECT_EQ(bomb->countdownTime(), 10);
             else
                 EXPECT_EQ(cell.getCellType(), code);
-            EXPECT_EQ(int(testLevel.field().getCellsWithBallsOfType(-1, BaseBall::CHERRY_BOMB).size()), code == 84);
+            EXPECT_EQ(int(testLevel.field().getCellsWithBallsOfType(BubbleField::ANY, BaseBall::CHERRY_BOMB).size()), code == 84);
         }
         EXPECT_EQ(laid, expected) << "level " << level;
     }

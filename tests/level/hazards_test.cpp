@@ -126,9 +126,9 @@ TEST_F(Hazards, CherryBombLimitCountsOnlyBombsOnTheField) {
     rt::make<CherryBombBall>(); // this bomb is not added to the field, so it must not be counted
     EXPECT_EQ(CherryBombBall::createdCount(), 3);
     auto& bomb = testLevel.piece<CherryBombBall>(2, 0);
-    bomb.doTransform(BallType::INHERIT, BallType::INHERIT, false);
+    bomb.transformWithoutReport(BallType::INHERIT);
     EXPECT_NE(bomb.countdownTimer(), nullptr);
-    bomb.doTransform(BallType::INHERIT, BaseBall::L_BOMB, false);
+    bomb.transformWithoutReport(BaseBall::L_BOMB);
     EXPECT_EQ(bomb.countdownTimer(), nullptr);
     EXPECT_EQ(CherryBombBall::createdCount(), 2);
     testLevel.removeWithPick(4, 0);

@@ -25,7 +25,7 @@ TEST_F(Pieces, VegetableKeepsItsTypeWhenItBecomesASpecialPiece) {
         int reports = 0;
         rt::Owner listener;
         BubbleAnimator::dispatcher().on(BubbleEvent::BUBBLE_ACTION_COMPLETE, &listener, [&reports] { ++reports; });
-        testLevel.cell(3, 3).ball()->doTransform(BallType::INHERIT, asked);
+        testLevel.cell(3, 3).ball()->doTransform(asked);
         EXPECT_EQ(testLevel.pieceType(3, 3), type) << "piece code " << piece;
         EXPECT_EQ(testLevel.pieceSubtype(3, 3), subtype) << "piece code " << piece;
         EXPECT_EQ(reports, 0);
@@ -53,9 +53,9 @@ TEST_F(Pieces, InsectChangedByAPotionIsNotCountedAsCollected) {
     TestLevel testLevel(replaceInRow(fieldWithoutMatches, 3, 3, "94 96"),
                         rt::Value::record({{"questRequirements", rt::Value::record({{"91", 5}})}}));
     testLevel.cell(4, 3).ball()->transformedByCauldron = true;
-    testLevel.cell(4, 3).ball()->doTransform(BallType::INHERIT, BaseBall::L_BOMB);
+    testLevel.cell(4, 3).ball()->doTransform(BaseBall::L_BOMB);
     EXPECT_EQ(testLevel.collectedCount("91"), 0);
-    testLevel.cell(3, 3).ball()->doTransform(BallType::INHERIT, BaseBall::L_BOMB);
+    testLevel.cell(3, 3).ball()->doTransform(BaseBall::L_BOMB);
     EXPECT_EQ(testLevel.collectedCount("91"), 1);
 }
 

@@ -18,7 +18,7 @@ protected:
 
 TEST_F(FieldQueries, PiecesOfOneTypeAreListedByColumn) {
     TestLevel testLevel(replaceInRow(replaceInRow(fieldWithoutMatches, 5, 0, "84"), 2, 6, "81"));
-    EXPECT_EQ(positionsText(testLevel.field().getCellsWithBallsOfType(-1, BaseBall::CHERRY_BOMB)), "26 50 ");
+    EXPECT_EQ(positionsText(testLevel.field().getCellsWithBallsOfType(BubbleField::ANY, BaseBall::CHERRY_BOMB)), "26 50 ");
     EXPECT_TRUE(testLevel.field().hasCherryBomb());
 }
 

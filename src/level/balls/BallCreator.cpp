@@ -47,12 +47,13 @@ constexpr BallFactory ballFactories[] = {
     {BallType::GOO, makeBall<GooBall>},
 };
 
-BallPtr makeBallOfKind(const BallPrimeType& code) {
-    if (code.subtype == BallSubtype::CHERRY_BOMB) return rt::make<CherryBombBall>();
-    if (code.subtype == BallSubtype::BUG_BALL) return rt::make<BugBall>(code.type);
-    if (BallType::isBoxType(code.type)) return rt::make<BoxBall>(code.type);
-    for (const BallFactory& kind : ballFactories)
-        if (kind.type == code.type) return kind.make();
+// Returns an object of the class that belongs to the piece. Most vegetables belong to the class BaseBall itself.
+BallPtr makeBallOfKind(const BallPrimeType& kind) {
+    if (kind.subtype == BallSubtype::CHERRY_BOMB) return rt::make<CherryBombBall>();
+    if (kind.subtype == BallSubtype::BUG_BALL) return rt::make<BugBall>(kind.type);
+    if (BallType::isBoxType(kind.type)) return rt::make<BoxBall>(kind.type);
+    for (const BallFactory& factory : ballFactories)
+        if (factory.type == kind.type) return factory.make();
     return rt::make<BaseBall>();
 }
 
@@ -65,13 +66,13 @@ bool needsTransformWhenFirstShown(int subtype) {
 } // namespace
 
 BallPtr BallCreator::createBall(int prime) {
-    const BallPrimeType code = BallPrimeType::fromPrime(prime);
-    BallPtr ball = makeBallOfKind(code);
-    ball->type = code.type;
-    if (needsTransformWhenFirstShown(code.subtype))
-        ball->doLateTransform(code.subtype);
+    const BallPrimeType kind = BallPrimeType::fromPrime(prime); // for example, 24 is a tomato that is also an L bomb
+    BallPtr ball = makeBallOfKind(kind);
+    ball->type = kind.type;
+    if (needsTransformWhenFirstShown(kind.subtype))
+        ball->doLateTransform(kind.subtype);
     else
-        ball->setSubType(code.subtype);
+        ball->setSubType(kind.subtype);
     return ball;
 }
 

@@ -41,16 +41,16 @@ struct PieceClip {
     int type;
     const char* nameSuffix; // the names of the frames begin with the piece's texture name plus this text
     double frameRate;
-    bool loop;
+    ClipPlayback playback;
 };
 constexpr PieceClip pieceClips[] = {
-    {BallType::PEPPERBOX, "", 15, true},
-    {BallType::FLASK_GREEN, "", 15, true},
-    {BallType::FLASK_RED, "", 15, true},
-    {BallSubtype::WORM_TRANFORM_2, "/worm_transform", 30, false},
-    {BallType::WORM, "/worm_transform", 30, false},
-    {BallType::SAND_WORM_ATTACK, "", 20, false},
-    {BallType::SAND_WORM_HOLE, "", 15, false},
+    {BallType::PEPPERBOX, "", 15, ClipPlayback::Loop},
+    {BallType::FLASK_GREEN, "", 15, ClipPlayback::Loop},
+    {BallType::FLASK_RED, "", 15, ClipPlayback::Loop},
+    {BallSubtype::WORM_TRANFORM_2, "/worm_transform", 30, ClipPlayback::Once},
+    {BallType::WORM, "/worm_transform", 30, ClipPlayback::Once},
+    {BallType::SAND_WORM_ATTACK, "", 20, ClipPlayback::Once},
+    {BallType::SAND_WORM_HOLE, "", 15, ClipPlayback::Once},
 };
 
 bool isSandWorm(int type) { return type == BallType::SAND_WORM_ATTACK || type == BallType::SAND_WORM_HOLE; }
@@ -64,14 +64,15 @@ bool hasPlainImage(int subtype) {
 
 std::string bugFramePrefix(int type, const char* state) { return fmt::format("type_{}/{}/", type, state); }
 
-std::shared_ptr<rt::FrameClip> makeClip(std::vector<rt::TexturePtr> frames, double rate, bool loop) {
-    auto clip = rt::make<rt::FrameClip>(std::move(frames), rate);
-    clip->setLoop(loop);
+std::shared_ptr<rt::FrameClip> makeClip(std::vector<rt::TexturePtr> frames, double frameRate, ClipPlayback playback) {
+    auto clip = rt::make<rt::FrameClip>(std::move(frames), frameRate);
+    clip->setLoop(playback == ClipPlayback::Loop);
     return clip;
 }
 
 } // namespace
 
+// Returns the name of the piece's texture.
 std::string BallImage::getClassName(int type) {
     if (BallType::isBaseType(type)) return fmt::format("Crystal_{}_idle", type);
     const auto found = std::ranges::find(pieceTextureNames, type, &PieceTextureName::type);
@@ -80,11 +81,12 @@ std::string BallImage::getClassName(int type) {
     return piece ? piece->name : std::string();
 }
 
-BallImage::BallImage(int type, int subtype, std::string animation, bool start, BaseBall* owner)
-    : animationType(std::move(animation)), subType(subtype), type_(type), startsAnimation_(start), piece_(owner) {}
+BallImage::BallImage(int type, int subtype, std::string animation, BaseBall* piece)
+    : animationType(std::move(animation)), subType(subtype), type_(type), piece_(piece) {}
 
 void BallImage::onCreated() {
-    mcCurrent_ = idleImage_ = makeIdleImage();
+    idleImage_ = makeIdleImage();
+    mcCurrent_ = idleImage_;
     if (idleImage_) {
         // If the textures are missing, add an invisible placeholder, so that the piece still has its normal size. For example,
         // the piece's size decides how far the player must swipe.
@@ -92,27 +94,35 @@ void BallImage::onCreated() {
         centreInCell(*idleImage_);
         add(idleImage_);
     } else {
-        Log::e(fmt::format("Element not found: {},{},{},{},{} class {}", type_, subType, animationType, startsAnimation_,
+        const bool isAnimated = animationType != ANIMATION_IDLE;
+        Log::e(fmt::format("Element not found: {},{},{},{},{} class {}", type_, subType, animationType, isAnimated,
                            piece_ ? piece_->toString() : "null", getClassName(type_)));
     }
-    if (startsAnimation_) startAnimation();
     if (animationType == ANIMATION_DIE) animateCollect();
 }
 
+// Returns the picture or the clip of the piece; null: there is none.
 std::shared_ptr<rt::DisplayObject> BallImage::makeIdleImage() {
-    const auto still = [](const std::string& name) { return rt::make<rt::Picture>(pictures.texture(name)); };
-    if (BallType::isBoxType(type_)) return still(BallTextureName::BOX + std::to_string(piece_ ? piece_->currentState : 1));
-    if (subType == BallSubtype::CHERRY_BOMB) return still(BallTextureName::CHERRY_BOMB + std::to_string(type_));
+    const auto makePicture = [](const std::string& name) { return rt::make<rt::Picture>(pictures.texture(name)); };
+    if (BallType::isBoxType(type_)) {
+        const int state = piece_ ? piece_->currentState : BallType::DEFAULT_STATE_BALL; // determines the number of cracks
+        return makePicture(BallTextureName::BOX + std::to_string(state));
+    }
+    if (subType == BallSubtype::CHERRY_BOMB) return makePicture(BallTextureName::CHERRY_BOMB + std::to_string(type_));
+
     const std::string name = getClassName(type_);
-    const auto rule = std::ranges::find(pieceClips, type_, &PieceClip::type);
+    const auto definition = std::ranges::find(pieceClips, type_, &PieceClip::type);
     std::shared_ptr<rt::FrameClip> clip;
-    if (rule != std::end(pieceClips))
-        clip = makeClip(pictures.frames(name + rule->nameSuffix), rule->frameRate, rule->loop);
-    else if (subType == BallSubtype::BUG_BALL)
-        clip = makeClip(bugPictures.frames(bugFramePrefix(type_, "idle")), bugFrameRate, true);
-    else if (!name.empty() && (hasPlainImage(subType) || type_ == BallSubtype::WORM_TRANFORM_1))
-        return still(name);
-    if (clip) rt::clock().add(*clip);
+    if (definition != std::end(pieceClips)) {
+        clip = makeClip(pictures.frames(name + definition->nameSuffix), definition->frameRate, definition->playback);
+    } else if (subType == BallSubtype::BUG_BALL) {
+        clip = makeClip(bugPictures.frames(bugFramePrefix(type_, "idle")), bugFrameRate, ClipPlayback::Loop);
+    } else {
+        const bool isWorm = type_ == BallSubtype::WORM_TRANFORM_1; // the type and the subtype of a worm are the same number
+        const bool hasPicture = !name.empty() && (hasPlainImage(subType) || isWorm);
+        return hasPicture ? makePicture(name) : nullptr;
+    }
+    rt::clock().add(*clip);
     return clip;
 }
 
@@ -126,9 +136,10 @@ void BallImage::centreInCell(rt::DisplayObject& element) const {
 void BallImage::startAnimation(const std::string& animation) {
     // This function is only called for the animations "hint" and "boring", which have no images. So the piece keeps its picture,
     // and only `animationType` changes.
-    if (!animation.empty()) animationType = animation;
+    animationType = animation;
 }
 
+// Ends the current clip, for example of a flying bug, and shows the idle image again.
 void BallImage::stopMcCurrent() {
     if (const auto clip = std::dynamic_pointer_cast<rt::FrameClip>(mcCurrent_); clip && clip->playing()) {
         clip->off(rt::FrameClip::COMPLETE);
@@ -146,24 +157,26 @@ void BallImage::stopMcCurrent() {
 
 void BallImage::stopAnimation() {
     stopMcCurrent();
-    const auto clip = std::dynamic_pointer_cast<rt::FrameClip>(idleImage_);
-    if (!clip || !piece_ || !piece_->isBug()) return;
-    rt::clock().add(*clip);
-    clip->play();
+    const auto idleClip = std::dynamic_pointer_cast<rt::FrameClip>(idleImage_);
+    const bool isBug = piece_ && piece_->isBug(); // stopMcCurrent() has also stopped the idle clip of a bug
+    if (!idleClip || !isBug) return;
+    rt::clock().add(*idleClip);
+    idleClip->play();
 }
 
-void BallImage::animateCollect() { animationType = ANIMATION_DIE; }
+void BallImage::animateCollect() { animationType = ANIMATION_DIE; } // this animation has no images either
 
 void BallImage::updateIdleImage(int type, int subtype, int state) {
     if (BallType::isBoxType(type)) return showCrack(type, subtype, state);
     if (subtype != BallSubtype::BUG_BALL) return;
     switch (state) {
-    case BugBall::TRANSFORM_STATE: return showBugClip(unfoldClip_, bugPictures.frames(bugFramePrefix(type, "transform")), false);
-    case BugBall::FLY_STATE: return showBugClip(flyClip_, bugPictures.frames(bugFramePrefix(type, "fly")), true);
+    case BugBall::TRANSFORM_STATE:
+        return showBugClip(unfoldClip_, bugPictures.frames(bugFramePrefix(type, "transform")), ClipPlayback::Once);
+    case BugBall::FLY_STATE: return showBugClip(flyClip_, bugPictures.frames(bugFramePrefix(type, "fly")), ClipPlayback::Loop);
     case BugBall::TRANSFORM_STATE_TO_IDLE: {
-        std::vector<rt::TexturePtr> folding = bugPictures.frames(bugFramePrefix(type, "transform"));
-        std::ranges::reverse(folding);
-        return showBugClip(foldClip_, std::move(folding), false);
+        std::vector<rt::TexturePtr> foldingWings = bugPictures.frames(bugFramePrefix(type, "transform"));
+        std::ranges::reverse(foldingWings);
+        return showBugClip(foldClip_, std::move(foldingWings), ClipPlayback::Once);
     }
     default: return;
     }
@@ -173,22 +186,27 @@ void BallImage::showCrack(int type, int subtype, int state) {
     const rt::TexturePtr& texture = pictures.texture(BallTextureName::BOX + std::to_string(state));
     if (!texture) return Log::e(fmt::format("noState{} {} stateParentBall: {}", type, subtype, state));
     if (const auto picture = std::dynamic_pointer_cast<rt::Picture>(idleImage_)) return picture->setTexture(texture);
-    mcCurrent_ = idleImage_ = add(rt::make<rt::Picture>(texture));
+    idleImage_ = add(rt::make<rt::Picture>(texture));
+    mcCurrent_ = idleImage_;
     centreInCell(*idleImage_);
 }
 
-void BallImage::showBugClip(std::shared_ptr<rt::FrameClip>& place, std::vector<rt::TexturePtr> frames, bool loop) {
+// Replaces `clip`, which is flyClip_, unfoldClip_ or foldClip_, by a new clip with these frames, and plays it.
+void BallImage::showBugClip(std::shared_ptr<rt::FrameClip>& clip, std::vector<rt::TexturePtr> frames, ClipPlayback playback) {
+    const bool awaitsEnd = playback == ClipPlayback::Once; // the bug continues when its wings are unfolded or folded
     stopMcCurrent();
-    if (frames.empty() && !loop) Log::e("[BallImage] the clip has no frames: bug", type_);
+    if (awaitsEnd && frames.empty())
+        Log::e("[BallImage] the clip has no frames: bug", type_); // a clip without frames ends at once
     if (idleImage_) idleImage_->setVisible(false); // otherwise, the bug's closed shell would be visible behind its open shell
-    if (place) place->dispose();
-    place = add(makeClip(std::move(frames), bugFrameRate, loop));
-    centreInCell(*place);
-    mcCurrent_ = place;
-    if (!loop) place->on(rt::FrameClip::COMPLETE, this, &BallImage::onTransformBugComplete);
-    rt::clock().add(*place);
+    if (clip) clip->dispose();
+    clip = add(makeClip(std::move(frames), bugFrameRate, playback));
+    centreInCell(*clip);
+    mcCurrent_ = clip;
+    if (awaitsEnd) clip->on(rt::FrameClip::COMPLETE, this, &BallImage::onTransformBugComplete);
+    rt::clock().add(*clip);
 }
 
+// Called when a bug has unfolded or folded its wings.
 void BallImage::onTransformBugComplete() {
     for (const auto& clip : {unfoldClip_, foldClip_}) {
         if (!clip) continue;

@@ -8,6 +8,8 @@ namespace hollyfen {
 
 class BaseBall;
 
+enum class ClipPlayback { Once, Loop };
+
 // The image of a piece, scaled to its cell. A piece creates a new BallImage whenever its look changes.
 class BallImage : public rt::Sprite {
 public:
@@ -19,16 +21,19 @@ public:
     static constexpr double TEXTURE_SCALE_ATLAS_MAIN = 2;  // the main atlas has twice the resolution of the field
     static constexpr const char* WINGS_CHANGED = "change"; // sent when a bug has folded or unfolded its wings
 
-    BallImage(int type, int subtype, std::string animation, bool start, BaseBall* owner = nullptr);
+    // `piece`: the piece that shows the image; null if the image is shown without a piece.
+    BallImage(int type, int subtype, std::string animation, BaseBall* piece = nullptr);
     static std::string getClassName(int type);
 
     std::string animationType;
     int subType;
     std::shared_ptr<rt::DisplayObject> mcCurrent_; // the clip or picture that is shown now
 
-    void startAnimation(const std::string& animation = {});
+    void startAnimation(const std::string& animation);
     void stopAnimation();
     void animateCollect();
+    // Shows the new state of a box or a bug. `state`: for a box, BaseBall::currentState; for a bug, an animation state of
+    // BugBall.
     void updateIdleImage(int type, int subtype, int state);
     void destroy();
 
@@ -40,11 +45,10 @@ private:
     void centreInCell(rt::DisplayObject& element) const;
     void stopMcCurrent();
     void showCrack(int type, int subtype, int state);
-    void showBugClip(std::shared_ptr<rt::FrameClip>& place, std::vector<rt::TexturePtr> frames, bool loop);
+    void showBugClip(std::shared_ptr<rt::FrameClip>& clip, std::vector<rt::TexturePtr> frames, ClipPlayback playback);
     void onTransformBugComplete();
 
     int type_;
-    bool startsAnimation_;
     rt::Weak<BaseBall> piece_;
     std::shared_ptr<rt::DisplayObject> idleImage_;
     // Only for bugs, which unfold and fold their wings.

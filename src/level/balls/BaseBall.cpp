@@ -57,7 +57,10 @@ void BaseBall::onCreated() {
 
 void BaseBall::dispose() {
     if (isDisposed()) return;
-    if (!std::exchange(isDisposing_, true)) onDispose();
+    if (!isDisposing_) { // onDispose() may call this function again
+        isDisposing_ = true;
+        onDispose();
+    }
     Sprite::dispose();
     reportInterruptedMove();
 }
@@ -97,7 +100,7 @@ void BaseBall::correctPosition() {
 
 void BaseBall::tweenToPosition(double seconds) {
     if (!parent()) return;
-    parent()->setIndexOf(*this, parent()->childCount() - 1);
+    parent()->setIndexOf(*this, parent()->childCount() - 1); // moves in front of all other pieces
     BubbleMain::levelClock().tween(this, seconds, rt::Ease::InQuad).moveTo(SIZE * pos_->x, SIZE * pos_->y);
 }
 
@@ -106,7 +109,8 @@ void BaseBall::tweenToPosition(double seconds) {
 void BaseBall::moveTo(int x, int y, double speedFactor, BubbleAction action) {
     runningMove_ = action;
     rt::Tween& tween = rt::clock().tween(this, moveSeconds / speedFactor, rt::Ease::InQuad);
-    if (action == BubbleAction::ADD && pos_ == BubblePosition{x, y}) { // the new piece falls in from the cell above
+    const bool isNewPiece = action == BubbleAction::ADD && pos_ == BubblePosition{x, y};
+    if (isNewPiece) { // falls in from the cell above
         setAlpha(0);
         setY(this->y() - SIZE);
         tween.alphaTo(1);
@@ -116,20 +120,24 @@ void BaseBall::moveTo(int x, int y, double speedFactor, BubbleAction action) {
     setPos(x, y);
 }
 
-void BaseBall::jump(double speedFactor) {
+// Lets the piece bounce after a fall.
+void BaseBall::jump() {
     runningMove_ = BubbleAction::JUMP;
-    if (const auto* ingredient = dynamic_cast<IngredientBall*>(this); ingredient && ingredient->isFallen)
-        return onActionTweenComplete(BubbleAction::JUMP);
-    const double halfTime = moveSeconds / speedFactor / 2;
-    rt::clock().tween(this, halfTime, rt::Ease::OutQuad).moveYTo(y() - jumpHeight).onComplete([this, halfTime] {
+    const auto* const ingredient = dynamic_cast<IngredientBall*>(this);
+    const bool isAtExit = ingredient && ingredient->isFallen;
+    if (isAtExit) return onActionTweenComplete(BubbleAction::JUMP); // leaves the field without a bounce
+    constexpr double halfTime = moveSeconds / 2;
+    rt::clock().tween(this, halfTime, rt::Ease::OutQuad).moveYTo(y() - jumpHeight).onComplete([this] {
         rt::clock().tween(this, halfTime, rt::Ease::InQuad).moveYTo(y() + jumpHeight).onComplete([this] {
             finalizeBubbleAction(BubbleAction::JUMP);
         });
     });
 }
 
+// Reports the end of the action. An ingredient that has reached an exit now also flies to its counter.
 void BaseBall::onActionTweenComplete(BubbleAction action) {
-    if (auto* ingredient = dynamic_cast<IngredientBall*>(this); ingredient && ingredient->isFallen) ingredient->finishFalling();
+    auto* const ingredient = dynamic_cast<IngredientBall*>(this);
+    if (ingredient && ingredient->isFallen) ingredient->finishFalling();
     finalizeBubbleAction(action);
 }
 
@@ -141,40 +149,48 @@ void BaseBall::finalizeBubbleAction(BubbleAction action) {
 
 // If the piece was disposed while it was moving, reports the end of the move, because the turn waits for this report.
 void BaseBall::reportInterruptedMove() {
-    const auto action = std::exchange(runningMove_, std::nullopt);
+    const std::optional<BubbleAction> action = std::exchange(runningMove_, std::nullopt);
     BubbleField* field = BubbleField::getInstance();
-    if (!action || !field || field->ref() != field_) return;
+    const bool isFieldOpen = field && field->ref() == field_; // false if the piece belongs to a closed level
+    if (!action || !isFieldOpen) return;
     // Wait until the field has finished changing its cells, because BubbleActionCompleteEvent can start the next actions.
     rt::timers().afterMilliseconds(0, field, [field = field_, at = *pos_, action = *action] {
         BubbleAnimator::dispatcher().dispatch(BubbleActionCompleteEvent(field, at, nullptr, action, "freed on the way"));
     });
 }
 
-void BaseBall::weaken(int delay) {
-    if (delay > 0) rt::timers().afterMilliseconds(delay, this, [this] { weaken(0); });
+void BaseBall::doTransform(int subtype) {
+    reportTransformEnd();
+    transformWithoutReport(subtype);
 }
 
-void BaseBall::doTransform(int, int subtype, bool report) {
+void BaseBall::reportTransformEnd() { reportTransformEndAfter(transformReportDelay); }
+
+void BaseBall::reportTransformEndAfter(int delay) {
+    rt::timers().afterMilliseconds(delay, BubbleField::getInstance(),
+                                   [self = sharedPointer<BaseBall>()] { self->onActionTweenComplete(BubbleAction::TRANSFORM); });
+}
+
+void BaseBall::transformWithoutReport(int subtype) {
     affectedBySuperPower = false;
-    if (report)
-        rt::timers().afterMilliseconds(transformReportDelay, BubbleField::getInstance(), [self = sharedPointer<BaseBall>()] {
-            self->onActionTweenComplete(BubbleAction::TRANSFORM);
-        });
     if (subtype == BallType::INHERIT || subtype == subtype_) return;
     if (pos_ && subtype == TIMER_BOMB_WATERMELON) // the animation of the super watermelon has enlarged the piece
         rt::clock().tween(this, shrinkSeconds, rt::Ease::OutQuad).scaleTo(1).onComplete([this] { correctPosition(); });
     else if (pos_)
         correctPosition();
     hideHint();
-    const int old = std::exchange(subtype_, subtype);
-    applySubtype(old);
-    if (old == BUG_BALL && isSuper() && !transformedByCauldron) levelTargets().addCollectedBug();
+    const int oldSubtype = std::exchange(subtype_, subtype);
+    applySubtype(oldSubtype);
+    // The bug is gone if its vegetable becomes a special piece. But it does not count as collected if a potion has done this.
+    const bool isBugCollected = oldSubtype == BUG_BALL && isSuper() && !transformedByCauldron;
+    if (isBugCollected) levelTargets().addCollectedBug();
 }
 
-void BaseBall::applySubtype(int old) {
+// Lets the piece look like its new subtype. Also plays a sound and counts the transformation for quests.
+void BaseBall::applySubtype(int oldSubtype) {
     // Special vegetables have the image of the plain vegetable. So only a former cherry bomb or bug needs a new image.
     const auto drawAsVegetable = [&] {
-        if (old == CHERRY_BOMB || old == BUG_BALL) draw(BallImage::ANIMATION_IDLE);
+        if (oldSubtype == CHERRY_BOMB || oldSubtype == BUG_BALL) draw(BallImage::ANIMATION_IDLE);
     };
     switch (subtype_) {
     case SUPERBOMB:
@@ -182,7 +198,7 @@ void BaseBall::applySubtype(int old) {
         drawAsVegetable();
         SoundManager::addPostSound(MSound::TRANSFORM_TO_SUPERBOMB);
         addSuperAura();
-        if (MegaHarvest::isActive()) return;
+        if (MegaHarvest::isActive()) return; // the bonus round does not count for quests
         QuestManager::instance().QueueTrackProgress(QuestEvent::FIVE_IN_LINE, 1);
         QuestManager::instance().queueTrackProgressWinLevel(QuestEvent::COLLECT_SUPER_BALL, 1);
         return;
@@ -197,11 +213,13 @@ void BaseBall::applySubtype(int old) {
     case WORM_TRANFORM_2:
     case WORM_TRANFORM_3:
         stopShaking();
-        type = subtype_;
+        type = subtype_; // the type and the subtype of a worm are always the same number
         SoundManager::addPostSound(type == WORM_TRANFORM_2 ? MSound::UPGRADE_WORM : MSound::UPGRADE_BUTTERFLY);
         draw(BallImage::ANIMATION_IDLE);
         return;
-    case TIMER_BOMB_WATERMELON: draw(BallImage::ANIMATION_DIE, SUPERBOMB_WATERMELON); return;
+    case TIMER_BOMB_WATERMELON:
+        draw(BallImage::ANIMATION_DIE, SUPERBOMB_WATERMELON); // looks like the super watermelon that it was before
+        return;
     default: draw(BallImage::ANIMATION_IDLE);
     }
 }
@@ -211,17 +229,17 @@ void BaseBall::applySubtype(int old) {
 void BaseBall::onFirstDisplay() {
     off(ADDED_TO_STAGE, this, &BaseBall::onFirstDisplay);
     draw(BallImage::ANIMATION_IDLE);
-    if (subtypeWhenFirstShown_ && subtypeWhenFirstShown_ != subtype_)
-        doTransform(BallType::INHERIT, subtypeWhenFirstShown_, false);
+    const bool hasLateTransform = subtypeWhenFirstShown_ != 0 && subtypeWhenFirstShown_ != subtype_; // see doLateTransform()
+    if (hasLateTransform) transformWithoutReport(subtypeWhenFirstShown_);
 }
 
 std::shared_ptr<BallImage> BaseBall::draw(const std::string& animation, int subtype) {
-    const bool start = animation != BallImage::ANIMATION_IDLE;
-    const auto image = rt::make<BallImage>(type, subtype == BallType::INHERIT ? subtype_ : subtype, animation, start, this);
+    const int shownSubtype = subtype == BallType::INHERIT ? subtype_ : subtype;
+    const auto image = rt::make<BallImage>(type, shownSubtype, animation, this);
     if (currentImage) currentImage->destroy();
     currentImage = image;
     PivotPoint::center(*image);
-    addAt(image, frontAura_ ? indexOf(*frontAura_) : childCount());
+    addAt(image, frontAura_ ? indexOf(*frontAura_) : childCount()); // the front aura must stay in front of the image
     return image;
 }
 
@@ -236,31 +254,38 @@ void BaseBall::setMouseDownCallback(TouchCallback callback) {
     on(TOUCH, this, &BaseBall::onTouch);
 }
 
+// Reports a press immediately, and a swipe as soon as the finger has moved far enough.
 void BaseBall::onTouch(rt::TouchEvent& event) {
-    if (MegaHarvest::isActive() || !parent()) return;
-    if (positionWhenPressed_ && event.moved()) {
+    if (MegaHarvest::isActive() || !parent()) return; // during the bonus round, the player cannot swap pieces
+    const bool isPressed = positionWhenPressed_.has_value();
+    if (isPressed && event.moved()) {
         dragOffset_ = dragOffset_ + event.touch.movementIn(*parent());
         if (isSwipe(swipeDivisorWhileMoving)) reportSwipe();
-    } else if (positionWhenPressed_ && event.ended()) {
+    } else if (isPressed && event.ended()) {
         if (!event.touch.cancelled && isSwipe(swipeDivisorAtRelease)) reportSwipe();
         positionWhenPressed_.reset();
     } else if (event.began() && mouseDownCallback_) {
-        mouseDownCallback_(*this, false, 0, 0);
+        constexpr bool swiped = false;
+        mouseDownCallback_(*this, swiped, 0, 0);
         dragOffset_ = {};
         positionWhenPressed_ = position();
     }
 }
 
-bool BaseBall::isSwipe(double part) const {
-    return std::abs(dragOffset_.x) > width() / part || std::abs(dragOffset_.y) > height() / part;
+// Returns true if the finger has moved far enough for a swipe. With a `sizeDivisor` of 3, a third of the piece's size is enough.
+bool BaseBall::isSwipe(double sizeDivisor) const {
+    return std::abs(dragOffset_.x) > width() / sizeDivisor || std::abs(dragOffset_.y) > height() / sizeDivisor;
 }
 
 void BaseBall::reportSwipe() {
-    const rt::Point fallen = position() - *std::exchange(positionWhenPressed_, std::nullopt);
-    if (fallen.length() > SIZE / 2.0) return; // the piece has fallen away from under the finger
-    const bool across = std::abs(dragOffset_.x) > std::abs(dragOffset_.y);
-    const int direction = (across ? dragOffset_.x : dragOffset_.y) < 0 ? -1 : 1;
-    mouseDownCallback_(*this, true, across ? direction : 0, across ? 0 : direction);
+    const rt::Point movementSincePress = position() - *positionWhenPressed_;
+    positionWhenPressed_.reset();                                        // each press can become only one swipe
+    const bool hasFallenAway = movementSincePress.length() > SIZE / 2.0; // the piece is no longer under the finger
+    if (hasFallenAway) return;
+    const bool isHorizontal = std::abs(dragOffset_.x) > std::abs(dragOffset_.y);
+    const int direction = (isHorizontal ? dragOffset_.x : dragOffset_.y) < 0 ? -1 : 1;
+    constexpr bool swiped = true;
+    mouseDownCallback_(*this, swiped, isHorizontal ? direction : 0, isHorizontal ? 0 : direction);
 }
 
 } // namespace hollyfen

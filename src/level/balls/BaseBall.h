@@ -69,8 +69,8 @@ public:
     const std::optional<BubblePosition>& pos() const { return pos_; }
     void setPos(int x, int y);
     void updateView(); // moves the piece to its cell immediately
-    void
-    tweenToPosition(double seconds = 0.3); // moves the piece to its cell with an animation; sends no BubbleActionCompleteEvent
+    // Moves the piece to its cell with an animation. Sends no BubbleActionCompleteEvent.
+    void tweenToPosition(double seconds = 0.3);
     bool isPositionCorrect() const;
     void correctPosition();
 
@@ -78,14 +78,17 @@ public:
     // Each call of moveTo(), jump(), collect() or doTransform() sends one BubbleActionCompleteEvent as soon as the turn can
     // continue.
     void moveTo(int x, int y, double speedFactor = 1, BubbleAction action = BubbleAction::MOVE);
-    void jump(double speedFactor = 1);
+    void jump();
     virtual void collect(int delay = 0); // `delay`: milliseconds
-    // Changes the subtype of the piece. `type` is ignored. If `report` is false, sends no BubbleActionCompleteEvent.
-    virtual void doTransform(int type, int subtype, bool report = true);
+    // Changes the subtype of the piece, for example from a plain tomato to an L bomb.
+    virtual void doTransform(int subtype);
+    // Does the same, but sends no BubbleActionCompleteEvent. INHERIT keeps the old subtype.
+    virtual void transformWithoutReport(int subtype);
+    void reportTransformEnd(); // only sends the BubbleActionCompleteEvent of a transformation
     void doLateTransform(int subtype) { subtypeWhenFirstShown_ = subtype; } // transforms the piece when it is first shown
 
     // Takes one hit point from a snail, or lets the hole of a sand worm shrink and finally close. Has no effect on other pieces.
-    virtual void weaken(int delay = 0);
+    virtual void weaken() {}
     // Called instead of weaken() when the power of a special piece hits this piece. A snail then loses several hit points.
     virtual void upgradeFast() { weaken(); }
     void playEliminate();         // shrinks and removes the piece without counting it as collected
@@ -125,6 +128,7 @@ protected:
     // Called once, when the piece is disposed. An override must call the function of its base class at the end.
     virtual void onDispose();
     void onActionTweenComplete(BubbleAction action);
+    void reportTransformEndAfter(int delay);        // `delay`: milliseconds
     void finalizeBubbleAction(BubbleAction action); // reports the end of the action
     void onCollectCompleteHandler();                // counts the piece as collected, then removes it
     void onDestroyCompleteHandler();                // removes the piece without counting it
@@ -136,13 +140,14 @@ protected:
     rt::OwnerRef field_;    // the field in which the piece was created; sent with every BubbleActionCompleteEvent
 
 private:
+    struct AuraClip;
     struct Aura;
     // BaseBall.cpp
     void onFirstDisplay();
     void onTouch(rt::TouchEvent& event);
-    bool isSwipe(double part) const;
+    bool isSwipe(double sizeDivisor) const;
     void reportSwipe();
-    void applySubtype(int old);
+    void applySubtype(int oldSubtype);
     void reportInterruptedMove();
     // BaseBall_effects.cpp
     void addShadow();
@@ -151,7 +156,7 @@ private:
     void addLAura();
     void addAura(const Aura& aura);
     void cleanAura();
-    void changeExtraValue(int& kept, int value);
+    void changeExtraValue(int& storedValue, int newValue);
     void updateExtraValueView();
     void animateExtraValueGrow();
     // BaseBall_collect.cpp

@@ -38,20 +38,23 @@ void BaseBall::collect(int delay) {
     finalizeBaseBallCollect();
 }
 
+// A piece that is a target of the level flies to the target's counter. All other pieces shrink in their cell.
 void BaseBall::finalizeBaseBallCollect() {
-    const int kind = LevelTargets::targetCodeOf(*this), amount = extraValueTotal() + 1;
-    const std::string key = LevelTargets::getQuestBallKey(kind);
-    if (levelTargets().checkKeyRequiredForQuest(key) && parent()) {
+    const int targetCode = LevelTargets::targetCodeOf(*this);
+    const std::string targetKey = LevelTargets::getQuestBallKey(targetCode);
+    const bool isTarget = levelTargets().checkKeyRequiredForQuest(targetKey);
+    if (isTarget && parent()) {
         cleanAura();
         // The top layer has the same origin as the field, so the piece keeps its coordinates.
         rt::Sprite& top = BubbleField::getInstance()->layerTop();
         if (parent() != &top) top.add(sharedPointer());
-        const auto arrived = [this] { onCollectCompleteHandler(); };
-        levelTargets().flyToCounter(*this, key, arrived, int(collectDelay));
+        const auto onArrival = [this] { onCollectCompleteHandler(); };
+        levelTargets().flyToCounter(*this, targetKey, onArrival, int(collectDelay));
         if (extraValueTotal() > 0 && BubbleMain::getInstance()->isAvailableForExtraTime()) collectExtraTime();
     } else {
         playDestroy();
-        LevelTargets::trackCollectedPiece(*this, kind, amount);
+        // If the piece is a target, LevelTargets::addCollectedItem() does this after the flight.
+        LevelTargets::trackCollectedPiece(*this, targetCode, extraValueTotal() + 1);
     }
     trackGPQuests();
     rt::timers().afterMilliseconds(collectReportDelay, BubbleField::getInstance(),
@@ -65,6 +68,7 @@ void BaseBall::playDestroy() {
     shrink(*this, [this] { onCollectCompleteHandler(); });
 }
 
+// Only reports that the ingredient has been collected. It leaves the field by itself, see IngredientBall::finishFalling().
 void BaseBall::hideIngridentOnBottom() {
     rt::timers().afterMilliseconds(eliminationReportDelay, BubbleField::getInstance(),
                                    [self = sharedPointer<BaseBall>()] { self->finalizeBubbleAction(BubbleAction::COLLECT); });
@@ -72,9 +76,9 @@ void BaseBall::hideIngridentOnBottom() {
 
 void BaseBall::onCollectCompleteHandler() {
     LevelTargets& targets = levelTargets();
-    if (targets.isBossMode() &&
-        targets.checkKeyRequiredForQuest(LevelTargets::getQuestBallKey(LevelTargets::targetCodeOf(*this))))
-        SoundManager::playSound(MSound::ZHELTOK_HIT);
+    const std::string targetKey = LevelTargets::getQuestBallKey(LevelTargets::targetCodeOf(*this));
+    const bool hitsBoss = targets.isBossMode() && targets.checkKeyRequiredForQuest(targetKey);
+    if (hitsBoss) SoundManager::playSound(MSound::ZHELTOK_HIT);
     targets.addCollectedItem(*this);
     remove();
 }
@@ -95,8 +99,8 @@ void BaseBall::collectExtraTime() {
     const rt::Point place = convertPoint(extraValueBadge_->position(), *parent());
     badge->setPosition(place.x, place.y);
     parent()->add(badge);
-    const rt::Point clock = GamePanel::instance ? GamePanel::instance->getClockPosition() : rt::Point();
-    const auto flight = makeLevelPart<CollectItemAnimation>(badge, clock);
+    const rt::Point clockPosition = GamePanel::instance ? GamePanel::instance->getClockPosition() : rt::Point();
+    const auto flight = makeLevelPart<CollectItemAnimation>(badge, clockPosition);
     flight->on(CollectItemAnimation::COMPLETE, BubbleField::getInstance(),
                [badge] { BubbleMain::getInstance()->addExtraTime(badge->value()); });
     BubbleField::getInstance()->addPendingWork(*flight); // the level must not end before the player gets the extra seconds
@@ -105,16 +109,14 @@ void BaseBall::collectExtraTime() {
     rt::clock().tween(badge.get(), badgeGrowSeconds, rt::Ease::OutQuad).scaleTo(badgeScale);
 }
 
+// Counts the piece for the quests of the device's game services.
 void BaseBall::trackGPQuests() {
-    const std::pair<bool, const char*> rules[] = {
-        {type == BallType::AUBERGINE, GP::AUBERGINE_QUEST},
-        {isOfBaseType(), GP::VEGETABLES_QUEST},
-        {BallType::isSuperType(subtype_), GP::SUPERBOMB_QUEST},
-        {subtype_ == L_BOMB, GP::LBOMB_QUEST},
-        {subtype_ == T_BOMB, GP::TBOMB_QUEST},
-    };
-    for (const auto& [applies, event] : rules)
-        if (applies) GP::incrementQuestData(event, extraValueTotal() + 1);
+    const int amount = extraValueTotal() + 1;
+    if (type == BallType::AUBERGINE) GP::incrementQuestData(GP::AUBERGINE_QUEST, amount);
+    if (isOfBaseType()) GP::incrementQuestData(GP::VEGETABLES_QUEST, amount);
+    if (BallType::isSuperType(subtype_)) GP::incrementQuestData(GP::SUPERBOMB_QUEST, amount);
+    if (subtype_ == L_BOMB) GP::incrementQuestData(GP::LBOMB_QUEST, amount);
+    if (subtype_ == T_BOMB) GP::incrementQuestData(GP::TBOMB_QUEST, amount);
 }
 
 } // namespace hollyfen

@@ -51,9 +51,12 @@ std::shared_ptr<rt::FrameClip> makeLoopingClip(const std::vector<rt::TexturePtr>
 
 } // namespace
 
+struct BaseBall::AuraClip {
+    const char* framePrefix;
+    double frameRate, scale;
+};
 struct BaseBall::Aura {
-    const char *backFramePrefix, *frontFramePrefix; // behind and in front of the piece
-    double backFrameRate, frontFrameRate, backScale, frontScale;
+    AuraClip back, front; // behind and in front of the piece
 };
 
 void BaseBall::addShadow() {
@@ -67,21 +70,25 @@ void BaseBall::addShadow() {
 
 // -- Auras of special pieces
 
-void BaseBall::addSuperAura() { addAura({"back/SuperVeg_back", "front/SuperVeg_front", 16, 20, 1, 1}); }
-void BaseBall::addTAura() { addAura({"T-Bomb/back/", "T-Bomb/front/", 20, 20, 0.6, 0.4}); }
-void BaseBall::addLAura() { addAura({"L-Bomb/back/back_", "L-Bomb/new_front/", 20, 18, 0.6, 0.5}); }
+void BaseBall::addSuperAura() { addAura({.back = {"back/SuperVeg_back", 16, 1}, .front = {"front/SuperVeg_front", 20, 1}}); }
+void BaseBall::addTAura() { addAura({.back = {"T-Bomb/back/", 20, 0.6}, .front = {"T-Bomb/front/", 20, 0.4}}); }
+void BaseBall::addLAura() { addAura({.back = {"L-Bomb/back/back_", 20, 0.6}, .front = {"L-Bomb/new_front/", 18, 0.5}}); }
 
+// Adds the two clips of an aura. The parts of a piece have this order, from back to front: back aura, shadow, image, front aura,
+// and the badge with the extra value.
 void BaseBall::addAura(const Aura& aura) {
     cleanAura();
-    backAura_ =
-        makeLoopingClip(effectPictures.frames(aura.backFramePrefix), aura.backFrameRate, aura.backScale, {halfCell, halfCell});
-    frontAura_ =
-        makeLoopingClip(effectPictures.frames(aura.frontFramePrefix), aura.frontFrameRate, aura.frontScale, {halfCell, halfCell});
-    const bool drawn = currentImage && currentImage->parent() == this;
-    if (frontAura_) addAt(frontAura_, drawn ? indexOf(*currentImage) + 1 : childCount()); // behind the badge
-    if (backAura_) addAt(backAura_, drawn ? std::max(0, indexOf(*currentImage) - 1) : 0); // behind the shadow
+    const auto makeAuraClip = [](const AuraClip& clip) {
+        return makeLoopingClip(effectPictures.frames(clip.framePrefix), clip.frameRate, clip.scale, {halfCell, halfCell});
+    };
+    backAura_ = makeAuraClip(aura.back);
+    frontAura_ = makeAuraClip(aura.front);
+    const bool hasImage = currentImage && currentImage->parent() == this;
+    if (frontAura_) addAt(frontAura_, hasImage ? indexOf(*currentImage) + 1 : childCount());
+    if (backAura_) addAt(backAura_, hasImage ? std::max(0, indexOf(*currentImage) - 1) : 0);
 }
 
+// Removes the aura, and the picture that shows that lightning has struck the piece.
 void BaseBall::cleanAura() {
     for (auto* aura : {&backAura_, &frontAura_})
         if (const auto clip = std::exchange(*aura, nullptr)) clip->dispose();
@@ -99,6 +106,7 @@ void BaseBall::addContusion() {
 
 // -- Hint
 
+// Lets the piece shake every few seconds.
 void BaseBall::showHint() {
     if (isHintShown_ || !currentImage) return;
     for (const char* busy : {BallImage::ANIMATION_DIE, BallImage::ANIMATION_COLLECT, BallImage::ANIMATION_HINT})
@@ -142,15 +150,17 @@ void BaseBall::stopShaking() {
 void BaseBall::setExtraValue(int value) { changeExtraValue(extraValue_, value); }
 void BaseBall::setExtraValuePermanent(int value) { changeExtraValue(extraValuePermanent_, value); }
 
-void BaseBall::changeExtraValue(int& kept, int value) {
-    if (value == kept) return;
-    const int before = std::exchange(kept, std::max(0, value));
-    if (kept > before)
+// `storedValue`: either extraValue_ or extraValuePermanent_.
+void BaseBall::changeExtraValue(int& storedValue, int newValue) {
+    if (newValue == storedValue) return;
+    const int oldValue = std::exchange(storedValue, std::max(0, newValue));
+    if (storedValue > oldValue)
         animateExtraValueGrow();
     else
         updateExtraValueView();
 }
 
+// Shows the extra value in a badge, for example "+2".
 void BaseBall::updateExtraValueView() {
     if (extraValueTotal() == 0) {
         if (extraValueBadge_) extraValueBadge_->removeFromParent();

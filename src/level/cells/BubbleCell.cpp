@@ -318,10 +318,10 @@ void BubbleCell::reportCollected() {
                                                                     BubbleAction::COLLECT, "collectElement : " + toString()));
 }
 
-void BubbleCell::upgradeElement(int delay) {
+void BubbleCell::upgradeElement() {
     if (!ball_) return;
     const bool isLastHit = ball_->hasHitPoints() && ball_->hitPoints() <= 1;
-    ball_->weaken(delay);
+    ball_->weaken();
     if (isLastHit) collectElement();
 }
 

@@ -103,7 +103,7 @@ public:
     void collectCloud(int stage = CellType::CLOUD_3);
     void destroySpiderWeb() { upgradeCellType(); }
     bool collectElement(int delay = 0); // delay in milliseconds; returns true if a piece was collected immediately
-    void upgradeElement(int delay = 0); // damages the piece by one hit; delay in milliseconds
+    void upgradeElement();              // damages the piece by one hit
     void applySnowball(int level = SNOW_AMOUNT_IN_SNOWBALL);
     void meltSnow();
     void clearFromBall();    // removes the piece from the cell and the stage without collecting it

@@ -29,15 +29,17 @@ public:
         stepActions_.clear();
         hasMoved_.fill(false);
         removeIngredientsAtExits();
-        for (std::size_t before = stepActions_.size() + 1; before != stepActions_.size();) {
-            before = stepActions_.size();
+        // Each piece that moves can make room for another piece. So repeat this until nothing moves any more.
+        std::size_t oldActionCount = 0;
+        do {
+            oldActionCount = stepActions_.size();
             movePiecesDown();
             if (field_.hasAnyDropKey())
                 addPiecesAtKeyCells();
             else
                 addPiecesAtTop();
             movePiecesSideways();
-        }
+        } while (stepActions_.size() != oldActionCount);
         addBounces();
         return std::move(stepActions_);
     }
@@ -48,12 +50,13 @@ private:
     bool canFall(int column, int row) { return cellAt(column, row).isEnabledForMove() && !hasMoved(column, row); }
     static bool isFillable(const BubbleCell& cell) { return cell.isFree() && !cell.isCloud(); }
 
-    // Returns the first row, from `row` downwards, in which a falling piece can stop; `noRow`: the way is blocked. Pieces fall
-    // through clouds, and through closed cells, which are gaps in the field.
-    int landingRow(int column, int row) {
-        for (; row < fieldSize; ++row) {
+    // Returns the first row, from `firstRow` downwards, in which a falling piece can stop; `noRow`: the way is blocked. Pieces
+    // fall through clouds, and through closed cells, which are gaps in the field.
+    int landingRow(int column, int firstRow) {
+        for (int row = firstRow; row < fieldSize; ++row) {
             const BubbleCell& cell = cellAt(column, row);
-            if (!cell.isClosed() && !cell.isCloud()) return cell.isFree() ? row : noRow;
+            const bool fallsThrough = cell.isClosed() || cell.isCloud();
+            if (!fallsThrough) return cell.isFree() ? row : noRow;
         }
         return noRow;
     }
@@ -64,6 +67,7 @@ private:
         return noRow;
     }
 
+    // If the level defines no exits, ingredients leave the field at the lowest cell of each column.
     bool isIngredientExit(int column, int row) {
         if (field_.hasKeyCollectIngredients()) return cellAt(column, row).keyType == KeyCellType::COLLECT_INGREDIENTS;
         for (int below = row + 1; below < fieldSize; ++below)
@@ -126,9 +130,12 @@ private:
         stepActions_.push_back(std::move(action));
     }
 
+    // Returns true if no piece can fall from this cell into the cells below.
     bool isObstacle(int column, int row) {
         const BubbleCell& cell = cellAt(column, row);
-        if (cell.isAntiMove() || cell.isBlocked() || cell.isCloud() || (cell.ball() && !cell.ball()->isMovable())) return true;
+        if (cell.isAntiMove() || cell.isBlocked() || cell.isCloud()) return true;
+        if (cell.ball() && !cell.ball()->isMovable()) return true;
+        // If new pieces appear only in certain cells, the other columns get no pieces from above.
         return field_.hasAnyDropKey() && row == topRow(column) && !KeyCellType::isAnyDropKeyType(cell.keyType);
     }
 
@@ -139,16 +146,16 @@ private:
     }
 
     // Nothing can fall from above into the cells below an obstacle, so a piece slides in from a neighbouring column.
-    void fillBelowObstacle(int column, int row) {
-        for (; row < fieldSize; ++row) {
+    void fillBelowObstacle(int column, int firstRow) {
+        for (int row = firstRow; row < fieldSize; ++row) {
             const BubbleCell& cell = cellAt(column, row);
             if (cell.isClosed()) continue;
             if (!isFillable(cell)) return;
-            const int first = rt::gameplayRandom().chance(0.5) ? 1 : -1;
-            for (const int side : {first, -first}) {
-                const int from = column + side;
-                if (from < 0 || from >= fieldSize || !canFall(from, row - 1)) continue;
-                return movePiece(from, row - 1, column, row);
+            const int firstSide = rt::gameplayRandom().chance(0.5) ? 1 : -1;
+            for (const int side : {firstSide, -firstSide}) {
+                const int neighbour = column + side;
+                if (neighbour < 0 || neighbour >= fieldSize || !canFall(neighbour, row - 1)) continue;
+                return movePiece(neighbour, row - 1, column, row);
             }
         }
     }
@@ -164,9 +171,9 @@ private:
         to.setBall(from.ball());
         from.setBall(nullptr);
         hasMoved(toColumn, toRow) = true;
-        const auto known = std::ranges::find(fallingPositions_, from.pos());
-        if (known != fallingPositions_.end())
-            *known = to.pos();
+        const auto oldPosition = std::ranges::find(fallingPositions_, from.pos());
+        if (oldPosition != fallingPositions_.end())
+            *oldPosition = to.pos();
         else
             fallingPositions_.push_back(to.pos());
     }
@@ -180,7 +187,8 @@ private:
                 continue;
             }
             auto action = std::make_shared<BubbleActionJumpVO>();
-            action->from = action->to = position;
+            action->from = position;
+            action->to = position;
             stepActions_.push_back(std::move(action));
         }
         fallingPositions_ = std::move(stillFalling);
@@ -196,11 +204,13 @@ private:
 } // namespace
 
 std::deque<BubbleActionsPack> BallPhysics::fallDown(const CellGrid& cells) {
-    std::deque<BubbleActionsPack> frames;
-    FallSimulation fall(cells);
-    for (BubbleActionsPack frame = fall.nextStepActions(); !frame.empty(); frame = fall.nextStepActions())
-        frames.push_back(std::move(frame));
-    return frames;
+    std::deque<BubbleActionsPack> steps;
+    FallSimulation simulation(cells);
+    for (;;) {
+        BubbleActionsPack actions = simulation.nextStepActions();
+        if (actions.empty()) return steps;
+        steps.push_back(std::move(actions));
+    }
 }
 
 } // namespace hollyfen

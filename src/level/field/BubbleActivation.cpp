@@ -14,9 +14,6 @@ namespace {
 
 using Transform = BubbleActionTransformVO;
 
-bool isFlask(int kind) { return BallType::isFlaskType(kind); }
-bool isBox(int kind) { return BallType::isBoxType(kind); }
-
 std::shared_ptr<Transform> makeSubtypeChange(int subtype) {
     auto action = std::make_shared<Transform>();
     action->subtype = subtype;
@@ -43,23 +40,25 @@ BubbleActionPtr makeRandomHarmfulAction(const BubbleCell& cell) {
     }
 }
 
-// Returns what happens when a special piece, flask or box hits the piece in `cell`. `kind`: the subtype of the special piece, or
-// the type of the flask or box.
+// Returns what happens when a special piece, flask or box hits the piece in `cell`. Usually, the piece is collected. `kind`: the
+// subtype of the special piece, or the type of the flask or box.
 BubbleActionPtr makeEffectAction(int kind, const BubbleCell& cell) {
     switch (kind) {
     case BaseBall::SUPERBOMB_PUMPKIN: return nullptr; // SuperPumpkinAnimation applies the effect
     case BaseBall::SUPERBOMB_PEPPER:
         return makeSubtypeChange(rt::gameplayRandom().chance(0.5) ? BaseBall::L_BOMB : BaseBall::T_BOMB);
-    case BallType::FLASK_RED:
-        return rt::gameplayRandom().chance(0.5) && !cell.isGlass() ? makeOverlayChange(CellType::SWAMP)
-                                                                   : makeSubtypeChange(BaseBall::CHERRY_BOMB);
+    case BallType::FLASK_RED: {
+        const bool wantsSwamp = rt::gameplayRandom().chance(0.5);
+        const bool canGetSwamp = !cell.isGlass();
+        return wantsSwamp && canGetSwamp ? makeOverlayChange(CellType::SWAMP) : makeSubtypeChange(BaseBall::CHERRY_BOMB);
+    }
     case BallType::FLASK_GREEN:
     case BallType::BOX_GOOD: return makeTypeChange(levelTargets().getRandomTransformColorForGreenFlask());
     case BallType::BOX_SUPER: return makeSubtypeChange(BaseBall::SUPERBOMB);
     case BallType::BOX_BAD: return makeRandomHarmfulAction(cell);
     default: break;
     }
-    if (isBox(kind)) return makeTypeChange(BallType::getPrimitiveTypeBox(kind));
+    if (BallType::isBoxType(kind)) return makeTypeChange(BallType::getPrimitiveTypeBox(kind));
     return std::make_shared<BubbleActionCollectVO>();
 }
 
@@ -72,7 +71,7 @@ std::string textOf(const std::vector<BubblePosition>& area) {
 void initSuperPowerAction(BubbleActionVO& action, const BubbleCell& cell, int chainLevel) {
     action.from = cell.pos();
     action.reason = BubbleActionReason::AFFECTED_BY_SUPERPOWER;
-    action.delay = chainLevel;
+    action.delay = chainLevel; // milliseconds; later pieces of a chain reaction are collected a little later
 }
 
 // Applies the effect of one special piece, flask or box to the affected cells.
@@ -83,35 +82,41 @@ public:
 
     void applyToCell(const BubblePosition& position) {
         BubbleCell& cell = *cells_[position.y][position.x];
-        BubbleActionPtr& claim = cellActions_[position.y][position.x];
-        if (claim && !isFlask(kind_) && !isBox(kind_)) return;
-        if (!isPumpkin()) claim = claimedCellMark();
+        BubbleActionPtr& cellAction = cellActions_[position.y][position.x];
+        const bool isClaimed = cellAction != nullptr; // another match or special piece already affects this cell
+        if (isClaimed && !isFlaskOrBox()) return;
+        if (!isPumpkin()) cellAction = claimedCellMark();
         if (cell.isImmuneToSuperEffects()) return;
-        if (cell.isLeaves() || cell.isSwamp() || cell.isSpiderWeb() || cell.isFlower() || cell.isCloud()) {
-            if (isPumpkin()) return;
-            if (!isBox(kind_) && !isFlask(kind_) && kind_ != BaseBall::SUPERBOMB_PEPPER)
-                addAction<BubbleActionUpgradeCellVO>(cell);
-            if (cell.isLeaves() || cell.isSwamp()) return; // leaves and swamp protect the piece that they cover
-        }
-        const BallPtr piece = cell.ball();
-        if (piece &&
-            (piece->isOfBaseType() || piece->isFlask() || piece->isBox() || (piece->hasHitPoints() && piece->hitPoints() == 1))) {
-            hitPiece(cell, *piece);
-        } else if (piece && piece->isMiniBasket() && canHitPieceIn(cell)) {
-            static_cast<MiniBasketBall&>(*piece).overturn();
-        } else if (piece && piece->hasHitPoints() && canHitPieceIn(cell)) {
-            piece->upgradeFast();
-            if (piece->hitPoints() == 0) addAction<BubbleActionCollectVO>(cell);
-        } else if (cell.isBlocked() && !cell.isClosed()) {
-            addAction<BubbleActionCollectVO>(cell);
-        }
+        const bool hasOverlay = cell.isLeaves() || cell.isSwamp() || cell.isSpiderWeb() || cell.isFlower() || cell.isCloud();
+        if (hasOverlay && isPumpkin()) return;
+        const bool canDamageOverlays = !isFlaskOrBox() && kind_ != BaseBall::SUPERBOMB_PEPPER;
+        if (hasOverlay && canDamageOverlays) addAction<BubbleActionUpgradeCellVO>(cell);
+        const bool isPieceProtected = cell.isLeaves() || cell.isSwamp();
+        if (!isPieceProtected) applyToPieceIn(cell);
     }
 
     BubbleActionsPack actions;
 
 private:
+    // The super pumpkin is special, because SuperPumpkinAnimation applies most of its effects.
     bool isPumpkin() const { return kind_ == BaseBall::SUPERBOMB_PUMPKIN; }
-    bool canHitPieceIn(const BubbleCell& cell) const { return !cell.isFrozen() && !isPumpkin(); }
+    bool isFlaskOrBox() const { return BallType::isFlaskType(kind_) || BallType::isBoxType(kind_); }
+
+    void applyToPieceIn(BubbleCell& cell) {
+        const BallPtr piece = cell.ball();
+        const bool canDamagePiece = piece && !cell.isFrozen() && !isPumpkin();
+        const bool hasLastHitPoint = piece && piece->hasHitPoints() && piece->hitPoints() == 1;
+        if (piece && (piece->isOfBaseType() || piece->isFlask() || piece->isBox() || hasLastHitPoint)) {
+            hitPiece(cell, *piece);
+        } else if (canDamagePiece && piece->isMiniBasket()) {
+            static_cast<MiniBasketBall&>(*piece).overturn();
+        } else if (canDamagePiece && piece->hasHitPoints()) {
+            piece->upgradeFast(); // takes several hit points from a snail
+            if (piece->hitPoints() == 0) addAction<BubbleActionCollectVO>(cell);
+        } else if (cell.isBlocked() && !cell.isClosed()) {
+            addAction<BubbleActionCollectVO>(cell);
+        }
+    }
 
     template <class Action>
     void addAction(const BubbleCell& cell) {
@@ -119,21 +124,23 @@ private:
         initSuperPowerAction(*actions.back(), cell, chainLevel_);
     }
 
+    // Collects or transforms the piece. If it is a special piece, flask or box, this also activates it, which can lead to a chain
+    // reaction.
     void hitPiece(BubbleCell& cell, const BaseBall& piece) {
         if (cell.isSnowCovered()) {
             if (kind_ == BaseBall::SUPERBOMB_AUBERGINE) return;
-            if (piece.isFlask() || piece.isBox()) return cell.setSnowLevel(0);
+            if (piece.isFlask() || piece.isBox()) return cell.setSnowLevel(0); // the snow protects them from the first hit
         }
         BubbleActionPtr action = makeEffectAction(kind_, cell);
         if (!action) return;
         initSuperPowerAction(*action, cell, chainLevel_);
-        action->breakCell = true;
         action = checkCreateTimerBomb(action, cell);
         actions.push_back(action);
         if (!piece.canBeActivated()) return;
-        ++action->delay;
-        const BubbleActionsPack more = activateSpecialItem(cells_, cell.pos(), cellActions_, chainLevel_ + 1);
-        actions.insert(actions.end(), more.begin(), more.end());
+        const int nextChainLevel = chainLevel_ + 1;
+        action->delay = nextChainLevel;
+        const BubbleActionsPack chainActions = activateSpecialItem(cells_, cell.pos(), cellActions_, nextChainLevel);
+        actions.insert(actions.end(), chainActions.begin(), chainActions.end());
     }
 
     const CellGrid& cells_;
@@ -144,13 +151,16 @@ private:
 } // namespace
 
 const BubbleActionPtr& claimedCellMark() {
-    static const BubbleActionPtr check = std::make_shared<BubbleActionCheckVO>();
-    return check;
+    static const BubbleActionPtr mark = std::make_shared<BubbleActionCheckVO>();
+    return mark;
 }
 
+// A super watermelon explodes twice. After the first explosion, the piece is not collected, but becomes a timer bomb. So this
+// function replaces the action that would have collected or transformed the super watermelon.
 BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const BubbleCell& cell) {
-    if (!cell.ball() || cell.ball()->getSubType() != BaseBall::SUPERBOMB_WATERMELON || action->actionType == BubbleAction::CHECK)
-        return action;
+    const bool isSuperWatermelon = cell.ball() && cell.ball()->getSubType() == BaseBall::SUPERBOMB_WATERMELON;
+    const bool isOnlyMark = action->actionType == BubbleAction::CHECK; // see claimedCellMark()
+    if (!isSuperWatermelon || isOnlyMark) return action;
     auto bomb = makeSubtypeChange(BaseBall::TIMER_BOMB_WATERMELON);
     bomb->from = action->from;
     bomb->reason = action->reason;
@@ -161,20 +171,20 @@ BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const Bubble
 
 BubbleActionsPack activateSpecialItem(const CellGrid& cells, BubblePosition position, ActionMatrix& matrix, int chainLevel) {
     BubbleCell& cell = *cells[position.y][position.x];
-    const BallPtr activator = cell.ball();
-    if (!activator) return {};
-    if (const auto box = std::dynamic_pointer_cast<BoxBall>(activator)) {
+    const BallPtr piece = cell.ball();
+    if (!piece) return {};
+    if (const auto box = std::dynamic_pointer_cast<BoxBall>(piece)) {
         if (box->wasActivated()) return {};
         box->activate();
     }
-    const int kind = activator->getSuperPowerType();
-    const std::vector<BubblePosition> area = BubbleMatch::getCellsAffectedBySuperPower(cells, kind, position);
-    if (BubbleLog::lineListener) BubbleLog::write("fire {} area{}", cell.toString(), textOf(area));
-    PowerActivation power(cells, matrix, kind, chainLevel);
-    for (const BubblePosition& reached : area) power.applyToCell(reached);
-    if (!area.empty()) BubbleMatch::startSuperPowerAnimation(cell, kind, area);
-    levelTargets().addCollectedSuperItem(*activator);
-    return std::move(power.actions);
+    const int kind = piece->getSuperPowerType();
+    const std::vector<BubblePosition> affectedCells = BubbleMatch::getCellsAffectedBySuperPower(cells, kind, position);
+    if (BubbleLog::lineListener) BubbleLog::write("fire {} area{}", cell.toString(), textOf(affectedCells));
+    PowerActivation activation(cells, matrix, kind, chainLevel);
+    for (const BubblePosition& affected : affectedCells) activation.applyToCell(affected);
+    if (!affectedCells.empty()) BubbleMatch::startSuperPowerAnimation(cell, kind, affectedCells);
+    levelTargets().addCollectedSuperItem(*piece);
+    return std::move(activation.actions);
 }
 
 } // namespace hollyfen

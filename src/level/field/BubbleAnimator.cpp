@@ -33,6 +33,10 @@ struct ActionKey {
     std::string toString() const { return textOf(kind) + BubblePosition{column, row}.toString(); }
 };
 
+struct RowOrder {
+    bool operator()(BubblePosition a, BubblePosition b) const { return a.y != b.y ? a.y < b.y : a.x < b.x; }
+};
+
 struct AnimatorState : LevelPart {
     bool started = false;
     bool active = false; // false while the animator is stopped or paused
@@ -40,9 +44,9 @@ struct AnimatorState : LevelPart {
     std::deque<BubbleActionsPack> queuedPacks;
     std::map<ActionKey, BubbleActionPtr> runningActions;
     // The next three variables describe only the current pack, which is the group of actions that is playing now.
-    // `cellsToDamage`: cells (row * 8 + column) that can be damaged because a piece beside them was matched. Each cell is damaged
-    // at most once, even if several pieces beside it were matched.
-    std::set<int> cellsToDamage;
+    // `cellsToDamage`: cells that can be damaged because a piece beside them was matched. Each cell is damaged at most once, even
+    // if several pieces beside it were matched.
+    std::set<BubblePosition, RowOrder> cellsToDamage;
     bool anyPieceCollected = false, anyPieceMoved = false;
     int registeredActionCount = 0; // also counts the actions that have already ended
 
@@ -52,6 +56,7 @@ AnimatorState& animator() { return levelPart<AnimatorState>(); }
 
 BubbleField& field() { return *BubbleField::getInstance(); }
 
+// The next pack does not start before the piece at `at` has reported the end of this action, see AnimatorState::onComplete().
 void registerAction(const BubbleActionPtr& action, BubblePosition at) {
     const ActionKey key{action->actionType, at.y, at.x};
     const auto [entry, added] = animator().runningActions.try_emplace(key, action);
@@ -66,14 +71,14 @@ void startNextPack();
 // -- Effects of a match on the neighbouring cells
 
 void addCellsToDamageAround(const BubbleCell& cell) {
-    constexpr int below[] = {0, 1}, above[] = {0, -1}, right[] = {1, 0}, left[] = {-1, 0};
-    for (const int* step : {below, above, right, left}) {
-        const BubblePosition at{cell.x + step[0], cell.y + step[1]};
-        if (!at.isValid()) continue;
-        const BubbleCell& neighbour = field().getCellByPosition(at);
-        const bool wearsAway = neighbour.ball() && neighbour.ball()->hasHitPoints();
-        if (neighbour.isBlocked() || neighbour.isFrozen() || neighbour.isCloud() || wearsAway)
-            animator().cellsToDamage.insert(at.y * FieldMeasures::FIELD_SIZE + at.x);
+    const BubblePosition below{cell.x, cell.y + 1}, above{cell.x, cell.y - 1}, right{cell.x + 1, cell.y},
+        left{cell.x - 1, cell.y};
+    for (const BubblePosition& position : {below, above, right, left}) {
+        if (!position.isValid()) continue;
+        const BubbleCell& neighbour = field().getCellByPosition(position);
+        const bool hasObstacle = neighbour.isBlocked() || neighbour.isFrozen() || neighbour.isCloud();
+        const bool hasSnailOrGoo = neighbour.ball() && neighbour.ball()->hasHitPoints();
+        if (hasObstacle || hasSnailOrGoo) animator().cellsToDamage.insert(position);
     }
 }
 
@@ -85,16 +90,18 @@ void infectCellsAround(BubbleCell& mushroom) {
 }
 
 void hitOverlay(BubbleCell& cell) {
-    const int before = cell.getCellType();
+    const int oldOverlay = cell.getCellType();
     cell.upgradeCellType();
-    BubbleLog::write("hit {} {} > {}", cell.pos().toString(), before, cell.getCellType());
-    if (cell.getCellType() != before && cell.getCellType() == BubbleCell::MUSHROOM_INFECTION_PHASE) infectCellsAround(cell);
+    const int newOverlay = cell.getCellType();
+    BubbleLog::write("hit {} {} > {}", cell.pos().toString(), oldOverlay, newOverlay);
+    const bool isNowRipeMushroom = newOverlay != oldOverlay && newOverlay == BubbleCell::MUSHROOM_INFECTION_PHASE;
+    if (isNowRipeMushroom) infectCellsAround(cell);
 }
 
 void damageCells() {
-    const std::set<int> hit = std::exchange(animator().cellsToDamage, {});
-    for (const int index : hit) {
-        BubbleCell& cell = field().cellAt(index % FieldMeasures::FIELD_SIZE, index / FieldMeasures::FIELD_SIZE);
+    const auto cellsToDamage = std::exchange(animator().cellsToDamage, {});
+    for (const BubblePosition& position : cellsToDamage) {
+        BubbleCell& cell = field().getCellByPosition(position);
         if (cell.isSnowCovered() || cell.isSwampGenerator()) continue;
         if (cell.isBlocked() || cell.isFrozen() || cell.isCloud())
             hitOverlay(cell);
@@ -129,26 +136,31 @@ void startJump(const BubbleActionPtr& action, const BallPtr& piece) {
     piece->jump();
 }
 
+// Tells the level that an ingredient has reached an exit and leaves the field.
+void reportFallenIngredient(const BallPtr& piece) {
+    const auto ingredient = std::dynamic_pointer_cast<IngredientBall>(piece);
+    if (!ingredient || ingredient->isFallen) return;
+    ingredient->isFallen = true;
+    BubbleLog::write("event {} {}", BubbleEvent::INGRIDIENT_FALL_COMPLETE, piece->toString());
+    BubbleAnimator::dispatcher().dispatch(BubbleEvent(BubbleEvent::INGRIDIENT_FALL_COMPLETE, piece));
+}
+
 void startCollect(const BubbleActionPtr& action, const BallPtr& piece) {
     if (piece->getSubType() == BaseBall::SUPERBOMB_WATERMELON) return; // a super watermelon becomes a timer bomb instead
-    if (const auto ingredient = std::dynamic_pointer_cast<IngredientBall>(piece);
-        ingredient && action->leavesField && !ingredient->isFallen) {
-        ingredient->isFallen = true;
-        BubbleLog::write("event {} {}", BubbleEvent::INGRIDIENT_FALL_COMPLETE, piece->toString());
-        BubbleAnimator::dispatcher().dispatch(BubbleEvent(BubbleEvent::INGRIDIENT_FALL_COMPLETE, piece));
-    }
+    if (action->leavesField) reportFallenIngredient(piece);
     BubbleCell& cell = field().getCellByPosition(*action->from);
     registerAction(action, *action->from);
     if (action->reason == BubbleActionReason::MATCH)
-        addCellsToDamageAround(cell);
+        addCellsToDamageAround(cell); // only matches damage the obstacles beside them
     else
-        field().affectElementsAdjacentToCell(cell);
+        field().affectElementsAdjacentToCell(cell); // feeds the baskets beside the piece; BubbleMatch does this for matches
     cell.collectElement(action->delay);
-    if (action->comboType == BubbleCombinationPattern::SHAPE_4LINE) piece->addEffectPreciousCollect();
+    if (action->comboType == BubbleCombinationPattern::SHAPE_4LINE) piece->addEffectPreciousCollect(); // a flash
     animator().anyPieceCollected = true;
     damageGlass(cell, *piece);
 }
 
+// A super watermelon that is hit becomes a timer bomb. It stays in its cell until it has exploded a second time.
 bool staysAsTimerBomb(const BallPtr& part) {
     return part &&
            (part->getSubType() == BaseBall::SUPERBOMB_WATERMELON || part->getSubType() == BaseBall::TIMER_BOMB_WATERMELON);
@@ -156,60 +168,71 @@ bool staysAsTimerBomb(const BallPtr& part) {
 
 // Lets the other pieces of the match fly into `piece`, which then becomes a special piece.
 void absorbAndTransform(const BubbleActionTransformVO& action, BubbleCell& cell, const BallPtr& piece) {
-    const bool five = action.comboType == BubbleCombinationPattern::SHAPE_5LINE;
-    if (five && !piece->isWorm()) {
-        SuperTransformAnimation::transformToSuper(*piece, action.transformParts);
+    const bool isLineOfFive = action.comboType == BubbleCombinationPattern::SHAPE_5LINE;
+    if (isLineOfFive && !piece->isWorm()) {
+        SuperTransformAnimation::transformToSuper(*piece, action.transformParts); // only plays an animation
         damageGlass(cell, *piece);
     }
     if (cell.isSpiderWeb()) cell.destroySpiderWeb();
-    std::vector<BallPtr> souls = action.transformParts;
-    std::erase_if(souls, staysAsTimerBomb);
-    const auto absorb = makeAnimation<SoulAbsorbAnimation>(cell, std::move(souls),
-                                                           five ? superAbsorbSeconds : SoulAbsorbAnimation::ABSORB_TIME_DEFAULT);
-    absorb->on(SoulAbsorbAnimation::COMPLETE, &field(),
-               [piece, subtype = action.subtype] { piece->doTransform(BallType::INHERIT, subtype); });
+    std::vector<BallPtr> flyingPieces = action.transformParts;
+    std::erase_if(flyingPieces, staysAsTimerBomb);
+    const double flightSeconds = isLineOfFive ? superAbsorbSeconds : SoulAbsorbAnimation::ABSORB_TIME_DEFAULT;
+    const auto absorb = makeAnimation<SoulAbsorbAnimation>(cell, std::move(flyingPieces), flightSeconds);
+    absorb->on(SoulAbsorbAnimation::COMPLETE, &field(), [piece, subtype = action.subtype] { piece->doTransform(subtype); });
     absorb->start();
 }
 
 void changePiece(const BubbleActionTransformVO& action, BubbleCell& cell, const BallPtr& piece) {
-    const int type = action.type == BallType::INHERIT ? piece->type : action.type;
-    const int subtype = action.subtype == BallType::INHERIT ? piece->getSubType() : action.subtype;
-    if (type != piece->type || action.subtype == BaseBall::CHERRY_BOMB) {
+    const int newType = action.type == BallType::INHERIT ? piece->type : action.type;
+    const int newSubtype = action.subtype == BallType::INHERIT ? piece->getSubType() : action.subtype;
+    // doTransform() can neither change the type nor create a cherry bomb, because cherry bombs have a class of their own.
+    const bool needsNewPiece = newType != piece->type || action.subtype == BaseBall::CHERRY_BOMB;
+    if (needsNewPiece) {
         Log::i("TRANSFORM : recreate ball", cell.toString());
-        field().replaceBall(cell.x, cell.y, type, subtype)->doTransform(BallType::INHERIT, BallType::INHERIT);
+        const BallPtr newPiece = field().replaceBall(cell.x, cell.y, newType, newSubtype);
+        newPiece->reportTransformEnd();
     } else {
         Log::i("TRANSFORM : same ball", cell.toString());
-        piece->doTransform(BallType::INHERIT, subtype);
+        piece->doTransform(newSubtype);
     }
 }
 
+// Changes the piece in a cell, the cell's overlay (for example, adds swamp), or both.
 void startTransform(const BubbleActionPtr& record, const BallPtr& piece) {
     const auto& action = static_cast<const BubbleActionTransformVO&>(*record);
     BubbleCell& cell = field().getCellByPosition(*action.from);
     registerAction(record, *piece->pos());
-    if (piece->isWorm() && !piece->isWormChrysalis()) damageGlass(cell, *piece);
+    const bool isFirstWormStage = piece->isWorm() && !piece->isWormChrysalis();
+    if (isFirstWormStage) damageGlass(cell, *piece);
     if (action.breakCell && action.reason == BubbleActionReason::MATCH) {
         Log::i("Add to stack blocked around :", action.toString());
         addCellsToDamageAround(cell);
     }
     const bool changesPiece = action.type != BallType::INHERIT || action.subtype != BallType::INHERIT;
+    const bool changesOverlay = action.overlay != CellType::INHERIT;
     if (!action.transformParts.empty())
         absorbAndTransform(action, cell, piece);
     else if (changesPiece)
         changePiece(action, cell, piece);
-    if (action.overlay == CellType::INHERIT) return;
-    cell.changeCellType(action.overlay);
-    if (cell.ball()) cell.ball()->affectedBySuperPower = false;
-    if (!changesPiece)
+    if (changesOverlay) {
+        cell.changeCellType(action.overlay);
+        if (cell.ball()) cell.ball()->affectedBySuperPower = false;
+    }
+    // A changed piece reports the end of the action by itself. Otherwise, report it here, because the turn waits for it.
+    if (changesOverlay && !changesPiece)
         BubbleAnimator::dispatcher().dispatch(BubbleActionCompleteEvent(field().ref(), cell.pos(), piece, BubbleAction::TRANSFORM,
                                                                         "finalizeBubbleAction : " + action.toString()));
 }
 
+BallPtr pieceOf(const BubbleActionVO& action) {
+    if (action.manualBall || !action.from) return action.manualBall;
+    return field().getCellByPosition(*action.from).ball();
+}
+
 void startAction(const BubbleActionPtr& action) {
-    if (action->actionType == BubbleAction::CHECK) return;
+    if (action->actionType == BubbleAction::CHECK) return; // such an action changes nothing
     if (action->actionType == BubbleAction::UPGRADE_CELL) return field().getCellByPosition(*action->from).upgradeCellType();
-    const BallPtr piece =
-        action->manualBall || !action->from ? action->manualBall : field().getCellByPosition(*action->from).ball();
+    const BallPtr piece = pieceOf(*action);
     if (!piece) return;
     switch (action->actionType) {
     case BubbleAction::ADD: return startAdd(action, piece);
@@ -222,6 +245,7 @@ void startAction(const BubbleActionPtr& action) {
     }
 }
 
+// Returns a text for the log, for example "move {x:1,y:2} > {x:1,y:3}".
 std::string descriptionOf(const BubbleActionVO& action) {
     std::string line = textOf(action.actionType);
     if (action.from) line += " " + action.from->toString();
@@ -244,39 +268,37 @@ void playCollectionSounds() {
     SoundManager::playSound(std::string(MSound::VEGETABLE_YAHOO) + (rt::visualRandom().chance(0.5) ? "_1" : "_2"));
 }
 
+// Starts all actions of the next pack. The pack after it starts when all of these actions have ended.
 void startNextPack() {
     if (!animator().runningActions.empty()) return;
     animator().cellsToDamage.clear();
     animator().anyPieceCollected = animator().anyPieceMoved = false;
-    if (animator().queuedPacks.empty()) return BubbleAnimator::checkAndProcessNextAction();
+    if (animator().queuedPacks.empty()) return BubbleAnimator::checkAndProcessNextAction(); // sends NEXT_STEP
     const BubbleActionsPack pack = std::move(animator().queuedPacks.front());
     animator().queuedPacks.pop_front();
-    if (pack.empty()) return BubbleAnimator::checkAndProcessNextAction();
+    if (pack.empty()) return BubbleAnimator::checkAndProcessNextAction(); // starts the pack after this one
 
     BubbleLog::write("pack of {}", pack.size());
-    // This flag must be a local variable. An action in this loop can already start the next group of actions, and that resets the
-    // flags in State.
-    bool anyRegistered = false;
+    const int oldActionCount = animator().registeredActionCount;
     for (const BubbleActionPtr& action : pack) {
         if (BubbleLog::lineListener) BubbleLog::write("{}", descriptionOf(*action));
-        const int before = animator().registeredActionCount;
         startAction(action);
-        anyRegistered |= animator().registeredActionCount != before;
     }
+    const bool hasActionsToWaitFor = animator().registeredActionCount != oldActionCount;
     playCollectionSounds();
     field().collectCompleteStorages();
     damageCells();
-    // Normally, the next group of actions starts when all actions in `pack` have ended. If there is no action to wait for, start
-    // the next group now.
-    if (!anyRegistered) BubbleAnimator::checkAndProcessNextAction();
+    if (!hasActionsToWaitFor) BubbleAnimator::checkAndProcessNextAction(); // starts the next pack at once
 }
 
+// Called when a piece reports the end of an action. If this was the last running action, starts the next pack.
 void AnimatorState::onComplete(BubbleActionCompleteEvent& report) {
     if (report.field != field) return; // the report comes from a level that has ended
     const ActionKey key{report.actionType, report.pos.y, report.pos.x};
-    if (!runningActions.erase(key)) Log::w("Attempt to delete unregistered action: " + key.toString());
-    const bool changesCell = report.actionType != BubbleAction::COLLECT && report.actionType != BubbleAction::TRANSFORM;
-    if (changesCell && report.piece && !report.piece->isDisposed())
+    const bool wasRegistered = runningActions.erase(key) > 0;
+    if (!wasRegistered) Log::w("Attempt to delete unregistered action: " + key.toString());
+    const bool hasLanded = report.actionType != BubbleAction::COLLECT && report.actionType != BubbleAction::TRANSFORM;
+    if (hasLanded && report.piece && !report.piece->isDisposed())
         BubbleField::getInstance()->bindBallToCell(report.pos.x, report.pos.y, report.piece);
     BubbleAnimator::checkAndProcessNextAction();
 }
@@ -300,7 +322,8 @@ void BubbleAnimator::stop() {
 }
 
 void BubbleAnimator::setPaused(bool paused) {
-    if (!animator().started || animator().active == !paused) return;
+    const bool isPaused = !animator().active;
+    if (!animator().started || isPaused == paused) return;
     animator().active = !paused;
     if (!paused) startNextPack();
 }
@@ -311,6 +334,7 @@ void BubbleAnimator::addActionsPack(BubbleActionsPack pack) {
     if (animator().active && animator().queuedPacks.size() == 1) startNextPack();
 }
 
+// Continues the turn unless an action is still running: starts the next pack or, if there is none, sends NEXT_STEP.
 void BubbleAnimator::checkAndProcessNextAction() {
     if (!animator().started || !animator().runningActions.empty()) return;
     if (!animator().queuedPacks.empty())
@@ -328,8 +352,7 @@ std::string BubbleAnimator::getDump() {
         for (const BubbleActionPtr& action : pack) queued += (queued.empty() ? "" : ",") + action->toString();
     for (const auto& [key, action] : animator().runningActions)
         flying += (flying.empty() ? "" : ",") + key.toString() + ":" + action->toString();
-    for (const int index : animator().cellsToDamage)
-        blocked += (blocked.empty() ? "" : ",") + BubblePosition{index % 8, index / 8}.toString();
+    for (const BubblePosition& position : animator().cellsToDamage) blocked += (blocked.empty() ? "" : ",") + position.toString();
     return "* BubbleAnimator: \n- _actionsQueue : " +
            (animator().started ? fmt::format("{} : {}", animator().queuedPacks.size(), queued) : std::string()) +
            fmt::format("\n- _active : {}\n- _blockedItemsStack : {}\n- _hasAnyBallMoved : {}\n- _hasAnyMatchCollected : {}\n"

@@ -27,7 +27,8 @@ BubbleBallSelector& BubbleBallSelector::instance() {
 }
 
 void BubbleBallSelector::setInstance(std::shared_ptr<BubbleBallSelector> ring) {
-    if (const auto old = std::exchange(currentSelector(), std::move(ring)); old && old != currentSelector()) old->destroy();
+    const std::shared_ptr<BubbleBallSelector> oldRing = std::exchange(currentSelector(), std::move(ring));
+    if (oldRing && oldRing != currentSelector()) oldRing->destroy();
 }
 
 void BubbleBallSelector::onCreated() {
@@ -60,7 +61,7 @@ void BubbleBallSelector::selectOnMinesweeperCell(rt::Sprite* cellView) {
 }
 
 void BubbleBallSelector::startPulse() {
-    if (parent()) parent()->setIndexOf(*this, parent()->childCount() - 1);
+    if (parent()) parent()->setIndexOf(*this, parent()->childCount() - 1); // moves the ring in front of the pieces
     setVisible(true);
     selectionIcon_->setAlpha(1);
     stopPulse();

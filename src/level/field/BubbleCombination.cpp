@@ -24,7 +24,8 @@ std::optional<BubbleCombination> BubbleCombination::checkTimerBomb(const CellGri
     bomb.balls = {ball};
     bomb.priority = TIMER_BOMB_PRIORITY;
     bomb.ignoreIntersect = true;
-    bomb.x = x, bomb.y = y;
+    bomb.x = x;
+    bomb.y = y;
     return bomb;
 }
 
@@ -37,17 +38,21 @@ void BubbleCombination::showScoreForCombination(const BubbleCombination& combina
     const auto pieceIn = [&](const BubblePosition& position) -> const BaseBall& {
         return *field.getCellByPosition(position).ball();
     };
+    // It is enough to check one piece, because all pieces of a match have the same type.
     if (!targets.checkElementForExtraValue(pieceIn(combination.cellCoordinates.back()))) return;
+    const int extraDamage = targets.isBossMode() ? Game::extraDamageToBoss : 0;
     int value = 0;
     for (const BubblePosition& position : combination.cellCoordinates)
-        value += 1 + pieceIn(position).extraValueTotal() + (targets.isBossMode() ? Game::extraDamageToBoss : 0);
-    if (combination.ballType == BallSubtype::WORM_TRANFORM_2) value = 1;
+        value += 1 + pieceIn(position).extraValueTotal() + extraDamage;
+    const bool areChrysalises = combination.ballType == BallSubtype::WORM_TRANFORM_2;
+    if (areChrysalises) value = 1; // together, they become one butterfly
 
     const BaseBall& middle = pieceIn(combination.cellCoordinates[combination.cellCoordinates.size() / 2]);
     if (!middle.parent()) return;
-    constexpr double half = BaseBall::SIZE / 2.0;
     words->moveOnTop(); // must be called before toLocal(), because moveOnTop() may change the layer's coordinates
-    const rt::Point place = words->toLocal(middle.parent()->toGlobal(middle.position() + rt::Point{half, half}));
+    constexpr rt::Point centreOfPiece{BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0};
+    const rt::Point stagePoint = middle.parent()->toGlobal(middle.position() + centreOfPiece);
+    const rt::Point place = words->toLocal(stagePoint);
     words->showComboScore(value, place.x, place.y);
 }
 

@@ -9,8 +9,9 @@ namespace {
 
 using Pattern = BubbleCombinationPattern;
 
-// Returns the subtype of the special vegetable or worm that the match creates; -1: none.
+// Returns the subtype of the special vegetable or worm that the match creates; -1: none. `type`: the type of the matched pieces.
 int getGeneratedItemType(const Pattern& pattern, int type) {
+    // The type and the subtype of a worm are the same number. Worms become a chrysalis, and chrysalises become a butterfly.
     if (type == BallSubtype::WORM_TRANFORM_1) return BallSubtype::WORM_TRANFORM_2;
     if (type == BallSubtype::WORM_TRANFORM_2) return BallSubtype::WORM_TRANFORM_3;
     if (!BallType::isBaseType(type)) return -1;
@@ -42,13 +43,15 @@ const std::array<Pattern, BubbleCombinationAlt::PATTERNS_TOTAL> BubbleCombinatio
     {Pattern::SHAPE_5LINE, 5, {{{0, 0}, {0, 1}, {0, 2}, {0, 3}, {0, 4}}}, 1, 5, {0, 2}}, // # / # / T / # / #
 }};
 
+// `x` and `y`: the cell at the top left corner of the pattern.
 bool BubbleCombinationAlt::matches(const Pattern& pattern, const CellGrid& cells, int x, int y) {
-    int type = BallType::UNDEFINED;
+    int commonType = BallType::UNDEFINED;
     for (const auto& [dx, dy] : pattern.cellOffsets()) {
         const BubbleCell& cell = *cells[std::size_t(y + dy)][std::size_t(x + dx)];
         if (!cell.ball()) return false;
-        if (type == BallType::UNDEFINED) type = cell.ball()->type;
-        if (cell.ball()->type != type || cell.isFrozen() || cell.isMushroom() || !cell.ball()->isMatchable()) return false;
+        if (commonType == BallType::UNDEFINED) commonType = cell.ball()->type;
+        if (cell.ball()->type != commonType || !cell.ball()->isMatchable()) return false;
+        if (cell.isFrozen() || cell.isMushroom()) return false;
     }
     return true;
 }
@@ -63,8 +66,9 @@ std::optional<BubbleCombination> BubbleCombinationAlt::searchForCombination(cons
     found.ballType = found.balls.front()->type;
     found.shape = pattern.shape;
     found.pattern = &pattern;
-    found.priority = int(&pattern - PATTERNS.data());
-    found.x = x, found.y = y;
+    found.priority = int(&pattern - PATTERNS.data()); // the pattern's index
+    found.x = x;
+    found.y = y;
     found.generatedSubtype = getGeneratedItemType(pattern, found.ballType);
     if (found.generatedSubtype != -1) found.generatePosition = place(pattern.transformPoint);
     return found;

@@ -38,10 +38,13 @@ void BubbleField::onCreated() {
 }
 
 void BubbleField::enter(Phase phase) {
-    if (isGameFinished()) return;
-    const Phase last = std::exchange(phase_, phase);
-    if (last == Phase::LastPotion || phase == Phase::LastPotion) highlightLastPotions(phase == Phase::LastPotion);
-    if (phase != Phase::Open) resetSelectBeforeUseBooster();
+    if (isGameFinished()) return; // only onAddMovesOrTime() lets the level continue
+    const Phase previous = std::exchange(phase_, phase);
+    if (phase == Phase::LastPotion)
+        setLastPotionsHighlighted(true);
+    else if (previous == Phase::LastPotion)
+        setLastPotionsHighlighted(false);
+    if (phase != Phase::Open) resetSelectBeforeUseBooster(); // deselects the selected piece
 }
 
 void BubbleField::stopGame() {

@@ -17,10 +17,12 @@
 namespace hollyfen {
 
 class BaseBall;
+class BoosterHand;
 class CauldronBall;
 class CellGround;
 class ManualBooster;
 class StorageBall;
+class StorageBallPart;
 
 // The playing field of one level: 8 by 8 cells, their pieces and the logic of a turn. The members are grouped by source file.
 //
@@ -68,11 +70,14 @@ public:
     void removePendingWork(const rt::Owner& work);
 
     // -- BubbleField_fill.cpp: creating pieces, and raising the value of a piece, so that it counts as several pieces
+    // If `subtype` is omitted, `type` is a piece code, which already determines the subtype (see PieceCode).
     BallPtr createBall(int type, int subtype = -1);
-    // Shows the piece at the place of this cell and disposes the cell's old piece. Does not store the piece in the cell;
-    // bindBallToCell() does that.
-    void setBallToField(const BallPtr& ball, int column, int row, bool display = true);
-    BallPtr addBall(int column, int row, int type, int subtype = -1, bool display = true);
+    // Moves the piece to this cell and disposes the cell's old piece. Does not add the piece to the display. Does not store the
+    // piece in the cell either; bindBallToCell() does that.
+    void placeBallAtCell(const BallPtr& ball, int column, int row);
+    void setBallToField(const BallPtr& ball, int column, int row); // like placeBallAtCell(), but also displays the piece
+    // Creates a piece, displays it and stores it in the cell. For `type` and `subtype`, see createBall().
+    BallPtr addBall(int column, int row, int type, int subtype = -1);
     void displayBall(BubbleCell& cell);
     int getRandBallType(const BubbleCell& cell); // code of a random new piece for this cell; 0: the level defines no pieces
     bool hasAnyDropKey() const { return keyTypes_.contains(2) || hasAnyDropIngredientKey(); }
@@ -98,7 +103,7 @@ public:
     rt::DisplayPtr addChildOnTop(rt::DisplayPtr object);
     // Moves the object to another layer without changing its position on the screen.
     void putChildToLayer(rt::DisplayObject& object, rt::Sprite& layer, int index = -1);
-    rt::Sprite& getForegroundCellsLayer(bool toTop = false);
+    rt::Sprite& getForegroundCellsLayer();
     BubbleCellBackground* getCellBackground(const BubbleCell& cell);
     BallPtr replaceBall(int column, int row, int type, int subtype);
     void setupStorageBall(StorageBall& storage);
@@ -148,8 +153,9 @@ public:
     // Returns the cell at this point of the stage; null: the point is outside the field. Also converts `stagePoint` to field
     // coordinates.
     BubbleCell* getCellByCoords(rt::Point& stagePoint) const;
-    bool hasAnyBallOfType(int type = -1, int subtype = -1) const;
-    Cells getCellsWithBallsOfType(int type = -1, int subtype = -1) const; // column order
+    static constexpr int ANY = -1; // a type or subtype for the following two functions
+    bool hasAnyBallOfType(int type = ANY, int subtype = ANY) const;
+    Cells getCellsWithBallsOfType(int type = ANY, int subtype = ANY) const; // column order
 
     int getBombsCount() const; // number of special pieces that are not frozen
     bool hasAnyBoilingCauldron() const;
@@ -183,10 +189,11 @@ public:
 
     // -- BubbleField_afterMove.cpp: what happens between two moves
     void executeAftermoveMechanics();
+    bool explodeBombsOnField(); // lets all special pieces explode; returns false if the field contains none
+
+    // -- BubbleField_remix.cpp: shuffling the pieces if no move is possible
     void assurePossibleMoves();   // unlocks the field; if no move is possible, shuffles the pieces first
     bool checkForPossibleMoves(); // true if a move is possible now or after a shuffle
-    // Lets up to `count` special pieces explode; -1: all special pieces. Returns false if the field contains no special pieces.
-    bool explodeBombsOnField(int count = -1);
 
     // -- BubbleField_hazards.cpp: swamp, cherry bombs, bugs
     void setSwampExpansionAllowed(bool allowed) { swampExpansionAllowed_ = allowed; }
@@ -194,7 +201,7 @@ public:
     void addTimeToCherryBombs(int amount);
     bool hasExpiredCherryBomb() const; // true if a bomb's countdown has reached 0; the level then ends after this turn
     void explodeExpiredCherryBombs();
-    bool hasCherryBomb() const { return hasAnyBallOfType(-1, BallSubtype::CHERRY_BOMB); }
+    bool hasCherryBomb() const { return hasAnyBallOfType(ANY, BallSubtype::CHERRY_BOMB); }
 
 protected:
     void onCreated() override; // creates the cells and the first pieces
@@ -213,32 +220,46 @@ private:
     void setPredefinedBallsOnField();
     void initKeyCells();
     void addKeyCellIcon(int column, int row);
+    void addIconsAtLowestCells();
     void randomFillEmptyCells();
     void displayBallsOnField();
     void finalizeStart();
     void playQueuedSounds();
-    bool hasAdjacentOfSameColor(int column, int row, int kind, int depth = 2) const;
+    bool hasAdjacentOfSameColor(int column, int row, int code) const;
     int getRandomChanceFromElementsEnabled();
+    BallPtr addInvisibleBall(int column, int row, int code);
+    void storeNewBall(const BallPtr& ball, int column, int row);
+    static void raiseExtraValue(BubbleCell& cell, int bonus);
 
     // -- BubbleField_layers.cpp
     void createLayers();
-    void placeLayers();                            // adds the layers to the field's parent
-    void onRedrawCellsHandler(BubbleEvent* event); // null: redraws every cell
+    void placeLayers(); // adds the layers to the field's parent
+    rt::Sprite& moveForegroundCellsLayerToTop();
+    void drawAllCells();
+    void onRedrawCellsHandler(BubbleEvent& event);
     void onRedrawGround(BubbleEvent& event);
-    void drawCellView(BubbleCell& cell, bool animate);
-    void drawCellGroundView(BubbleCell& cell, bool animate = false);
+    // Determines whether the new picture of an overlay is drawn in front of all other overlays or behind them.
+    enum class OverlayDepth { Front, Back };
+    void drawCellView(BubbleCell& cell, OverlayDepth depth);
+    CellGround* groundViewOf(const BubbleCell& cell) const;
+    void drawCellGroundView(BubbleCell& cell);
     void animateChangeGround(CellGround& view, BubbleCell& cell);
-    void drawCellContentView(BubbleCell& cell, bool animate = false);
+    void drawCellContentView(BubbleCell& cell, OverlayDepth depth);
     void drawCellSnowView(BubbleCell& cell);
 
     // -- BubbleField_input.cpp
+    bool canBeSwapped(const BaseBall& ball) const;
+    void takePotionFrom(const StorageBallPart& cauldronPart);
+    void swipe(BaseBall& ball, BubblePosition to);
     void select(BaseBall& ball);
+    void swapSelectedBallWith(BaseBall& target);
     void trySwap(BaseBall& target);
-    void swap(BubblePosition from, BubblePosition to, bool valid = true);
+    void swap(BubblePosition from, BubblePosition to);
+    void swapAndReturn(BubblePosition from, BubblePosition to);
     void resetSelect();
     void letPlayerMove();
     std::vector<CauldronBall*> cauldronsWithLastPotion() const;
-    void highlightLastPotions(bool on);
+    void setLastPotionsHighlighted(bool highlighted);
 
     // -- BubbleField_turn.cpp
     void execNextFunc();
@@ -252,21 +273,23 @@ private:
 
     // -- BubbleField_remix.cpp
     void remix();
-    // Shuffles the pieces until a move is possible, and returns the pieces in their new order. If `keep` is false, puts the
-    // pieces back into their old cells afterwards. If no shuffle succeeds, also puts the pieces back, and returns an empty list.
-    Balls tryToRemix(bool keep = true);
+    Balls tryToRemix();
     Cells getRemixableCells() const;
     void placeBallsToCells(const Balls& balls, const Cells& cells);
 
     // -- BubbleField_boosters.cpp
     void onBoosterChoose(rt::Event& event);
     bool mayUseAnyBooster(const BubbleCell& cell) const;
-    void startBooster(const std::shared_ptr<ManualBooster>& actor, BubbleCell& cell, void (BubbleField::*effect)(BubbleCell&));
+    void startBooster(const std::shared_ptr<ManualBooster>& booster, BubbleCell& cell,
+                      void (BubbleField::*applyEffect)(BubbleCell&));
+    void startHand(BoosterHand& hand);
+    bool hitObstacleWithPick(BubbleCell& cell);
     void hitPieceWithPick(BubbleCell& cell, BallPtr ball);
     void useBoosterPick(BubbleCell& cell);
     void useBoosterLocust(BubbleCell& cell);
     void useBoosterCat(BubbleCell& cell);
     void useBoosterHand(BubbleCell& first, BubbleCell& second);
+    void refillAfterBooster();
 
     // -- BubbleField_afterMove.cpp
     struct AfterMoveStep {
@@ -286,7 +309,8 @@ private:
     void startMegaHarvestPhase();
     void rotateAllPizza();
     void finishAfterMove();
-    void endTurn(bool bossMayAct);
+    void letBossActOrEndTurn();
+    void endTurn();
     bool isRefillNeeded() const;
 
     // -- BubbleField_hazards.cpp

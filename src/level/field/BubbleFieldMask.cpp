@@ -27,7 +27,7 @@ constexpr double cellSize = FieldMeasures::CELL_SIZE;
 // The top left cell lies this many pixels to the right of the origin of `fieldBG`, and this many pixels below it.
 constexpr double margin = 10;
 constexpr double tileSize = 69;
-constexpr double woodenFrameScale = 0.5;
+constexpr double woodenFrameScale = 0.5, harvestFrameScale = 0.5;
 
 constexpr double mapShrinkFactor = 1.46484375; // the blurred picture of a location is smaller than the map by this factor
 constexpr int extraLevelOffset = 10000;        // for example, the extra level of location 7 has the number 10007
@@ -36,7 +36,8 @@ int locationOf(int level) {
     return level > extraLevelOffset ? level - extraLevelOffset : LocationList::getInstance().levelOfLocation(level);
 }
 
-// Renders a layout into a texture. Returns null if the layout is missing.
+// Renders a layout into a texture. Returns null if the layout is missing. `scale`: size of the texture, relative to the layout.
+// `pixelsPerUnit`: resolution of the texture.
 rt::TexturePtr renderLayoutToTexture(const char* name, double scale, double pixelsPerUnit) {
     const rt::LayoutPtr layout = rt::loadLayout(name);
     if (!layout) return nullptr;
@@ -53,6 +54,15 @@ rt::TexturePtr renderLayoutToTexture(const char* name, double scale, double pixe
     return texture;
 }
 
+// Cuts strips of these widths off the edges of the texture.
+rt::TexturePtr cropTexture(const rt::TexturePtr& texture, double left, double top, double right, double bottom) {
+    const rt::Rect& frame = texture->untrimmedFrame();
+    const rt::Rect rest{frame.x + left, frame.y + top, frame.width - left - right, frame.height - top - bottom};
+    // If transparent margins were trimmed from the texture, the rest can still begin inside such a margin.
+    const rt::Rect untrimmedRest{std::min(0.0, rest.x), std::min(0.0, rest.y), rest.width, rest.height};
+    return rt::Texture::region(texture, rest, untrimmedRest);
+}
+
 double rootScale() { return Root3d::instance ? Root3d::instance->scaleX() : 1; }
 
 } // namespace
@@ -64,6 +74,7 @@ void BubbleFieldMask::onCreated() {
     currentMask = this;
     drawLocation();
     drawTiles();
+    // The frame of the bonus round. The name is short for "field of the mega harvest".
     fieldMH_img = add(rt::make<rt::Sprite>());
     fieldMH_img->setTouchable(false);
     fieldMH_img->setVisible(false);
@@ -86,7 +97,11 @@ void BubbleFieldMask::drawLocation() {
     const double scale = std::max(Dim::screen.width / width, Dim::screen.height / height);
     picture->setBlend(rt::Blend::None);
     picture->setScale(scale);
-    if (Dim::pixelHeight > Dim::pixelWidth) picture->setPivot(std::abs((Dim::screen.width - width * scale) / 2) / scale, 0);
+    const bool isPortrait = Dim::pixelHeight > Dim::pixelWidth;
+    if (isPortrait) { // the picture is wider than the screen, so centre it
+        const double hiddenWidth = std::abs(Dim::screen.width - width * scale);
+        picture->setPivot(hiddenWidth / 2 / scale, 0);
+    }
     locationPicture_ = picture;
     addAt(picture, 0);
 }
@@ -99,13 +114,16 @@ bool BubbleFieldMask::isOpen(int row, int column) const {
 void BubbleFieldMask::drawTiles() {
     fieldBG = rt::make<rt::Sprite>();
     fieldBG->setPosition(BubbleMain::FIELD_X - margin, BubbleMain::FIELD_Y - margin);
-    const double whole = fieldSize * cellSize + 4 * margin;
-    // An invisible square gives `fieldBG` the same size in every level.
-    const auto extent = fieldBG->add(rt::make<rt::Quad>(whole, whole));
-    extent->setPosition(-margin, -margin);
-    extent->setVisible(false);
+    // An invisible square gives `fieldBG` the same size in every level, even if the cells at the edges are closed.
+    const double fullSize = fieldSize * cellSize + 4 * margin;
+    const auto invisibleSquare = fieldBG->add(rt::make<rt::Quad>(fullSize, fullSize));
+    invisibleSquare->setPosition(-margin, -margin);
+    invisibleSquare->setVisible(false);
     rt::TexturePtr tile = textureOf(Root3dAsset::ATLAS_ICONS, "fieldCellLight");
-    if (!tile) tile = renderLayoutToTexture("FieldCellLight", 2, 1);
+    if (!tile) {
+        constexpr double scale = 2, pixelsPerUnit = 1;
+        tile = renderLayoutToTexture("FieldCellLight", scale, pixelsPerUnit);
+    }
     if (!tile) return;
     fieldBG->add(makeWoodenFrame());
     for (int row = 0; row < fieldSize; ++row) {
@@ -124,27 +142,25 @@ void BubbleFieldMask::drawTiles() {
 // Returns the wooden frame around all open cells. Under each open cell lies a picture that is larger than the cell. The visible
 // edges form the frame.
 std::shared_ptr<rt::QuadBatch> BubbleFieldMask::makeWoodenFrame() const {
-    auto bed = rt::make<rt::QuadBatch>();
-    for (const rt::TexturePtr& layer : framesOf(Root3dAsset::ATLAS_ICONS, "fieldBed/")) {
-        const rt::Rect& frame = layer->untrimmedFrame();
-        const double overhang = (frame.width - cellSize / woodenFrameScale) / 2;
+    auto woodenFrame = rt::make<rt::QuadBatch>();
+    for (const rt::TexturePtr& texture : framesOf(Root3dAsset::ATLAS_ICONS, "fieldBed/")) {
+        const double overhang = (texture->width() - cellSize / woodenFrameScale) / 2; // width of the texture beside the cell
         // If the neighbouring cell is also open, cut off the edge between the two cells. Otherwise, two soft edges would overlap
         // and be visible as a line.
-        const auto cut = [&](int row, int column) { return isOpen(row, column) ? overhang : 0; };
-        for (int row = 0; row < fieldSize; ++row)
+        const auto cutWidth = [&](int row, int column) { return isOpen(row, column) ? overhang : 0; };
+        for (int row = 0; row < fieldSize; ++row) {
             for (int column = 0; column < fieldSize; ++column) {
                 if (!isOpen(row, column)) continue;
-                const double left = cut(row, column - 1), top = cut(row - 1, column);
-                const rt::Rect part{frame.x + left, frame.y + top, frame.width - left - cut(row, column + 1),
-                                    frame.height - top - cut(row + 1, column)};
-                const rt::Rect whole{std::min(0.0, part.x), std::min(0.0, part.y), part.width, part.height};
-                bed->items.push_back(
-                    {rt::Texture::region(layer, part, whole),
-                     {woodenFrameScale, 0, 0, woodenFrameScale, margin + cellSize * column + (left - overhang) * woodenFrameScale,
-                      margin + cellSize * row + (top - overhang) * woodenFrameScale}});
+                const double left = cutWidth(row, column - 1), right = cutWidth(row, column + 1);
+                const double top = cutWidth(row - 1, column), bottom = cutWidth(row + 1, column);
+                const double x = margin + cellSize * column + (left - overhang) * woodenFrameScale;
+                const double y = margin + cellSize * row + (top - overhang) * woodenFrameScale;
+                woodenFrame->items.push_back(
+                    {cropTexture(texture, left, top, right, bottom), {woodenFrameScale, 0, 0, woodenFrameScale, x, y}});
             }
+        }
     }
-    return bed;
+    return woodenFrame;
 }
 
 // Creates the frame that is shown during the bonus round (MegaHarvest). One texture is repeated along all four edges of the
@@ -152,17 +168,18 @@ std::shared_ptr<rt::QuadBatch> BubbleFieldMask::makeWoodenFrame() const {
 void BubbleFieldMask::createMegaHarvestField() {
     add(fieldMH_img);
     fieldMH_img->removeChildren(true);
-    const rt::TexturePtr piece = renderLayoutToTexture("FieldCellHarvestMode", 0.5, std::max(1.0, rootScale()));
-    if (!piece) return;
+    const rt::TexturePtr texture = renderLayoutToTexture("FieldCellHarvestMode", harvestFrameScale, std::max(1.0, rootScale()));
+    if (!texture) return;
     const auto frame = fieldMH_img->add(rt::make<rt::QuadBatch>());
-    const double width = Dim::screen.width, height = Dim::screen.height, step = piece->width();
-    for (double x = 0; x < width; x += step) {
-        frame->items.push_back({piece, {1, 0, 0, 1, x, 0}});
-        frame->items.push_back({piece, {1, 0, 0, -1, x, height}});
+    const double width = Dim::screen.width, height = Dim::screen.height;
+    // The numbers of each matrix: unchanged at the top edge, mirrored at the bottom edge, and turned at the right and left edges.
+    for (double x = 0; x < width; x += texture->width()) {
+        frame->items.push_back({texture, {1, 0, 0, 1, x, 0}});
+        frame->items.push_back({texture, {1, 0, 0, -1, x, height}});
     }
-    for (double y = 0; y < height; y += step) {
-        frame->items.push_back({piece, {0, 1, -1, 0, width, y}});
-        frame->items.push_back({piece, {0, 1, 1, 0, 0, y}});
+    for (double y = 0; y < height; y += texture->width()) {
+        frame->items.push_back({texture, {0, 1, -1, 0, width, y}});
+        frame->items.push_back({texture, {0, 1, 1, 0, 0, y}});
     }
 }
 

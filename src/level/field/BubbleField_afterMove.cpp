@@ -23,10 +23,8 @@ namespace {
 // match.
 constexpr int explosionDelay = 100;
 
-bool isBossActive() { return BossHitManager::isBossMode() && !HelperHF::hasInstance(); }
-
-// Lets a mechanic of the level act, for example the spiders or the snails. Calls `complete` at once if `mechanic` is null,
-// because the level then does not have this mechanic.
+// Lets a mechanic of the level act, for example the spiders or the snails. `complete` is called when the mechanic has finished.
+// It is called at once if `mechanic` is null, because the level then does not have this mechanic.
 template <class Mechanic>
 void actOrComplete(Mechanic* mechanic, const std::function<void()>& complete) {
     if (mechanic)
@@ -37,6 +35,8 @@ void actOrComplete(Mechanic* mechanic, const std::function<void()>& complete) {
 
 } // namespace
 
+// The functions that run after each move, in this order. Each function is started by the event in front of it. When the function
+// has finished, it must send the event of the next line.
 const std::array<BubbleField::AfterMoveStep, 12>& BubbleField::afterMoveSteps() {
     using Event = AfterMoveMechanicEvent;
     static constexpr std::array<AfterMoveStep, 12> steps{{
@@ -56,6 +56,7 @@ const std::array<BubbleField::AfterMoveStep, 12>& BubbleField::afterMoveSteps() 
     return steps;
 }
 
+// Continues the turn when no matches are left. The mechanics and the boss act at most once in each turn.
 void BubbleField::executeAftermoveMechanics() {
     Log::i("Execute aftermove mechanics");
     if (phase_ == Phase::Move) {
@@ -63,19 +64,23 @@ void BubbleField::executeAftermoveMechanics() {
         enter(Phase::AfterMove);
         subscribeForAfterMoveEvents();
         startNextAfterMoveStep(AfterMoveMechanicEvent::START);
-    } else {
-        endTurn(phase_ == Phase::Refill);
+    } else if (phase_ == Phase::Refill) { // the mechanics have acted, and pieces have fallen because of that
+        letBossActOrEndTurn();
+    } else { // the boss has acted, or the player has used a booster
+        endTurn();
     }
 }
 
-void BubbleField::endTurn(bool bossMayAct) {
+void BubbleField::letBossActOrEndTurn() {
+    const bool hasBoss = BossHitManager::isBossMode() && !HelperHF::hasInstance(); // bosses do not attack during the tutorial
+    if (!hasBoss) return endTurn();
     enter(Phase::Locked);
-    // After the boss has acted and all pieces have come to rest, endTurn(false) is called. The boss then does not act again in
-    // this turn.
-    if (bossMayAct && isBossActive())
-        BossHitManager::doBossActions();
-    else
-        BubbleMain::getInstance()->checkEndGame();
+    BossHitManager::doBossActions(); // then lets pieces fall, which leads to endTurn()
+}
+
+void BubbleField::endTurn() {
+    enter(Phase::Locked);
+    BubbleMain::getInstance()->checkEndGame();
 }
 
 void BubbleField::subscribeForAfterMoveEvents() {
@@ -151,30 +156,22 @@ bool BubbleField::isRefillNeeded() const {
 }
 
 void BubbleField::finishAfterMove() {
-    if (!isRefillNeeded()) return endTurn(!hasExpiredCherryBomb());
-    enter(Phase::Refill);
-    fullDown();
+    if (isRefillNeeded()) {
+        enter(Phase::Refill);
+        fullDown(); // lets pieces fall, and then calls executeAftermoveMechanics() again
+    } else if (hasExpiredCherryBomb()) {
+        endTurn(); // the bomb ends the level, so the boss does not act any more
+    } else {
+        letBossActOrEndTurn();
+    }
 }
 
-void BubbleField::assurePossibleMoves() {
-    if (!moveHint_->getSuggestedComboCells().empty())
-        unlockField();
-    else
-        remix();
-}
-
-bool BubbleField::checkForPossibleMoves() {
-    if (!moveHint_->getSuggestedComboCells().empty()) return true;
-    savedRemixedBalls_ = tryToRemix(false); // if the level continues, remix() puts the pieces into this new order
-    return !savedRemixedBalls_.empty();
-}
-
-bool BubbleField::explodeBombsOnField(int count) {
+// Lets all special pieces explode. Returns false if the field contains none.
+bool BubbleField::explodeBombsOnField() {
     Balls bombs;
     for (const auto& cell : cells_)
         if (cell->ball() && cell->ball()->isSuper() && !cell->isFrozen()) bombs.push_back(cell->ball());
     if (bombs.empty()) return false;
-    if (count >= 0 && count < int(bombs.size())) bombs.resize(std::size_t(count));
     // If the time has just run out, the field may still be unlocked. The player must not swap pieces before the explosions.
     lockField();
     BubbleLog::write("event explodeBombs {}", bombs.size());

@@ -33,36 +33,46 @@ constexpr int handRefillDelay = 350;
 constexpr int maxLocustScanSteps = 63;
 constexpr double scanStepInPixels = BubbleCell::CELL_SIZE / 2.0;
 
-bool isStorage(const BallPtr& ball) { return ball && ball->isStorage(); }
-bool isCoveredByPlants(const BubbleCell& cell) { return cell.isLeaves() || cell.isSwamp(); }
-
 // Returns true if the cell contains the last frog or spider, and the level could not be won without this animal: the player must
 // still remove more swamp or webs than the field contains, so the animal must create more.
 bool isLastNeededFrogOrSpider(const BubbleCell& cell) {
     const BubbleField& field = *BubbleField::getInstance();
-    const int covers = OverlayCode::find(cell.getCellType())->spawnedCode;
-    return covers != 0 && field.getCountByType(cell.getCellType()) == 1 &&
-           levelTargets().missingCount(LevelTargets::getQuestCellKey(covers)) > field.getCountByType(covers);
+    const int createdOverlay = OverlayCode::find(cell.getCellType())->spawnedCode; // code of swamp or web
+    if (createdOverlay == 0) return false;                                         // neither a frog nor a spider
+    const bool isLast = field.getCountByType(cell.getCellType()) == 1;
+    const int missingCount = levelTargets().missingCount(LevelTargets::getQuestCellKey(createdOverlay));
+    return isLast && missingCount > field.getCountByType(createdOverlay);
 }
 
+// The pick cannot remove storages (such as baskets) and pepperboxes. But it can clear leaves, swamp or snow in front of them.
 bool isPickForbidden(const BubbleCell& cell) {
     if (isLastNeededFrogOrSpider(cell)) return true;
-    return (isStorage(cell.ball()) || (cell.ball() && cell.ball()->isPepperbox())) && !cell.isFrozen();
+    const BallPtr& ball = cell.ball();
+    const bool isImmuneBall = ball && (ball->isStorage() || ball->isPepperbox());
+    return isImmuneBall && !cell.isFrozen();
 }
+
 bool isLocustForbidden(const BubbleCell& cell) {
     const BallPtr& ball = cell.ball();
-    if (cell.isEmpty() || (!ball && !cell.isFlower() && !cell.isCloud())) return true;
-    if (ball && (ball->isWorm() || ball->isIngredient()) && !isCoveredByPlants(cell)) return true;
-    return isStorage(ball) || cell.isSnowCovered() || cell.isMushroom() || cell.isSwampGenerator() || cell.isSpider();
+    const bool hasTarget = ball || cell.isFlower() || cell.isCloud();
+    if (!hasTarget) return true;
+    // The locust cannot remove worms and ingredients. But it can clear leaves or swamp in front of them.
+    const bool isCoveredByPlants = cell.isLeaves() || cell.isSwamp();
+    if (ball && (ball->isWorm() || ball->isIngredient()) && !isCoveredByPlants) return true;
+    if (ball && ball->isStorage()) return true;
+    return cell.isSnowCovered() || cell.isMushroom() || cell.isSwampGenerator() || cell.isSpider();
 }
+
 bool isCatForbidden(const BubbleCell& cell) {
     const BallPtr& ball = cell.ball();
-    return !ball || cell.isFrozen() || ball->isSnail() || (!ball->isOfBaseType() && !ball->hasHitPoints());
+    const bool canCollectBall = ball && (ball->isOfBaseType() || ball->isGoo());
+    return !canCollectBall || cell.isFrozen();
 }
+
 bool isHandForbidden(const BubbleCell& cell) {
     const BallPtr& ball = cell.ball();
-    if (!ball && !cell.isEmpty()) return true;
-    if (ball && !ball->isOfBaseType() && !ball->isWorm() && !ball->isIngredient() && !ball->isSnail()) return true;
+    const bool canMoveBall = ball && (ball->isOfBaseType() || ball->isWorm() || ball->isIngredient() || ball->isSnail());
+    if (!canMoveBall && !cell.isEmpty()) return true; // the hand can also put a piece into an empty cell
     return cell.isBlocked() || cell.isFrozen() || cell.isCloud() || cell.isSpiderWeb();
 }
 
@@ -88,7 +98,8 @@ void clearLeaves(BubbleCell& cell) {
 
 void clearCloud(BubbleCell& cell) {
     const BubbleCellBackground* view = cell.cellView();
-    cell.collectCloud(view ? view->cellType : cell.getCellType());
+    const int cloudStage = view ? view->cellType : cell.getCellType();
+    cell.collectCloud(cloudStage);
 }
 
 } // namespace
@@ -105,6 +116,8 @@ bool BubbleField::checkUseBooster(BubbleCell& cell) const {
     return !isBoosterForbidden(currentBoosterId, cell);
 }
 
+// Plays the animation of the selected booster at this cell. The booster takes effect when the animation has ended. Returns false
+// if the booster cannot be used there.
 bool BubbleField::tryUseBooster(BubbleCell& cell) {
     if (!mayUseAnyBooster(cell)) return false;
     moveHint_->finishAnimation();
@@ -113,14 +126,10 @@ bool BubbleField::tryUseBooster(BubbleCell& cell) {
     case ShopListItems::BOOST_PICK: startBooster(makeLevelPart<BoosterWand>(), cell, &BubbleField::useBoosterPick); break;
     case ShopListItems::BOOST_LOCUST: startBooster(makeLevelPart<BoosterLocust>(), cell, &BubbleField::useBoosterLocust); break;
     case ShopListItems::BOOST_CAT: startBooster(makeLevelPart<BoosterCat>(), cell, &BubbleField::useBoosterCat); break;
-    case ShopListItems::BOOST_HAND: {
-        BoosterHand* const hand = std::exchange(BoosterHand::readyBooster(), nullptr).get();
-        if (!hand) return false;
-        hand->on(ManualBooster::COMPLETE, this,
-                 [this, first = hand->firstCell(), second = hand->secondCell()] { useBoosterHand(*first, *second); });
-        hand->applyToCell(&cell);
+    case ShopListItems::BOOST_HAND:
+        if (!BoosterHand::readyBooster()) return false;
+        startHand(*BoosterHand::readyBooster().get());
         break;
-    }
     default: return false;
     }
     BubbleLog::write("event booster {} {}", currentBoosterId, cell.toString());
@@ -130,70 +139,86 @@ bool BubbleField::tryUseBooster(BubbleCell& cell) {
     return true;
 }
 
-void BubbleField::startBooster(const std::shared_ptr<ManualBooster>& actor, BubbleCell& cell,
-                               void (BubbleField::*effect)(BubbleCell&)) {
-    actor->on(ManualBooster::COMPLETE, this, [this, actor = actor.get(), effect] { (this->*effect)(*actor->cell()); });
-    actor->applyToCell(&cell);
+void BubbleField::startBooster(const std::shared_ptr<ManualBooster>& booster, BubbleCell& cell,
+                               void (BubbleField::*applyEffect)(BubbleCell&)) {
+    booster->on(ManualBooster::COMPLETE, this,
+                [this, booster = booster.get(), applyEffect] { (this->*applyEffect)(*booster->cell()); });
+    booster->applyToCell(&cell);
 }
 
+void BubbleField::startHand(BoosterHand& hand) {
+    BoosterHand::readyBooster() = nullptr;
+    BubbleCell *const first = hand.firstCell(), *const second = hand.secondCell();
+    hand.on(ManualBooster::COMPLETE, this, [this, first, second] { useBoosterHand(*first, *second); });
+    hand.applyToCell(second);
+}
+
+// Strikes a cell with the booster "pick". This clears the cell's obstacle. If there is none, it hits the piece.
 void BubbleField::useBoosterPick(BubbleCell& cell) {
-    if (cell.isSnowCovered()) cell.setSnowLevel(0);
-    if (cell.isSwampGenerator()) {
+    if (cell.isSnowCovered()) cell.setSnowLevel(0); // clears the snow in addition to the obstacle or piece under it
+    const bool hadObstacle = hitObstacleWithPick(cell);
+    if (!hadObstacle && cell.ball())
+        hitPieceWithPick(cell, cell.ball());
+    else
+        fullDown(); // lets pieces fall; the turn then ends, which unlocks the field
+    SoundManager::playSound(MSound::BOOSTER_PICK);
+}
+
+// Returns false if the cell has no obstacle.
+bool BubbleField::hitObstacleWithPick(BubbleCell& cell) {
+    if (cell.isSwampGenerator()) { // a frog
         QuestManager::instance().trackProgress(QuestEvent::KILL_FROG, 1);
         SoundManager::playSound(MSound::FROG_DIE);
-    }
-    if (cell.isSpider()) {
+        cell.upgradeCellType();
+    } else if (cell.isSpider()) {
         QuestManager::instance().trackProgress(QuestEvent::KILL_SPIDER, 1);
         SoundManager::playSound(MSound::SPIDER_DIE);
         cell.changeCellType(CellType::BLANK);
         if (SpiderManager* spiders = gameData.getSpidersManager()) spiders->killSpiderInPlace(cell);
-        fullDown();
-    } else if (cell.isFlower() || cell.isSwamp() || cell.isSwampGenerator()) {
+    } else if (cell.isFlower() || cell.isSwamp()) {
         cell.upgradeCellType();
-        fullDown();
     } else if (cell.isLeaves()) {
         clearLeaves(cell);
-        fullDown();
     } else if (cell.isMushroom()) {
         cell.changeCellType(CellType::BLANK);
-        fullDown();
     } else if (cell.isCloud()) {
         clearCloud(cell);
-        fullDown();
-    } else if (cell.ball()) {
-        hitPieceWithPick(cell, cell.ball());
     } else {
-        fullDown(); // the piece has disappeared during the booster's animation; fullDown() unlocks the field again
+        return false;
     }
-    SoundManager::playSound(MSound::BOOSTER_PICK);
+    return true;
 }
 
 void BubbleField::hitPieceWithPick(BubbleCell& cell, const BallPtr ball) {
-    if (ball->type == BaseBall::WORM_TRANFORM_1) {
-        ball->doTransform(BallType::INHERIT, BaseBall::WORM_TRANFORM_2, false);
+    const bool isWorm = ball->type == BaseBall::WORM_TRANFORM_1, isChrysalis = ball->type == BaseBall::WORM_TRANFORM_2;
+    if (isWorm) { // turns into a chrysalis
+        ball->transformWithoutReport(BaseBall::WORM_TRANFORM_2);
         if (cell.isSpiderWeb()) cell.destroySpiderWeb();
         if (cell.isGlass()) cell.updateGroundType();
         return fullDown();
     }
     if (ball->isSnail()) {
-        cell.upgradeElement();
+        cell.upgradeElement(); // takes one of the snail's hit points
         return fullDown();
     }
-    if (ball->type == BaseBall::WORM_TRANFORM_2) {
+    // The pick can only clear the snow in front of storages (such as baskets) and pepperboxes.
+    if (ball->isStorage() || ball->isPepperbox()) return refillAfterBooster();
+    if (isChrysalis) { // turns into a butterfly, which is then collected
         auto butterfly = std::make_shared<BubbleActionTransformVO>();
         butterfly->from = cell.pos();
         butterfly->subtype = BaseBall::WORM_TRANFORM_3;
         BubbleAnimator::addActionsPack({butterfly});
     }
     if (ball->type == BallType::SAND_WORM_ATTACK) gameData.killSandWorm();
-    useBoosterOnBalls(ball->isStorage() || ball->isPepperbox() ? Balls{} : Balls{ball});
+    useBoosterOnBalls({ball});
 }
 
+// Lets the booster "locust" clear the row of the chosen cell.
 void BubbleField::useBoosterLocust(BubbleCell& chosen) {
     Balls balls;
     for (BubbleCell* cell : fieldCells_[chosen.y]) {
         if (cell->isSnowCovered()) continue;
-        if (cell->isSpiderWeb()) cell->upgradeCellType();
+        if (cell->isSpiderWeb()) cell->upgradeCellType(); // clears the web in addition to the piece in it
         const BallPtr ball = cell->ball();
         if (cell->isCloud())
             clearCloud(*cell);
@@ -210,44 +235,51 @@ void BubbleField::useBoosterLocust(BubbleCell& chosen) {
     SoundManager::playSound(MSound::BOOSTER_LOCUST);
 }
 
+// Lets the booster "cat" collect all pieces that have the same type as the piece in the chosen cell.
 void BubbleField::useBoosterCat(BubbleCell& chosen) {
     Balls balls;
-    if (const BallPtr wanted = chosen.ball())
+    if (const BallPtr chosenBall = chosen.ball())
         for (const auto& cell : cells_)
-            if (cell->ball() && cell->ball()->type == wanted->type && !cell->isFrozen()) balls.push_back(cell->ball());
+            if (cell->ball() && cell->ball()->type == chosenBall->type && !cell->isFrozen()) balls.push_back(cell->ball());
     useBoosterOnBalls(balls);
 }
 
+// Lets the booster "hand" exchange the pieces of two cells. The second cell may be empty.
 void BubbleField::useBoosterHand(BubbleCell& first, BubbleCell& second) {
-    const BallPtr moved = first.ball(), displaced = second.ball();
+    const BallPtr carriedBall = first.ball(), otherBall = second.ball();
     Log::i("Hand cells :", first.toString(), second.toString());
-    Log::i("Hand balls :", moved ? moved->toString() : "null", displaced ? displaced->toString() : "null");
-    first.setBall(displaced);
-    second.setBall(moved);
-    if (displaced) {
-        displaced->setPos(first.x, first.y);
-        displaced->setAlpha(1);
-        displaced->tweenToPosition();
+    Log::i("Hand balls :", carriedBall ? carriedBall->toString() : "null", otherBall ? otherBall->toString() : "null");
+    first.setBall(otherBall);
+    second.setBall(carriedBall);
+    if (otherBall) {
+        otherBall->setPos(first.x, first.y);
+        otherBall->setAlpha(1);
+        otherBall->tweenToPosition();
     }
-    if (moved) {
-        moved->setPos(second.x, second.y);
-        moved->updateView();
-        moved->setAlpha(1);
+    if (carriedBall) {
+        carriedBall->setPos(second.x, second.y);
+        carriedBall->updateView(); // needs no animation, because the hand has already carried the piece there
+        carriedBall->setAlpha(1);
     }
-    rt::timers().afterMilliseconds(handRefillDelay, this, [this] { useBoosterOnBalls({}); });
+    rt::timers().afterMilliseconds(handRefillDelay, this, [this] { refillAfterBooster(); });
 }
 
 void BubbleField::useBoosterOnBalls(const Balls& balls) {
-    if (balls.empty()) {
-        fullDown();
-    } else {
-        BubbleMatch::search(fieldCells_, true, balls, true);
-        queueStep("fullDown", &BubbleField::fullDown);
-        lockField();
-    }
+    if (balls.empty()) return refillAfterBooster();
+    BubbleMatch::collectBalls(fieldCells_, balls);
+    queueStep("fullDown", &BubbleField::fullDown); // lets pieces fall into the empty cells
+    lockField();
     cleanLastCombination();
 }
 
+// Lets pieces fall and match. The turn then ends, which unlocks the field.
+void BubbleField::refillAfterBooster() {
+    fullDown();
+    cleanLastCombination();
+}
+
+// Returns the cell that a booster's cursor selects at this point: the nearest cell above it (except for the top row) that is not
+// empty. If there is none, searches downwards. Begins with the cell at this point. Returns null outside the field.
 BubbleCell* BubbleField::getNeihgborCellNotEmptyByCoords(rt::Point stagePoint) const {
     const BubbleCell* start = getCellByCoords(stagePoint);
     if (!start) return nullptr;
@@ -259,16 +291,19 @@ BubbleCell* BubbleField::getNeihgborCellNotEmptyByCoords(rt::Point stagePoint) c
     return &cellAt(column, FIELD_SIZE - 1);
 }
 
+// Returns the cell that the locust's cursor selects. If there is no open cell at this point, scans the screen to the right and
+// then line by line downwards. Returns null or a closed cell if the scan finds no open cell.
 BubbleCell* BubbleField::getCellByCoordsForLocust(rt::Point stagePoint) const {
     if (stagePoint.x < 0 || stagePoint.y < 0) return nullptr;
     BubbleCell* found = nullptr;
     for (int i = 0; i < maxLocustScanSteps && stagePoint.y <= rt::stage().pixelHeight(); ++i) {
-        if (stagePoint.x > rt::stage().pixelWidth()) {
+        const bool isBeyondRightEdge = stagePoint.x > rt::stage().pixelWidth();
+        if (isBeyondRightEdge) {
             stagePoint = {0, stagePoint.y + scanStepInPixels};
             continue;
         }
-        rt::Point place = stagePoint;
-        found = getCellByCoords(place);
+        rt::Point convertedPoint = stagePoint; // a copy, because getCellByCoords() converts the point to field coordinates
+        found = getCellByCoords(convertedPoint);
         if (found && !found->isClosed()) break;
         stagePoint.x += scanStepInPixels;
     }

@@ -27,12 +27,8 @@ namespace {
 
 constexpr int maxPermutationTries = 50;
 // If a random piece would complete a line at the start of the level, another random piece is chosen. This is repeated at most
-// `maxTypeTries` times, because in some cells every vegetable would complete a line.
-constexpr int maxTypeTries = 100;
-
-// Returns true if the piece can be matched with pieces of this kind. A bomb or bug can be matched with plain vegetables of its
-// type.
-bool matchesKind(const BallPtr& ball, int kind) { return ball && ball->type == BallPrimeType::fromPrime(kind).type; }
+// `maxPieceTries` times, because in some cells every vegetable would complete a line.
+constexpr int maxPieceTries = 100;
 
 int roundHalfUp(double value) { return int(std::floor(value + 0.5)); }
 
@@ -45,20 +41,21 @@ void BubbleField::startGame() {
     generatePermutation();
 }
 
+// Fills the field with random pieces. Repeats this until the player can make a move.
 void BubbleField::generatePermutation() {
     Log::i("Generate permutation :", generatePermutationTry_);
     generatePermutationTry_ = 0;
-    bool possible = false;
-    while (!possible && generatePermutationTry_ < maxPermutationTries) {
+    bool isMovePossible = false;
+    while (!isMovePossible && generatePermutationTry_ < maxPermutationTries) {
         ++generatePermutationTry_;
-        possible = generateNewPermutation();
+        isMovePossible = generateNewPermutation();
     }
-    // If no attempt has led to a field with a possible move, keep the last field. assurePossibleMoves() shuffles its pieces when
-    // the level starts.
-    if (!possible) Log::e("Field generation failed !", generatePermutationTry_);
+    // If all attempts have failed, keep the last field. assurePossibleMoves() shuffles its pieces when the level starts.
+    if (!isMovePossible) Log::e("Field generation failed !", generatePermutationTry_);
     finalizeStart();
 }
 
+// Fills the field with random pieces once. Returns true if the player can make a move.
 bool BubbleField::generateNewPermutation() {
     CherryBombBall::createdCount() = 0;
     if (gameData.hasIngredientGeneration()) gameData.getIngredientsManager()->reset();
@@ -80,16 +77,19 @@ void BubbleField::createFieldCells() {
     topCells_.clear();
     spawnBugCells_.clear();
     keyTypes_.clear();
-    std::array<bool, FIELD_SIZE> hasTop{};
+    std::array<bool, FIELD_SIZE> hasTopCell{}; // for each column
     for (std::size_t row = 0; row < FIELD_SIZE; ++row) {
         for (std::size_t column = 0; column < FIELD_SIZE; ++column) {
             BubbleCell& cell = *cells_.emplace_back(
                 std::make_unique<BubbleCell>(gameData.groundMap[row][column], gameData.cellMap[row][column]));
             cell.setPos(int(column), int(row));
             fieldCells_[row][column] = &cell;
-            if (!cell.isClosed() && !std::exchange(hasTop[column], true)) topCells_.push_back(&cell);
-            if (cell.isMushroom() && cell.getCellType() != CellType::MUSHROOM_5)
-                BubbleMain::getInstance()->gameWithMushrooms = true;
+            if (!cell.isClosed() && !hasTopCell[column]) {
+                topCells_.push_back(&cell);
+                hasTopCell[column] = true;
+            }
+            const bool isGrowingMushroom = cell.isMushroom() && cell.getCellType() != CellType::MUSHROOM_5;
+            if (isGrowingMushroom) BubbleMain::getInstance()->gameWithMushrooms = true; // for a quest
         }
     }
 }
@@ -100,7 +100,7 @@ void BubbleField::setPredefinedBallsOnField() {
         for (int column = 0; column < FIELD_SIZE; ++column) {
             const int code = (*gameData.crysMap)[std::size_t(row)][std::size_t(column)];
             if (code == 0) continue;
-            const BallPtr ball = addBall(column, row, code, -1, false);
+            const BallPtr ball = addInvisibleBall(column, row, code);
             // A new bug skips its first turn. Make this bug one turn older, so that it acts after the first move.
             if (const auto bug = std::dynamic_pointer_cast<BugBall>(ball)) bug->levelUp();
         }
@@ -111,6 +111,7 @@ bool BubbleField::hasAnyDropIngredientKey() const {
     return std::ranges::any_of(keyTypes_, KeyCellType::isAnyDropIngredientKeyType);
 }
 
+// Initializes the "key cells", through which ingredients, vegetables or bugs enter the field or ingredients leave it.
 void BubbleField::initKeyCells() {
     Log::i("initKeyCells");
     if (gameData.keyMap) {
@@ -126,9 +127,13 @@ void BubbleField::initKeyCells() {
             }
         }
     }
-    if (gameData.type != Game::ON_INGRID || hasKeyCollectIngredients()) return;
-    // If the level has no COLLECT_INGREDIENTS cells, ingredients leave the field at the lowest cell of each column. Draw an icon
-    // at each of these cells.
+    const bool hasIngredients = gameData.type == Game::ON_INGRID;
+    if (hasIngredients && !hasKeyCollectIngredients()) addIconsAtLowestCells();
+}
+
+// If the level has no COLLECT_INGREDIENTS cells, ingredients leave the field at the lowest cell of each column. Draws an icon at
+// each of these cells.
+void BubbleField::addIconsAtLowestCells() {
     for (int column = 0; column < FIELD_SIZE; ++column) {
         for (int row = FIELD_SIZE - 1; row >= 0; --row) {
             if (cellAt(column, row).isClosed()) continue;
@@ -138,57 +143,67 @@ void BubbleField::initKeyCells() {
     }
 }
 
+// Adds random pieces to all cells that can contain a piece and are still empty. Avoids lines of three.
 void BubbleField::randomFillEmptyCells() {
     Log::i("randomFillEmptyCells");
     for (int row = 0; row < FIELD_SIZE; ++row) {
         for (int column = 0; column < FIELD_SIZE; ++column) {
             const BubbleCell& cell = cellAt(column, row);
             if (cell.isClosed() || cell.isBlocked() || cell.isCloud() || cell.ball()) continue;
-            int kind = getRandBallType(cell);
-            for (int i = 0; i < maxTypeTries && hasAdjacentOfSameColor(column, row, kind); ++i) kind = getRandBallType(cell);
-            if (kind != 0) addBall(column, row, kind, -1, false);
+            int code = getRandBallType(cell);
+            for (int i = 0; i < maxPieceTries && hasAdjacentOfSameColor(column, row, code); ++i) code = getRandBallType(cell);
+            if (code != 0) addInvisibleBall(column, row, code);
         }
     }
 }
 
-bool BubbleField::hasAdjacentOfSameColor(int column, int row, int kind, int depth) const {
+// Returns true if a piece with this code would complete a line of three in this cell.
+bool BubbleField::hasAdjacentOfSameColor(int column, int row, int code) const {
     // An ingredient never matches. If this function returned true, randomFillEmptyCells() would replace the ingredient with
     // another piece, and the level would start without the ingredient.
-    if (PieceCode::hasTrait(kind, PieceCode::INGREDIENT)) return false;
-    const auto same = [&](int dx, int dy) {
+    if (PieceCode::hasTrait(code, PieceCode::INGREDIENT)) return false;
+    const int type = BallPrimeType::fromPrime(code).type; // for example, a tomato with a bug also matches plain tomatoes
+    const auto matches = [&](int dx, int dy) {
         const BubblePosition at{column + dx, row + dy};
-        return at.isValid() && matchesKind(getCellByPosition(at).ball(), kind);
+        if (!at.isValid()) return false;
+        const BallPtr& ball = getCellByPosition(at).ball();
+        return ball && ball->type == type;
     };
-    const auto run = [&](int dx, int dy) {
-        for (int i = 1; i <= depth; ++i)
-            if (!same(dx * i, dy * i)) return false;
-        return true;
-    };
-    return run(1, 0) || run(-1, 0) || run(0, 1) || run(0, -1) || (same(0, -1) && same(0, 1)) || (same(-1, 0) && same(1, 0));
+    const auto matchTwo = [&](int dx, int dy) { return matches(dx, dy) && matches(2 * dx, 2 * dy); };
+    const bool isEndOfLine = matchTwo(1, 0) || matchTwo(-1, 0) || matchTwo(0, 1) || matchTwo(0, -1);
+    const bool isMiddleOfLine = (matches(0, -1) && matches(0, 1)) || (matches(-1, 0) && matches(1, 0));
+    return isEndOfLine || isMiddleOfLine;
 }
 
+// Returns the code of a random new piece for this cell. Returns 0 if the level defines no pieces.
 int BubbleField::getRandBallType(const BubbleCell& cell) {
-    const bool mayBeIngredient = !hasAnyDropIngredientKey() || KeyCellType::isAnyDropIngredientKeyType(cell.keyType);
-    if (gameData.hasIngredientGeneration() && mayBeIngredient)
-        if (const int ingredient = gameData.getIngredientsManager()->getCertainTypeOfIngredientToAdd(cell.keyType))
-            return ingredient;
+    // Without special entrances, ingredients enter the field like all other pieces.
+    const bool canReceiveIngredient = !hasAnyDropIngredientKey() || KeyCellType::isAnyDropIngredientKeyType(cell.keyType);
+    if (gameData.hasIngredientGeneration() && canReceiveIngredient) {
+        const int ingredient = gameData.getIngredientsManager()->getCertainTypeOfIngredientToAdd(cell.keyType);
+        if (ingredient != 0) return ingredient;
+    }
     return getRandomChanceFromElementsEnabled();
 }
 
+// Returns the code of a random piece. In the level's list `elementsChances`, each piece has a weight. A piece with twice the
+// weight is drawn twice as often.
 int BubbleField::getRandomChanceFromElementsEnabled() {
-    const bool noMoreBombs = CherryBombBall::createdCount() >= gameData.cherryBombsMax;
-    const auto enabled = [&](const LevelData::Chance& chance) {
-        return !noMoreBombs || !BallType::isCherryBombType(chance.code);
+    const bool canAddCherryBomb = CherryBombBall::createdCount() < gameData.cherryBombsMax;
+    const auto isEnabled = [&](const LevelData::Chance& chance) {
+        return canAddCherryBomb || !BallType::isCherryBombType(chance.code);
     };
-    double total = 0;
+    double totalWeight = 0;
     for (const LevelData::Chance& chance : gameData.elementsChances)
-        if (enabled(chance)) total += chance.weight;
-    const double drawn = rt::gameplayRandom().fraction() * total;
-    double sum = 0;
+        if (isEnabled(chance)) totalWeight += chance.weight;
+    const double drawnWeight = rt::gameplayRandom().fraction() * totalWeight;
+    double weightSoFar = 0;
     for (const LevelData::Chance& chance : gameData.elementsChances) {
-        if (!enabled(chance)) continue;
-        sum += chance.weight;
-        if (sum >= drawn) return lastRandomType_ = chance.code;
+        if (!isEnabled(chance)) continue;
+        weightSoFar += chance.weight;
+        if (weightSoFar < drawnWeight) continue;
+        lastRandomType_ = chance.code;
+        break;
     }
     return lastRandomType_;
 }
@@ -204,28 +219,43 @@ BallPtr BubbleField::createBall(int type, int subtype) {
     return ball;
 }
 
-void BubbleField::setBallToField(const BallPtr& ball, int column, int row, bool display) {
+void BubbleField::placeBallAtCell(const BallPtr& ball, int column, int row) {
     ball->setPosition(BaseBall::SIZE * column, BaseBall::SIZE * row);
     ball->setPos(column, row);
     ball->setMouseDownCallback(
         [this](BaseBall& pressed, bool swiped, int dirX, int dirY) { click(pressed, swiped, dirX, dirY); });
-    const BallPtr old = getBallByPosition(column, row);
-    if (old && old != ball) {
-        const int place = old->parent() == this ? indexOf(*old) : -1;
-        old->dispose();
-        if (display && place >= 0) return addAt(ball, place);
-    }
-    // Add the piece behind the layer that contains the clouds, because pieces fall behind clouds.
-    if (display) addAt(ball, indexOf(getForegroundCellsLayer()));
+    const BallPtr oldBall = getBallByPosition(column, row);
+    if (oldBall && oldBall != ball) oldBall->dispose();
 }
 
-BallPtr BubbleField::addBall(int column, int row, int type, int subtype, bool display) {
-    BallPtr ball = createBall(type, subtype);
-    setBallToField(ball, column, row, display);
+void BubbleField::setBallToField(const BallPtr& ball, int column, int row) {
+    const BallPtr oldBall = getBallByPosition(column, row);
+    const bool replacesVisibleBall = oldBall && oldBall != ball && oldBall->parent() == this;
+    const int depthOfOldBall = replacesVisibleBall ? indexOf(*oldBall) : 0;
+    placeBallAtCell(ball, column, row);
+    // By default, add the piece behind the layer that contains the clouds, because pieces fall behind clouds.
+    addAt(ball, replacesVisibleBall ? depthOfOldBall : indexOf(getForegroundCellsLayer()));
+}
+
+BallPtr BubbleField::addBall(int column, int row, int type, int subtype) {
+    const BallPtr ball = createBall(type, subtype);
+    setBallToField(ball, column, row);
+    storeNewBall(ball, column, row);
+    return ball;
+}
+
+// Creates one of the level's first pieces. displayBallsOnField() shows these pieces when the whole field has been filled.
+BallPtr BubbleField::addInvisibleBall(int column, int row, int code) {
+    const BallPtr ball = createBall(code);
+    placeBallAtCell(ball, column, row);
+    storeNewBall(ball, column, row);
+    return ball;
+}
+
+void BubbleField::storeNewBall(const BallPtr& ball, int column, int row) {
     bindBallToCell(column, row, ball);
     const auto storage = std::dynamic_pointer_cast<StorageBall>(ball);
     if (storage) setupStorageBall(*storage);
-    return ball;
 }
 
 void BubbleField::displayBall(BubbleCell& cell) {
@@ -240,11 +270,10 @@ void BubbleField::displayBallsOnField() { // lower rows are drawn in front of up
 void BubbleField::finalizeStart() {
     displayBallsOnField();
     moveHint_->startTimer();
-    dispatcher.on(BubbleEvent::REDRAW_CELL, this,
-                  [this](rt::Event& event) { onRedrawCellsHandler(static_cast<BubbleEvent*>(&event)); });
+    dispatcher.on(BubbleEvent::REDRAW_CELL, this, &BubbleField::onRedrawCellsHandler);
     dispatcher.on(BubbleEvent::REDRAW_GROUND, this, &BubbleField::onRedrawGround);
-    onRedrawCellsHandler(nullptr);
-    const auto ring = rt::make<BubbleBallSelector>();
+    drawAllCells();
+    const auto ring = rt::make<BubbleBallSelector>(); // appears around the selected piece
     BubbleBallSelector::setInstance(ring);
     add(ring);
     BubbleMain::getInstance()->dispatcher.on(BubbleEvent::ADD_MOVES, this, &BubbleField::onAddMovesOrTime);
@@ -258,29 +287,39 @@ void BubbleField::playQueuedSounds() {
     if (toGlobal(cellAt(FIELD_SIZE / 2, FIELD_SIZE / 2).getZeroPoint()).y > 0) SoundManager::playPostSounds();
 }
 
+// Raises the extra value of all pieces on rich soil that are targets of the level. Each of them then counts as several pieces.
 void BubbleField::addExtraValueHerbalField() {
-    bool any = false;
+    bool anyExtraValue = false;
     for (const auto& row : fieldCells_) {
         for (BubbleCell* cell : row) {
             if (!cell->isRich() || !countsForTargets(cell->ball())) continue;
-            BaseBall& ball = *cell->ball();
-            const int bonus =
-                1 + roundHalfUp(2 * rt::gameplayRandom().fraction()); // 1, 2 or 3, with a probability of 25, 50 and 25 percent
-            if (cell->isSnowCovered())
-                ball.setExtraValuePermanent(ball.extraValuePermanent() + bonus);
-            else
-                ball.setExtraValue(ball.extraValue() + bonus);
-            any = true;
+            // 1, 2 or 3, with a probability of 25, 50 and 25 percent
+            const int bonus = 1 + roundHalfUp(2 * rt::gameplayRandom().fraction());
+            raiseExtraValue(*cell, bonus);
+            anyExtraValue = true;
         }
     }
-    if (any) SoundManager::addPostSound(MSound::EXTRA_BONUS);
+    if (anyExtraValue) SoundManager::addPostSound(MSound::EXTRA_BONUS);
 }
 
+// Raises the extra value of the cell's piece. The next match takes the extra value away from all other pieces. But a piece under
+// snow cannot be matched for a few moves, so it keeps its extra value.
+void BubbleField::raiseExtraValue(BubbleCell& cell, int bonus) {
+    BaseBall& ball = *cell.ball();
+    if (cell.isSnowCovered())
+        ball.setExtraValuePermanent(ball.extraValuePermanent() + bonus);
+    else
+        ball.setExtraValue(ball.extraValue() + bonus);
+}
+
+// The first match of a turn takes the extra value away from all pieces that are not part of this match.
 void BubbleField::resetExtraValues(const BubbleCombination& combination) {
+    const auto isPartOfMatch = [&](const BubbleCell& cell) {
+        return std::ranges::find(combination.cellCoordinates, cell.pos()) != combination.cellCoordinates.end();
+    };
     for (const auto& row : fieldCells_)
-        for (BubbleCell* cell : row)
-            if (cell->ball() && std::ranges::find(combination.cellCoordinates, cell->pos()) == combination.cellCoordinates.end())
-                cell->ball()->setExtraValue(0);
+        for (const BubbleCell* cell : row)
+            if (cell->ball() && !isPartOfMatch(*cell)) cell->ball()->setExtraValue(0);
 }
 
 BubbleField::Balls BubbleField::getBallsThoseWhoNeedExtraValue() {
@@ -306,12 +345,13 @@ void BubbleField::upgradeRandomVegetableToSuper(const std::vector<int>& types) {
         for (const BubbleCell* cell : row) {
             const BallPtr& ball = cell->ball();
             if (!ball || cell->isFrozen() || !ball->isOfBaseType() || ball->isCherryBomb() || ball->isBug()) continue;
-            if (types.empty() || std::ranges::find(types, ball->type) != types.end()) candidates.push_back(ball);
+            const bool isAllowedType = types.empty() || std::ranges::find(types, ball->type) != types.end();
+            if (isAllowedType) candidates.push_back(ball);
         }
     }
     if (candidates.empty()) return;
-    candidates[std::size_t(rt::gameplayRandom().integerBelow(int(candidates.size())))]->doTransform(BallType::INHERIT,
-                                                                                                    BaseBall::SUPERBOMB);
+    const auto chosen = std::size_t(rt::gameplayRandom().integerBelow(int(candidates.size())));
+    candidates[chosen]->doTransform(BaseBall::SUPERBOMB);
 }
 
 } // namespace hollyfen

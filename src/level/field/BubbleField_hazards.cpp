@@ -33,7 +33,7 @@ struct Hazard {
 template <class Piece>
 std::vector<Hazard<Piece>> hazardsOf(const BubbleField& field, int subtype) { // column order
     std::vector<Hazard<Piece>> found;
-    for (const BubbleCell* cell : field.getCellsWithBallsOfType(-1, subtype))
+    for (const BubbleCell* cell : field.getCellsWithBallsOfType(BubbleField::ANY, subtype))
         if (auto piece = std::dynamic_pointer_cast<Piece>(cell->ball())) found.push_back({cell, std::move(piece)});
     return found;
 }
@@ -49,44 +49,51 @@ std::vector<Hazard<CherryBombBall>> cherryBombsOf(const BubbleField& field) {
 // Lets the swamp grow after a move that has not removed any swamp: first beside a frog (a swamp generator), then beside older
 // swamp.
 void BubbleField::startSwampExpansion() {
-    if (!std::exchange(swampExpansionAllowed_, false) || isGameFinished())
-        return startNextAfterMoveStep(AfterMoveMechanicEvent::SWAMP_COMPLETE);
-    if (const BubbleCell* grown = expandSwampFromSwampGenerator())
-        rt::timers().afterMilliseconds(secondSwampDelay, this, [this, grown] { expandSwampFromSwamp(grown); });
+    const bool isAllowed = swampExpansionAllowed_ && !isGameFinished();
+    swampExpansionAllowed_ = false; // the next move allows it again
+    if (!isAllowed) return startNextAfterMoveStep(AfterMoveMechanicEvent::SWAMP_COMPLETE);
+    const BubbleCell* const swampBesideFrog = expandSwampFromSwampGenerator();
+    if (swampBesideFrog)
+        rt::timers().afterMilliseconds(secondSwampDelay, this, [=, this] { expandSwampFromSwamp(swampBesideFrog); });
     else
         expandSwampFromSwamp(nullptr);
 }
 
+// Returns the cell that has got new swamp; null: none.
 BubbleCell* BubbleField::expandSwampFromSwampGenerator() {
     return growSwampBeside(getEffectTargetCandidates([](const BubbleCell& cell) { return cell.isSwampGenerator(); }));
 }
 
-void BubbleField::expandSwampFromSwamp(const BubbleCell* grown) {
+// `newSwamp`: the cell into which the swamp has just grown in this turn. The swamp does not grow further from this cell.
+void BubbleField::expandSwampFromSwamp(const BubbleCell* newSwamp) {
     Cells sources = getCellsSnowFree(getEffectTargetCandidates([](const BubbleCell& cell) { return cell.isSwamp(); }));
-    std::erase(sources, grown);
+    std::erase(sources, newSwamp);
     growSwampBeside(sources);
     startNextAfterMoveStep(AfterMoveMechanicEvent::SWAMP_COMPLETE);
 }
 
+// Lets the swamp grow into a random cell beside these cells. Returns this cell, or null if the swamp cannot grow.
 BubbleCell* BubbleField::growSwampBeside(const Cells& sources) {
     Cells candidates = getAdjacentCells(sources);
     std::erase_if(candidates, [](const BubbleCell* cell) { return !BubbleCell::isVulnerableToSwamp(*cell); });
     if (candidates.empty()) return nullptr;
-    BubbleCell* grown = candidates[std::size_t(rt::gameplayRandom().integerBelow(int(candidates.size())))];
+    BubbleCell* const newSwamp = candidates[std::size_t(rt::gameplayRandom().integerBelow(int(candidates.size())))];
     // A worm that has just turned into a chrysalis may still be in the top layer, in front of the swamp. Move the piece back to
     // the field's own layer, so that the new swamp covers the piece.
-    add(grown->ball());
-    grown->changeCellType(CellType::SWAMP);
+    add(newSwamp->ball());
+    newSwamp->changeCellType(CellType::SWAMP);
     SoundManager::playSound(MSound::SWAMP_EXPANSION);
-    return grown;
+    return newSwamp;
 }
 
 // -- Cherry bombs
 
+// Sets the countdown of the level's first cherry bombs. The level can define a countdown for a certain cell.
 void BubbleField::initCherryBombsOnField() {
     for (const auto& [cell, bomb] : cherryBombsOf(*this)) {
-        const auto own = std::ranges::find(gameData.cherryBombs, cell->pos(), &LevelData::CherryBomb::cell);
-        bomb->setCountdownTime(own != gameData.cherryBombs.end() ? own->countdown : gameData.cherryBombTime);
+        const auto definition = std::ranges::find(gameData.cherryBombs, cell->pos(), &LevelData::CherryBomb::cell);
+        const bool isDefined = definition != gameData.cherryBombs.end();
+        bomb->setCountdownTime(isDefined ? definition->countdown : gameData.cherryBombTime);
     }
 }
 
@@ -106,42 +113,47 @@ bool BubbleField::hasExpiredCherryBomb() const {
     return std::ranges::any_of(cherryBombsOf(*this), [](const auto& hazard) { return hazard.piece->countdownTime() == 0; });
 }
 
+// Shows how the level has been lost: all cherry bombs whose countdown has reached 0 explode. Then the retry dialog opens.
 void BubbleField::explodeExpiredCherryBombs() {
-    auto expired = cherryBombsOf(*this);
-    std::erase_if(expired, [](const auto& hazard) { return hazard.piece->countdownTime() > 0; });
-    if (expired.empty()) return EndGameDialogManager::showRetryDialog();
-    expired.back().piece->explodeCompleteCallback = &EndGameDialogManager::showRetryDialog;
-    for (const auto& [cell, bomb] : expired) bomb->explode();
+    auto expiredBombs = cherryBombsOf(*this);
+    std::erase_if(expiredBombs, [](const auto& hazard) { return hazard.piece->countdownTime() > 0; });
+    if (expiredBombs.empty()) return EndGameDialogManager::showRetryDialog();
+    expiredBombs.back().piece->explodeCompleteCallback = &EndGameDialogManager::showRetryDialog;
+    for (const auto& [cell, bomb] : expiredBombs) bomb->explode();
 }
 
 // -- Bugs
 
+// Creates new bugs if they are due. Then starts the next mechanic: the bugs move.
 void BubbleField::spawnBug() {
-    SpawnBugManager* spawner = gameData.getSpawnManager();
-    const bool any = spawner && !spawnBugCells_.empty() &&
-                     spawner->spawnBug(spawnBugCells_, getCellsWithBallsOfType(-1, BallSubtype::BUG_BALL));
-    const auto complete = makeNextStepCallback(AfterMoveMechanicEvent::MOVE_BUG);
-    if (any)
-        rt::timers().afterMilliseconds(bugSpawnDelay, this, complete);
+    SpawnBugManager* const spawner = gameData.getSpawnManager();
+    bool hasNewBug = false;
+    if (spawner && !spawnBugCells_.empty())
+        hasNewBug = spawner->spawnBug(spawnBugCells_, getCellsWithBallsOfType(ANY, BallSubtype::BUG_BALL));
+    const auto startNextMechanic = makeNextStepCallback(AfterMoveMechanicEvent::MOVE_BUG);
+    if (hasNewBug)
+        rt::timers().afterMilliseconds(bugSpawnDelay, this, startNextMechanic);
     else
-        complete();
+        startNextMechanic();
 }
 
+// Lets all bugs climb or attack. Then starts the next mechanic: the pizzas rotate.
 void BubbleField::moveBug() {
-    BugBallActionManager& bugs = BugBallActionManager::instance();
-    bugs.cleanMemoryAboutMove();
+    BugBallActionManager& bugActions = BugBallActionManager::instance();
+    bugActions.cleanMemoryAboutMove();
+    const auto onAttackComplete = [field = rt::Weak<BubbleField>(this)] {
+        if (field) field->bugAttack();
+    };
     for (const auto& [cell, bug] : hazardsOf<BugBall>(*this, BallSubtype::BUG_BALL)) {
-        if (!cell->isFrozen() && !cell->isSpiderWeb())
-            bug->climbOrAttack(topCells_, [field = rt::Weak<BubbleField>(this)] {
-                if (field) field->bugAttack();
-            });
-        bug->levelUp();
+        const bool isHeld = cell->isFrozen() || cell->isSpiderWeb();
+        if (!isHeld) bug->climbOrAttack(topCells_, onAttackComplete);
+        bug->levelUp(); // the bug is now one turn older
     }
-    const auto complete = makeNextStepCallback(AfterMoveMechanicEvent::PIZZA_ROTATE);
-    if (bugs.anyBugInProcessMove())
-        bugs.afterMoveCallback = complete;
+    const auto startNextMechanic = makeNextStepCallback(AfterMoveMechanicEvent::PIZZA_ROTATE);
+    if (bugActions.anyBugInProcessMove())
+        bugActions.afterMoveCallback = startNextMechanic;
     else
-        complete();
+        startNextMechanic();
 }
 
 // The bug takes all remaining moves or all remaining time. The level is lost after this turn unless its targets are met.

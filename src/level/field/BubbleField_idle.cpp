@@ -17,16 +17,21 @@ void BubbleField::onFrame() {
     if (rt::visualRandom().chance(boringChancePerFrame)) makeRandomItemBoring();
 }
 
+// "Boring" is the animation of a piece that waits for a long time. It has no images, so the player sees no difference.
 void BubbleField::makeRandomItemBoring() {
-    Balls idle;
+    Balls idleBalls;
     for (const auto& row : fieldCells_) {
         for (const BubbleCell* cell : row) {
             const BallPtr& ball = cell->ball();
-            if (!ball || !ball->currentImage || ball->currentImage->animationType != BallImage::ANIMATION_IDLE) continue;
-            if (ball->isPrimitive() || ball->type == BaseBall::WORM_TRANFORM_1) idle.push_back(ball);
+            const bool isIdle = ball && ball->currentImage && ball->currentImage->animationType == BallImage::ANIMATION_IDLE;
+            if (!isIdle) continue;
+            const bool isWorm = ball->type == BaseBall::WORM_TRANFORM_1;
+            if (ball->isPrimitive() || isWorm) idleBalls.push_back(ball);
         }
     }
-    if (!idle.empty()) idle[std::size_t(rt::visualRandom().integerBelow(int(idle.size())))]->makeBoring();
+    if (idleBalls.empty()) return;
+    const auto chosen = std::size_t(rt::visualRandom().integerBelow(int(idleBalls.size())));
+    idleBalls[chosen]->makeBoring();
 }
 
 } // namespace hollyfen

@@ -36,6 +36,15 @@ BubbleActionPtr makeMoveAction(BubblePosition from, BubblePosition to) {
     return action;
 }
 
+void exchangeBalls(BubblePosition from, BubblePosition to) {
+    BubbleAnimator::addActionsPack({makeMoveAction(from, to), makeMoveAction(to, from)});
+}
+
+// `from`: the cell of the touched piece. `to`: the cell to which the piece is swiped; the same as `from` if it is only pressed.
+bool isTouchAllowedByTutorial(BubblePosition from, BubblePosition to) {
+    return HelperHF::canMoveTo(from.x, from.y) && HelperHF::canMoveTo(to.x, to.y);
+}
+
 } // namespace
 
 // The field waits for the player if they can press a piece, or if they carry a jug and must pour its potion. But when the time
@@ -47,41 +56,52 @@ bool BubbleField::waitsForPlayer() const {
 }
 
 void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
-    const auto isHeld = [this](const BaseBall& piece) {
-        return getCellByPosition(*piece.pos()).isAntiMove() || !piece.isMovable();
-    };
+    const BubblePosition from = *ball.pos(), to{from.x + dirX, from.y + dirY};
     BubbleMain& level = *BubbleMain::getInstance();
 
-    if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return;
+    if (GamePanel::instance && GamePanel::instance->boosterTargetWasChosen()) return; // the player must confirm the booster first
     // On a timed level, any touch of a piece starts the countdown, but not during the tutorial.
     if (!HelperHF::onScreen) level.startCountdown();
     if (level.isPaused() || !acceptsInput()) return;
-    if (HelperHF::onScreen) {
-        const int column = int(ball.pos()->x), row = int(ball.pos()->y);
-        if ((swiped && !HelperHF::canMoveTo(column + dirX, row + dirY)) || !HelperHF::canMoveTo(column, row)) return;
-    }
-    if (HelperHF::noNoGodPleasesNoNoooooClick) return;
-    if (ball.isCauldron() && !isManualToolActive()) {
-        auto* cauldron = dynamic_cast<CauldronBall*>(static_cast<StorageBallPart&>(ball).storageBall.get());
-        if (!cauldron || !cauldron->isReadyToUse() || !cauldron->hasCellToPourOn()) return;
-        lockField();
-        return cauldron->beginUsePhase();
-    }
-    if (!weCanMove() || isHeld(ball)) return;
+    if (HelperHF::onScreen && !isTouchAllowedByTutorial(from, swiped ? to : from)) return;
+    if (HelperHF::noNoGodPleasesNoNoooooClick) return; // the tutorial blocks all touches of the field
+    if (ball.isCauldron() && !isManualToolActive()) return takePotionFrom(static_cast<StorageBallPart&>(ball));
+    if (!weCanMove() || !canBeSwapped(ball)) return;
 
-    BaseBall* target = &ball;
-    if (swiped) {
-        // If the field was still locked when the player pressed the piece, the piece has not been selected yet.
-        if (selectedBall.get() != &ball) select(ball);
-        const BubblePosition to{ball.pos()->x + dirX, ball.pos()->y + dirY};
-        target = to.isValid() ? getCellByPosition(to).ball().get() : nullptr;
-        if (!target || isHeld(*target)) return resetSelect();
-    }
-    if (target == selectedBall.get()) return;
-    if (!selectedBall || !areNeighbours(*selectedBall->pos(), *target->pos())) return select(*target);
+    if (swiped)
+        swipe(ball, to);
+    else if (selectedBall && areNeighbours(*selectedBall->pos(), from))
+        swapSelectedBallWith(ball);
+    else if (selectedBall.get() != &ball)
+        select(ball);
+}
+
+bool BubbleField::canBeSwapped(const BaseBall& ball) const {
+    return ball.isMovable() && !getCellByPosition(*ball.pos()).isAntiMove();
+}
+
+// If the cauldron's potion is ready, lets the player carry and pour it.
+void BubbleField::takePotionFrom(const StorageBallPart& cauldronPart) {
+    auto* const cauldron = dynamic_cast<CauldronBall*>(cauldronPart.storageBall.get());
+    if (!cauldron || !cauldron->isReadyToUse() || !cauldron->hasCellToPourOn()) return;
+    lockField();
+    cauldron->beginUsePhase();
+}
+
+void BubbleField::swipe(BaseBall& ball, BubblePosition to) {
+    // If the field was still locked when the player pressed the piece, the piece has not been selected yet.
+    if (selectedBall.get() != &ball) select(ball);
+    BaseBall* const target = to.isValid() ? getCellByPosition(to).ball().get() : nullptr;
+    if (target && canBeSwapped(*target))
+        swapSelectedBallWith(*target);
+    else
+        resetSelect();
+}
+
+void BubbleField::swapSelectedBallWith(BaseBall& target) {
     BubbleBallSelector::instance().unselect();
-    triggerBalls_ = {target->sharedPointer<BaseBall>(), selectedBall};
-    if (!isManualToolActive()) trySwap(*target);
+    triggerBalls_ = {target.sharedPointer<BaseBall>(), selectedBall};
+    if (!isManualToolActive()) trySwap(target); // while the player uses a booster or a potion, touches do not swap pieces
 }
 
 void BubbleField::select(BaseBall& ball) {
@@ -99,26 +119,31 @@ void BubbleField::trySwap(BaseBall& target) {
         dispatcher.dispatch(BubbleEvent(BubbleEvent::DO_MOVE)); // BubbleMain counts the move before the pieces change places
         swap(from, to);
     } else {
-        const int voice =
-            int(1.5 + 3 * rt::visualRandom().fraction()); // 1 to 4; the sounds 1 and 4 are half as likely as 2 and 3
-        SoundManager::playSound(MSound::FALSE_PASSAGE + std::to_string(voice));
-        swap(from, to, false);
+        // A random number from 1 to 4. The sounds 1 and 4 are half as likely as 2 and 3.
+        const int sound = int(1.5 + 3 * rt::visualRandom().fraction());
+        SoundManager::playSound(MSound::FALSE_PASSAGE + std::to_string(sound));
+        swapAndReturn(from, to);
     }
 }
 
-void BubbleField::swap(BubblePosition from, BubblePosition to, bool valid) {
-    enter(valid ? Phase::Move : Phase::UndoingSwap);
-    BubbleAnimator::addActionsPack({makeMoveAction(from, to), makeMoveAction(to, from)});
-    if (valid) {
-        setSwampExpansionAllowed(true);
-        queueStep("searchForMatches", &BubbleField::searchForMatches);
-    } else {
-        BubbleAnimator::addActionsPack({makeMoveAction(to, from), makeMoveAction(from, to)});
-        queueStep("resetSelect", &BubbleField::resetSelect);
-    }
+void BubbleField::swap(BubblePosition from, BubblePosition to) {
+    enter(Phase::Move);
+    exchangeBalls(from, to);
+    setSwampExpansionAllowed(true); // if this turn removes any swamp, BubbleMain forbids the expansion again
+    queueStep("searchForMatches", &BubbleField::searchForMatches);
     SoundManager::playSound(MSound::SWAP);
 }
 
+// Shows a swap that makes no match: the two pieces change places and then return.
+void BubbleField::swapAndReturn(BubblePosition from, BubblePosition to) {
+    enter(Phase::UndoingSwap);
+    exchangeBalls(from, to);
+    exchangeBalls(to, from);
+    queueStep("resetSelect", &BubbleField::resetSelect);
+    SoundManager::playSound(MSound::SWAP);
+}
+
+// Deselects the selected piece and lets the player make a move.
 void BubbleField::resetSelect() {
     triggerBalls_.clear();
     resetSelectBeforeUseBooster();
@@ -141,9 +166,9 @@ void BubbleField::lockField() {
 void BubbleField::unlockField() {
     for (const auto& row : fieldCells_)
         for (const BubbleCell* cell : row)
-            if (cell->ball()) cell->ball()->affectedBySuperPower = false;
+            if (cell->ball()) cell->ball()->affectedBySuperPower = false; // all effects of the turn have ended
     if (!isGameFinished()) moveHint_->startTimer();
-    EasementManager::onFieldUnlocked(gameData);
+    EasementManager::onFieldUnlocked(gameData); // if few moves are left, the pieces that the player needs may fall more often
     letPlayerMove();
 }
 
@@ -165,22 +190,31 @@ bool BubbleField::openForLastPotion() {
     return true;
 }
 
-// Each cauldron brews a limited number of potions. If `on` is true, dims all pieces except cauldrons, and calls showHint() for
-// the cauldrons whose last potion is ready. If `on` is false, ends both effects.
-void BubbleField::highlightLastPotions(bool on) {
-    for (const auto& cell : cells_)
-        if (const BallPtr& ball = cell->ball(); ball && !ball->isCauldron()) ball->setAlpha(on ? untouchableAlpha : 1);
-    for (CauldronBall* const cauldron : cauldronsWithLastPotion()) on ? cauldron->showHint() : cauldron->hideHint();
+// In Phase::LastPotion, the player can press only the cauldrons whose last potion is ready. If `highlighted` is true, these
+// cauldrons shake, and all other pieces are dimmed. If it is false, both effects end.
+void BubbleField::setLastPotionsHighlighted(bool highlighted) {
+    for (const auto& cell : cells_) {
+        const BallPtr& ball = cell->ball();
+        if (ball && !ball->isCauldron()) ball->setAlpha(highlighted ? untouchableAlpha : 1);
+    }
+    for (CauldronBall* const cauldron : cauldronsWithLastPotion()) {
+        if (highlighted)
+            cauldron->showHint();
+        else
+            cauldron->hideHint();
+    }
     if (GamePanel::instance) GamePanel::instance->updateBoosters();
 }
 
 // Lets the player make a move, and shows a hint if BubbleSuggest::showSoon() has requested it.
 void BubbleField::letPlayerMove() {
     enter(Phase::Open);
-    if (!weCanMove()) return;
+    if (!weCanMove()) return; // the level has ended
     BubbleMatch::cascadeStep() = 1;
     moveHint_->showIfDue();
     if (gameData.type != Game::ON_TIME) return;
+    // On a timed level, the game may have moved to the background, or the time may have run out, while the turn was still
+    // running.
     BubbleMain& level = *BubbleMain::getInstance();
     if (Main::DEACTIVATED) level.setPaused(true);
     if (gameData.timeLeft() <= 0) level.finishGameOnTime();

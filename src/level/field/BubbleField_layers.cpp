@@ -31,24 +31,25 @@ constexpr double trayScale = 1.5 * atlasScale;
 std::string nameOf(const BubbleCell& cell) { return fmt::format("cell_{}_{}", cell.x, cell.y); }
 
 void melt(rt::DisplayObject& snow) {
-    snow.setName("");
+    snow.setName(""); // so that childNamed() no longer finds this snow
     rt::clock().tween(&snow, meltSeconds).alphaTo(0).onComplete([&snow] { snow.dispose(); });
 }
 
 void moveToTop(rt::DisplayObject& object) { object.parent()->setIndexOf(object, object.parent()->childCount() - 1); }
 
+// Replaces the picture of the snow on this cell. `side`: "front" or "back". The piece lies between these two parts of the snow.
 void drawSnow(rt::Sprite& layer, const BubbleCell& cell, const char* side) {
     const std::string name = nameOf(cell) + "_snow";
-    rt::DisplayObject* const old = layer.childNamed(name);
-    if (old) melt(*old);
+    rt::DisplayObject* const oldSnow = layer.childNamed(name);
+    if (oldSnow) melt(*oldSnow);
     if (!cell.isSnowCovered()) return;
-    const auto drift = layer.add(rt::make<rt::Picture>(
+    const auto newSnow = layer.add(rt::make<rt::Picture>(
         textureOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, fmt::format("snowdrift/{}_{}", side, cell.snowLevel()))));
-    drift->setName(name);
-    drift->setPivot(drift->localBounds().width / 2, 0);
-    drift->setScale(atlasScale);
-    drift->setPosition(cell.getCenterPoint().x, cell.getZeroPoint().y);
-    if (old) moveToTop(*old); // the old snow melts in front of the new snow
+    newSnow->setName(name);
+    newSnow->setPivot(newSnow->localBounds().width / 2, 0);
+    newSnow->setScale(atlasScale);
+    newSnow->setPosition(cell.getCenterPoint().x, cell.getZeroPoint().y);
+    if (oldSnow) moveToTop(*oldSnow); // the old snow melts in front of the new snow
 }
 
 } // namespace
@@ -78,60 +79,72 @@ void BubbleField::putChildToLayer(rt::DisplayObject& object, rt::Sprite& layer, 
     layer.addAt(object.sharedPointer(), index >= 0 ? index : layer.childCount());
 }
 
-rt::Sprite& BubbleField::getForegroundCellsLayer(bool top) {
-    if (rt::DisplayObject* layer = childNamed(foregroundLayerName)) {
-        if (top) moveToTop(*layer);
-        return static_cast<rt::Sprite&>(*layer);
-    }
+// Returns the layer with the pictures of all overlays, such as leaves and clouds. Creates the layer if it does not exist yet.
+rt::Sprite& BubbleField::getForegroundCellsLayer() {
+    if (rt::DisplayObject* layer = childNamed(foregroundLayerName)) return static_cast<rt::Sprite&>(*layer);
     const auto layer = add(rt::make<rt::Sprite>());
     layer->setName(foregroundLayerName);
     layer->setTouchable(false);
     return *layer;
 }
 
+// Moves the overlays in front of all pieces. Since the last call, new pieces may have been added in front of the overlays.
+rt::Sprite& BubbleField::moveForegroundCellsLayerToTop() {
+    rt::Sprite& layer = getForegroundCellsLayer();
+    moveToTop(layer);
+    return layer;
+}
+
 // -- Pictures of cells
 
+// Returns the picture of the cell's overlay; null: the cell has no overlay.
 BubbleCellBackground* BubbleField::getCellBackground(const BubbleCell& cell) {
-    return static_cast<BubbleCellBackground*>(getForegroundCellsLayer(true).childNamed(nameOf(cell)));
+    return static_cast<BubbleCellBackground*>(moveForegroundCellsLayerToTop().childNamed(nameOf(cell)));
 }
 
-void BubbleField::onRedrawCellsHandler(BubbleEvent* event) {
-    if (event) return drawCellView(*event->cell, true);
+void BubbleField::drawAllCells() {
     for (const auto& row : fieldCells_)
-        for (BubbleCell* cell : row) drawCellView(*cell, false);
+        for (BubbleCell* cell : row) drawCellView(*cell, OverlayDepth::Front);
 }
 
-void BubbleField::onRedrawGround(BubbleEvent& event) { drawCellGroundView(*event.cell, true); }
+void BubbleField::onRedrawCellsHandler(BubbleEvent& event) {
+    drawCellView(*event.cell, OverlayDepth::Back); // behind the old overlay, which is still disappearing
+}
 
-void BubbleField::drawCellView(BubbleCell& cell, bool animate) {
+void BubbleField::onRedrawGround(BubbleEvent& event) {
+    CellGround* const view = groundViewOf(*event.cell);
+    if (view && event.cell->isGlass())
+        animateChangeGround(*view, *event.cell);
+    else
+        drawCellGroundView(*event.cell);
+}
+
+void BubbleField::drawCellView(BubbleCell& cell, OverlayDepth depth) {
     drawCellGroundView(cell);
-    drawCellContentView(cell, animate);
+    drawCellContentView(cell, depth);
     drawCellSnowView(cell);
 }
 
-void BubbleField::drawCellGroundView(BubbleCell& cell, bool animate) {
-    auto* view = static_cast<CellGround*>(layerGround_->childNamed(nameOf(cell)));
-    if (!view) {
-        view = layerGround_->add(rt::make<CellGround>(cell.getGroundType())).get();
-        view->setName(nameOf(cell));
-        view->setPosition(cell.getZeroPoint().x, cell.getZeroPoint().y);
-        view->setScale(atlasScale);
-    } else if (animate && cell.isGlass()) {
-        animateChangeGround(*view, cell);
-    } else {
-        view->changeType(cell.getGroundType());
-    }
+CellGround* BubbleField::groundViewOf(const BubbleCell& cell) const {
+    return static_cast<CellGround*>(layerGround_->childNamed(nameOf(cell)));
 }
 
-// Fades in the next stage of the glass. The turn waits until the fade has ended. If this is the last stage, the glass then
-// breaks.
+void BubbleField::drawCellGroundView(BubbleCell& cell) {
+    if (CellGround* const oldView = groundViewOf(cell)) return oldView->changeType(cell.getGroundType());
+    const auto view = layerGround_->add(rt::make<CellGround>(cell.getGroundType()));
+    view->setName(nameOf(cell));
+    view->setPosition(cell.getZeroPoint().x, cell.getZeroPoint().y);
+    view->setScale(atlasScale);
+}
+
+// Fades in the next stage of the glass. The turn waits until the fade has ended.
 void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
     BubbleAnimator::setPaused(true);
     view.changeType(cell.getGroundType());
     view.setAlpha(glassStartAlpha);
     moveToTop(view);
-    if (cell.isGlassFull())
-        addPendingWork(view); // the level must not end before the glass breaks, because the glass may be a target
+    // The last stage breaks without another hit. The level must not end before that, because the glass may be a target.
+    if (cell.isGlassFull()) addPendingWork(view);
     rt::clock().tween(&view, glassFadeSeconds).alphaTo(1).onComplete(this, [this, &view, &cell] {
         if (cell.isGlassFull()) cell.updateGroundType();
         removePendingWork(view);
@@ -139,21 +152,24 @@ void BubbleField::animateChangeGround(CellGround& view, BubbleCell& cell) {
     });
 }
 
-void BubbleField::drawCellContentView(BubbleCell& cell, bool animate) {
-    rt::Sprite& layer = getForegroundCellsLayer(true);
-    auto* const old = static_cast<BubbleCellBackground*>(layer.childNamed(nameOf(cell)));
-    const int code = cell.getCellType();
-    if (old ? old->cellType == code : code == CellType::BLANK) return;
-    if (old) {
-        old->setName(""); // so that childNamed() no longer finds the old picture
-        moveToTop(*old);
-        old->animateDestroy();
+// Draws the cell's overlay, for example leaves or a cloud. If the overlay has changed, the old picture disappears with an
+// animation.
+void BubbleField::drawCellContentView(BubbleCell& cell, OverlayDepth depth) {
+    rt::Sprite& layer = moveForegroundCellsLayerToTop();
+    auto* const oldView = static_cast<BubbleCellBackground*>(layer.childNamed(nameOf(cell)));
+    const int oldCode = oldView ? oldView->cellType : CellType::BLANK;
+    const int newCode = cell.getCellType();
+    if (newCode == oldCode) return;
+    if (oldView) {
+        oldView->setName(""); // so that childNamed() no longer finds the old picture
+        moveToTop(*oldView);
+        oldView->animateDestroy();
     }
-    if (code == CellType::BLANK) return;
-    const auto view = rt::make<BubbleCellBackground>(code);
-    view->setName(nameOf(cell));
-    view->setPosition(cell.getZeroPoint().x, cell.getZeroPoint().y);
-    layer.addAt(view, animate ? 0 : layer.childCount()); // index 0: behind the old picture, which is still disappearing
+    if (newCode == CellType::BLANK) return;
+    const auto newView = rt::make<BubbleCellBackground>(newCode);
+    newView->setName(nameOf(cell));
+    newView->setPosition(cell.getZeroPoint().x, cell.getZeroPoint().y);
+    layer.addAt(newView, depth == OverlayDepth::Back ? 0 : layer.childCount());
 }
 
 void BubbleField::drawCellSnowView(BubbleCell& cell) {
@@ -175,9 +191,10 @@ void BubbleField::addKeyCellIcon(int column, int row) {
 
 // -- Pieces
 
+// Replaces the cell's piece by a new piece.
 BallPtr BubbleField::replaceBall(int column, int row, int type, int subtype) {
-    if (const BallPtr old = getBallByPosition(column, row))
-        old->dispose();
+    if (const BallPtr oldBall = getBallByPosition(column, row))
+        oldBall->dispose();
     else
         Log::e(" Error: oldBall is NULL! ");
     BallPtr ball = addBall(column, row, type, subtype);
@@ -185,6 +202,8 @@ BallPtr BubbleField::replaceBall(int column, int row, int type, int subtype) {
     return ball;
 }
 
+// Prepares a new storage (a basket, cauldron or pizza): adds its other three parts if it covers two by two cells, and tells it
+// which pieces to collect.
 void BubbleField::setupStorageBall(StorageBall& storage) {
     const int x = int(storage.pos()->x), y = int(storage.pos()->y);
     if (storage.isLarge()) {
@@ -194,12 +213,13 @@ void BubbleField::setupStorageBall(StorageBall& storage) {
             static_cast<StorageBallPart&>(*part).storageBall = &storage;
         }
     }
-    const LevelData::Storage* const described = gameData.storageAt(*storage.pos());
-    const LevelData::Storage config = described ? *described : LevelData::Storage{*storage.pos(), {}};
+    const LevelData::Storage* const configInLevel = gameData.storageAt(*storage.pos());
+    const LevelData::Storage config = configInLevel ? *configInLevel : LevelData::Storage{*storage.pos(), {}};
     const std::string key = std::to_string(x) + std::to_string(y);
-    std::string needs;
-    for (const auto& [type, count] : config.needs) needs += fmt::format("{}\"{}\":{}", needs.empty() ? "" : ",", type, count);
-    Log::i(storage.isPizza() ? "Init pizza :" : "Init basket :", key, ":", "{" + needs + "}");
+    std::string needsText; // for the log, for example "1":20,"4":20
+    for (const auto& [type, count] : config.needs)
+        needsText += fmt::format("{}\"{}\":{}", needsText.empty() ? "" : ",", type, count);
+    Log::i(storage.isPizza() ? "Init pizza :" : "Init basket :", key, ":", "{" + needsText + "}");
     storage.init(key, config);
 }
 

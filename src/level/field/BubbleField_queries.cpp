@@ -23,20 +23,26 @@ constexpr Direction DIRECTION_DELTAS[] = {{0, 0, -1},  {45, 1, -1},  {90, 1, 0},
                                           {180, 0, 1}, {225, -1, 1}, {270, -1, 0}, {315, -1, -1}};
 
 bool isOfType(const BallPtr& ball, int type, int subtype) {
-    return ball && (type == -1 || ball->type == type) && (subtype == -1 || ball->getSubType() == subtype);
+    return ball && (type == BubbleField::ANY || ball->type == type) &&
+           (subtype == BubbleField::ANY || ball->getSubType() == subtype);
 }
 
-// Shuffles the cells. If `targetsFirst` is true, cells whose vegetable is a target of the level come first. Otherwise, these
-// cells come last.
-BubbleField::Cells sortTargetCellsByQuestPriority(const BubbleField::Cells& cells, bool targetsFirst) {
-    BubbleField::Cells first, rest;
+// Determines where the cells come whose vegetable is a target of the level.
+enum class TargetCells { First, Last };
+
+// Shuffles the cells, but separates those whose vegetable is a target of the level from all others.
+BubbleField::Cells sortTargetCellsByQuestPriority(const BubbleField::Cells& cells, TargetCells placeOfTargets) {
+    BubbleField::Cells targets, others;
     for (BubbleCell* cell : cells) {
         const bool isTarget = levelTargets().checkPrimitiveTypeRequiredForQuest(cell->ball()->type);
-        (isTarget == targetsFirst ? first : rest).push_back(cell);
+        (isTarget ? targets : others).push_back(cell);
     }
+    const bool targetsFirst = placeOfTargets == TargetCells::First;
+    BubbleField::Cells& first = targetsFirst ? targets : others;
+    BubbleField::Cells& last = targetsFirst ? others : targets;
     rt::gameplayRandom().shuffle(first);
-    rt::gameplayRandom().shuffle(rest);
-    std::ranges::copy(rest, std::back_inserter(first));
+    rt::gameplayRandom().shuffle(last);
+    std::ranges::copy(last, std::back_inserter(first));
     return first;
 }
 
@@ -55,10 +61,10 @@ std::string textOf(const LevelData::TileMap& map) {
 } // namespace
 
 BubbleCell* BubbleField::getCellByCoords(rt::Point& stagePoint) const {
-    stagePoint = toLocal(stagePoint);
-    const int column = int(std::floor(stagePoint.x / BubbleCell::CELL_SIZE)),
-              row = int(std::floor(stagePoint.y / BubbleCell::CELL_SIZE));
-    return column >= 0 && column < FIELD_SIZE && row >= 0 && row < FIELD_SIZE ? &cellAt(column, row) : nullptr;
+    stagePoint = toLocal(stagePoint); // callers rely on this change of their point
+    const BubblePosition position{int(std::floor(stagePoint.x / BubbleCell::CELL_SIZE)),
+                                  int(std::floor(stagePoint.y / BubbleCell::CELL_SIZE))};
+    return position.isValid() ? &getCellByPosition(position) : nullptr;
 }
 
 bool BubbleField::hasAnyBallOfType(int type, int subtype) const {
@@ -102,10 +108,10 @@ BubbleField::Cells BubbleField::getEffectTargetCandidates(CellTest test) const {
 // Dark magic is harmful and prefers vegetables that are targets of the level. Light magic is helpful and prefers other
 // vegetables.
 BubbleField::Cells BubbleField::getDarkMagicTargetCandidates() const {
-    return sortTargetCellsByQuestPriority(getEffectTargetCandidates(BubbleCell::isVulnerableToDarkMagic), true);
+    return sortTargetCellsByQuestPriority(getEffectTargetCandidates(BubbleCell::isVulnerableToDarkMagic), TargetCells::First);
 }
 BubbleField::Cells BubbleField::getLightMagicTargetCandidates() const {
-    return sortTargetCellsByQuestPriority(getEffectTargetCandidates(BubbleCell::isVulnerableToLightMagic), false);
+    return sortTargetCellsByQuestPriority(getEffectTargetCandidates(BubbleCell::isVulnerableToLightMagic), TargetCells::Last);
 }
 
 BubbleField::Cells BubbleField::getFlaskTargetCandidates(int flask) const {
@@ -118,15 +124,20 @@ BubbleField::Cells BubbleField::getBoxTargetCandidates(int box) const {
     return box == BallType::BOX_BAD ? getDarkMagicTargetCandidates() : getLightMagicTargetCandidates();
 }
 
+// Returns the neighbours of these cells, each of them only once.
 BubbleField::Cells BubbleField::getAdjacentCells(const Cells& cells) const {
-    Cells found;
+    constexpr int below = 180, right = 90, above = 0, left = 270; // degrees
+    Cells neighbours;
     for (const BubbleCell* cell : cells) {
-        for (const int degrees : {180, 90, 0, 270}) {
-            const Cells towards = getCellsInDirection(cell->pos(), degrees);
-            if (!towards.empty() && std::ranges::find(found, towards.front()) == found.end()) found.push_back(towards.front());
+        for (const int direction : {below, right, above, left}) {
+            const Cells line = getCellsInDirection(cell->pos(), direction);
+            if (line.empty()) continue; // the cell lies at this edge of the field
+            BubbleCell* const neighbour = line.front();
+            const bool isNew = std::ranges::find(neighbours, neighbour) == neighbours.end();
+            if (isNew) neighbours.push_back(neighbour);
         }
     }
-    return found;
+    return neighbours;
 }
 
 BubbleField::Cells BubbleField::getCellsSnowFree(const Cells& cells) {
@@ -151,18 +162,20 @@ BubbleField::Cells BubbleField::getCellsVulnerableToBossShot() const {
     return found;
 }
 
+// Returns the cells whose piece is a target of the level. The boss prefers to shoot at these cells.
 BubbleField::Cells BubbleField::getBossTargetCandidateCells() const {
-    const auto isWanted = [this](int type) {
+    const auto isLevelTarget = [this](int type) {
         return std::ranges::any_of(gameData.questRequirements, [type](const RequiredItemVO& target) {
-            const auto& code = target.ballPrimeType;
-            return code && code->subtype != BallSubtype::BUG_BALL && code->type == type;
+            const auto& piece = target.ballPrimeType; // empty if the target is an obstacle
+            return piece && piece->subtype != BallSubtype::BUG_BALL && piece->type == type;
         });
     };
     Cells found = getCellsVulnerableToBossShot();
-    std::erase_if(found, [&](const BubbleCell* cell) { return !isWanted(cell->ball()->type); });
+    std::erase_if(found, [&](const BubbleCell* cell) { return !isLevelTarget(cell->ball()->type); });
     return found;
 }
 
+// Collects the baskets and pizzas that have got all their vegetables.
 void BubbleField::collectCompleteStorages() {
     BubbleActionsPack pack;
     for (const int type : {BallType::BASKET, BallType::MINI_BASKET, BallType::CAULDRON, BallType::PIZZA}) {

@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-// Shuffles the pieces if no move is possible.
+// Checks whether a move is possible, and shuffles the pieces if not.
 namespace hollyfen {
 
 namespace {
@@ -17,6 +17,13 @@ namespace {
 // only the first condition.
 constexpr int maxTriesWithoutMove = 21;
 constexpr int maxTries = 1000;
+
+BubbleField::Balls ballsIn(const BubbleField::Cells& cells) {
+    BubbleField::Balls balls;
+    for (const BubbleCell* cell : cells) balls.push_back(cell->ball());
+    return balls;
+}
+
 } // namespace
 
 BubbleField::Cells BubbleField::getRemixableCells() const {
@@ -39,41 +46,65 @@ void BubbleField::placeBallsToCells(const Balls& balls, const Cells& cells) {
     }
 }
 
-BubbleField::Balls BubbleField::tryToRemix(bool keep) {
+// Shuffles the pieces until the player can make a move, and returns the pieces in their new order. If no shuffle succeeds, puts
+// the pieces back and returns an empty list.
+BubbleField::Balls BubbleField::tryToRemix() {
     const Cells cells = getRemixableCells();
-    Balls former;
-    for (const BubbleCell* cell : cells) former.push_back(cell->ball());
-    Balls balls = former;
-    for (int i = 0, failed = 0; i < maxTries && failed < maxTriesWithoutMove; ++i) {
-        rt::gameplayRandom().shuffle(balls);
-        placeBallsToCells(balls, cells);
-        if (BubbleSuggest::hasCombinations(fieldCells_)) continue;
-        if (!moveHint_->getSuggestedComboCells().empty()) {
-            if (!keep) placeBallsToCells(former, cells);
-            return balls;
-        }
-        ++failed;
+    const Balls oldOrder = ballsIn(cells);
+    Balls newOrder = oldOrder;
+    int triesWithoutMove = 0;
+    for (int i = 0; i < maxTries && triesWithoutMove < maxTriesWithoutMove; ++i) {
+        rt::gameplayRandom().shuffle(newOrder);
+        placeBallsToCells(newOrder, cells);
+        const bool hasMatch = BubbleSuggest::hasCombinations(fieldCells_); // the match would be collected without a move
+        if (hasMatch) continue;
+        const bool isMovePossible = !moveHint_->getSuggestedComboCells().empty();
+        if (isMovePossible) return newOrder;
+        ++triesWithoutMove;
     }
-    placeBallsToCells(former, cells);
+    placeBallsToCells(oldOrder, cells);
     return {};
 }
 
+// Returns true if a move is possible now or after a shuffle. In the second case, stores the new order of the pieces, but does not
+// move any piece yet. If the level continues, remix() puts the pieces into this order.
+bool BubbleField::checkForPossibleMoves() {
+    if (!moveHint_->getSuggestedComboCells().empty()) return true;
+    const Cells cells = getRemixableCells();
+    const Balls oldOrder = ballsIn(cells);
+    savedRemixedBalls_ = tryToRemix();
+    placeBallsToCells(oldOrder, cells);
+    return !savedRemixedBalls_.empty();
+}
+
+// Lets the player make the next move. If no move is possible, shuffles the pieces first.
+void BubbleField::assurePossibleMoves() {
+    if (!moveHint_->getSuggestedComboCells().empty())
+        unlockField();
+    else
+        remix();
+}
+
+// Shuffles the pieces and shows this with an animation. If no shuffle makes a move possible, the level ends.
 void BubbleField::remix() {
     Log::i("remix");
     BubbleLog::write("event remix");
     enter(Phase::Locked);
-    Balls balls = std::exchange(savedRemixedBalls_, {});
+    Balls newOrder = std::exchange(savedRemixedBalls_, {}); // found by checkForPossibleMoves(); usually empty
     const Cells cells = getRemixableCells();
-    const auto isHere = [&](const BallPtr& ball) { return std::ranges::find(cells, ball, &BubbleCell::ball) != cells.end(); };
-    if (!balls.empty() && balls.size() == cells.size() && std::ranges::all_of(balls, isHere))
-        placeBallsToCells(balls, cells);
+    const auto isStillHere = [&](const BallPtr& ball) {
+        return std::ranges::find(cells, ball, &BubbleCell::ball) != cells.end();
+    };
+    const bool isOrderUsable = !newOrder.empty() && newOrder.size() == cells.size() && std::ranges::all_of(newOrder, isStillHere);
+    if (isOrderUsable)
+        placeBallsToCells(newOrder, cells);
     else
-        balls = tryToRemix();
-    if (balls.empty()) {
+        newOrder = tryToRemix();
+    if (newOrder.empty()) {
         Log::i("No Possible Moves -> game over");
         return BubbleMain::getInstance()->checkEndGame(BubbleMain::END_GAME_NO_POSSIBLES);
     }
-    const auto animation = makeLevelPart<RemixGroundAnimation>(std::move(balls));
+    const auto animation = makeLevelPart<RemixGroundAnimation>(std::move(newOrder));
     animation->on(RemixGroundAnimation::COMPLETE, this, [this] { unlockField(); });
     animation->start();
 }

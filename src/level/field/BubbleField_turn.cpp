@@ -27,11 +27,20 @@ struct Offset {
 };
 constexpr Offset neighbourOffsets[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}};
 
+// Lets the storage collect the matched piece at `position`. `fedStorages`: ids of the storages that the match has already fed. A
+// match feeds each storage only once, except for pizzas, which can accept several of the matched pieces.
+void feedStorage(StorageBall& storage, int ballType, BubblePosition position, std::set<std::string>& fedStorages) {
+    if (storage.isFrozen() || fedStorages.contains(storage.storageID())) return;
+    storage.collectItem(ballType, position);
+    if (!storage.isPizza()) fedStorages.insert(storage.storageID());
+}
+
 } // namespace
 
+// Adds a step to the queue of the turn. The step runs when the animator has played the animations of the previous step.
 void BubbleField::queueStep(std::string name, void (BubbleField::*step)()) {
     actionStack_.push_back({[this, step] { (this->*step)(); }, std::move(name)});
-    if (!BubbleAnimator::isIdle()) return;
+    if (!BubbleAnimator::isIdle()) return; // the animator will send NEXT_STEP, which runs the step
     // The animator is already idle, so it has sent NEXT_STEP before this step was in the queue. Make the animator send NEXT_STEP
     // again.
     rt::timers().afterMilliseconds(0, this, [this] {
@@ -39,24 +48,29 @@ void BubbleField::queueStep(std::string name, void (BubbleField::*step)()) {
     });
 }
 
+// Runs the next queued step of the turn. Called on NEXT_STEP, which the animator sends when it has nothing left to play.
 void BubbleField::execNextFunc() {
     if (!actionStack_.empty()) {
         const NamedFunctionVO step = std::move(actionStack_.front());
         actionStack_.pop_front();
         BubbleLog::write("step {}", step.functionName);
-        step.functionBody();
+        step.functionBody(); // may queue more steps, and may dispose the field
     }
-    if (!actionStack_.empty() || isDisposed()) return;
+    const bool waitsForMoreSteps = !actionStack_.empty(); // the next NEXT_STEP runs them
+    if (waitsForMoreSteps || isDisposed()) return;
     BubbleLog::write("event FIN_DO_STEP");
     dispatcher.dispatch(BubbleEvent(BubbleEvent::FIN_DO_STEP));
 }
 
+// Collects all matches, and then lets pieces fall into the empty cells. If there are no matches, the animals and obstacles of the
+// level act next.
 void BubbleField::searchForMatches() {
     Log::i("Search for matches");
+    // The cascade step counts the matches of a turn. letPlayerMove() resets it, but not after the level has ended.
     if (isGameFinished()) BubbleMatch::cascadeStep() = 1;
-    if (BubbleMatch::search(fieldCells_, true, triggerBalls_)) {
+    if (BubbleMatch::collectMatches(fieldCells_, triggerBalls_)) {
         Log::i("BubbleMatch.search true, next - FullDown");
-        triggerBalls_.clear();
+        triggerBalls_.clear(); // these are the swapped pieces, which matter only for the first match of a turn
         queueStep("fullDown", &BubbleField::fullDown);
         lockField();
         cleanLastCombination();
@@ -66,22 +80,24 @@ void BubbleField::searchForMatches() {
     }
 }
 
+// Lets pieces fall until no cell is empty, adds new pieces, and then searches for matches.
 void BubbleField::fullDown() {
     Log::i("fullDown");
     speedBonus_ = 0;
-    animData_ = BallPhysics::fallDown(fieldCells_);
+    animData_ = BallPhysics::fallDown(fieldCells_); // one pack of actions for each step of the fall
     if (animData_.empty())
         searchForMatches();
     else
         fullDownStepAnimation();
 }
 
+// Plays the next step of the fall. Each step is faster than the previous one.
 void BubbleField::fullDownStepAnimation() {
-    BubbleActionsPack frame = std::move(animData_.front());
+    BubbleActionsPack stepActions = std::move(animData_.front());
     animData_.pop_front();
-    for (const BubbleActionPtr& action : frame) action->speedFactor += speedBonus_;
+    for (const BubbleActionPtr& action : stepActions) action->speedFactor += speedBonus_;
     speedBonus_ += speedGainPerStep;
-    BubbleAnimator::addActionsPack(std::move(frame));
+    BubbleAnimator::addActionsPack(std::move(stepActions));
     if (!animData_.empty())
         queueStep("fullDownStepAnimation", &BubbleField::fullDownStepAnimation);
     else
@@ -94,47 +110,49 @@ bool BubbleField::checkInCombination(const BubbleCombination& combination, int c
 }
 
 void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& combination) {
-    const bool seen = lastCombination_ &&
-                      std::ranges::find_first_of(lastCombination_->balls, combination.balls) != lastCombination_->balls.end();
-    if (!seen && applyMatchToNeighbours(combination)) SoundManager::addPostSound(MSound::EXTRA_BONUS);
+    // BubbleMatch::search() passes the last match of each search to this function twice. Ignore the second call.
+    const bool wasApplied = lastCombination_ && std::ranges::find_first_of(lastCombination_->balls, combination.balls) !=
+                                                    lastCombination_->balls.end();
+    if (!wasApplied) {
+        const bool anyExtraValue = applyMatchToNeighbours(combination);
+        if (anyExtraValue) SoundManager::addPostSound(MSound::EXTRA_BONUS);
+    }
     lastCombination_ = combination;
 }
 
-// Lets a match affect the baskets, boxes and other pieces beside it. Returns true if any piece has gained extra value.
+// Lets a match affect the pieces beside it: storages (such as baskets) collect a matched vegetable, boxes get a crack, and
+// targets of the level gain extra value. Returns true if any piece has gained extra value.
 bool BubbleField::applyMatchToNeighbours(const BubbleCombination& combination) {
+    // false if the pieces are collected without a match, for example by a booster
+    const bool isMatch = !combination.isStrongTriggered;
     const int bonus = combination.shape == BubbleCombinationPattern::SHAPE_4LINE ? 2 : 1;
-    std::set<std::string> fed;
-    bool gained = false;
+    std::set<std::string> fedStorages;
+    bool anyExtraValue = false;
     for (const BubblePosition& position : combination.cellCoordinates) {
         for (const Offset& step : neighbourOffsets) {
             const BubblePosition at{position.x + step.dx, position.y + step.dy};
             if (!at.isValid()) continue;
-            const BubbleCell& cell = getCellByPosition(at);
-            const BallPtr ball = cell.ball();
+            BubbleCell& neighbour = getCellByPosition(at);
+            const BallPtr ball = neighbour.ball();
             if (!ball) continue;
             if (const auto part = std::dynamic_pointer_cast<StorageBallPart>(ball)) {
-                StorageBall* storage = part->storageBall.get();
-                // If the pieces are collected without a match, for example by a booster, affectElementsAdjacentToCell() adds them
-                // to the storage. Do not add them a second time here.
-                if (combination.isStrongTriggered) continue;
-                if (!storage || storage->isFrozen() || fed.contains(storage->storageID())) continue;
-                storage->collectItem(combination.ballType, position);
-                if (!storage->isPizza()) fed.insert(storage->storageID()); // only a pizza accepts several pieces of one match
+                StorageBall* const storage = part->storageBall.get();
+                // Without a match, affectElementsAdjacentToCell() feeds the storage.
+                if (isMatch && storage) feedStorage(*storage, combination.ballType, position, fedStorages);
             } else if (const auto box = std::dynamic_pointer_cast<BoxBall>(ball)) {
-                if (!combination.isStrongTriggered && !cell.isFrozen()) box->addCrack();
-            } else if (!cell.isImmuneToExtraBonus() && !checkInCombination(combination, at.x, at.y) &&
+                if (isMatch && !neighbour.isFrozen()) box->addCrack();
+            } else if (!neighbour.isImmuneToExtraBonus() && !checkInCombination(combination, at.x, at.y) &&
                        levelTargets().checkElementForExtraValue(*ball)) {
-                if (cell.isSnowCovered())
-                    ball->setExtraValuePermanent(ball->extraValuePermanent() + bonus);
-                else
-                    ball->setExtraValue(ball->extraValue() + bonus);
-                gained = true;
+                raiseExtraValue(neighbour, bonus);
+                anyExtraValue = true;
             }
         }
     }
-    return gained;
+    return anyExtraValue;
 }
 
+// If a piece is collected without a match, for example by a bomb or a booster, the storages (such as baskets) beside the piece
+// collect it.
 void BubbleField::affectElementsAdjacentToCell(BubbleCell& cell) {
     if (!cell.ball()) return;
     for (const Offset& step : neighbourOffsets) {

@@ -13,6 +13,7 @@
 #include "level/mechanics/PraiseManager.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace hollyfen {
 
@@ -43,22 +44,26 @@ std::string textOf(const Balls& balls) {
     return balls.empty() ? "null" : text;
 }
 
-// `triggerBalls` contains either the two pieces of a swap, or pieces that are collected without a match, for example by a
-// booster. For a swap or an empty list, returns nullopt. Otherwise, returns the pieces as one combination.
-std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls, bool strong) {
-    const bool isSwap = !strong && triggerBalls.size() > 1;
+// If `triggerBalls` must be collected even without a match, for example because a booster hits them, returns them as one
+// combination. Returns nullopt if the list contains the two pieces of a swap or is empty. `strongTrigger`: see
+// BubbleMatch::search().
+std::optional<BubbleCombination> triggeredCombination(const Balls& triggerBalls, bool strongTrigger) {
+    const bool isSwap = !strongTrigger && triggerBalls.size() > 1;
     if (triggerBalls.empty() || isSwap) return std::nullopt;
+    const BaseBall& firstBall = *triggerBalls.front();
     BubbleCombination combination;
     for (const BallPtr& ball : triggerBalls) combination.cellCoordinates.push_back(*ball->pos());
     combination.balls = triggerBalls;
-    combination.ballType = triggerBalls.front()->type;
-    combination.x = int(triggerBalls.front()->pos()->x), combination.y = int(triggerBalls.front()->pos()->y);
-    combination.ignoreIntersect = combination.isStrongTriggered = strong;
+    combination.ballType = firstBall.type;
+    combination.x = firstBall.pos()->x;
+    combination.y = firstBall.pos()->y;
+    combination.ignoreIntersect = strongTrigger;
+    combination.isStrongTriggered = strongTrigger;
     return combination;
 }
 
-// Finds the timer bombs that the previous step has created, and plays their explosions. If any are found,
-// BubbleMatch::search() does not look for matches in this step.
+// Finds the timer bombs, and plays their explosions. A super watermelon becomes a timer bomb when it is hit, and explodes a
+// second time in the next step of the turn.
 Combinations searchForTimerBombs(const CellGrid& cells) {
     Combinations found;
     for (int column = 0; column < fieldSize; ++column) {
@@ -73,44 +78,31 @@ Combinations searchForTimerBombs(const CellGrid& cells) {
     return found;
 }
 
-// Calls `visit` for each cell where the pattern can start without leaving the field. Stops when `visit` returns true.
-template <class Visit>
-bool visitPlacesUntilTrue(const BubbleCombinationPattern& pattern, Visit visit) {
-    for (int y = 0; y <= fieldSize - pattern.height; ++y)
-        for (int x = 0; x <= fieldSize - pattern.width; ++x)
-            if (visit(x, y)) return true;
-    return false;
-}
-
-bool hasAnyMatch(const CellGrid& cells) {
-    return std::ranges::any_of(BubbleCombinationAlt::PATTERNS, [&](const BubbleCombinationPattern& pattern) {
-        return visitPlacesUntilTrue(pattern, [&](int x, int y) { return BubbleCombinationAlt::matches(pattern, cells, x, y); });
-    });
-}
-
-// Returns the matches on the field. If two matches overlap, returns only the match with the higher priority, see
-// BubbleCombinationAlt.
+// Returns the matches on the field. If two matches overlap, returns only the match whose pattern has the higher index in
+// BubbleCombinationAlt::PATTERNS.
 Combinations searchForMatchCombinations(const CellGrid& cells) {
     Combinations found;
     std::array<std::array<bool, fieldSize>, fieldSize> matched{};
-    for (auto pattern = BubbleCombinationAlt::PATTERNS.rbegin(); pattern != BubbleCombinationAlt::PATTERNS.rend(); ++pattern) {
-        visitPlacesUntilTrue(*pattern, [&](int x, int y) {
-            auto combination = BubbleCombinationAlt::searchForCombination(*pattern, cells, x, y);
-            if (!combination) return false;
-            const auto isMatched = [&](const BubblePosition& position) { return matched[position.y][position.x]; };
-            if (std::ranges::any_of(combination->cellCoordinates, isMatched)) return false;
-            for (const BubblePosition& position : combination->cellCoordinates) matched[position.y][position.x] = true;
-            found.push_back(std::move(*combination));
-            return false;
-        });
+    const auto isMatched = [&](const BubblePosition& position) { return matched[position.y][position.x]; };
+    for (const BubbleCombinationPattern& pattern : std::views::reverse(BubbleCombinationAlt::PATTERNS)) {
+        for (int y = 0; y <= fieldSize - pattern.height; ++y) {
+            for (int x = 0; x <= fieldSize - pattern.width; ++x) {
+                auto combination = BubbleCombinationAlt::searchForCombination(pattern, cells, x, y);
+                if (!combination || std::ranges::any_of(combination->cellCoordinates, isMatched)) continue;
+                for (const BubblePosition& position : combination->cellCoordinates) matched[position.y][position.x] = true;
+                found.push_back(std::move(*combination));
+            }
+        }
     }
     return found;
 }
 
+// Shows the value of the match, and lets it affect the pieces beside it. BubbleAnimator collects the matched pieces later.
 void applyMatch(const BubbleCombination& combination) {
     BubbleField& field = *BubbleField::getInstance();
-    const bool startsMove = field.phase() == BubbleField::Phase::Move && BubbleMatch::cascadeStep() == 1;
-    if (startsMove && !field.somethingGoingOn) field.resetExtraValues(combination);
+    const bool isFirstMatchOfMove =
+        field.phase() == BubbleField::Phase::Move && BubbleMatch::cascadeStep() == 1 && !field.somethingGoingOn;
+    if (isFirstMatchOfMove) field.resetExtraValues(combination);
     field.somethingGoingOn = true;
     BubbleCombination::showScoreForCombination(combination);
     field.affectElementsAdjacentToCombination(combination);
@@ -118,53 +110,40 @@ void applyMatch(const BubbleCombination& combination) {
 
 // Turns the combinations of one call of BubbleMatch::search() into actions for BubbleAnimator. A combination is a match, an
 // exploding timer bomb, or a list of pieces that are collected without a match. Also activates the special pieces in these
-// combinations.
+// combinations. Each cell gets at most one action. A cell with an action is "claimed".
 class ActionBuilder {
 public:
     ActionBuilder(CellGrid& cells, const Balls& triggerBalls) : cells_(cells), triggerBalls_(triggerBalls) {}
 
-    // Returns false if the combination was dropped because an earlier combination has claimed one of its cells.
+    // Creates the actions for the cells of a combination. If an earlier combination has already claimed one of these cells, drops
+    // the combination and returns false.
     bool claimCells(const BubbleCombination& combination) {
-        const auto isClaimed = [this](const BubblePosition& position) { return bool(cellActions_[position.y][position.x]); };
-        const bool taken = combination.ignoreIntersect || std::ranges::none_of(combination.cellCoordinates, isClaimed);
-        if (taken) {
-            const std::optional<BubblePosition> transformCell = transformCellOf(combination);
-            for (std::size_t i = 0; i < combination.cellCoordinates.size(); ++i) {
-                const BubblePosition position = combination.cellCoordinates[i];
-                if (isClaimed(position)) continue;
-                const BubbleActionPtr action = makeActionForCell(combination, i, transformCell);
-                cellActions_[position.y][position.x] = action;
-                const BallPtr& ball = cellAt(cells_, position).ball();
-                if (!ball || !ball->canBeActivated()) continue;
-                cellsToActivate_.push_back(position);
-                action->delay = activationDelay;
-            }
-        }
+        const auto isClaimed = [this](const BubblePosition& position) { return actionAt(position) != nullptr; };
+        const bool isDropped = !combination.ignoreIntersect && std::ranges::any_of(combination.cellCoordinates, isClaimed);
+        if (!isDropped) createActions(combination);
         findAndActivateBox();
-        return taken;
+        return !isDropped;
     }
 
     void activateSpecialPieces() {
+        constexpr int firstChainLevel = 1; // pieces that are activated by these pieces have a higher level
         for (const BubblePosition& position : cellsToActivate_) {
-            BubbleCell& cell = cellAt(cells_, position);
-            const BubbleActionPtr action = checkCreateTimerBomb(cellActions_[position.y][position.x], cell);
+            const BubbleActionPtr action = checkCreateTimerBomb(actionAt(position), cellAt(cells_, position));
             if (action->actionType != BubbleAction::CHECK) actions_.push_back(action);
-            cellActions_[position.y][position.x] = claimedCellMark();
-            BubbleActionsPack more = activateSpecialItem(cells_, position, cellActions_, 1);
-            actions_.insert(actions_.end(), more.begin(), more.end());
+            actionAt(position) = claimedCellMark(); // queueActions() must not add the action a second time
+            const BubbleActionsPack chainActions = activateSpecialItem(cells_, position, cellActions_, firstChainLevel);
+            actions_.insert(actions_.end(), chainActions.begin(), chainActions.end());
         }
     }
 
-    // Passes all actions to BubbleAnimator, the TRANSFORM actions first. Returns true if at least one action is not a TRANSFORM
-    // action.
+    // Passes all actions to BubbleAnimator. The TRANSFORM actions are played first. Returns true if there are also other actions,
+    // so that pieces are collected.
     bool queueActions() {
         for (const auto& row : cellActions_) {
             for (const BubbleActionPtr& action : row) {
                 if (!action || action->actionType == BubbleAction::CHECK) continue;
                 actions_.push_back(action);
-                if (action->actionType == BubbleAction::TRANSFORM &&
-                    static_cast<const BubbleActionTransformVO&>(*action).subtype == BaseBall::WORM_TRANFORM_3)
-                    actions_.push_back(makeCollectAction(*action->from)); // a new butterfly is collected immediately
+                if (createsButterfly(*action)) actions_.push_back(makeCollectAction(*action->from)); // it flies away immediately
             }
         }
         const auto isTransform = [](const BubbleActionPtr& action) { return action->actionType == BubbleAction::TRANSFORM; };
@@ -181,6 +160,27 @@ public:
     }
 
 private:
+    BubbleActionPtr& actionAt(BubblePosition position) { return cellActions_[position.y][position.x]; }
+
+    static bool createsButterfly(const BubbleActionVO& action) {
+        return action.actionType == BubbleAction::TRANSFORM &&
+               static_cast<const BubbleActionTransformVO&>(action).subtype == BaseBall::WORM_TRANFORM_3;
+    }
+
+    void createActions(const BubbleCombination& combination) {
+        const std::optional<BubblePosition> transformCell = transformCellOf(combination);
+        for (std::size_t i = 0; i < combination.cellCoordinates.size(); ++i) {
+            const BubblePosition position = combination.cellCoordinates[i];
+            if (actionAt(position)) continue;
+            const BubbleActionPtr action = makeActionForCell(combination, i, transformCell);
+            actionAt(position) = action;
+            const BallPtr& ball = cellAt(cells_, position).ball();
+            if (!ball || !ball->canBeActivated()) continue;
+            cellsToActivate_.push_back(position);
+            action->delay = activationDelay;
+        }
+    }
+
     // Returns the cell where the match creates a special piece; nullopt: it creates none. If possible, this is the cell of a
     // piece that the player has moved.
     std::optional<BubblePosition> transformCellOf(const BubbleCombination& combination) const {
@@ -190,28 +190,32 @@ private:
         return combination.generatePosition;
     }
 
+    // `index`: the cell's index in `combination.cellCoordinates`.
     BubbleActionPtr makeActionForCell(const BubbleCombination& combination, std::size_t index,
                                       const std::optional<BubblePosition>& transformCell) {
         const BubblePosition position = combination.cellCoordinates[index];
-        BubbleActionPtr action;
-        if (position == transformCell) {
-            auto transform = std::make_shared<BubbleActionTransformVO>();
-            transform->from = position;
-            transform->subtype = combination.generatedSubtype;
-            transform->breakCell = true;
-            for (const BubblePosition& other : combination.cellCoordinates)
-                if (other != position) transform->transformParts.push_back(cellAt(cells_, other).ball());
-            action = std::move(transform);
-        } else {
-            action = makeCollectAction(position);
-            if (transformCell) action->delay = int(index) * specialMatchDelay;
-        }
+        const bool isTransformCell = position == transformCell;
+        const BubbleActionPtr action = isTransformCell ? makeTransformAction(combination, position) : makeCollectAction(position);
+        // If the match creates a special piece, its other pieces are collected one after the other.
+        if (transformCell && !isTransformCell) action->delay = int(index) * specialMatchDelay;
         action->reason = combination.isStrongTriggered ? BubbleActionReason::AFFECTED_BY_SUPERPOWER : BubbleActionReason::MATCH;
         action->comboType = combination.shape;
         if (const BallPtr& ball = cellAt(cells_, position).ball()) ball->affectedBySuperPower = true;
         return action;
     }
 
+    // Turns the piece at `position` into the special piece that the match creates. The other pieces of the match fly into it.
+    BubbleActionPtr makeTransformAction(const BubbleCombination& combination, BubblePosition position) const {
+        auto action = std::make_shared<BubbleActionTransformVO>();
+        action->from = position;
+        action->subtype = combination.generatedSubtype;
+        action->breakCell = true;
+        for (const BubblePosition& other : combination.cellCoordinates)
+            if (other != position) action->transformParts.push_back(cellAt(cells_, other).ball());
+        return action;
+    }
+
+    // Opens the boxes that have got enough cracks from the matches beside them.
     void findAndActivateBox() {
         for (std::size_t column = 0; column < fieldSize; ++column) {
             for (std::size_t row = 0; row < fieldSize; ++row) {
@@ -233,6 +237,20 @@ private:
     BubbleActionsPack actions_;
 };
 
+// Returns all pieces that must be collected in this step of the turn: first `triggered`, then either the timer bombs or, if there
+// are none, the matches.
+Combinations findCombinations(const CellGrid& cells, std::optional<BubbleCombination> triggered) {
+    Combinations combinations;
+    if (triggered) combinations.push_back(std::move(*triggered));
+    Combinations found = searchForTimerBombs(cells);
+    if (found.empty()) {
+        found = searchForMatchCombinations(cells);
+        for (const BubbleCombination& match : found) applyMatch(match);
+    }
+    std::ranges::move(found, std::back_inserter(combinations));
+    return combinations;
+}
+
 } // namespace
 
 int& BubbleMatch::cascadeStep() { return levelPart<Cascade>().step; }
@@ -241,42 +259,39 @@ bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& trigger
     Log::i(
         fmt::format("Search : {}, triggerBalls : {}, triggerCombination : {}", collectMode, textOf(triggerBalls), strongTrigger));
     std::optional<BubbleCombination> triggered = triggeredCombination(triggerBalls, strongTrigger);
-    if (!collectMode) return triggered || hasAnyMatch(cells);
+    if (!collectMode) return triggered || BubbleSuggest::hasCombinations(cells);
 
-    Combinations combinations;
-    if (triggered) combinations.push_back(std::move(*triggered));
-    Combinations found = searchForTimerBombs(cells);
-    if (found.empty()) {
-        found = searchForMatchCombinations(cells);
-        std::ranges::for_each(found, applyMatch);
+    const Combinations combinations = findCombinations(cells, std::move(triggered));
+    ActionBuilder builder(cells, triggerBalls);
+    int claimedCount = 0;
+    for (const BubbleCombination& combination : combinations) {
+        BubbleLog::write("match {}", combination.toString());
+        const bool wasClaimed = builder.claimCells(combination);
+        if (wasClaimed) ++claimedCount;
     }
-    std::ranges::move(found, std::back_inserter(combinations));
-
-    ActionBuilder step(cells, triggerBalls);
-    int steps = 1;
-    for (std::size_t i = 0; i < combinations.size(); ++i) {
-        BubbleLog::write("match {}", combinations[i].toString());
-        // If one swap makes several matches, each match counts as one cascade step.
-        if (i > 0 && !triggerBalls.empty()) ++steps;
-        if (!step.claimCells(combinations[i])) --steps;
-    }
-    step.activateSpecialPieces();
-    if (step.queueActions()) {
+    builder.activateSpecialPieces();
+    const bool collectsPieces = builder.queueActions();
+    if (collectsPieces) {
         PraiseManager::getInstance().praiseUpline(cascadeStep());
         FloatingWordsLayer::playComboSounds(cascadeStep());
     }
-    cascadeStep() += steps;
-    if (!combinations.empty()) BubbleField::getInstance()->affectElementsAdjacentToCombination(combinations.back());
-    return !combinations.empty();
+    // If one swap makes several matches, each match counts as one cascade step. All later matches together count as one.
+    cascadeStep() += triggerBalls.empty() ? 1 : std::max(1, claimedCount);
+    if (combinations.empty()) return false;
+    BubbleField::getInstance()->affectElementsAdjacentToCombination(combinations.back());
+    return true;
 }
 
 bool BubbleMatch::canSwap(BubblePosition from, BubblePosition to, CellGrid& cells, const Balls& triggerBalls) {
     const int columns = std::abs(from.x - to.x), rows = std::abs(from.y - to.y);
-    if (columns + rows != 1) return false;
+    const bool areNeighbours = columns + rows == 1;
+    if (!areNeighbours) return false;
+    // Swap the cells only in the grid, to find out whether this would make a match.
     std::swap(cells[from.y][from.x], cells[to.y][to.x]);
-    const bool result = search(cells, false, triggerBalls);
+    constexpr bool collectMode = false;
+    const bool makesMatch = search(cells, collectMode, triggerBalls);
     std::swap(cells[from.y][from.x], cells[to.y][to.x]);
-    return result;
+    return makesMatch;
 }
 
 } // namespace hollyfen

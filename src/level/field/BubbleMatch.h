@@ -23,6 +23,11 @@ public:
     // `triggerBalls`: the two pieces of a swap, or the pieces that a booster removes.
     // `strongTrigger`: true if `triggerBalls` are collected even if they do not match.
     static bool search(CellGrid& cells, bool collectMode = true, const Balls& triggerBalls = {}, bool strongTrigger = false);
+    // Collects all matches. Returns false if there are none. `swappedBalls`: the two pieces that the player has just swapped;
+    // empty if pieces have fallen since the swap.
+    static bool collectMatches(CellGrid& cells, const Balls& swappedBalls) { return search(cells, true, swappedBalls); }
+    // Collects these pieces even if they do not match, and all matches.
+    static void collectBalls(CellGrid& cells, const Balls& balls) { search(cells, true, balls, true); }
     static bool canSwap(BubblePosition from, BubblePosition to, CellGrid& cells, const Balls& triggerBalls = {});
     // Returns the cells that are affected when a piece of this kind is activated, without `position` itself.
     // `kind`: for a special piece, its subtype; for a flask or box, its type; for a fully grown mushroom,

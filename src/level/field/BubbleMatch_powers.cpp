@@ -56,28 +56,34 @@ Area occupiedPositionsWhere(const CellGrid& cells, BubblePosition position, Test
     });
 }
 
-Area squareAround(const CellGrid& cells, BubblePosition position, int reach) {
-    return occupiedPositionsWhere(cells, position,
-                                  [reach](int dx, int dy) { return std::abs(dx) <= reach && std::abs(dy) <= reach; });
+// Returns the cells whose distance from `position` is at most `maxDistance` in both directions.
+Area squareAround(const CellGrid& cells, BubblePosition position, int maxDistance) {
+    return occupiedPositionsWhere(
+        cells, position, [maxDistance](int dx, int dy) { return std::abs(dx) <= maxDistance && std::abs(dy) <= maxDistance; });
 }
 
-// Returns the cells in the row or column of `position`, without `position` itself. In both directions, the nearest cell comes
-// first.
-Area lineThrough(BubblePosition position, bool alongRow) {
+// Returns the cells in the row of `position`, without `position` itself. On both sides, the nearest cell comes first.
+Area rowThrough(BubblePosition position) {
     Area area;
-    const int start = alongRow ? position.x : position.y;
-    const auto push = [&](int i) { area.push_back(alongRow ? BubblePosition{i, position.y} : BubblePosition{position.x, i}); };
-    for (int i = start - 1; i >= 0; --i) push(i);
-    for (int i = start + 1; i < fieldSize; ++i) push(i);
+    for (int x = position.x - 1; x >= 0; --x) area.push_back({x, position.y});
+    for (int x = position.x + 1; x < fieldSize; ++x) area.push_back({x, position.y});
+    return area;
+}
+
+Area columnThrough(BubblePosition position) {
+    Area area;
+    for (int y = position.y - 1; y >= 0; --y) area.push_back({position.x, y});
+    for (int y = position.y + 1; y < fieldSize; ++y) area.push_back({position.x, y});
     return area;
 }
 
 Area crossThrough(BubblePosition position) {
-    Area area = lineThrough(position, true);
-    std::ranges::copy(lineThrough(position, false), std::back_inserter(area));
+    Area area = rowThrough(position);
+    std::ranges::copy(columnThrough(position), std::back_inserter(area));
     return area;
 }
 
+// Chooses a random type of vegetable, and returns all its cells except `position`. If there are none, tries another type.
 Area positionsOfRandomVegetable(const CellGrid& cells, BubblePosition position) {
     for (int draw = 0; draw < maxAubergineTries; ++draw) {
         const int type = 1 + rt::gameplayRandom().integerBelow(BallType::BASE_TYPES_TOTAL);
@@ -107,60 +113,71 @@ int affectedCellCountOf(int kind) {
     return supply ? supply->getIngredientCargo(kind) : 0;
 }
 
-template <class Animation, class... Args>
-std::shared_ptr<SuperPowerAnimation> playAnimation(BubbleCell& cell, Area area, Args... phase) {
+// Plays the animation of a special piece, flask or box. BubbleAnimator is paused until the last of these animations has ended.
+// `phase`: only for SuperWaterwelonAnimation.
+template <class Animation, class... Phase>
+void playAnimation(BubbleCell& cell, Area area, Phase... phase) {
     const auto animation = makeAnimation<Animation>(cell, std::move(area));
     RunningPowers& running = levelPart<RunningPowers>();
     ++running.count;
     BubbleAnimator::setPaused(true);
     animation->on(SuperPowerAnimation::COMPLETE, &running, [&running] {
-        if (--running.count == 0) BubbleAnimator::setPaused(false);
+        --running.count;
+        if (running.count == 0) BubbleAnimator::setPaused(false);
     });
     animation->start(phase...);
-    return animation;
 }
 
 struct BadBoxExplosionAnimation : BoxExplosionAnimation {
-    BadBoxExplosionAnimation(BubbleCell& cell, Area area) : BoxExplosionAnimation(cell, std::move(area), false) {}
+    static constexpr bool helpsPlayer = false;
+    BadBoxExplosionAnimation(BubbleCell& cell, Area area) : BoxExplosionAnimation(cell, std::move(area), helpsPlayer) {}
 };
 
+// Returns false if there is no animation for this kind of piece.
 bool playPower(BubbleCell& cell, int kind, Area area) {
     switch (kind) {
     case BaseBall::SUPERBOMB_WATERMELON:
-        return bool(playAnimation<SuperWaterwelonAnimation>(cell, area, SuperWaterwelonAnimation::ABSORB));
+        playAnimation<SuperWaterwelonAnimation>(cell, area, SuperWaterwelonAnimation::ABSORB);
+        break;
     case BaseBall::TIMER_BOMB_WATERMELON:
-        return bool(playAnimation<SuperWaterwelonAnimation>(cell, area, SuperWaterwelonAnimation::EXPLODE));
-    case BaseBall::SUPERBOMB_AUBERGINE: return bool(playAnimation<SuperAubergineAnimation>(cell, area));
-    case BaseBall::SUPERBOMB_MELON: return bool(playAnimation<SuperMelonAnimation>(cell, area));
-    case BaseBall::SUPERBOMB_PUMPKIN: return bool(playAnimation<SuperPumpkinAnimation>(cell, area));
-    case BaseBall::SUPERBOMB_PEPPER: return bool(playAnimation<SuperPepperAnimation>(cell, area));
-    case BaseBall::SUPERBOMB_TOMATO: return bool(playAnimation<SuperTomatoAnimation>(cell, area));
-    case BaseBall::L_BOMB: return bool(playAnimation<LBombAnimation>(cell, area));
-    case BaseBall::T_BOMB: return bool(playAnimation<TBombAnimation>(cell, area));
-    case BallType::FLASK_RED: return bool(playAnimation<RedFlaskExplosionAnimation>(cell, area));
-    case BallType::FLASK_GREEN: return bool(playAnimation<GreenFlaskExplosionAnimation>(cell, area));
-    case BallType::BOX_BAD: return bool(playAnimation<BadBoxExplosionAnimation>(cell, area));
-    default: return BallType::isBoxType(kind) && playAnimation<BoxExplosionAnimation>(cell, area);
+        playAnimation<SuperWaterwelonAnimation>(cell, area, SuperWaterwelonAnimation::EXPLODE);
+        break;
+    case BaseBall::SUPERBOMB_AUBERGINE: playAnimation<SuperAubergineAnimation>(cell, area); break;
+    case BaseBall::SUPERBOMB_MELON: playAnimation<SuperMelonAnimation>(cell, area); break;
+    case BaseBall::SUPERBOMB_PUMPKIN: playAnimation<SuperPumpkinAnimation>(cell, area); break;
+    case BaseBall::SUPERBOMB_PEPPER: playAnimation<SuperPepperAnimation>(cell, area); break;
+    case BaseBall::SUPERBOMB_TOMATO: playAnimation<SuperTomatoAnimation>(cell, area); break;
+    case BaseBall::L_BOMB: playAnimation<LBombAnimation>(cell, area); break;
+    case BaseBall::T_BOMB: playAnimation<TBombAnimation>(cell, area); break;
+    case BallType::FLASK_RED: playAnimation<RedFlaskExplosionAnimation>(cell, area); break;
+    case BallType::FLASK_GREEN: playAnimation<GreenFlaskExplosionAnimation>(cell, area); break;
+    case BallType::BOX_BAD: playAnimation<BadBoxExplosionAnimation>(cell, area); break;
+    default:
+        if (!BallType::isBoxType(kind)) return false;
+        playAnimation<BoxExplosionAnimation>(cell, area);
     }
+    return true;
 }
 
 } // namespace
 
+// `kind` is the subtype of a special piece, or the type of a flask or box, or MUSHROOM_INFECTION_PHASE.
 std::vector<BubblePosition> BubbleMatch::getCellsAffectedBySuperPower(const CellGrid& cells, int kind, BubblePosition position) {
     const BubbleField& field = *BubbleField::getInstance();
+    const auto isAnywhere = [](int, int) { return true; };
+    const auto isInNearRowOrColumn = [](int dx, int dy) { return std::abs(dx) <= 1 || std::abs(dy) <= 1; };
     switch (kind) {
-    case BaseBall::STRIPE_HORIZONTAL: return lineThrough(position, true);
-    case BaseBall::STRIPE_VERTICAL: return lineThrough(position, false);
+    case BaseBall::STRIPE_HORIZONTAL: return rowThrough(position);
+    case BaseBall::STRIPE_VERTICAL: return columnThrough(position);
     case BaseBall::L_BOMB: return crossThrough(position);
     case BaseBall::T_BOMB: return squareAround(cells, position, 1);
     case BaseBall::SUPERBOMB_WATERMELON:
     case BaseBall::TIMER_BOMB_WATERMELON: return squareAround(cells, position, 2);
-    case BaseBall::SUPERBOMB_TOMATO:
-        return occupiedPositionsWhere(cells, position, [](int dx, int dy) { return std::abs(dx) <= 1 || std::abs(dy) <= 1; });
+    case BaseBall::SUPERBOMB_TOMATO: return occupiedPositionsWhere(cells, position, isInNearRowOrColumn);
     case BaseBall::SUPERBOMB:
     case BaseBall::SUPERBOMB_AUBERGINE: return positionsOfRandomVegetable(cells, position);
     case BaseBall::SUPERBOMB_MELON:
-    case BaseBall::SUPERBOMB_PUMPKIN: return occupiedPositionsWhere(cells, position, [](int, int) { return true; });
+    case BaseBall::SUPERBOMB_PUMPKIN: return occupiedPositionsWhere(cells, position, isAnywhere);
     case BaseBall::SUPERBOMB_PEPPER: return randomPositionsOf(field.getSuperPepperTargetCandidates(), position);
     case BubbleCell::MUSHROOM_INFECTION_PHASE: return randomPositionsOf(field.getMushroomCandidates(), position);
     default: break;
@@ -174,7 +191,8 @@ void BubbleMatch::startSuperPowerAnimation(BubbleCell& cell, int kind, std::vect
     if (BallType::isBoxType(kind) && !MegaHarvest::isActive())
         Log::i(kind >= BallType::BOX_SUPER ? "Quests merge, need implement in to mobile, QuestEvent.OPEN_QUESTION_BOX"
                                            : "Quests merge, need implement in to mobile, QuestEvent.OPEN_BOX");
-    if (playPower(cell, kind, std::move(area))) PraiseManager::getInstance().praiseSuperElement(kind);
+    const bool wasPlayed = playPower(cell, kind, std::move(area));
+    if (wasPlayed) PraiseManager::getInstance().praiseSuperElement(kind);
 }
 
 } // namespace hollyfen

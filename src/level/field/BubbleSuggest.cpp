@@ -31,6 +31,7 @@ constexpr SwapDirection swapDirections[] = {
     {{0, 1}, {{0, 0}, {0, -1}, {0, -3}, {-1, 0}, {-2, 0}, {-1, -1}, {-2, -1}}},
 };
 
+// Returns the numbers of all rows or columns in random order.
 std::array<int, fieldSize> getShuffledInt() {
     std::array<int, fieldSize> order;
     std::iota(order.begin(), order.end(), 0);
@@ -42,13 +43,16 @@ bool areSwappable(const BubbleCell& a, const BubbleCell& b) {
     return a.isEnabledForMove() && b.isEnabledForMove() && a.ball()->type != b.ball()->type;
 }
 
+// Returns the cells of a line of three that two swapped cells have completed; empty: there is none. (`column`, `row`): the second
+// of the swapped cells.
 BubbleSuggest::Cells searchComboFromPoint(const CellGrid& cells, int column, int row, const SwapDirection& direction) {
+    // These priorities belong to the two patterns for lines of three.
     for (int priority = BubbleCombinationAlt::FAST_SEARCH_START_PRIORITY; priority >= 0; --priority) {
         const BubbleCombinationPattern& pattern = BubbleCombinationAlt::PATTERNS[std::size_t(priority)];
         for (const auto [dx, dy] : direction.lineStarts) {
             const int x = column + dx, y = row + dy;
-            if (x < 0 || y < 0 || x > fieldSize - pattern.width || y > fieldSize - pattern.height) continue;
-            if (!BubbleCombinationAlt::matches(pattern, cells, x, y)) continue;
+            const bool isInsideField = x >= 0 && y >= 0 && x <= fieldSize - pattern.width && y <= fieldSize - pattern.height;
+            if (!isInsideField || !BubbleCombinationAlt::matches(pattern, cells, x, y)) continue;
             BubbleSuggest::Cells line;
             for (const auto offset : pattern.cellOffsets())
                 line.push_back(cells[std::size_t(y + offset.dy)][std::size_t(x + offset.dx)]);
@@ -75,7 +79,7 @@ void BubbleSuggest::cleanUp() {
 
 void BubbleSuggest::startTimer(int delay) {
     stopTimer();
-    timer_ = rt::timers().afterMilliseconds(delay ? delay : ANIMATION_TIMEOUT, this, [this] { startAnimation(); });
+    timer_ = rt::timers().afterMilliseconds(delay, this, [this] { startAnimation(); });
     field_.startBoringMode();
 }
 
@@ -85,7 +89,9 @@ void BubbleSuggest::showSoon() {
 }
 
 void BubbleSuggest::showIfDue() {
-    if (std::exchange(isHintDue_, false)) startTimer(showSoonDelay);
+    if (!isHintDue_) return;
+    isHintDue_ = false;
+    startTimer(showSoonDelay);
 }
 
 void BubbleSuggest::stopTimer() {
@@ -98,17 +104,19 @@ void BubbleSuggest::finishAnimation() {
         if (cell->ball()) cell->ball()->hideHint();
 }
 
+// Lets three pieces shake, which the player can bring into a line with one swap.
 void BubbleSuggest::startAnimation() {
     if (field_.phase() == BubbleField::Phase::UndoingSwap) return showSoon(); // two pieces are moving, so show the hint later
     stopTimer();
     const Cells cells = getSuggestedComboCells();
-    if (std::ranges::none_of(cells, isMoveAllowedByTutorial))
-        return startTimer(); // the tutorial does not allow this move, so try again later
+    const bool isForbiddenByTutorial = std::ranges::none_of(cells, isMoveAllowedByTutorial);
+    if (isForbiddenByTutorial) return startTimer(); // try again later
     for (const BubbleCell* cell : cells)
         if (cell->ball()) cell->ball()->showHint();
 }
 
 bool BubbleSuggest::hasCombinations(const CellGrid& cells) {
+    // Search only for the two patterns for lines of three, because all other patterns contain such a line.
     for (int priority = BubbleCombinationAlt::FAST_SEARCH_START_PRIORITY; priority >= 0; --priority) {
         const BubbleCombinationPattern& pattern = BubbleCombinationAlt::PATTERNS[std::size_t(priority)];
         for (int y = 0; y <= fieldSize - pattern.height; ++y)
@@ -119,7 +127,7 @@ bool BubbleSuggest::hasCombinations(const CellGrid& cells) {
 }
 
 BubbleSuggest::Cells BubbleSuggest::getSuggestedComboCells() {
-    std::string hash = getCurrentFieldHash();
+    std::string hash = getCurrentFieldHash(); // the last result is still valid if the field has not changed
     if (!hintCells_.empty() && hash == cachedHash_) return hintCells_;
     cachedHash_ = std::move(hash);
     return hintCells_ = findHintCells();
@@ -154,6 +162,7 @@ void BubbleSuggest::setHintCells(Cells cells) {
     cachedHash_ = getCurrentFieldHash();
 }
 
+// Returns a text that changes whenever a piece or an obstacle on the field changes.
 std::string BubbleSuggest::getCurrentFieldHash() const {
     std::string hash;
     hash.reserve(fieldSize * fieldSize * 8);

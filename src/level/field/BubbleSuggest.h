@@ -19,11 +19,11 @@ public:
 
     explicit BubbleSuggest(BubbleField& field) : field_(field) {}
     void cleanUp();
-    void startTimer(int delay = 0); // shows the hint after `delay` milliseconds; 0: after ANIMATION_TIMEOUT
-    void showSoon();                // shows the hint as soon as the player can move
-    void showIfDue();               // shows the hint if showSoon() has requested it; must be called when the player can move
-    void stopTimer();               // hides the hint and does not show it later
-    void finishAnimation();         // hides the hint
+    void startTimer(int delay = ANIMATION_TIMEOUT); // shows the hint after `delay` milliseconds
+    void showSoon();                                // shows the hint as soon as the player can move
+    void showIfDue();       // shows the hint if showSoon() has requested it; must be called when the player can move
+    void stopTimer();       // hides the hint and does not show it later
+    void finishAnimation(); // hides the hint
     static bool hasCombinations(const CellGrid& cells); // true if `cells` contains a match
     // Returns the cells of three pieces that one swap would bring into a line. Returns an empty list if no move is possible.
     Cells getSuggestedComboCells();

@@ -19,6 +19,7 @@ struct Highlight : LevelPart {
     BubbleCell* cell = nullptr;
 };
 
+// Returns null if there is nothing to highlight.
 rt::DisplayPtr addPulsingSquare(const BubbleCell* cell) {
     const auto& layer = levelPart<Highlight>().layer;
     if (!cell || cell->isClosed() || !layer) return nullptr;
@@ -40,24 +41,28 @@ void SelectionCells::init() {
     BubbleField* field = BubbleField::getInstance();
     highlight.layer = rt::make<rt::Sprite>();
     highlight.layer->setTouchable(false);
-    field->addAt(highlight.layer, field->layerBehindPieces() ? field->indexOf(*field->layerBehindPieces()) + 1 : 0);
+    const rt::Sprite* const layerBehindPieces = field->layerBehindPieces();
+    field->addAt(highlight.layer, layerBehindPieces ? field->indexOf(*layerBehindPieces) + 1 : 0);
 }
 
 BubbleCell* SelectionCells::currentCell() { return levelPart<Highlight>().cell; }
 
+// Highlights only this cell. Highlights nothing if `cell` is null.
 void SelectionCells::updateSingleSelection(BubbleCell* cell) {
     stopGroupSelection();
     Highlight& highlight = levelPart<Highlight>();
-    if (const auto old = std::exchange(highlight.square, nullptr)) old->dispose();
+    if (highlight.square) highlight.square->dispose();
     highlight.cell = cell;
     highlight.square = addPulsingSquare(cell);
 }
 
 void SelectionCells::selectRow(int row) {
     stopGroupSelection();
-    for (const BubbleCell* const cell : BubbleField::getInstance()->getFieldCells()[std::size_t(row)])
-        if (const rt::DisplayPtr square = cell == currentCell() ? nullptr : addPulsingSquare(cell))
-            levelPart<Highlight>().rowSquares.push_back(square);
+    for (const BubbleCell* const cell : BubbleField::getInstance()->getFieldCells()[std::size_t(row)]) {
+        if (cell == currentCell()) continue; // already highlighted
+        const rt::DisplayPtr square = addPulsingSquare(cell);
+        if (square) levelPart<Highlight>().rowSquares.push_back(square);
+    }
 }
 
 void SelectionCells::stopGroupSelection() {

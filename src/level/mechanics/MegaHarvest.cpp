@@ -118,7 +118,7 @@ void MegaHarvest::plantBomb() {
     const BallPtr piece = std::move(piecesToChange_.back());
     piecesToChange_.pop_back();
     const int bomb = rt::gameplayRandom().chance(0.5) ? BaseBall::T_BOMB : BaseBall::L_BOMB;
-    piece->doTransform(BallType::INHERIT, bomb);
+    piece->doTransform(bomb);
     convertMoveOrTimeToScore();
     if (!piecesToChange_.empty()) return;
     isBatchRunning_ = false;

@@ -77,7 +77,7 @@ void SnailManager::onArrival(SnailBall& snail, BubbleCell& cell) {
     } else {
         const auto piece = snail.sharedPointer<BaseBall>();
         PivotPoint::reset(snail);
-        field().setBallToField(piece, cell.x, cell.y, false); // false: the snail is already on the stage
+        field().placeBallAtCell(piece, cell.x, cell.y);
         field().bindBallToCell(cell.x, cell.y, piece);
     }
     --crawlingSnailCount_;

@@ -50,7 +50,7 @@ rt::SpritePtr makeSpellView(int type) {
     const auto found = std::ranges::find(spells, type, &Spell::type);
     const Spell& spell = found == std::end(spells) ? defaultSpell : *found;
     const auto view = rt::make<rt::Sprite>();
-    const auto icon = view->add(rt::make<BallImage>(type, BaseBall::DEFAULT, BallImage::ANIMATION_IDLE, false));
+    const auto icon = view->add(rt::make<BallImage>(type, BaseBall::DEFAULT, BallImage::ANIMATION_IDLE));
     icon->setScale(iconSize / BaseBall::SIZE);
     const auto word =
         view->add(rt::make<TextFieldUni>(textWidth, textHeight, LangManager::get(spell.textKey), "", textSize, 0xffffff));

@@ -16,28 +16,30 @@ constexpr double flyFrameRate = 30;
 
 } // namespace
 
-void ButterflyBall::doTransform(int type, int subtype, bool report) {
-    const bool hatches = subtype == WORM_TRANFORM_3;
-    BaseBall::doTransform(type, subtype, report && !hatches);
-    if (report && hatches)
-        rt::timers().afterMilliseconds(hatchDelay, BubbleField::getInstance(), [self = sharedPointer<ButterflyBall>()] {
-            self->onActionTweenComplete(BubbleAction::TRANSFORM);
-        });
+void ButterflyBall::doTransform(int subtype) {
+    const bool becomesButterfly = subtype == WORM_TRANFORM_3;
+    if (!becomesButterfly) return BaseBall::doTransform(subtype);
+    transformWithoutReport(subtype);
+    reportTransformEndAfter(hatchDelay);
 }
 
 void ButterflyBall::collect(int delay) {
     BaseBall::collect(delay);
-    if (delay > 0 || type != BallType::WORM) return;
+    if (delay > 0) return;                           // BaseBall::collect() calls this function again after the delay
+    const bool isButterfly = type == BallType::WORM; // otherwise, the piece is still a worm or a chrysalis
+    if (!isButterfly) return;
     QuestManager::instance().QueueTrackProgress(QuestEvent::BUTTER_FLY, 1, BallType::WORM);
-    const auto opening = currentImage ? std::dynamic_pointer_cast<rt::FrameClip>(currentImage->mcCurrent_) : nullptr;
-    if (opening && opening->playing())
-        opening->on(rt::FrameClip::COMPLETE, this, &ButterflyBall::flapWings);
+    // The chrysalis may still be opening. Then the butterfly flaps its wings later.
+    const auto openingClip = currentImage ? std::dynamic_pointer_cast<rt::FrameClip>(currentImage->mcCurrent_) : nullptr;
+    if (openingClip && openingClip->playing())
+        openingClip->on(rt::FrameClip::COMPLETE, this, &ButterflyBall::flapWings);
     else
         flapWings();
 }
 
+// Replaces the image by the clip of a flying butterfly.
 void ButterflyBall::flapWings() {
-    if (const auto image = std::exchange(currentImage, nullptr)) image->destroy();
+    if (const auto oldImage = std::exchange(currentImage, nullptr)) oldImage->destroy();
     const auto wings = add(rt::make<rt::FrameClip>(framesOf(Root3dAsset::ATLAS_CRYSTALS_MAIN, "fly"), flyFrameRate));
     const rt::Point middle = wings->localBounds().centre();
     wings->setPivot(middle.x, middle.y);

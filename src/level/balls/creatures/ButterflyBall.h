@@ -8,7 +8,7 @@ namespace hollyfen {
 // immediately.
 class ButterflyBall : public BaseBall {
 public:
-    void doTransform(int type, int subtype, bool report = true) override;
+    void doTransform(int subtype) override;
     void collect(int delay = 0) override;
 
 private:

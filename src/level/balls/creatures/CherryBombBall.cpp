@@ -37,6 +37,7 @@ void CherryBombBall::onDispose() {
     BaseBall::onDispose();
 }
 
+// Removes the countdown and the burning fuse.
 void CherryBombBall::defuse() {
     if (const auto timer = std::exchange(timer_, nullptr)) timer->destroy();
     if (const auto fire = std::exchange(fire_, nullptr)) fire->dispose();
@@ -68,12 +69,13 @@ std::shared_ptr<BallImage> CherryBombBall::draw(const std::string& animation, in
     return image;
 }
 
-void CherryBombBall::doTransform(int type, int subtype, bool report) {
-    if (isCherryBomb() && subtype != CHERRY_BOMB && subtype != BallType::INHERIT) {
+void CherryBombBall::transformWithoutReport(int subtype) {
+    const bool keepsSubtype = subtype == CHERRY_BOMB || subtype == BallType::INHERIT;
+    if (isCherryBomb() && !keepsSubtype) {
         defuse();
         --createdCount();
     }
-    BaseBall::doTransform(type, subtype, report);
+    BaseBall::transformWithoutReport(subtype);
 }
 
 void CherryBombBall::collect(int delay) {
@@ -84,11 +86,11 @@ void CherryBombBall::collect(int delay) {
 }
 
 void CherryBombBall::explode() {
-    const auto blast = makeAnimation<CherryBoomAnimation>(BubbleField::getInstance()->getCellByPosition(*pos()));
-    blast->on(CherryBoomAnimation::COMPLETE, this, [this] {
+    const auto explosion = makeAnimation<CherryBoomAnimation>(BubbleField::getInstance()->getCellByPosition(*pos()));
+    explosion->on(CherryBoomAnimation::COMPLETE, this, [this] {
         if (explodeCompleteCallback) rt::timers().afterMilliseconds(delayAfterExplosion, this, explodeCompleteCallback);
     });
-    blast->start();
+    explosion->start();
 }
 
 } // namespace hollyfen

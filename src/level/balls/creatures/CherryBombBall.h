@@ -27,7 +27,7 @@ public:
     std::function<void()> explodeCompleteCallback; // called 1000 ms after the end of the explosion
 
     std::shared_ptr<BallImage> draw(const std::string& animation, int subtype = BallType::INHERIT) override;
-    void doTransform(int type, int subtype, bool report = true) override;
+    void transformWithoutReport(int subtype) override;
     void collect(int delay = 0) override;
 
 protected:

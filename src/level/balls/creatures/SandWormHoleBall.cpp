@@ -28,13 +28,12 @@ rt::DisplayObject* SandWormHoleBall::hitTest(rt::Point local) {
     return rt::Rect{0, 0, SIZE, SIZE}.contains(local) ? BaseBall::hitTest(local) : nullptr;
 }
 
-void SandWormHoleBall::weaken(int delay) {
-    if (delay > 0) return BaseBall::weaken(delay);
+void SandWormHoleBall::weaken() {
     ++lifeStep_;
     rt::DisplayObject* const clip = currentImage ? currentImage->mcCurrent_.get() : this;
     rt::Tween& shrinking = rt::clock().tween(clip, shrinkSeconds, rt::Ease::InBack).scaleTo(shrunkScale * clip->scaleX());
-    if (!hasClosed()) return;
-    setTouchable(false); // the hole is still fading out, but its cell may already contain another piece
+    if (!hasClosed()) return; // the hole only becomes smaller
+    setTouchable(false);      // the hole is still fading out, but its cell may already contain another piece
     shrinking.alphaTo(0).onComplete(this, [this] { destroy(); });
 }
 

@@ -12,7 +12,7 @@ public:
 
     std::shared_ptr<BallImage> draw(const std::string& animation, int subtype = BallType::INHERIT) override;
     rt::DisplayObject* hitTest(rt::Point local) override;
-    void weaken(int delay = 0) override; // must be called after each move; shrinks or closes the hole
+    void weaken() override; // must be called after each move; shrinks or closes the hole
     int lifeStep() const { return lifeStep_; }
     bool hasClosed() const { return lifeStep_ > LIFE_TIME; }
     void destroy() { dispose(); }

@@ -19,7 +19,7 @@ public:
     void init(int hitPoints);
     int hitPoints() const override { return hitPoints_; }
     void setHitPoints(int points); // negative values become 0
-    void weaken(int = 0) override { setHitPoints(hitPoints_ - 1); }
+    void weaken() override { setHitPoints(hitPoints_ - 1); }
     void upgradeFast() override { setHitPoints(hitPoints_ - SUPER_POWER_DAMAGE); }
 
     bool isMovable() const override { return false; }

@@ -155,7 +155,7 @@ void CauldronBall::usePotionOnCell(BubbleCell& cell) {
 
 void CauldronBall::applyPotion(BubbleCell& cell) {
     cell.ball()->transformedByCauldron = true;
-    cell.ball()->doTransform(BallType::INHERIT, CauldronRecipe::bombSubtypeOf(potionType_), false);
+    cell.ball()->transformWithoutReport(CauldronRecipe::bombSubtypeOf(potionType_)); // no turn is running that waits for a report
 }
 
 void CauldronBall::onJugHidden() {
