@@ -141,7 +141,8 @@ void BallImage::startAnimation(const std::string& animation) {
 
 // Ends the current clip, for example of a flying bug, and shows the idle image again.
 void BallImage::stopMcCurrent() {
-    if (const auto clip = std::dynamic_pointer_cast<rt::FrameClip>(mcCurrent_); clip && clip->playing()) {
+    const auto clip = std::dynamic_pointer_cast<rt::FrameClip>(mcCurrent_);
+    if (clip && clip->playing()) {
         clip->off(rt::FrameClip::COMPLETE);
         clip->pause();
         rt::clock().remove(*clip);

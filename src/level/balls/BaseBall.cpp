@@ -57,7 +57,7 @@ void BaseBall::onCreated() {
 
 void BaseBall::dispose() {
     if (isDisposed()) return;
-    if (!isDisposing_) { // onDispose() may call this function again
+    if (!isDisposing_) { // if onDispose() leads to another call of this function, do not run it twice
         isDisposing_ = true;
         onDispose();
     }

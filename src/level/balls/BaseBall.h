@@ -79,7 +79,7 @@ public:
     // continue.
     void moveTo(int x, int y, double speedFactor = 1, BubbleAction action = BubbleAction::MOVE);
     void jump();
-    virtual void collect(int delay = 0); // `delay`: milliseconds
+    virtual void collect();
     // Changes the subtype of the piece, for example from a plain tomato to an L bomb.
     virtual void doTransform(int subtype);
     // Does the same, but sends no BubbleActionCompleteEvent. INHERIT keeps the old subtype.

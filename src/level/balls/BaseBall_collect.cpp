@@ -29,14 +29,7 @@ void shrink(BaseBall& piece, std::function<void()> atEnd) {
 
 } // namespace
 
-void BaseBall::collect(int delay) {
-    if (delay > 0) {
-        rt::timers().afterMilliseconds(delay, BubbleField::getInstance(),
-                                       [self = sharedPointer<BaseBall>()] { self->collect(); });
-        return;
-    }
-    finalizeBaseBallCollect();
-}
+void BaseBall::collect() { finalizeBaseBallCollect(); }
 
 // A piece that is a target of the level flies to the target's counter. All other pieces shrink in their cell.
 void BaseBall::finalizeBaseBallCollect() {

@@ -109,8 +109,10 @@ void BaseBall::addContusion() {
 // Lets the piece shake every few seconds.
 void BaseBall::showHint() {
     if (isHintShown_ || !currentImage) return;
-    for (const char* busy : {BallImage::ANIMATION_DIE, BallImage::ANIMATION_COLLECT, BallImage::ANIMATION_HINT})
-        if (currentImage->animationType == busy) return;
+    const std::string& animation = currentImage->animationType;
+    const bool isBusy = animation == BallImage::ANIMATION_DIE || animation == BallImage::ANIMATION_COLLECT ||
+                        animation == BallImage::ANIMATION_HINT;
+    if (isBusy) return;
     isHintShown_ = true;
     shake();
     hintRepeatTimer_ = rt::clock().everySeconds(secondsBetweenShakes, this, [this] {
@@ -129,7 +131,8 @@ void BaseBall::hideHint() {
 
 void BaseBall::shake() {
     if (!currentImage) return;
-    if (!shakeAnimation_ || shakeAnimation_->item() != currentImage) {
+    const bool canReuseAnimation = shakeAnimation_ && shakeAnimation_->item() == currentImage;
+    if (!canReuseAnimation) {
         shakeAnimation_ = std::make_shared<ShakyItemAnimation>(currentImage);
         shakeAnimation_->on(ShakyItemAnimation::COMPLETE, this, [this] {
             if (currentImage) currentImage->stopAnimation();

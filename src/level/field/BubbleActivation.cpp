@@ -169,6 +169,8 @@ BubbleActionPtr checkCreateTimerBomb(const BubbleActionPtr& action, const Bubble
     return bomb;
 }
 
+// Lets the special piece, flask or box at `position` affect other cells. Returns the actions that BubbleAnimator must play for
+// this. `matrix` marks the cells that are already affected.
 BubbleActionsPack activateSpecialItem(const CellGrid& cells, BubblePosition position, ActionMatrix& matrix, int chainLevel) {
     BubbleCell& cell = *cells[position.y][position.x];
     const BallPtr piece = cell.ball();

@@ -71,9 +71,8 @@ void startNextPack();
 // -- Effects of a match on the neighbouring cells
 
 void addCellsToDamageAround(const BubbleCell& cell) {
-    const BubblePosition below{cell.x, cell.y + 1}, above{cell.x, cell.y - 1}, right{cell.x + 1, cell.y},
-        left{cell.x - 1, cell.y};
-    for (const BubblePosition& position : {below, above, right, left}) {
+    const int x = cell.x, y = cell.y;
+    for (const BubblePosition& position : {BubblePosition{x, y + 1}, {x, y - 1}, {x + 1, y}, {x - 1, y}}) {
         if (!position.isValid()) continue;
         const BubbleCell& neighbour = field().getCellByPosition(position);
         const bool hasObstacle = neighbour.isBlocked() || neighbour.isFrozen() || neighbour.isCloud();
@@ -98,6 +97,7 @@ void hitOverlay(BubbleCell& cell) {
     if (isNowRipeMushroom) infectCellsAround(cell);
 }
 
+// Lets the current matches damage the obstacles, snails and goo beside them.
 void damageCells() {
     const auto cellsToDamage = std::exchange(animator().cellsToDamage, {});
     for (const BubblePosition& position : cellsToDamage) {
@@ -346,6 +346,7 @@ void BubbleAnimator::checkAndProcessNextAction() {
 bool BubbleAnimator::isIdle() { return animator().active && animator().queuedPacks.empty() && animator().runningActions.empty(); }
 int BubbleAnimator::actionsInProcessTotal() { return int(animator().runningActions.size()); }
 
+// Returns a description of all running and queued actions, for debugging.
 std::string BubbleAnimator::getDump() {
     std::string queued, flying, blocked;
     for (const BubbleActionsPack& pack : animator().queuedPacks)

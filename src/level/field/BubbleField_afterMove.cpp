@@ -175,6 +175,7 @@ bool BubbleField::explodeBombsOnField() {
     // If the time has just run out, the field may still be unlocked. The player must not swap pieces before the explosions.
     lockField();
     BubbleLog::write("event explodeBombs {}", bombs.size());
+    // The pieces explode when they are collected, as if the player had used a booster on them.
     rt::timers().afterMilliseconds(explosionDelay, this, [this, bombs = std::move(bombs)] { useBoosterOnBalls(bombs); });
     return true;
 }

@@ -127,7 +127,7 @@ bool BubbleField::tryUseBooster(BubbleCell& cell) {
     case ShopListItems::BOOST_LOCUST: startBooster(makeLevelPart<BoosterLocust>(), cell, &BubbleField::useBoosterLocust); break;
     case ShopListItems::BOOST_CAT: startBooster(makeLevelPart<BoosterCat>(), cell, &BubbleField::useBoosterCat); break;
     case ShopListItems::BOOST_HAND:
-        if (!BoosterHand::readyBooster()) return false;
+        if (!BoosterHand::readyBooster()) return false; // the player has not chosen both cells
         startHand(*BoosterHand::readyBooster().get());
         break;
     default: return false;

@@ -208,6 +208,7 @@ int BubbleField::getRandomChanceFromElementsEnabled() {
     return lastRandomType_;
 }
 
+// Creates a piece, but does not add it to the field. Also counts it, because the level limits the number of some pieces.
 BallPtr BubbleField::createBall(int type, int subtype) {
     BallPtr ball = BallCreator::createBall(BallPrimeType::fromComplex(type, subtype).primeCode);
     if (const auto bomb = std::dynamic_pointer_cast<CherryBombBall>(ball)) {

@@ -55,6 +55,8 @@ bool BubbleField::waitsForPlayer() const {
     return acceptsInput() || (isCauldronJugActive && !isGameFinished() && !timeIsOut);
 }
 
+// The first press selects a piece. A press on a neighbour of the selected piece, or a swipe, swaps two pieces. `dirX` and `dirY`:
+// the direction of the swipe; both are 0 if the piece was only pressed.
 void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     const BubblePosition from = *ball.pos(), to{from.x + dirX, from.y + dirY};
     BubbleMain& level = *BubbleMain::getInstance();
@@ -63,10 +65,10 @@ void BubbleField::click(BaseBall& ball, bool swiped, int dirX, int dirY) {
     // On a timed level, any touch of a piece starts the countdown, but not during the tutorial.
     if (!HelperHF::onScreen) level.startCountdown();
     if (level.isPaused() || !acceptsInput()) return;
-    if (HelperHF::onScreen && !isTouchAllowedByTutorial(from, swiped ? to : from)) return;
+    if (HelperHF::onScreen && !isTouchAllowedByTutorial(from, to)) return;
     if (HelperHF::noNoGodPleasesNoNoooooClick) return; // the tutorial blocks all touches of the field
     if (ball.isCauldron() && !isManualToolActive()) return takePotionFrom(static_cast<StorageBallPart&>(ball));
-    if (!weCanMove() || !canBeSwapped(ball)) return;
+    if (!weCanMove() || !canBeSwapped(ball)) return; // in Phase::LastPotion, only cauldrons can be pressed
 
     if (swiped)
         swipe(ball, to);

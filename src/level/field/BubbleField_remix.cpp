@@ -26,14 +26,15 @@ BubbleField::Balls ballsIn(const BubbleField::Cells& cells) {
 
 } // namespace
 
+// Returns the cells whose pieces can be shuffled.
 BubbleField::Cells BubbleField::getRemixableCells() const {
     Cells found;
     for (const auto& row : fieldCells_) {
         for (BubbleCell* cell : row) {
             const BallPtr& ball = cell->ball();
             if (!ball || cell->isAntiMove() || !ball->isMovable()) continue;
-            if (!ball->isIngredient() && !ball->isCherryBomb() && !ball->isWormChrysalis() && !ball->isBug())
-                found.push_back(cell);
+            const bool keepsItsPlace = ball->isIngredient() || ball->isCherryBomb() || ball->isWormChrysalis() || ball->isBug();
+            if (!keepsItsPlace) found.push_back(cell);
         }
     }
     return found;

@@ -27,6 +27,10 @@ struct Offset {
 };
 constexpr Offset neighbourOffsets[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}};
 
+bool haveCommonBall(const BubbleCombination& first, const BubbleCombination& second) {
+    return std::ranges::find_first_of(first.balls, second.balls) != first.balls.end();
+}
+
 // Lets the storage collect the matched piece at `position`. `fedStorages`: ids of the storages that the match has already fed. A
 // match feeds each storage only once, except for pizzas, which can accept several of the matched pieces.
 void feedStorage(StorageBall& storage, int ballType, BubblePosition position, std::set<std::string>& fedStorages) {
@@ -111,8 +115,7 @@ bool BubbleField::checkInCombination(const BubbleCombination& combination, int c
 
 void BubbleField::affectElementsAdjacentToCombination(const BubbleCombination& combination) {
     // BubbleMatch::search() passes the last match of each search to this function twice. Ignore the second call.
-    const bool wasApplied = lastCombination_ && std::ranges::find_first_of(lastCombination_->balls, combination.balls) !=
-                                                    lastCombination_->balls.end();
+    const bool wasApplied = lastCombination_ && haveCommonBall(*lastCombination_, combination);
     if (!wasApplied) {
         const bool anyExtraValue = applyMatchToNeighbours(combination);
         if (anyExtraValue) SoundManager::addPostSound(MSound::EXTRA_BONUS);

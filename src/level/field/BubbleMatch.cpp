@@ -255,6 +255,8 @@ Combinations findCombinations(const CellGrid& cells, std::optional<BubbleCombina
 
 int& BubbleMatch::cascadeStep() { return levelPart<Cascade>().step; }
 
+// Collects all matches, and also `triggerBalls` if `strongTrigger` is true. Returns false if there was nothing to collect. If
+// `collectMode` is false, changes nothing and only returns whether there is a match.
 bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& triggerBalls, bool strongTrigger) {
     Log::i(
         fmt::format("Search : {}, triggerBalls : {}, triggerCombination : {}", collectMode, textOf(triggerBalls), strongTrigger));
@@ -271,7 +273,7 @@ bool BubbleMatch::search(CellGrid& cells, bool collectMode, const Balls& trigger
     }
     builder.activateSpecialPieces();
     const bool collectsPieces = builder.queueActions();
-    if (collectsPieces) {
+    if (collectsPieces) { // the praise and the sounds depend on how many matches the turn has already made
         PraiseManager::getInstance().praiseUpline(cascadeStep());
         FloatingWordsLayer::playComboSounds(cascadeStep());
     }

@@ -170,9 +170,9 @@ std::vector<BubblePosition> BubbleMatch::getCellsAffectedBySuperPower(const Cell
     case BaseBall::STRIPE_HORIZONTAL: return rowThrough(position);
     case BaseBall::STRIPE_VERTICAL: return columnThrough(position);
     case BaseBall::L_BOMB: return crossThrough(position);
-    case BaseBall::T_BOMB: return squareAround(cells, position, 1);
+    case BaseBall::T_BOMB: return squareAround(cells, position, 1); // 3 by 3 cells
     case BaseBall::SUPERBOMB_WATERMELON:
-    case BaseBall::TIMER_BOMB_WATERMELON: return squareAround(cells, position, 2);
+    case BaseBall::TIMER_BOMB_WATERMELON: return squareAround(cells, position, 2); // 5 by 5 cells
     case BaseBall::SUPERBOMB_TOMATO: return occupiedPositionsWhere(cells, position, isInNearRowOrColumn);
     case BaseBall::SUPERBOMB:
     case BaseBall::SUPERBOMB_AUBERGINE: return positionsOfRandomVegetable(cells, position);

@@ -23,7 +23,7 @@ namespace {
 constexpr int upwards = 0; // degrees
 constexpr double climbSeconds = 0.5, grownScale = 1.2;
 
-constexpr double minFlightSeconds = 0.2, secondsPerPixel = 0.001;
+constexpr double minFlightSeconds = 0.2, secondsPerPixel = 0.001, flightSlowdown = 1.7;
 constexpr double growTimeShare = 0.3, scaleAtClock = 1.3;
 constexpr rt::Point offsetFromClock{30, 0};
 constexpr double trailChance = 0.6;
@@ -34,7 +34,8 @@ BubbleField& field() { return *BubbleField::getInstance(); }
 } // namespace
 
 void BugBall::onDispose() {
-    if (actionManager_) endAction(0);
+    constexpr int delay = 0;
+    if (actionManager_) endAction(delay); // otherwise, the turn would wait for this bug forever
     topCells_.clear();
     targetCell_ = nullptr;
     onAttackComplete_ = nullptr;
@@ -48,25 +49,23 @@ void BugBall::createVisualEffectSpawn() {
 
 // -- Turn
 
+// The bug climbs one cell. If it was already in the top cell after the previous move, it attacks instead.
 void BugBall::climbOrAttack(const std::vector<BubbleCell*>& topCells, std::function<void()> onAttackComplete) {
-    if (age_ == 0 || actionManager_) return;
+    const bool isNew = age_ == 0, isActing = bool(actionManager_);
+    if (isNew || isActing) return;
     topCells_ = topCells;
-    updateTurnsOnTop();
-    if (turnsOnTop_ > 1) {
+    const bool staysOnTop = wasInTopCell_ && isInTopCell();
+    wasInTopCell_ = isInTopCell();
+    if (staysOnTop) {
         onAttackComplete_ = std::move(onAttackComplete);
         return attack();
     }
     targetCell_ = cellAbove();
-    if (targetCell_ && BubbleCell::isVulnerableToBugMove(*targetCell_))
-        moveUp();
-    else
-        updateTurnsOnTop();
+    if (targetCell_ && BubbleCell::isVulnerableToBugMove(*targetCell_)) moveUp();
 }
 
-void BugBall::updateTurnsOnTop() {
-    const bool onTop = std::ranges::find(topCells_, *pos(), &BubbleCell::pos) != topCells_.end();
-    turnsOnTop_ = onTop ? turnsOnTop_ + 1 : 0;
-}
+// Returns true if the bug is in the top cell of its column.
+bool BugBall::isInTopCell() const { return std::ranges::find(topCells_, *pos(), &BubbleCell::pos) != topCells_.end(); }
 
 // Returns the next cell above the bug. Gaps in the field are skipped. Returns null if the bug is in the top cell of its column.
 BubbleCell* BugBall::cellAbove() const {
@@ -84,8 +83,8 @@ void BugBall::beginAction() {
 // Reports the end of the bug's action after `delay` milliseconds. The timer belongs to the BugBallActionManager, because the bug
 // is disposed earlier.
 void BugBall::endAction(int delay) {
-    BugBallActionManager* const tracker = std::exchange(actionManager_, nullptr).get();
-    rt::timers().afterMilliseconds(delay, tracker, [tracker, bug = ref()] { tracker->endActionBug(bug); });
+    BugBallActionManager* const manager = std::exchange(actionManager_, nullptr).get();
+    rt::timers().afterMilliseconds(delay, manager, [manager, bug = ref()] { manager->endActionBug(bug); });
 }
 
 // Unfolds or folds the bug's wings, then calls `next`. `state` is one of the animation states in BugBall.h.
@@ -109,17 +108,18 @@ void BugBall::moveUp() {
     moveWings(TRANSFORM_STATE, &BugBall::flyUp);
 }
 
+// The bug changes places with the piece above it.
 void BugBall::flyUp() {
     showAnimationState(FLY_STATE);
     SoundManager::addPostSound(MSound::BUG_MOVE);
-    BubbleCell& left = field().getCellByPosition(*pos());
-    const BallPtr other = targetCell_->ball();
+    BubbleCell& oldCell = field().getCellByPosition(*pos());
+    const BallPtr ballAbove = targetCell_->ball();
     targetCell_->setBall(sharedPointer<BaseBall>());
-    left.setBall(other);
+    oldCell.setBall(ballAbove);
     setPos(targetCell_->x, targetCell_->y);
-    if (other) {
-        other->setPos(left.x, left.y);
-        other->tweenToPosition();
+    if (ballAbove) {
+        ballAbove->setPos(oldCell.x, oldCell.y);
+        ballAbove->tweenToPosition();
     }
     field().add(sharedPointer());
     PivotPoint::center(*this);
@@ -130,13 +130,14 @@ void BugBall::flyUp() {
 void BugBall::land() {
     PivotPoint::reset(*this);
     updateView();
-    updateTurnsOnTop();
+    wasInTopCell_ = isInTopCell();
     moveWings(TRANSFORM_STATE_TO_IDLE, &BugBall::finishClimb);
 }
 
 void BugBall::finishClimb() {
     if (currentImage) currentImage->stopAnimation();
-    std::exchange(actionManager_, nullptr)->endActionBug(ref());
+    const auto manager = std::exchange(actionManager_, nullptr);
+    manager->endActionBug(ref());
 }
 
 // -- The attack
@@ -154,16 +155,16 @@ void BugBall::takeOff() {
     setTouchable(false);
 }
 
-void BugBall::startFlyAttack(double speedFactor) {
+void BugBall::startFlyAttack() {
     rt::Sprite& layer = field().layerTop();
-    const rt::Point target =
-        layer.toLocal(GamePanel::instance ? GamePanel::instance->getClockPosition() : rt::Point{}) + offsetFromClock;
+    const rt::Point clockOnStage = GamePanel::instance ? GamePanel::instance->getClockPosition() : rt::Point{};
+    const rt::Point target = layer.toLocal(clockOnStage) + offsetFromClock;
     PivotPoint::center(*this);
     field().putChildToLayer(*this, layer);
     setVisible(true);
     shadow_->setVisible(false); // otherwise, the shadow would rotate with the bug
     lastPosition_ = position();
-    const double seconds = (minFlightSeconds + (target - position()).length() * secondsPerPixel) * speedFactor;
+    const double seconds = (minFlightSeconds + (target - position()).length() * secondsPerPixel) * flightSlowdown;
     const double scale = scaleX();
     rt::clock()
         .tween(this, seconds * growTimeShare, rt::Ease::OutQuad)
@@ -177,12 +178,14 @@ void BugBall::startFlyAttack(double speedFactor) {
 }
 
 void BugBall::updateFlight() {
-    const rt::Point step = position() - std::exchange(lastPosition_, position());
+    const rt::Point step = position() - lastPosition_;
+    lastPosition_ = position();
     // The images of the animation show the bug flying upwards, so add a quarter turn.
     if (step.length() > 0) setRotation(std::atan2(step.y, step.x) + std::numbers::pi / 2);
     if (rt::visualRandom().chance(trailChance)) ParticleManager::createParticles(*parent(), ParticlesPreset::BAD_CLOUD, x(), y());
 }
 
+// Called when the bug has reached the counter of the remaining moves or time.
 void BugBall::hitClock() {
     Log::i("Bug complete attack", pos()->toString());
     SoundManager::addPostSound(MSound::BUG_HIT_COUNTER);
@@ -190,7 +193,7 @@ void BugBall::hitClock() {
          {ParticlesPreset::FLASH_RED, ParticlesPreset::BUG_DESTROY_LEG, ParticlesPreset::BUG_DESTROY_WINGLET})
         ParticleManager::createParticles(*parent(), preset, x(), y());
     field().getCellByPosition(*pos()).setBall(nullptr);
-    if (const auto attacked = std::exchange(onAttackComplete_, nullptr)) attacked();
+    if (const auto onAttackComplete = std::exchange(onAttackComplete_, nullptr)) onAttackComplete();
     endAction(delayAfterAttack);
     dispose();
 }

@@ -22,16 +22,14 @@ public:
     // Lets the bug climb or attack. Does nothing while the bug's age is 0, so a new bug skips its first turn.
     void climbOrAttack(const std::vector<BubbleCell*>& topCells, std::function<void()> onAttackComplete);
     void moveUp();
-    // Lets the bug fly to the counter of the remaining moves or time. `speedFactor` multiplies the duration: with 2, the bug
-    // flies half as fast.
-    void startFlyAttack(double speedFactor = 1.7);
+    void startFlyAttack(); // lets the bug fly to the counter of the remaining moves or time
     void createVisualEffectSpawn();
 
 protected:
     void onDispose() override;
 
 private:
-    void updateTurnsOnTop();
+    bool isInTopCell() const;
     BubbleCell* cellAbove() const;
     void beginAction();
     void endAction(int delay);
@@ -46,7 +44,7 @@ private:
     void hitClock();
 
     int age_ = 0;
-    int turnsOnTop_ = 0;
+    bool wasInTopCell_ = false;                    // after the bug's last climb, or at the beginning of its last turn
     rt::Weak<BugBallActionManager> actionManager_; // null unless the bug is climbing or attacking
     std::vector<BubbleCell*> topCells_;
     BubbleCell* targetCell_ = nullptr;

@@ -23,9 +23,8 @@ void ButterflyBall::doTransform(int subtype) {
     reportTransformEndAfter(hatchDelay);
 }
 
-void ButterflyBall::collect(int delay) {
-    BaseBall::collect(delay);
-    if (delay > 0) return;                           // BaseBall::collect() calls this function again after the delay
+void ButterflyBall::collect() {
+    BaseBall::collect();
     const bool isButterfly = type == BallType::WORM; // otherwise, the piece is still a worm or a chrysalis
     if (!isButterfly) return;
     QuestManager::instance().QueueTrackProgress(QuestEvent::BUTTER_FLY, 1, BallType::WORM);

@@ -9,7 +9,7 @@ namespace hollyfen {
 class ButterflyBall : public BaseBall {
 public:
     void doTransform(int subtype) override;
-    void collect(int delay = 0) override;
+    void collect() override;
 
 private:
     void flapWings();

@@ -78,11 +78,9 @@ void CherryBombBall::transformWithoutReport(int subtype) {
     BaseBall::transformWithoutReport(subtype);
 }
 
-void CherryBombBall::collect(int delay) {
-    BaseBall::collect(delay);
-    // If there is a delay, BaseBall::collect() calls this function again later, with a delay of 0. Only that call may reduce the
-    // number of cherry bombs.
-    if (delay <= 0 && isCherryBomb()) --createdCount();
+void CherryBombBall::collect() {
+    BaseBall::collect();
+    if (isCherryBomb()) --createdCount();
 }
 
 void CherryBombBall::explode() {

@@ -28,7 +28,7 @@ public:
 
     std::shared_ptr<BallImage> draw(const std::string& animation, int subtype = BallType::INHERIT) override;
     void transformWithoutReport(int subtype) override;
-    void collect(int delay = 0) override;
+    void collect() override;
 
 protected:
     void onCreated() override;

@@ -37,8 +37,9 @@ void CherryBombTimer::setValue(int value) {
     if (value == value_) return;
     value_ = value;
     rt::clock().tween(this, pulseSeconds).scaleTo(pulseScale).onComplete([this] { showValue(); });
-    if (value < blinksBelow && !std::exchange(blinking_, true))
-        rt::clock().tween(text_.get(), blinkSeconds).alphaTo(blinkAlpha).repeat(0).alternateDirection();
+    if (value >= blinksBelow || blinking_) return;
+    blinking_ = true;
+    rt::clock().tween(text_.get(), blinkSeconds).alphaTo(blinkAlpha).repeat(0).alternateDirection();
 }
 
 void CherryBombTimer::showValue() {

@@ -27,12 +27,10 @@ void GooBall::finishCreation() {
     PivotPoint::reset(*this);
 }
 
-void GooBall::collect(int delay) {
-    if (delay <= 0) {
-        finishCreation(); // the goo is possibly still growing
-        if (parent()) ParticleManager::createParticles(*parent(), ParticlesPreset::GOO_SPLASH, x() + halfCell, y() + halfCell);
-    }
-    BaseBall::collect(delay);
+void GooBall::collect() {
+    finishCreation(); // the goo is possibly still growing
+    if (parent()) ParticleManager::createParticles(*parent(), ParticlesPreset::GOO_SPLASH, x() + halfCell, y() + halfCell);
+    BaseBall::collect();
 }
 
 } // namespace hollyfen

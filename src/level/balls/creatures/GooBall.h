@@ -9,7 +9,7 @@ class GooBall : public BaseBall {
 public:
     bool isMovable() const override { return false; }
     void playCreation(); // lets the goo grow out of the ground
-    void collect(int delay = 0) override;
+    void collect() override;
 
 private:
     void finishCreation();

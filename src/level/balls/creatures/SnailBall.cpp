@@ -66,15 +66,16 @@ void SnailBall::setHitPoints(int points) {
     if (hitPoints_ > 0) hitPointsSticker_->setCount(hitPoints_);
 }
 
-void SnailBall::collect(int delay) {
-    if (delay <= 0 && clip_) {
-        const auto wrap = add(makeOneShotClip("snailWrap", wrapFrameRate));
-        wrap->setX(clip_->x());
-        wrap->setScaleX(clip_->scaleX());
+// Replaces the snail by a clip in which it withdraws into its shell.
+void SnailBall::collect() {
+    if (clip_) {
+        const auto withdrawal = add(makeOneShotClip("snailWrap", wrapFrameRate));
+        withdrawal->setX(clip_->x());
+        withdrawal->setScaleX(clip_->scaleX()); // the same direction
         std::exchange(clip_, nullptr)->dispose();
         if (const auto sticker = std::exchange(hitPointsSticker_, nullptr)) sticker->dispose();
     }
-    BaseBall::collect(delay);
+    BaseBall::collect();
 }
 
 // -- Crawling
@@ -93,21 +94,21 @@ void SnailBall::moveRight(ArrivalCallback onDone, BubbleCell& cell) {
 
 void SnailBall::moveUp(ArrivalCallback onDone, BubbleCell& cell) {
     PivotPoint::setToPoint(*this, footPoint);
-    const double landed = cell.getZeroPoint().y + footPoint.y;
-    hop({{0.05, rt::Ease::Linear, 1.2, 0.8, y()},
-         {0.2, rt::Ease::OutQuad, 0.85, 1.5, landed - 0.3 * cellSize},
-         {0.2, rt::Ease::InQuad, 1.2, 0.8, landed},
-         {0.05, rt::Ease::Linear, 1, 1, landed}});
+    const double landingY = cell.getZeroPoint().y + footPoint.y;
+    hop({{.seconds = 0.05, .ease = rt::Ease::Linear, .scaleX = 1.2, .scaleY = 0.8, .y = y()},
+         {.seconds = 0.2, .ease = rt::Ease::OutQuad, .scaleX = 0.85, .scaleY = 1.5, .y = landingY - 0.3 * cellSize},
+         {.seconds = 0.2, .ease = rt::Ease::InQuad, .scaleX = 1.2, .scaleY = 0.8, .y = landingY},
+         {.seconds = 0.05, .ease = rt::Ease::Linear, .scaleX = 1, .scaleY = 1, .y = landingY}});
     awaitArrival(std::move(onDone), cell);
 }
 
 void SnailBall::moveDown(ArrivalCallback onDone, BubbleCell& cell) {
     PivotPoint::setToPoint(*this, footPoint);
-    const double landed = cell.getZeroPoint().y + footPoint.y;
-    hop({{0.05, rt::Ease::Linear, 1.2, 0.8, y()},
-         {0.1, rt::Ease::OutQuad, 0.85, 1.2, y() - 0.2 * cellSize},
-         {0.3, rt::Ease::InQuad, 1.2, 0.8, landed},
-         {0.05, rt::Ease::Linear, 1, 1, landed}});
+    const double landingY = cell.getZeroPoint().y + footPoint.y;
+    hop({{.seconds = 0.05, .ease = rt::Ease::Linear, .scaleX = 1.2, .scaleY = 0.8, .y = y()},
+         {.seconds = 0.1, .ease = rt::Ease::OutQuad, .scaleX = 0.85, .scaleY = 1.2, .y = y() - 0.2 * cellSize},
+         {.seconds = 0.3, .ease = rt::Ease::InQuad, .scaleX = 1.2, .scaleY = 0.8, .y = landingY},
+         {.seconds = 0.05, .ease = rt::Ease::Linear, .scaleX = 1, .scaleY = 1, .y = landingY}});
     awaitArrival(std::move(onDone), cell);
 }
 
@@ -127,14 +128,21 @@ void SnailBall::crawl(rt::Point tail, rt::Point head) {
     });
 }
 
+// Brings the snail into these poses one after the other.
 void SnailBall::hop(std::initializer_list<Pose> poses) {
-    double start = 0;
+    double startSeconds = 0;
     for (const Pose& pose : poses) {
-        rt::clock().tween(this, pose.seconds, pose.ease).scaleXTo(pose.scaleX).scaleYTo(pose.scaleY).moveYTo(pose.y).delay(start);
-        start += pose.seconds;
+        rt::clock()
+            .tween(this, pose.seconds, pose.ease)
+            .scaleXTo(pose.scaleX)
+            .scaleYTo(pose.scaleY)
+            .moveYTo(pose.y)
+            .delay(startSeconds);
+        startSeconds += pose.seconds;
     }
 }
 
+// Calls `onDone` when the snail has reached `cell`.
 void SnailBall::awaitArrival(ArrivalCallback onDone, BubbleCell& cell) {
     rt::clock().afterSeconds(crawlSeconds, BubbleField::getInstance(),
                              [self = sharedPointer<SnailBall>(), onDone = std::move(onDone), &cell] {

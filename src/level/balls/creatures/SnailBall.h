@@ -23,7 +23,7 @@ public:
     void upgradeFast() override { setHitPoints(hitPoints_ - SUPER_POWER_DAMAGE); }
 
     bool isMovable() const override { return false; }
-    void collect(int delay = 0) override;
+    void collect() override;
     // The snail shows its own clip instead of a BallImage.
     std::shared_ptr<BallImage> draw(const std::string&, int = BallType::INHERIT) override { return nullptr; }
 

@@ -13,16 +13,18 @@ constexpr rt::Point cellCentre{BaseBall::SIZE / 2.0, BaseBall::SIZE / 2.0};
 constexpr double burstSeconds = 0.3, burstScale = 1.5;
 } // namespace
 
-void IngredientBall::collect(int delay) {
+void IngredientBall::collect() {
     // If the piece is already leaving the field, do not collect it again. Only report that the piece has been collected, because
     // the turn waits for this report.
-    if (delay <= 0 && std::exchange(isLeavingField_, true)) return hideIngridentOnBottom();
-    BaseBall::collect(delay);
+    if (isLeavingField_) return hideIngridentOnBottom();
+    isLeavingField_ = true;
+    BaseBall::collect();
 }
 
 void IngredientBall::finishFalling() {
     Log::i("Finish falling");
-    if (isDisposed() || std::exchange(isLeavingField_, true)) return;
+    if (isDisposed() || isLeavingField_) return;
+    isLeavingField_ = true;
     levelTargets().flyToCounter(
         *this, LevelTargets::getQuestBallKey(type), [this] { onArrivalAtCounter(); }, int(collectDelay));
 }

@@ -13,7 +13,7 @@ public:
     bool isFallen = false; // true if the ingredient has reached an exit
     int getSuperPowerType() const override { return type; }
     bool isIngredient() const override { return true; }
-    void collect(int delay = 0) override;
+    void collect() override;
     void finishFalling(); // lets the ingredient fly to its counter
 
 protected:

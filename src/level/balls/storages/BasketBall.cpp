@@ -23,6 +23,7 @@ constexpr const char* STAR_COLORS[] = { // one for each vegetable
 // Probability that a new star appears in a frame, for each kind of vegetable that the basket still needs.
 constexpr double starChance = 0.05;
 
+// Places of the vegetables in a basket that collects one, two or three kinds of vegetables.
 struct ItemPlace {
     double x, size, degrees;
 };
@@ -42,14 +43,18 @@ rt::PicturePtr makeAtlasPicture(std::string_view name, double size = 1) {
 } // namespace
 
 BasketBall::Layout BasketBall::layout() const {
-    return {"basket_back", "basket_front", {cellSize, 1.67 * cellSize}, {cellSize, 0}, {cellSize, 0}};
+    return {.backTexture = "basket_back",
+            .frontTexture = "basket_front",
+            .stickersPosition = {cellSize, 1.67 * cellSize},
+            .itemsPosition = {cellSize, 0},
+            .starsPosition = {cellSize, 0}};
 }
 
 void BasketBall::onCreated() {
     StorageBall::onCreated();
     const Layout places = layout();
-    const auto addLayer = [this](const rt::SpritePtr& layer, rt::Point at) {
-        layer->setPosition(at.x, at.y);
+    const auto addLayer = [this](const rt::SpritePtr& layer, rt::Point position) {
+        layer->setPosition(position.x, position.y);
         layer->setTouchable(false); // the layer reaches into the cells above and must not intercept touches there
         return view_->add(layer);
     };
@@ -65,23 +70,27 @@ void BasketBall::init(const std::string& key, const LevelData::Storage& config) 
     on(FRAME, this, &BasketBall::emitStars);
 }
 
+// Lets falling stars show the colours of the vegetables that are still missing. Called in every frame.
 void BasketBall::emitStars() {
     for (std::size_t i = 0; i < items().size(); ++i) {
         const StorageListItem& item = items()[i];
-        if (item.requiredLeft == 0 || !BallType::isBaseType(item.ballType) || !rt::visualRandom().chance(starChance)) continue;
+        const bool isMissingVegetable = item.requiredLeft > 0 && BallType::isBaseType(item.ballType);
+        if (!isMissingVegetable || !rt::visualRandom().chance(starChance)) continue;
         const double x = placeOf(MOCK_ITEMS, i).x + rt::visualRandom().between(-cellSize / 4, cellSize / 4);
         ParticleManager::createParticles(*starLayer_, STAR_COLORS[item.ballType - 1], x, 0);
     }
 }
 
+// Lets a collected vegetable drop into the basket. `item`: its index in items().
 void BasketBall::putItemToStorage(std::size_t item) {
     const ItemPlace& place = placeOf(MOCK_ITEMS, item);
     const auto vegetable = makeAtlasPicture(BallImage::getClassName(items()[item].ballType), place.size);
     PivotPoint::center(*vegetable);
     vegetable->setPosition(place.x, 0);
     vegetable->setAlpha(dropStartAlpha);
-    const bool inFront = items().size() == MAX_KINDS && item == 1;
-    basketItems_->addAt(vegetable, inFront ? basketItems_->childCount() : 0);
+    // If the basket collects three kinds, the middle vegetable lies in front of the two others.
+    const bool isMiddleOfThree = items().size() == 3 && item == 1;
+    basketItems_->addAt(vegetable, isMiddleOfThree ? basketItems_->childCount() : 0);
     rt::clock()
         .tween(vegetable.get(), dropSeconds, rt::Ease::OutBounce)
         .moveYTo(cellSize)

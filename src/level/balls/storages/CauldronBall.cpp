@@ -88,6 +88,7 @@ bool CauldronBall::collectItem(int ballType, BubblePosition from) {
     return true;
 }
 
+// Called when the cauldron has collected all vegetables. The player can now take the jug with the potion.
 void CauldronBall::finishBrewing() {
     cauldronClip_->setState(SkelCauldron::STATE_READY);
     setTouchable(true);
@@ -113,16 +114,18 @@ bool CauldronBall::hasCellToPourOn() const {
     return !BubbleField::getInstance()->getEffectTargetCandidates(BubbleCell::isVulnerableToCauldronPotion).empty();
 }
 
+// Takes the jug out of the cauldron. The jug then follows the mouse or finger until the player pours the potion.
 void CauldronBall::beginUsePhase() {
     BubbleField::getInstance()->isCauldronJugActive = true;
     BubbleMain& level = *BubbleMain::getInstance();
-    const rt::Point at = level.toLocal(jug_->toGlobal({}));
+    const rt::Point jugPosition = level.toLocal(jug_->toGlobal({}));
     cauldronClip_->releaseJug();
     jugCursor_ = level.add(rt::make<CauldronJugCursor>(jug_));
-    jugCursor_->setPosition(at.x, at.y);
+    jugCursor_->setPosition(jugPosition.x, jugPosition.y);
     rt::stage().on(TOUCH, this, &CauldronBall::onStageTouch);
 }
 
+// While the player carries the jug, it follows the mouse or finger. The player pours the potion by tapping a piece.
 void CauldronBall::onStageTouch(rt::TouchEvent& event) {
     BubbleField& field = *BubbleField::getInstance();
     if (!Dialog::createdDialogs().empty() || BubbleMain::getInstance()->isPaused() || !field.waitsForPlayer()) return;
@@ -130,14 +133,15 @@ void CauldronBall::onStageTouch(rt::TouchEvent& event) {
     // Ignore the cell if another object, such as the open settings panel, covers it.
     const rt::DisplayObject* const touched = event.touch.target.get();
     BubbleCell* const cell = touched && touched->isInside(field) ? field.getCellByCoords(point) : nullptr;
-    const bool accepted = cell && BubbleCell::isVulnerableToCauldronPotion(*cell);
+    const bool canPourHere = cell && BubbleCell::isVulnerableToCauldronPotion(*cell);
     const rt::Point target = cell ? field.toGlobal(cell->getCenterPoint()) : event.touch.globalPosition;
-    if (event.ended() && !event.touch.cancelled && accepted) {
+    const bool wasTapped = event.ended() && !event.touch.cancelled;
+    if (wasTapped && canPourHere) {
         jugCursor_->moveTo(target);
         usePotionOnCell(*cell);
         SelectionCells::updateSingleSelection(nullptr);
     } else if (event.hovers()) {
-        SelectionCells::updateSingleSelection(accepted ? cell : nullptr);
+        SelectionCells::updateSingleSelection(canPourHere ? cell : nullptr);
         jugCursor_->moveTo(target);
     }
 }
@@ -164,6 +168,7 @@ void CauldronBall::onJugHidden() {
     finishUsePhase();
 }
 
+// Called when the potion has been poured. The cauldron brews the next potion or, after its last potion, is collected.
 void CauldronBall::finishUsePhase() {
     if (charges_ > 0) {
         cauldronClip_->setState(SkelCauldron::STATE_INACTIVE);
@@ -173,7 +178,7 @@ void CauldronBall::finishUsePhase() {
     } else {
         SoundManager::addPostSound(MSound::CAULDRON_COLLECT);
         BubbleAnimator::addActionsPack(collectStorage());
-        BubbleField::getInstance()->fullDown();
+        BubbleField::getInstance()->fullDown(); // lets pieces fall into the empty cells
     }
 }
 

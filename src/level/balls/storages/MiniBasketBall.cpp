@@ -21,36 +21,50 @@ constexpr double spillWidth = 3 * cellSize, spillDepth = 5 * cellSize, spiltScal
 } // namespace
 
 BasketBall::Layout MiniBasketBall::layout() const {
-    return {
-        "miniBasket_back", "miniBasket_front", {cellSize / 2, 0.85 * cellSize}, {cellSize / 2, -cellSize / 2}, {cellSize / 2, 0}};
+    return {.backTexture = "miniBasket_back",
+            .frontTexture = "miniBasket_front",
+            .stickersPosition = {cellSize / 2, 0.85 * cellSize},
+            .itemsPosition = {cellSize / 2, -cellSize / 2},
+            .starsPosition = {cellSize / 2, 0}};
 }
 
+// All collected vegetables fall out of the basket, so the player has to collect them again.
 void MiniBasketBall::overturn() {
     BubbleField* const field = BubbleField::getInstance();
-    if (!field || isFull() || std::exchange(overturnInProcess_, true)) return;
+    if (!field || isFull() || overturnInProcess_) return;
+    overturnInProcess_ = true;
     leap(*field);
     tipOver();
     while (basketItems_->childCount() > 0) {
         rt::DisplayObject& vegetable = *basketItems_->childList().back();
-        field->putChildToLayer(vegetable, field->layerTop());
+        field->putChildToLayer(vegetable, field->layerTop()); // also removes the vegetable from the basket
         spill(vegetable);
     }
     resetCounters();
 }
 
+// Lets the basket jump up and fall back into its cell.
 void MiniBasketBall::leap(BubbleField& field) {
     // Remember the basket's place in the drawing order, and restore this place after the leap. Otherwise, the basket would hide
     // snow or swamp that appears later in its cell.
     const int depth = field.indexOf(*this);
     field.putChildToLayer(*this, field.layerTop());
     PivotPoint::setToPoint(*this, footPoint);
-    const double top = cellSize * pos()->y;
+    const double cellTop = cellSize * pos()->y;
     const auto land = [this, &field, depth] {
         field.putChildToLayer(*this, field.layerBalls(), std::min(depth, field.childCount()));
     };
-    rt::clock().tween(this, 0.1 * OVERTURN_TIME, rt::Ease::OutQuad).scaleTo(leapScale).moveYTo(top).onComplete([this, top, land] {
-        rt::clock().tween(this, 0.3 * OVERTURN_TIME, rt::Ease::OutBounce).scaleTo(1).moveYTo(top + footPoint.y).onComplete(land);
-    });
+    rt::clock()
+        .tween(this, 0.1 * OVERTURN_TIME, rt::Ease::OutQuad)
+        .scaleTo(leapScale)
+        .moveYTo(cellTop)
+        .onComplete([this, cellTop, land] {
+            rt::clock()
+                .tween(this, 0.3 * OVERTURN_TIME, rt::Ease::OutBounce)
+                .scaleTo(1)
+                .moveYTo(cellTop + footPoint.y)
+                .onComplete(land);
+        });
 }
 
 void MiniBasketBall::tipOver() {
@@ -62,9 +76,10 @@ void MiniBasketBall::tipOver() {
     });
 }
 
+// Lets the vegetable fly up a little and then fall down, while it rotates and moves to the right.
 void MiniBasketBall::spill(rt::DisplayObject& vegetable) {
     rt::Random& chance = rt::visualRandom();
-    const double start = vegetable.y();
+    const double startY = vegetable.y();
     vegetable.setTouchable(false);
     rt::clock().removeTweens(&vegetable); // the vegetable may still be dropping into the basket
     rt::clock()
@@ -73,11 +88,11 @@ void MiniBasketBall::spill(rt::DisplayObject& vegetable) {
         .rotateTo(chance.between(2 * pi, 4 * pi));
     rt::clock()
         .tween(&vegetable, chance.between(0.1, 0.3) * DROP_OUT_TIME, rt::Ease::OutQuad)
-        .moveYTo(start - chance.between(cellSize / 2, cellSize))
-        .onComplete([&vegetable, start] {
+        .moveYTo(startY - chance.between(cellSize / 2, cellSize))
+        .onComplete([&vegetable, startY] {
             rt::clock()
                 .tween(&vegetable, 0.9 * DROP_OUT_TIME, rt::Ease::InQuad)
-                .moveYTo(start + spillDepth)
+                .moveYTo(startY + spillDepth)
                 .scaleTo(spiltScale)
                 .alphaTo(spiltAlpha)
                 .onComplete([&vegetable] { vegetable.dispose(); });

@@ -61,7 +61,8 @@ void PizzaBall::fillItemsList(const LevelData::Storage& config) {
 }
 
 void PizzaBall::initStickers() {
-    for (std::size_t i = 0; i < items().size(); ++i) addSticker(i, 1);
+    constexpr double stickerSize = 1;
+    for (std::size_t i = 0; i < items().size(); ++i) addSticker(i, stickerSize);
     setRotationAndPositionStikers();
 }
 
@@ -88,6 +89,7 @@ void PizzaBall::rotate() {
     if (isFrozen()) return;
     setRotationAndPositionStikers(); // ends the previous rotation, which may still be running
     ++sectorsTurned_;
+    // The stickers turn in the opposite direction, so that they stay upright.
     for (std::size_t i = 0; i < items().size(); ++i)
         rt::clock().tween(&stickerAt(i), turnSeconds, rt::Ease::OutBack).rotateTo(-ROTATION_ONE_STEP);
     pulse(turnSeconds);
@@ -106,16 +108,21 @@ void PizzaBall::pulse(double seconds) {
 
 void PizzaBall::emitSteam() { ParticleManager::createParticles(*steamOverPizza_, ParticlesPreset::PIZZA_STEAM); }
 
+// Returns the index of the topping that the pizza accepts from the cell `from`; nullopt: the pizza does not accept this piece.
 std::optional<std::size_t> PizzaBall::getItemIndex(int ballType, BubblePosition from) const {
-    const int neighbour = PizzaPattern::getNumberSector(*pos(), from);
-    if (neighbour < 0) return {};
-    const auto item = std::size_t(((neighbour - firstToppingSector - sectorsTurned_) % COUNT_PIECE + COUNT_PIECE) % COUNT_PIECE);
+    const int sector = PizzaPattern::getNumberSector(*pos(), from); // 0 to 7, or -1 if the cell does not lie beside the pizza
+    if (sector < 0) return {};
+    int item = (sector - firstToppingSector - sectorsTurned_) % COUNT_PIECE;
+    if (item < 0) item += COUNT_PIECE;
     // If the pizza needs a butterfly, it accepts a matched chrysalis, because matched chrysalises turn into a butterfly.
-    const int offered = ballType == WORM_TRANFORM_2 ? BallType::WORM : ballType;
-    if (item >= items().size() || items()[item].ballType != offered) return {};
-    return item;
+    constexpr int chrysalis = WORM_TRANFORM_2, butterfly = BallType::WORM;
+    const int offeredType = ballType == chrysalis ? butterfly : ballType;
+    const auto index = std::size_t(item);
+    if (index >= items().size() || items()[index].ballType != offeredType) return {};
+    return index;
 }
 
+// Shows a complete topping on the pizza. `item`: the topping's index in items().
 void PizzaBall::putItemToStorage(std::size_t item) {
     if (items()[item].requiredLeft > 0) return;
     SoundManager::addPostSound(items()[item].ballType == BallType::WORM ? MSound::UPGRADE_BUTTERFLY : MSound::ADD_COLLECTED_ITEM);
@@ -125,7 +132,7 @@ void PizzaBall::putItemToStorage(std::size_t item) {
 }
 
 BubbleActionsPack PizzaBall::collectStorage() {
-    BubbleActionsPack pack = StorageBall::collectStorage();
+    BubbleActionsPack pack = StorageBall::collectStorage(); // empty if the pizza has already been collected
     for (const BubbleActionPtr& action : pack) action->delay = int(frySeconds * 1000);
     if (!pack.empty()) fry();
     return pack;

@@ -31,6 +31,7 @@ constexpr ColoredPart stream{{"28"}, {"28_PINK", "28_PINK", "28_BLUE", "28_YELLO
 constexpr ColoredPart puddle{{"29", "290", "291"}, {"29_PINK", "29_PINK", "29_BLUE", "29_YELLOW"}};
 constexpr ColoredPart glow{{"23", "230", "231"}, {"51", "50", "49", "48"}, SafeBlendMode::ADD};
 
+// Gives these parts the textures that belong to the colour of a potion.
 void recolor(SkelArmatureClip& clip, std::initializer_list<ColoredPart> parts, std::size_t color) {
     for (const ColoredPart& part : parts) {
         const rt::TexturePtr texture = textureOf(Root3dAsset::ATLAS_CAULDRON, boneNamePrefix + part.pictures[color]);

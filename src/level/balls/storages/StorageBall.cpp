@@ -29,7 +29,9 @@ void StorageBall::fillItemsList(const LevelData::Storage& config) {
 
 // -- Stickers
 
+// Returns the size and the position of one sticker.
 StorageBall::StickerPlace StorageBall::getStickersMock(std::size_t item) const {
+    // The rows are for storages that collect one, two or three kinds of pieces.
     static constexpr StickerPlace MOCK_STICKERS[][MAX_KINDS] = {
         {{1, {0, 0}}},
         {{1, {-18, 0}}, {1, {18, 0}}},
@@ -96,15 +98,20 @@ std::vector<BubblePosition> StorageBall::getStorageParts() const {
 bool StorageBall::isFrozen() const {
     const BubbleField* field = BubbleField::getInstance();
     if (!field || !pos()) return true;
-    return std::ranges::any_of(getStorageParts(),
-                               [field](BubblePosition at) { return !at.isValid() || field->getCellByPosition(at).isFrozen(); });
+    return std::ranges::any_of(getStorageParts(), [field](BubblePosition position) {
+        return !position.isValid() || field->getCellByPosition(position).isFrozen();
+    });
 }
 
 BubbleActionsPack StorageBall::collectStorage() {
-    if (std::exchange(alreadyCollected_, true)) return {};
+    if (alreadyCollected_) return {};
+    alreadyCollected_ = true;
     rt::clock().removeTweens(this);
     BubbleActionsPack pack;
-    for (const BubblePosition& at : getStorageParts()) pack.emplace_back(std::make_shared<BubbleActionCollectVO>())->from = at;
+    for (const BubblePosition& position : getStorageParts()) {
+        pack.push_back(std::make_shared<BubbleActionCollectVO>());
+        pack.back()->from = position;
+    }
     SoundManager::addPostSound(MSound::BASKET_COMPLETE);
     return pack;
 }

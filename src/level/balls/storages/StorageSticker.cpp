@@ -55,6 +55,7 @@ void StorageSticker::addNumber() {
     countText_ = number;
 }
 
+// Shows how many pieces are still missing. At 0, a check mark replaces the number.
 void StorageSticker::setCount(int count) {
     if (const auto old = std::exchange(checkMark_, nullptr)) old->dispose();
     if (countText_) {
