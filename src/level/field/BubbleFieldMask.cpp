@@ -46,7 +46,9 @@ rt::TexturePtr renderLayoutToTexture(const char* name, double scale, double pixe
     const auto draw = [layout, area, pixels] {
         // Round to whole pixels. Otherwise, a seam would be visible between two copies of the texture.
         rt::Bitmap bitmap(int(area.width * pixels), int(area.height * pixels));
-        layout->draw(bitmap, 0, {pixels, 0, 0, pixels, -area.x * pixels, -area.y * pixels}, true);
+        constexpr int frame = 0;
+        constexpr bool withChildren = true;
+        layout->draw(bitmap, frame, {pixels, 0, 0, pixels, -area.x * pixels, -area.y * pixels}, withChildren);
         return bitmap;
     };
     const rt::TexturePtr texture = rt::Texture::fromBitmap(draw(), pixelsPerUnit);
@@ -74,7 +76,7 @@ void BubbleFieldMask::onCreated() {
     currentMask = this;
     drawLocation();
     drawTiles();
-    // The frame of the bonus round. The name is short for "field of the mega harvest".
+    // The frame of the bonus round, which the code calls "mega harvest" (MH). GamePanel shows it later.
     fieldMH_img = add(rt::make<rt::Sprite>());
     fieldMH_img->setTouchable(false);
     fieldMH_img->setVisible(false);

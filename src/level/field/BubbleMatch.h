@@ -25,9 +25,15 @@ public:
     static bool search(CellGrid& cells, bool collectMode = true, const Balls& triggerBalls = {}, bool strongTrigger = false);
     // Collects all matches. Returns false if there are none. `swappedBalls`: the two pieces that the player has just swapped;
     // empty if pieces have fallen since the swap.
-    static bool collectMatches(CellGrid& cells, const Balls& swappedBalls) { return search(cells, true, swappedBalls); }
+    static bool collectMatches(CellGrid& cells, const Balls& swappedBalls) {
+        constexpr bool collectMode = true;
+        return search(cells, collectMode, swappedBalls);
+    }
     // Collects these pieces even if they do not match, and all matches.
-    static void collectBalls(CellGrid& cells, const Balls& balls) { search(cells, true, balls, true); }
+    static void collectBalls(CellGrid& cells, const Balls& balls) {
+        constexpr bool collectMode = true, strongTrigger = true;
+        search(cells, collectMode, balls, strongTrigger);
+    }
     static bool canSwap(BubblePosition from, BubblePosition to, CellGrid& cells, const Balls& triggerBalls = {});
     // Returns the cells that are affected when a piece of this kind is activated, without `position` itself.
     // `kind`: for a special piece, its subtype; for a flask or box, its type; for a fully grown mushroom,
