@@ -35,10 +35,9 @@ bool isBetterResult(const rt::Value& result, const rt::Value& earlierResults) {
 }
 
 // -- merging the changes on this device with the server's answer
-//
-// The following functions compare `save`, the data on this device, with `known`, the data that the server had before its answer.
-// Everything that differs was changed on this device. The functions make the same changes in `answer`.
 
+// Compares `save`, the data on this device, with `known`, the data that the server had before its answer. Everything that differs
+// was changed on this device. Makes the same changes in `answer`.
 void addUserChanges(rt::Value answer, const rt::Value& known, const rt::Value& save) {
     rt::Value user = answer["user"];
     // Use the higher value instead of the sum, because the player may have reached the same level on another device too.
@@ -65,7 +64,7 @@ void addUsedUpBoosters(rt::Value answer, const rt::Value& ownedBefore) {
     }
 }
 
-// All parameters are lists of boosters.
+// Like `addUserChanges`, but all parameters are lists of boosters.
 void addBoosterChanges(rt::Value answer, const rt::Value& known, const rt::Value& save) {
     addUsedUpBoosters(answer, known);
     addUsedUpBoosters(answer, save);
@@ -107,16 +106,18 @@ std::set<int> boosterIdsIn(std::initializer_list<rt::Value> versions) {
     return ids;
 }
 
-// Returns how much `answer` differs from `version`, one of the versions that the server may have had before `answer`. Lives count
-// only half, because they refill by themselves.
+// Returns how much `answer` differs from `version`, one of the versions that the server may have had before `answer`.
 int differenceScore(const rt::Value& version, const rt::Value& answer) {
     const rt::Value knownUser = version["user"].copy(), user = answer["user"];
     SaveRecord::refillLives(knownUser); // the server refills lives, too
     const auto differsIn = [&](const char* member) { return user.has(member) && difference(knownUser, user, member) != 0; };
-    int score = 2 * (differsIn("level") + differsIn("coins")) + differsIn("life");
+    int score = 0;
+    if (differsIn("level")) score += 2;
+    if (differsIn("coins")) score += 2;
+    if (differsIn("life")) score += 1; // counts only half, because lives refill by themselves
     if (answer["user_boosters"].isList())
         for (const int id : boosterIdsIn({version, answer}))
-            score += 2 * (boosterCountIn(version, id) != boosterCountIn(answer, id));
+            if (boosterCountIn(version, id) != boosterCountIn(answer, id)) score += 2;
     return score;
 }
 
@@ -124,6 +125,42 @@ int differenceScore(const rt::Value& version, const rt::Value& answer) {
 // `version`, because the player's level never decreases.
 bool hasLowerLevel(const rt::Value& answer, const rt::Value& version) {
     return answer["user"].has("level") && difference(version["user"], answer["user"], "level") < 0;
+}
+
+// A version of the data that the server may have had before an answer.
+struct Candidate {
+    rt::Value data;
+    int score; // how much the data differs from the answer
+    bool isBestMatch = false;
+};
+
+// `reachedLevel`: the answer and the save on this device already contain the free boosters for the levels up to this one.
+std::vector<Candidate> rateVersions(const rt::Value::Items& versions, const rt::Value& answer, int reachedLevel) {
+    std::vector<Candidate> candidates;
+    int bestScore = std::numeric_limits<int>::max();
+    for (const rt::Value& version : versions) {
+        const int penalty = hasLowerLevel(answer, version) ? 1000 : 0; // makes an impossible version the least likely one
+        Candidate candidate{version.copy(), differenceScore(version, answer) + penalty};
+        SaveRecord::refillLives(candidate.data["user"]);
+        // Without these boosters, `addLocalChangesTo` would treat them as new and add them to the answer again.
+        addFreeBoosters(candidate.data, reachedLevel);
+        bestScore = std::min(bestScore, candidate.score);
+        candidates.push_back(candidate);
+    }
+    for (Candidate& candidate : candidates) candidate.isBestMatch = candidate.score == bestScore;
+    return candidates;
+}
+
+// `amountIn` is a function that reads an amount, for example of gold, from one version of the data.
+template <class AmountIn>
+int lowestLikelyAmount(const std::vector<Candidate>& candidates, const rt::Value& answer, const AmountIn& amountIn) {
+    int lowest = std::numeric_limits<int>::max();
+    for (const Candidate& candidate : candidates) {
+        const int amount = amountIn(candidate.data);
+        const bool isLikely = candidate.isBestMatch || amount == amountIn(answer);
+        if (isLikely) lowest = std::min(lowest, amount);
+    }
+    return lowest;
 }
 
 // Returns true if `save` has the same data as `version`, except for lives that have refilled in the meantime.
@@ -144,7 +181,7 @@ bool hasSameData(const rt::Value& version, const rt::Value& save) {
 
 KnownServerData::KnownServerData(const rt::Value& save, const std::vector<int>& unreported)
     : versions_{SaveRecord::selectMembers(save, {"user", "user_boosters", "levels"}).copy()} {
-    for (const int id : unreported)
+    for (const int id : unreported) // the server still has these boosters
         if (rt::Value entry = SaveRecord::boosterEntry(certainRecord()["user_boosters"], id); entry.exists())
             entry.set("count", entry["count"].integer() + 1);
 }
@@ -248,37 +285,13 @@ bool KnownServerData::isCloserTo(const rt::Value& answer, const KnownServerData&
 // Returns the player's data that the server probably had before it sent `answer`. If an amount of gold, lives or boosters is
 // uncertain, returns the lowest likely amount, because this is best for the player: `addLocalChangesTo` gives the player
 // everything that the save on this device contains in addition to the returned data.
-//
-// `reachedLevel`: the answer and the save on this device already contain the free boosters for the levels up to this one.
 rt::Value KnownServerData::likelyDataBefore(const rt::Value& answer, int reachedLevel) const {
-    struct Candidate {
-        rt::Value data;
-        int score; // see `differenceScore`; the lowest score is the most likely
-    };
-    std::vector<Candidate> candidates;
-    int bestScore = std::numeric_limits<int>::max();
-    for (const rt::Value& version : versions_) {
-        const int penalty = hasLowerLevel(answer, version) ? 1000 : 0; // makes an impossible version the least likely one
-        Candidate candidate{version.copy(), differenceScore(version, answer) + penalty};
-        SaveRecord::refillLives(candidate.data["user"]);
-        // Without these boosters, `addLocalChangesTo` would treat them as new and add them to the answer again.
-        addFreeBoosters(candidate.data, reachedLevel);
-        bestScore = std::min(bestScore, candidate.score);
-        candidates.push_back(candidate);
-    }
-    // `amountIn` reads an amount, for example of gold, from one version of the data.
-    const auto lowestLikelyAmount = [&](const auto& amountIn) {
-        int lowest = std::numeric_limits<int>::max();
-        for (const auto& [data, score] : candidates) {
-            const bool isLikely = score == bestScore || amountIn(data) == amountIn(answer);
-            if (isLikely) lowest = std::min(lowest, amountIn(data));
-        }
-        return lowest;
-    };
-
+    const std::vector<Candidate> candidates = rateVersions(versions_, answer, reachedLevel);
     rt::Value likely = candidates.front().data.copy(), user = likely["user"], boosters = likely["user_boosters"];
-    for (const char* const member : comparedUserMembers)
-        user.set(member, lowestLikelyAmount([member](const rt::Value& data) { return data["user"][member].integer(); }));
+    for (const char* const member : comparedUserMembers) {
+        const auto amountIn = [member](const rt::Value& data) { return data["user"][member].integer(); };
+        user.set(member, lowestLikelyAmount(candidates, answer, amountIn));
+    }
     for (const Candidate& candidate : candidates)
         for (const int id : boosterIdsIn({candidate.data})) {
             if (ShopListItems::isBoosterIsAmuletWithTime(id)) continue; // `addBoosterChanges` handles amulets
@@ -287,7 +300,8 @@ rt::Value KnownServerData::likelyDataBefore(const rt::Value& answer, int reached
                 entry = rt::Value::record({{"booster_id", id}});
                 boosters.push(entry);
             }
-            entry.set("count", lowestLikelyAmount([id](const rt::Value& data) { return boosterCountIn(data, id); }));
+            const auto countIn = [id](const rt::Value& data) { return boosterCountIn(data, id); };
+            entry.set("count", lowestLikelyAmount(candidates, answer, countIn));
         }
     return likely;
 }
