@@ -33,24 +33,29 @@ void Chip3d::showFriends() {
 
 void Chip3d::hideFriends() { setVisible(false); }
 
+// Adds the friend's picture behind the pictures that are already shown, slightly further down and to the left.
 void Chip3d::addFriendIcon(const SocApiUserPtr& user) {
-    const int before = childCount();
-    const auto avatar = rt::make<FriendMapIcon>(user, helpCallLayer_);
-    avatar->setScale(0.7);
-    avatar->setPosition(28 - 20 * before, 28 + 20 * before);
-    avatar->setAlpha(1 - 0.3 * before);
-    addAt(avatar, 0);
-    if (!user->isStuck || !PellSocApi::isFb()) return;
-    avatar->setState(FriendMapIcon::JAMMED);
-    avatar->on(FriendMapIcon::TRIGGERED, this, [this, &stuck = *avatar] {
-        const auto setFree = [&stuck] { stuck.setState(FriendMapIcon::NOT_JAMMED); };
-        StuckManager::instance().helpFriend(stuck.uid(), gameType_, stuck.helpCallParts(), {this, setFree});
-    });
-    stuckFriends_.push_back(avatar.get());
-    Dispatchers::network().on(NetworkEvent::UNJAMMED_FRIEND, this, &Chip3d::onStuckFriendHelped);
+    const int picturesInFront = childCount();
+    const auto picture = rt::make<FriendMapIcon>(user, helpCallLayer_);
+    picture->setScale(0.7);
+    picture->setPosition(28 - 20 * picturesInFront, 28 + 20 * picturesInFront);
+    picture->setAlpha(1 - 0.3 * picturesInFront);
+    addAt(picture, 0);
+    if (user->isStuck && PellSocApi::isFb()) letPlayerHelp(*picture); // players can help each other only on Facebook
 }
 
-// -- stuck friends
+// -- friends who are stuck on this level
+
+// Shows that the friend is stuck, and sends help when the player taps the friend's picture.
+void Chip3d::letPlayerHelp(FriendMapIcon& stuckFriend) {
+    stuckFriend.setState(FriendMapIcon::JAMMED);
+    stuckFriend.on(FriendMapIcon::TRIGGERED, this, [this, &stuckFriend] {
+        const auto onHelped = [&stuckFriend] { stuckFriend.setState(FriendMapIcon::NOT_JAMMED); };
+        StuckManager::instance().helpFriend(stuckFriend.uid(), gameType_, stuckFriend.helpCallParts(), {this, onHelped});
+    });
+    stuckFriends_.push_back(&stuckFriend);
+    Dispatchers::network().on(NetworkEvent::UNJAMMED_FRIEND, this, &Chip3d::onStuckFriendHelped);
+}
 
 // Called when the player has sent help to a stuck friend, either from the map or from a top list.
 void Chip3d::onStuckFriendHelped(rt::Event& event) {
@@ -61,12 +66,14 @@ void Chip3d::onStuckFriendHelped(rt::Event& event) {
 }
 
 void Chip3d::updateJammedFriends() {
-    const SocApiUsers jammed = FriendsHelper::getJammedFriends(FriendsManager::instance().appFriends());
-    for (FriendMapIcon* const avatar : stuckFriends_) {
-        avatar->setState(FriendMapIcon::NOT_JAMMED);
-        if (std::ranges::none_of(jammed, [avatar](const auto& user) { return user->network_id == avatar->uid(); })) continue;
-        avatar->setState(FriendMapIcon::JAMMED);
-        Log::add("[Chip3d] updateJammedFriends :: still stuck:", avatar->uid());
+    const SocApiUsers jammedFriends = FriendsHelper::getJammedFriends(FriendsManager::instance().appFriends());
+    for (FriendMapIcon* const picture : stuckFriends_) {
+        const bool isStillStuck =
+            std::ranges::any_of(jammedFriends, [picture](const auto& user) { return user->network_id == picture->uid(); });
+        picture->setState(FriendMapIcon::NOT_JAMMED);
+        if (!isStillStuck) continue;
+        picture->setState(FriendMapIcon::JAMMED); // shows the call for help again
+        Log::add("[Chip3d] updateJammedFriends :: still stuck:", picture->uid());
     }
 }
 

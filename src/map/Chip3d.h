@@ -21,10 +21,11 @@ public:
     Chip3d& initAva(const SocApiUserPtr& user); // adds a friend; does nothing if there are already MAX_FRIENDS_ON_CHIP
     void showFriends();                         // shows the pictures; must be called when the level comes near the screen
     void hideFriends();                         // hides the pictures; must be called when the level moves away from the screen
-    void updateJammedFriends();
+    void updateJammedFriends();                 // must be called when the list of friends who are stuck on a level has changed
 
 private:
     void addFriendIcon(const SocApiUserPtr& user);
+    void letPlayerHelp(FriendMapIcon& stuckFriend);
     void onStuckFriendHelped(rt::Event& event);
 
     int level_;

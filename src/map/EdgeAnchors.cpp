@@ -17,8 +17,8 @@ constexpr double maxPortraitRatio = 21.0 / 9, maxLandscapeRatio = 2;
 // Returns the length of the screen's longer side. For a very long screen, returns a smaller value, so that the layout's elements
 // do not overlap.
 double limitedLongerSide() {
-    return std::max(std::min<double>(Dim::pixelWidth, maxLandscapeRatio * Dim::pixelHeight),
-                    std::min<double>(Dim::pixelHeight, maxPortraitRatio * Dim::pixelWidth));
+    if (Dim::pixelWidth > Dim::pixelHeight) return std::min<double>(Dim::pixelWidth, maxLandscapeRatio * Dim::pixelHeight);
+    return std::min<double>(Dim::pixelHeight, maxPortraitRatio * Dim::pixelWidth);
 }
 
 } // namespace
@@ -40,16 +40,20 @@ void EdgeAnchors::recordPositions(const Container& layout, std::span<const Rule>
 }
 
 void EdgeAnchors::placeChildren() const {
+    // Find out how much smaller the screen is than the layout. The result is negative if the screen is larger.
     const rt::Rect screen = visibleArea();
-    const double dx = std::trunc(Dim::MOB_GUI_WIDTH - screen.width), dy = std::trunc(Dim::MOB_GUI_HEIGHT - screen.height);
-    for (const AnchoredChild& place : anchoredChildren_)
-        place.child->setPosition(place.position.x - (place.edges & RIGHT ? dx : 0),
-                                 place.position.y - (place.edges & BOTTOM ? dy : 0));
+    const double missingWidth = std::trunc(Dim::MOB_GUI_WIDTH - screen.width);
+    const double missingHeight = std::trunc(Dim::MOB_GUI_HEIGHT - screen.height);
+    for (const AnchoredChild& anchored : anchoredChildren_) {
+        const double moveLeft = anchored.edges & RIGHT ? missingWidth : 0;
+        const double moveUp = anchored.edges & BOTTOM ? missingHeight : 0;
+        anchored.child->setPosition(anchored.position.x - moveLeft, anchored.position.y - moveUp);
+    }
 }
 
 double EdgeAnchors::recordedWidth(const rt::DisplayObject& child) const {
-    const auto place = std::ranges::find(anchoredChildren_, &child, &AnchoredChild::child);
-    return place == anchoredChildren_.end() ? child.width() : place->width;
+    const auto anchored = std::ranges::find(anchoredChildren_, &child, &AnchoredChild::child);
+    return anchored == anchoredChildren_.end() ? child.width() : anchored->width;
 }
 
 } // namespace hollyfen

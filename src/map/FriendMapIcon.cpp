@@ -12,7 +12,8 @@ namespace hollyfen {
 namespace {
 
 constexpr double blinkPeriod = 5000; // the speech bubble appears or disappears every 5000 ms
-constexpr double stickerSide = 27;
+constexpr double vipStickerWidth = 27;
+constexpr rt::Point vipStickerPosition{-27, 2};
 // Position of the speech bubble when it hangs upside down below the friend's picture and the level's button.
 constexpr rt::Point bubblePositionBelowFriend{22, 102};
 
@@ -22,12 +23,15 @@ void FriendMapIcon::onCreated() {
     Container::onCreated();
     setName("friend_" + uid());
     spiderWeb_ = &getChild("web");
+
+    // Move the speech bubble from this object to the layer in front of all friends' pictures.
     speechBubble_ = &getChild("bubble");
     speechBubblePosition_ = speechBubble_->position();
     speechBubbleLeft_ = speechBubble_->bounds().left();
     helpCall_ = helpCallLayer_.add(rt::make<rt::Sprite>());
     helpCall_->setName("call_" + uid());
     helpCall_->add(speechBubble_->sharedPointer());
+
     helpCall_->on(TOUCH, this, &FriendMapIcon::onTouch);
     on(TOUCH, this, &FriendMapIcon::onTouch);
     getChild("map_avatar_border").setTouchable(false);
@@ -35,10 +39,10 @@ void FriendMapIcon::onCreated() {
     if (friend_->vip) {
         const auto sticker = add(rt::make<VipSticker>());
         sticker->setName(uid());
-        sticker->fitWidth(stickerSide);
-        sticker->setPosition(-27, 2);
+        sticker->fitWidth(vipStickerWidth);
+        sticker->setPosition(vipStickerPosition.x, vipStickerPosition.y);
     }
-    setState(NOT_JAMMED);
+    setState(NOT_JAMMED); // hides the spider's web and the speech bubble
 }
 
 void FriendMapIcon::dispose() {
@@ -47,45 +51,54 @@ void FriendMapIcon::dispose() {
 }
 
 void FriendMapIcon::setState(State state) {
-    if (std::exchange(state_, state) == state) return;
-    const bool jammed = state == JAMMED;
-    setTouchable(jammed); // the picture of a friend who is not stuck must not block taps on the level's button behind it
-    spiderWeb_->setVisible(jammed);
+    if (state == state_) return;
+    state_ = state;
+    const bool isStuck = state == JAMMED;
+    setTouchable(isStuck); // the picture of a friend who is not stuck must not block taps on the level's button behind it
+    spiderWeb_->setVisible(isStuck);
     rt::timers().cancel(blinkTimer_);
     off(FRAME, this, &FriendMapIcon::placeHelpCall);
-    if (jammed) {
-        if (helpTxt_) helpTxt_->dispose();
-        helpTxt_ = helpCall_->add(rt::make<TextFieldUni>(100, 24));
-        helpTxt_->setPivot(50, 12); // centre of the text, so that the text grows in all directions when it fades out
-        helpTxt_->setFormat({.font = TextFieldUni::fontForCurrentLanguage(),
-                             .size = 18,
-                             .align = rt::Align::Center,
-                             .verticalAlign = rt::Align::Center,
-                             .wrap = false});
-        helpTxt_->setFit(rt::TextFit::Shrink);
+    if (isStuck) {
+        createHelpText();
         placeHelpCall();
-        on(FRAME, this, &FriendMapIcon::placeHelpCall);
-        blinkTimer_ = rt::timers().everyMilliseconds(blinkPeriod, this, [this] { showHelpCall(!speechBubble_->isVisible()); });
+        on(FRAME, this, &FriendMapIcon::placeHelpCall); // the speech bubble must follow this picture when the map moves
+        blinkTimer_ =
+            rt::timers().everyMilliseconds(blinkPeriod, this, [this] { setHelpCallVisible(!speechBubble_->isVisible()); });
     }
-    showHelpCall(jammed);
+    setHelpCallVisible(isStuck);
 }
 
-// Places the speech bubble to the left of the friend's picture, or below the picture if the screen is too narrow.
+void FriendMapIcon::createHelpText() {
+    if (helpTxt_) helpTxt_->dispose();
+    helpTxt_ = helpCall_->add(rt::make<TextFieldUni>(100, 24));
+    helpTxt_->setPivot(50, 12); // centre of the text, so that the text grows in all directions when it fades out
+    helpTxt_->setFormat({.font = TextFieldUni::fontForCurrentLanguage(),
+                         .size = 18,
+                         .align = rt::Align::Center,
+                         .verticalAlign = rt::Align::Center,
+                         .wrap = false});
+    helpTxt_->setFit(rt::TextFit::Shrink);
+}
+
+// Places the speech bubble to the left of the friend's picture. If it would extend beyond the left edge of the screen, the speech
+// bubble hangs upside down below the picture.
 void FriendMapIcon::placeHelpCall() {
-    helpCall_->setMatrix(matrixTo(helpCallLayer_));
-    const double middle = toGlobal(spiderWeb_->position()).x;
-    helpCall_->setVisible(middle > 0 && middle < Dim::pixelWidth);
-    const bool turned = isOnStage() && toGlobal({speechBubbleLeft_, 0}).x < 0;
-    const rt::Point place = turned ? bubblePositionBelowFriend : speechBubblePosition_;
+    helpCall_->setMatrix(matrixTo(helpCallLayer_)); // gives the speech bubble the position and scale of this picture
+    const double pictureX = toGlobal(spiderWeb_->position()).x;
+    const bool isFriendOnScreen = pictureX > 0 && pictureX < Dim::pixelWidth;
+    helpCall_->setVisible(isFriendOnScreen);
+
+    const bool isBelowFriend = isOnStage() && toGlobal({speechBubbleLeft_, 0}).x < 0;
+    const rt::Point place = isBelowFriend ? bubblePositionBelowFriend : speechBubblePosition_;
     speechBubble_->setPosition(place.x, place.y);
-    speechBubble_->setRotation(turned ? std::numbers::pi : 0);
+    speechBubble_->setRotation(isBelowFriend ? std::numbers::pi : 0);
     helpTxt_->setPosition(place.x, place.y);
 }
 
-void FriendMapIcon::showHelpCall(bool on) {
-    speechBubble_->setVisible(on);
+void FriendMapIcon::setHelpCallVisible(bool isVisible) {
+    speechBubble_->setVisible(isVisible);
     if (!helpTxt_) return;
-    helpTxt_->setVisible(on);
+    helpTxt_->setVisible(isVisible);
     helpTxt_->setText(LangManager::get("jammed_help_me"));
 }
 
@@ -96,8 +109,8 @@ std::vector<rt::DisplayPtr> FriendMapIcon::helpCallParts() const {
 void FriendMapIcon::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
     if (event.began()) pressPoint_ = touch.globalPosition;
-    if (event.ended() && !touch.cancelled && (touch.globalPosition - pressPoint_).length() <= SCROLL_THRESHOLD)
-        dispatch(TRIGGERED);
+    const bool hasScrolled = (touch.globalPosition - pressPoint_).length() > SCROLL_THRESHOLD;
+    if (event.ended() && !touch.cancelled && !hasScrolled) dispatch(TRIGGERED);
 }
 
 } // namespace hollyfen

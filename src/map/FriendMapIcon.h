@@ -11,7 +11,7 @@ namespace hollyfen {
 // A friend's picture on the map. A friend who is stuck on a level hangs in a spider's web and asks for help in a speech bubble.
 class FriendMapIcon : public Container {
 public:
-    enum State { JAMMED, NOT_JAMMED };
+    enum State { JAMMED, NOT_JAMMED };                    // JAMMED: the friend is stuck on a level
     static constexpr const char* TRIGGERED = "triggered"; // event: the player has tapped the picture or the speech bubble
 
     // `calls`: layer for the speech bubbles, in front of all friends' pictures
@@ -27,8 +27,9 @@ protected:
     std::string parseUIClass() const override { return "friend_map_icon"; }
 
 private:
+    void createHelpText();
     void placeHelpCall();
-    void showHelpCall(bool on);
+    void setHelpCallVisible(bool isVisible);
     void onTouch(rt::TouchEvent& event);
 
     SocApiUserPtr friend_;

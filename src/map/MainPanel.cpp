@@ -30,8 +30,6 @@ constexpr double recoveryLifeTimerInterval = 1000; // milliseconds
 // - while the spinner is shown, because the player's data may be incomplete during a login
 bool areCountersPaused() { return WheelDialog::isRoll || LevelLoadingPanel::shownWithoutCook; }
 
-bool ownsAmulet(int item) { return UserBoosters::hasAmulet(std::to_string(item)); }
-
 } // namespace
 
 void MainPanel::onCreated() {
@@ -42,6 +40,7 @@ void MainPanel::onCreated() {
     panelLife_ = &getChild<Container>("panelLife");
     panelSeeds_ = &getChild<Container>("panelSeeds");
 
+    // Move the pivot of the number of lives to its centre, because addMagicToLivesPanel() enlarges the number.
     tfLives_ = &panelLife_->getChild<rt::Text>("tfLives");
     const rt::Point middle = tfLives_->localBounds().centre();
     tfLives_->setPivot(middle.x, middle.y);
@@ -71,8 +70,11 @@ void MainPanel::onUserUpdated() {
     startRecoveryLifeTimer();
     updateCounters();
     updateButtons();
-    if (ownsAmulet(ShopListItems::AMULET_OF_NEW_YEAR) && !std::exchange(newYearAmuletUpdateSent_, true))
+    const bool ownsNewYearAmulet = UserBoosters::hasAmulet(std::to_string(ShopListItems::AMULET_OF_NEW_YEAR));
+    if (ownsNewYearAmulet && !newYearAmuletUpdateSent_) {
+        newYearAmuletUpdateSent_ = true;
         Connection::updateNewYearAmulet();
+    }
 }
 
 rt::DisplayObject* MainPanel::getWheelBtn() const { return findChild("btnWheel"); }
@@ -91,6 +93,7 @@ void MainPanel::startRecoveryLifeTimer() {
 
 void MainPanel::stopRecoveryLifeTimer() { rt::timers().cancel(recoveryLifeTimer_); }
 
+// Called once per second until no life is missing.
 void MainPanel::updatePanels() {
     User& player = Main::player;
     if (player.life >= player.max_life) {
@@ -109,14 +112,17 @@ void MainPanel::updatePanels() {
 // corrects the clock, adding a life here could give the player the same life twice.
 void MainPanel::readRecoveredLifeFromSave() {
     User& player = Main::player;
-    const int before = player.life;
+    const int previousLives = player.life;
     Map::updateLivesFromSave();
-    if (player.life <= before) return;
+    if (player.life <= previousLives) return;
     player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
     addMagicToLivesPanel();
+
+    // Only a guest's save must be uploaded. For a player with an account, the game server counts the lives itself.
     if (!PellSocApi::isNO()) return;
-    NetworkChecker::getInstance().checkNetwork([](bool online) {
-        if (online && PellSocApi::isNO()) Connection::sendSaveToMobServer();
+    NetworkChecker::getInstance().checkNetwork([](bool isOnline) {
+        const bool isStillGuest = PellSocApi::isNO();
+        if (isOnline && isStillGuest) Connection::sendSaveToMobServer();
     });
 }
 
@@ -128,29 +134,41 @@ void MainPanel::addMagicToLivesPanel() {
 
 void MainPanel::updateCounters() {
     User& player = Main::player;
-    const bool endless = SaveRecord::hasEndlessLives(UserBoosters::list());
-    const bool melts = std::exchange(areLivesEndless_, endless) && !endless;
-    if (melts) { // the endless lives have just ended: read the real number of lives from the save
-        Map::updateLivesFromSave();
+    const bool areEndless = SaveRecord::hasEndlessLives(UserBoosters::list());
+    const bool haveEndlessLivesEnded = areLivesEndless_ && !areEndless;
+    areLivesEndless_ = areEndless;
+    if (haveEndlessLivesEnded) {
+        Map::updateLivesFromSave(); // reads the real number of lives
         startRecoveryLifeTimer();
     }
     if (player.life > player.max_life) player.setTimeLeftForNewLife(User::DEFAULT_LIFE_REFILL_TIME);
-    if (player.life > player.max_life || endless) player.life = player.max_life;
-    const bool isNew = !areLivesFull_;
-    if (!isNew && areCountersPaused()) return;
+    if (player.life > player.max_life || areEndless) player.life = player.max_life;
+    const bool isFirstUpdate = !areLivesFull_.has_value(); // the new panel still shows the texts of its layout
+    if (!isFirstUpdate && areCountersPaused()) return;
 
-    panelSeeds_->setTextOf("tfTime", std::to_string(player.coins()));
-    const bool full = player.life == player.max_life;
-    tfLives_->setText(endless ? "" : std::to_string(player.life));
-    panelLife_->setTextOf("tfTime", endless ? ""
-                                    : full  ? fmt::format("{}/{}", player.life, player.max_life)
-                                            : GameUtils::getLifeTime(player.timeLeftForNewLife()));
+    panelSeeds_->setTextOf("tfTime", std::to_string(player.coins())); // in spite of its name, "tfTime" shows the gold here
+    showNumberOfLives(areEndless);
     for (const char* const name : {"infinityLives", "infinityTime"}) {
-        rt::DisplayObject& sign = panelLife_->getChild(name);
-        sign.setVisible(endless);
-        if (melts) showIceParticles(sign.bounds().centre());
+        rt::DisplayObject& infinitySign = panelLife_->getChild(name);
+        infinitySign.setVisible(areEndless);
+        if (haveEndlessLivesEnded) showIceParticles(infinitySign.bounds().centre());
     }
-    if (std::exchange(areLivesFull_, full) != full) panelLife_->getChild<Button>("btnAdd").setDisabled(full);
+    const bool areFull = player.life == player.max_life;
+    if (areLivesFull_ != areFull) panelLife_->getChild<Button>("btnAdd").setDisabled(areFull);
+    areLivesFull_ = areFull;
+}
+
+void MainPanel::showNumberOfLives(bool areEndless) {
+    const User& player = Main::player;
+    if (areEndless) { // infinity signs are shown instead of the texts
+        tfLives_->setText("");
+        panelLife_->setTextOf("tfTime", "");
+        return;
+    }
+    const bool areFull = player.life == player.max_life;
+    tfLives_->setText(std::to_string(player.life));
+    panelLife_->setTextOf("tfTime", areFull ? fmt::format("{}/{}", player.life, player.max_life)
+                                            : GameUtils::getLifeTime(player.timeLeftForNewLife()));
 }
 
 void MainPanel::showIceParticles(rt::Point place) {
@@ -166,12 +184,12 @@ void MainPanel::updateButtons() {
 }
 
 void MainPanel::updateMailButton() {
-    const int letters = UserMail::hasMail();
+    const int letterCount = UserMail::hasMail();
     Button& mail = getChild<Button>("btnMail");
-    mail.setVisible(letters > 0);
-    mail.setLabel(letters > 0 ? std::to_string(letters) : "");
-    mail.getChild("counter").setVisible(letters > 0);
-    updateQuestButtons();
+    mail.setVisible(letterCount > 0);
+    mail.setLabel(letterCount > 0 ? std::to_string(letterCount) : "");
+    mail.getChild("counter").setVisible(letterCount > 0);
+    updateQuestButtons(); // the list of quests is placed below the mail button
 }
 
 void MainPanel::recreateSlideOutPanels() {

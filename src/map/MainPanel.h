@@ -22,8 +22,8 @@ public:
 
     void startRecoveryLifeTimer();
     void stopRecoveryLifeTimer();
-    // Reduces the time until the next life by one second. When the time is over, adds the life. Also updates the numbers on the
-    // panel.
+    // Called once per second while a life is missing. Reduces the time until the next life by one second. When the time is over,
+    // adds the life. Also updates the numbers on the panel.
     void updatePanels();
     void updateButtons();
     // Called when the task "invite friends" (ViralAction) has changed. The panel has no button for this task, so this function
@@ -51,23 +51,26 @@ protected:
     Container *panelLife_ = nullptr, *panelSeeds_ = nullptr;
 
 private:
+    // NOT_WHILE_LOADING: the button does not react while the loading screen is shown, or while a level's window is opening or
+    // open.
+    enum Reaction { ALWAYS, NOT_WHILE_LOADING };
     struct ButtonAction {
         Button& button;
         void (MainPanel::*handler)();
-        // True: the button does not react while the loading screen is shown, or while a level's window is opening or open.
-        bool blockedWhileLoading;
+        Reaction reaction;
     };
 
     void onUserUpdated();
     void readRecoveredLifeFromSave();
     void updateCounters();
+    void showNumberOfLives(bool areEndless);
     void showIceParticles(rt::Point place);
     void addMagicToLivesPanel();
     void updateMailButton();
     void addMissingSlideOutPanels();
 
     std::vector<ButtonAction> buttonActions();
-    void setButtonsTouchable(bool on);
+    void setButtonsTouchable(bool isTouchable);
     void onAddLives();
     void onAddGold();
     void onShop();

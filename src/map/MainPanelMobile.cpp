@@ -105,38 +105,47 @@ void MainPanelMobile::onResize() {
 
 // On a narrow screen, moves the panels with the lives and the gold closer together, and moves the mail button below these panels.
 void MainPanelMobile::placeTopRow() {
-    const double width = anchors_.recordedWidth(*panelSeeds_);
-    const double excess = std::trunc(std::trunc(panelLife_->x() + panelSeeds_->x() + width) - EdgeAnchors::visibleArea().width);
-    if (excess > 0) {
-        panelLife_->setX(panelLife_->x() - 0.25 * excess);
-        panelSeeds_->setX(panelSeeds_->x() - 0.75 * excess);
+    const double goldPanelWidth = anchors_.recordedWidth(*panelSeeds_);
+    const double margin = panelLife_->x(); // the space to the left of the lives; the gold needs the same space on its right
+    const double neededWidth = std::trunc(margin + panelSeeds_->x() + goldPanelWidth);
+    const double missingWidth = std::trunc(neededWidth - EdgeAnchors::visibleArea().width);
+    if (missingWidth > 0) {
+        panelLife_->setX(panelLife_->x() - 0.25 * missingWidth);
+        panelSeeds_->setX(panelSeeds_->x() - 0.75 * missingWidth);
     }
     rt::DisplayObject& mail = getChild("btnMail");
-    if (panelSeeds_->x() + width + mailGap > mail.x()) mail.setY(panelSeeds_->y() + panelSeeds_->height() + mailGap);
+    const bool coversMailButton = panelSeeds_->x() + goldPanelWidth + mailGap > mail.x();
+    if (coversMailButton) mail.setY(panelSeeds_->y() + panelSeeds_->height() + mailGap);
 }
 
 void MainPanelMobile::updateSocNetworkPanel() {
+    const bool isGuest = PellSocApi::isNO();
     socNetworkPanel->updateBtnsFrames();
-    socNetworkPanel->setVisible(PellSocApi::isNO());
+    socNetworkPanel->setVisible(isGuest); // after a login, the player does not need the login button
     updateBtnGPlayPosition();
 }
 
+// Places the button for the game services to the left of the login button, or of the settings button if there is no login button.
 void MainPanelMobile::updateBtnGPlayPosition() {
-    rt::DisplayObject &services = getChild("btnGPlay"), &settings = getChild("btnSettings");
-    const double width = anchors_.recordedWidth(services);
-    services.setPosition((socNetworkPanel->isVisible() ? socNetworkPanel->x() : settings.x()) - 1.2 * width, settings.y());
-    Main::gpgPanelInstance->placeBehind(services, width);
+    rt::DisplayObject& servicesButton = getChild("btnGPlay");
+    const rt::DisplayObject& settingsButton = getChild("btnSettings");
+    const double width = anchors_.recordedWidth(servicesButton);
+    const double rightNeighbourX = socNetworkPanel->isVisible() ? socNetworkPanel->x() : settingsButton.x();
+    servicesButton.setPosition(rightNeighbourX - 1.2 * width, settingsButton.y());
+    Main::gpgPanelInstance->placeBehind(servicesButton, width);
 }
 
-void MainPanelMobile::setBtnMinesweeperVisible(bool on) {
-    getChild("mines_btn").setVisible(on);
+void MainPanelMobile::setBtnMinesweeperVisible(bool isVisible) {
+    getChild("mines_btn").setVisible(isVisible);
     updateActionButtons();
 }
 
 void MainPanelMobile::updateActionButtons() {
-    getChild("sale_btn")
-        .setVisible(SeedPacksList::needActionPack() && SeedPacksList::delayBeforeShow() &&
-                    InAppPurchaseManger::gotProductsFromStore);
+    // delayBeforeShow() returns true when the delay is over: new players see no offers in the first two days.
+    const bool isOfferAvailable =
+        SeedPacksList::needActionPack() && SeedPacksList::delayBeforeShow() && InAppPurchaseManger::gotProductsFromStore;
+    getChild("sale_btn").setVisible(isOfferAvailable);
+
     const double scale = shopButtonScale_ * (Dim::isPortrait() ? 1 : landscapeColumnScale);
     rt::DisplayObject& shop = getChild("btnShop");
     shop.setScale(scale);
@@ -151,11 +160,13 @@ void MainPanelMobile::updateActionButtons() {
     }
 }
 
+// Returns the position of the list of quests: at the right edge of the screen, below the mail button or the panel with the gold.
 rt::Point MainPanelMobile::questsPosition() const {
+    const double rightEdge = std::trunc(EdgeAnchors::visibleArea().width);
     const Button& mail = getChild<Button>("btnMail");
-    const double top = Dim::isPortrait() ? panelSeeds_->height() : landscapeQuestsY;
-    return {std::trunc(EdgeAnchors::visibleArea().width),
-            mail.isVisible() ? mail.y() + heightWithoutAnimation(mail) + questsGap : top + saleBadge_->visibleHeight()};
+    if (mail.isVisible()) return {rightEdge, mail.y() + heightWithoutAnimation(mail) + questsGap};
+    const double belowGold = Dim::isPortrait() ? panelSeeds_->height() : landscapeQuestsY;
+    return {rightEdge, belowGold + saleBadge_->visibleHeight()};
 }
 
 void MainPanelMobile::updateQuestButtons() {

@@ -31,12 +31,13 @@ public:
     void updateQuestButtons() override;
     void updateBtnGPlayPosition();
     void updateSocNetworkPanel();
-    void setBtnMinesweeperVisible(bool on);
+    void setBtnMinesweeperVisible(bool isVisible);
 
     // -- MainPanelMobile_offers.cpp: sales and quests
 
     void updateActionLabels();
-    // The first call reloads the quests after two seconds. A second call during these two seconds reloads them immediately.
+    // Must be called when the player's quests may have changed. Reloads the quests after two seconds. A second call during these
+    // two seconds reloads them immediately.
     void notifyQuestProfileChange();
 
 protected:
@@ -52,6 +53,7 @@ private:
     void showSaleDialogIfNeeded();
     void updateShopLabel();
     void showFirstQuests();
+    void reloadQuests();
     void showQuests();
     void removeQuests();
     void closeQuestList();

@@ -31,19 +31,25 @@ constexpr double questsReloadDelay = 2000; // milliseconds
 bool isShopLabelShown = false;
 std::weak_ptr<rt::DelayedCall> nextNetworkCheck;
 
+void requestSales() {
+    Connection::getStock();
+    // If the save server has a different save of this player, it answers the upload with this save. The player can then choose
+    // one of the two saves, unless they have already made this choice.
+    const bool hasChosenSave = SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED).boolean();
+    if (!hasChosenSave)
+        rt::clock().afterSeconds(secondsUntilUpload, rt::permanentOwner(), [] { Connection::sendSaveToMobServer(); });
+}
+
 // Checks the internet connection every five seconds until it is available. Then requests the current sales from the server, even
 // if the player has left the map.
 void requestSalesWhenOnline() {
     rt::clock().remove(nextNetworkCheck.lock());
-    NetworkChecker::getInstance().checkNetwork([](bool online) {
-        if (!online) {
+    NetworkChecker::getInstance().checkNetwork([](bool isOnline) {
+        if (isOnline)
+            requestSales();
+        else
             nextNetworkCheck =
                 rt::clock().afterSeconds(secondsBetweenNetworkChecks, rt::permanentOwner(), requestSalesWhenOnline);
-            return;
-        }
-        Connection::getStock();
-        if (SharedManager::getSetting(SharedManager::KEY_COOKIES, SharedManager::HAS_SYNCHRONIZED).boolean()) return;
-        rt::clock().afterSeconds(secondsUntilUpload, rt::permanentOwner(), [] { Connection::sendSaveToMobServer(); });
     });
 }
 
@@ -64,7 +70,7 @@ std::shared_ptr<QuestMobileLocalStorage> renewQuestStorage() {
 void MainPanelMobile::listenToSaleUpdates() {
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::UPDATE_SALES, this, &MainPanelMobile::updateActionLabels);
     NetworkChecker::getInstance().on(NetworkChecker::STATUS, this, &MainPanelMobile::updateActionButtons);
-    if (!NetworkChecker::isOnline()) requestSalesWhenOnline();
+    if (!NetworkChecker::isOnline()) requestSalesWhenOnline(); // otherwise, the sales were already requested in the main menu
     SeedPacksList::checkAction();
     if (InAppPurchaseManger::gotProductsFromStore)
         showSaleDialogIfNeeded();
@@ -98,7 +104,13 @@ void MainPanelMobile::updateShopLabel() {
         label.setTextOf("txt_sale", LangManager::get("action"));
         label.setPosition(80, -1);
     }
-    if (std::exchange(isShopLabelShown, onSale) == onSale) return label.setVisible(onSale);
+    const bool hasChanged = isShopLabelShown != onSale;
+    isShopLabelShown = onSale;
+    if (!hasChanged) {
+        label.setVisible(onSale);
+        return;
+    }
+    // The sale has just begun or ended, so fade the label in or out.
     rt::clock().removeTweens(&label);
     label.setVisible(true);
     if (onSale) label.setAlpha(0);
@@ -110,19 +122,23 @@ void MainPanelMobile::updateShopLabel() {
 // -- quests
 
 void MainPanelMobile::notifyQuestProfileChange() {
-    if (!questsReloadTimer_) {
-        questsReloadTimer_ = rt::timers().afterMilliseconds(questsReloadDelay, this, [this] { notifyQuestProfileChange(); });
-        return;
-    }
-    rt::timers().cancel(questsReloadTimer_);
-    removeQuests();
-    showQuests();
+    const bool isReloadPlanned = questsReloadTimer_ != 0;
+    if (isReloadPlanned)
+        reloadQuests();
+    else
+        questsReloadTimer_ = rt::timers().afterMilliseconds(questsReloadDelay, this, [this] { reloadQuests(); });
 }
 
 // Shows the list of quests if the player reaches the first level with quests while the map is open.
 void MainPanelMobile::showFirstQuests() {
-    if (questsList_ || questsReloadTimer_ || !hasQuests()) return;
-    notifyQuestProfileChange();
+    const bool isListShownOrPlanned = questsList_ || questsReloadTimer_ != 0;
+    if (!isListShownOrPlanned && hasQuests()) notifyQuestProfileChange();
+}
+
+void MainPanelMobile::reloadQuests() {
+    rt::timers().cancel(questsReloadTimer_);
+    removeQuests();
+    showQuests();
 }
 
 void MainPanelMobile::showQuests() {
@@ -131,11 +147,11 @@ void MainPanelMobile::showQuests() {
     questsHolder_ = rt::make<rt::Sprite>();
     questsHolder_->setName("quests");
     questsList_ = std::make_shared<QuestsListView>(*questsHolder_);
-    storage->dispatch(QuestMobileLocalStorage::CHANGE);
+    storage->dispatch(QuestMobileLocalStorage::CHANGE); // makes QuestManager read the quests from the storage
 
     // Place the list of quests behind the button for the game services and behind the panel that this button opens.
-    const bool hasSlideOuts = Main::gpgPanelInstance && Main::gpgPanelInstance->parent() == this;
-    addAt(questsHolder_, hasSlideOuts ? indexOf(*Main::gpgPanelInstance) : indexOf(getChild("btnGPlay")));
+    const bool hasServicesPanel = Main::gpgPanelInstance && Main::gpgPanelInstance->parent() == this;
+    addAt(questsHolder_, hasServicesPanel ? indexOf(*Main::gpgPanelInstance) : indexOf(getChild("btnGPlay")));
     if (!Display::isMap()) return;
     // Place the list without an animation. Otherwise, updateQuestButtons() would move the list in from the upper left corner.
     const rt::Point place = questsPosition();
@@ -151,10 +167,11 @@ void MainPanelMobile::removeQuests() {
 // Called when the player leaves the map. If a level begins before the quests have loaded, loads the quests now, so that the level
 // counts towards the quests.
 void MainPanelMobile::closeQuestList() {
-    const bool awaited = questsReloadTimer_ != 0;
+    const bool wasReloadPlanned = questsReloadTimer_ != 0;
     rt::timers().cancel(questsReloadTimer_);
     removeQuests();
-    if (!awaited || !(Display::isGame() || Display::isMinesweeperGame())) return;
+    const bool hasLevelBegun = Display::isGame() || Display::isMinesweeperGame();
+    if (!wasReloadPlanned || !hasLevelBegun) return;
     if (const auto storage = renewQuestStorage()) storage->dispatch(QuestMobileLocalStorage::CHANGE);
 }
 

@@ -24,10 +24,12 @@ namespace {
 
 constexpr int shopOpeningDelayFrames = 5; // in units of 1/30 s; lets the spinner appear first
 
-void showWheel(const rt::Value& answer) {
-    auto& manager = WheelOfFortuneManager::instance();
-    if (const rt::Value data = answer["wheel_prizes"]; data.exists()) manager.setData(data);
-    if (manager.prizes(WheelOfFortuneManager::Wheel::Normal).empty()) return NetworkChecker::showNoNetwork();
+void openWheelDialog(const rt::Value& answer) {
+    WheelOfFortuneManager& wheel = WheelOfFortuneManager::instance();
+    const rt::Value newPrizes = answer["wheel_prizes"];
+    if (newPrizes.exists()) wheel.setData(newPrizes);
+    const bool hasPrizes = !wheel.prizes(WheelOfFortuneManager::Wheel::Normal).empty();
+    if (!hasPrizes) return NetworkChecker::showNoNetwork();
     StartWindowsManager::instance().add_to_show("WheelDialog");
 }
 
@@ -35,15 +37,15 @@ void showWheel(const rt::Value& answer) {
 
 std::vector<MainPanel::ButtonAction> MainPanel::buttonActions() {
     return {
-        {panelLife_->getChild<Button>("btnAdd"), &MainPanel::onAddLives, true},
-        {panelSeeds_->getChild<Button>("btnAdd"), &MainPanel::onAddGold, true},
-        {getChild<Button>("btnShop"), &MainPanel::onShop, true},
-        {getChild<Button>("btnWheel"), &MainPanel::onWheel, true},
-        {getChild<Button>("sale_btn"), &MainPanel::onSale, true},
-        {getChild<Button>("mines_btn"), &MainPanel::onMinesweeper, false},
-        {getChild<Button>("btnMail"), &MainPanel::onMail, true},
-        {getChild<Button>("btnSettings"), &MainPanel::onSettings, true},
-        {getChild<Button>("btnGPlay"), &MainPanel::onGameServices, false},
+        {panelLife_->getChild<Button>("btnAdd"), &MainPanel::onAddLives, NOT_WHILE_LOADING},
+        {panelSeeds_->getChild<Button>("btnAdd"), &MainPanel::onAddGold, NOT_WHILE_LOADING},
+        {getChild<Button>("btnShop"), &MainPanel::onShop, NOT_WHILE_LOADING},
+        {getChild<Button>("btnWheel"), &MainPanel::onWheel, NOT_WHILE_LOADING},
+        {getChild<Button>("sale_btn"), &MainPanel::onSale, NOT_WHILE_LOADING},
+        {getChild<Button>("mines_btn"), &MainPanel::onMinesweeper, ALWAYS},
+        {getChild<Button>("btnMail"), &MainPanel::onMail, NOT_WHILE_LOADING},
+        {getChild<Button>("btnSettings"), &MainPanel::onSettings, NOT_WHILE_LOADING},
+        {getChild<Button>("btnGPlay"), &MainPanel::onGameServices, ALWAYS},
     };
 }
 
@@ -51,8 +53,9 @@ void MainPanel::addListenerFromBtn() {
     removeListenerFromBtn();
     for (const ButtonAction& action : buttonActions())
         action.button.on(Button::TRIGGERED, this, [this, action] {
-            if (!action.blockedWhileLoading || (!LevelLoadingPanel::onScreen && !Map::IS_LEVEL_INFO_SHOWN))
-                (this->*action.handler)();
+            const bool isLoading = LevelLoadingPanel::onScreen || Map::IS_LEVEL_INFO_SHOWN;
+            if (isLoading && action.reaction == NOT_WHILE_LOADING) return;
+            (this->*action.handler)();
         });
 }
 
@@ -60,9 +63,10 @@ void MainPanel::removeListenerFromBtn() {
     for (const ButtonAction& action : buttonActions()) action.button.off(Button::TRIGGERED, this);
 }
 
-void MainPanel::setButtonsTouchable(bool on) {
+// Does not change the two buttons for buying lives and gold. They are not direct children of this panel.
+void MainPanel::setButtonsTouchable(bool isTouchable) {
     for (const ButtonAction& action : buttonActions())
-        if (action.button.parent() == this) action.button.setTouchable(on);
+        if (action.button.parent() == this) action.button.setTouchable(isTouchable);
 }
 
 void MainPanel::onAddLives() {
@@ -73,8 +77,9 @@ void MainPanel::onAddGold() { BuySeedsPopup::instance().show(); }
 
 void MainPanel::onShop() {
     isShowingPopup = true;
-    if (PellSocApi::isNO()) Connection::emulateBoostersTimersChecking();
-    LevelLoadingPanel::getInstance().showWithoutCook();
+    const bool isGuest = PellSocApi::isNO();
+    if (isGuest) Connection::emulateBoostersTimersChecking(); // updates how long the player's amulets still last
+    LevelLoadingPanel::getInstance().showWithoutCook();       // shows a spinner until the shop opens
     TimeoutUtil::callAfterFrames(this, shopOpeningDelayFrames, [] {
         isShowingPopup = false;
         ShopDialog::getInstance().show();
@@ -83,10 +88,10 @@ void MainPanel::onShop() {
 }
 
 void MainPanel::onWheel() {
-    const auto ask = [this](bool online) {
-        if (online) Connection::getWheelData({this, showWheel});
+    const auto loadWheel = [this](bool isOnline) {
+        if (isOnline) Connection::getWheelData({this, openWheelDialog});
     };
-    NetworkChecker::getInstance().checkNetwork({this, ask}, true);
+    NetworkChecker::getInstance().checkNetwork({this, loadWheel}, /*showToast=*/true);
 }
 
 void MainPanel::onSale() { SeedsSaleDialog::getInstance().show(); }

@@ -28,22 +28,27 @@ constexpr int pulseRingCount = 3;
 constexpr double pulseSeconds = 2.4;
 // Updates per second of the rings around the player's level. The rings are blurred, so more updates would make no difference.
 constexpr double pulseUpdatesPerSecond = 30;
-constexpr double shineFramesPerSecond = 20; // frames per second
+constexpr double shineFramesPerSecond = 20;
+constexpr double currentLevelShineSeconds = 0.6; // duration of the fade-in
 
 std::shared_ptr<Map> instance;
 
 const rt::LayoutChild* findLayoutChild(const rt::Layout* layout, std::string_view name) {
     if (!layout) return nullptr;
-    const auto& children = layout->children(0);
+    const auto& children = layout->children(/*frame=*/0);
     const auto found = std::ranges::find(children, name, &rt::LayoutChild::name);
     return found == children.end() ? nullptr : &*found;
 }
 
-// Returns the position of a level's button in the layout of its location. `place`: the level's number in the location, from 1
-std::optional<rt::Point> levelPositionIn(const rt::Layout* location, std::string_view group, int place) {
-    const rt::LayoutChild* const places = findLayoutChild(location, group);
-    const rt::LayoutChild* const spot = findLayoutChild(places ? places->layout.get() : nullptr, "l" + std::to_string(place));
-    return spot ? std::optional(rt::Point{spot->x, spot->y}) : std::nullopt;
+// Returns the position of a level's button in the layout of its location.
+// - `group`: the layout's child that contains the positions of all buttons
+// - `place`: the level's number in the location, from 1
+std::optional<rt::Point> buttonPositionIn(const rt::Layout* location, std::string_view group, int place) {
+    const rt::LayoutChild* const positions = findLayoutChild(location, group);
+    if (!positions) return std::nullopt;
+    const rt::LayoutChild* const position = findLayoutChild(positions->layout.get(), "l" + std::to_string(place));
+    if (!position) return std::nullopt;
+    return rt::Point{position->x, position->y};
 }
 
 rt::LayoutPtr loadLocationLayout(int location) {
@@ -91,68 +96,74 @@ void Map::init() {
 }
 
 void Map::buildLayers() {
-    const auto layer = [](rt::Sprite& parent, const char* name, bool touchable) {
-        const auto made = parent.add(rt::make<rt::Sprite>());
-        made->setName(name);
-        made->setTouchable(touchable);
-        return made;
+    const auto addLayer = [](rt::Sprite& parent, const char* name) {
+        const auto layer = parent.add(rt::make<rt::Sprite>());
+        layer->setName(name);
+        return layer;
     };
-    mapBG_ = layer(*this, "mapBG", false);
-    mapLvls_ = layer(*this, "mapLvls", true);
-    levelPulseContainer_ = layer(*mapLvls_, "levelPulseContainer", false);
-    lvlBacks = layer(*mapLvls_, "lvlBacks", true);
-    lvlIcons = layer(*mapLvls_, "lvlIcons", false);
-    lvlShines = layer(*mapLvls_, "lvlShines", false);
-    lvlNums = layer(*mapLvls_, "lvlNums", false);
-    lvlStars = layer(*mapLvls_, "lvlStars", false);
-    mapChips_ = layer(*this, "mapChips", true);
-    helpCallLayer_ = layer(*this, "mapCalls", true);
+    // From back to front.
+    mapBG_ = addLayer(*this, "mapBG");
+    mapLvls_ = addLayer(*this, "mapLvls");
+    levelPulseContainer_ = addLayer(*mapLvls_, "levelPulseContainer");
+    lvlBacks = addLayer(*mapLvls_, "lvlBacks");
+    lvlIcons = addLayer(*mapLvls_, "lvlIcons");
+    lvlShines = addLayer(*mapLvls_, "lvlShines");
+    lvlNums = addLayer(*mapLvls_, "lvlNums");
+    lvlStars = addLayer(*mapLvls_, "lvlStars");
+    mapChips_ = addLayer(*this, "mapChips");
+    helpCallLayer_ = addLayer(*this, "mapCalls");
+    for (const auto& layer : {mapBG_, levelPulseContainer_, lvlIcons, lvlShines, lvlNums, lvlStars}) layer->setTouchable(false);
 }
 
 // If a touch hits no button, returns the map itself, not the picture of a location. Such a picture could be replaced during the
 // touch.
 rt::DisplayObject* Map::hitTest(rt::Point local) {
-    rt::DisplayObject* const hit = Sprite::hitTest(local);
-    return hit || !canBeHit() ? hit : this;
+    if (rt::DisplayObject* const hit = Sprite::hitTest(local)) return hit;
+    return canBeHit() ? this : nullptr;
 }
 
 void Map::createLevelButtons() {
     for (int location = 1; location <= LOCNUM(); ++location) {
         const rt::LayoutPtr layout = loadLocationLayout(location);
         for (int place = 1; place <= LocationList::getInstance().numLevelOfLocation(location); ++place) {
-            std::optional<rt::Point> spot;
+            std::optional<rt::Point> position;
             if (location >= firstLocationWithMobilePositions) {
-                spot = levelPositionIn(layout.get(), "levels_mob", place);
-                if (!spot)
+                position = buttonPositionIn(layout.get(), "levels_mob", place);
+                if (!position)
                     Log::e(fmt::format("not_found: levels_{}_mob, use default config level {}", place, levelButtons_.size()));
             }
-            if (!spot) spot = levelPositionIn(layout.get(), "levels", place);
-            if (!spot) Log::e("[Map] the layout of location", location, "has no position for level button", place);
+            if (!position) position = buttonPositionIn(layout.get(), "levels", place);
+            if (!position) Log::e("[Map] the layout of location", location, "has no position for level button", place);
 
-            const rt::Point at = spot.value_or(rt::Point());
-            const auto button = levelButtons_.emplace_back(rt::make<MapLevel>(*this, int(levelButtons_.size()) + 1));
-            button->setPosition(std::round(at.x), std::round(at.y - Dim::SOC_W * (location - 1)));
+            const int level = int(levelButtons_.size()) + 1;
+            const auto button = levelButtons_.emplace_back(rt::make<MapLevel>(*this, level));
+            const rt::Point inLocation = position.value_or(rt::Point());
+            button->setPosition(std::round(inLocation.x), std::round(inLocation.y - locationHeight * (location - 1)));
             lvlBacks->addAt(button, 0);
         }
     }
 }
 
+// Creates the rings that grow and fade out around the button of the player's level.
 void Map::initLevelPulseContainer() {
     levelPulseContainer_->removeChildren(true);
     for (int i = 0; i < pulseRingCount; ++i) {
         const auto ring = levelPulseContainer_->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MAP, "smoke")));
         ring->setPivot(ring->width() / 2, ring->height() / 2);
         ring->setScale(0.6);
-        const auto grow = [&ring = *ring](double share) {
-            const double seen =
-                std::floor(share * pulseSeconds * pulseUpdatesPerSecond + 0.25) / (pulseSeconds * pulseUpdatesPerSecond);
-            ring.setScale(0.6 + seen);
-            ring.setAlpha(1 - seen);
+        // `progress` grows from 0 to 1. Round it down, so that the ring changes only `pulseUpdatesPerSecond` times per second.
+        const auto grow = [&ring = *ring](double progress) {
+            constexpr double updateCount = pulseSeconds * pulseUpdatesPerSecond;
+            // Adding 0.25 makes sure that a rounding error cannot delay an update.
+            const double roundedProgress = std::floor(progress * updateCount + 0.25) / updateCount;
+            ring.setScale(0.6 + roundedProgress);
+            ring.setAlpha(1 - roundedProgress);
         };
+        const auto startValue = [] { return 0.0; };
         animationClock()
             .tween(ring.get(), pulseSeconds)
             .delay(i * pulseSeconds / pulseRingCount)
-            .to([] { return 0.0; }, grow, 1)
+            .to(startValue, grow, 1)
             .repeat(0);
     }
 }
@@ -181,7 +192,7 @@ void Map::unloadData() {
     off(FRAME, this);
     drag_.reset();
     if (walkOwner_) endWalk();
-    levelOpeningOwner_.reset();
+    levelOpeningOwner_.reset(); // cancels the automatic opening of the next level
     walkTarget_ = nullptr;
     IS_LEVEL_INFO_SHOWN = false;
     Root3dAsset::unloadMapBitmapFont();
@@ -206,17 +217,18 @@ void Map::updateMap(bool now) {
     Log::add("[Map] updateMap :: now:", now, "level before:", previousPlayerLevel_, "level:", level);
     placeClouds(MapClouds::scrollLimit);
     if (level == previousPlayerLevel_) {
-        Log::add("[Map] updateMap :: FAIL");
-        mapOpen(true);
-        return setNewStatusLevels(now);
+        Log::add("[Map] updateMap :: FAIL"); // not an error: the player has not reached a new level
+        mapOpen(NOW);                        // the marker does not walk if its level stays the same
+        setNewStatusLevels(now);
+        return;
     }
     mapOpen(now);
     setNewStatusLevels(now);
     const LocationList& locations = LocationList::getInstance();
-    if (locations.levelOfLocation(previousPlayerLevel_) != locations.levelOfLocation(level)) {
+    const bool hasReachedNewLocation = locations.levelOfLocation(previousPlayerLevel_) != locations.levelOfLocation(level);
+    if (hasReachedNewLocation) { // create all decorations again, because the boss moves to the new location
         MapAnimatorHF::deleteAllAnimation();
-        updateVisibleLocations(); // creates the deleted decorations again; otherwise, they would be missing until the player
-                                  // scrolls
+        updateVisibleLocations();
     }
     if (MainPanel::instance) MainPanel::instance->setBtnWheelVisible(WheelOfFortuneManager::canShow());
     previousPlayerLevel_ = level;
@@ -228,15 +240,17 @@ void Map::setNewStatusLevels(bool now) {
         const int level = button->numberLevel();
         button->enabled = reached >= level;
         if (level == reached) addlvlShineToCurrentLevel(button.get());
-        if (isActive(level)) button->update(now);
+        if (isActive(level)) button->update(now); // the other buttons are updated when the player scrolls to them
     }
 }
 
 void Map::updateLevelButton(int level) {
     MapLevel* const button = getMapLevelByID(level);
-    if (!button || !button->hasIcon()) return;
+    const bool isNearScreen = button && button->hasIcon();
+    if (!isNearScreen) return; // the button is updated when the player scrolls to it
     button->update();
-    if (button == curLevel && !walkTarget_) meGo(*button, true); // moves the player's marker above the level's new stars
+    const bool isMarkerHere = button == curLevel && !walkTarget_;
+    if (isMarkerHere) meGo(*button, NOW); // moves the player's marker above the level's new stars
 }
 
 MapLevel* Map::getMapLevelByID(int level) const {
@@ -254,8 +268,8 @@ std::shared_ptr<rt::FrameClip> Map::createShine() {
 void Map::addlvlShineToCurrentLevel(MapLevel* button) {
     if (!button) return;
     if (!currentLevelShine_) currentLevelShine_ = createShine();
-    if (!button->shineHolder) button->update();
-    if (button->shineHolder) button->showShine(currentLevelShine_, 0.6);
+    if (!button->shineHolder) button->update(); // creates the `shineHolder` if the player has reached this level
+    if (button->shineHolder) button->showShine(currentLevelShine_, currentLevelShineSeconds);
 }
 
 // -- pausing while a window is open
@@ -272,9 +286,9 @@ void Map::unfreezeMap() {
 
 // Does not call Sprite::cacheAsTexture(), because drawing a texture as large as the screen would take longer than drawing the
 // map.
-void Map::setFrozen(bool on) {
-    frozen_ = on;
-    if (on) {
+void Map::setFrozen(bool isFrozen) {
+    frozen_ = isFrozen;
+    if (isFrozen) {
         rt::clock().remove(animationClock());
         endDrag();
     } else {

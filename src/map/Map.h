@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Dim.h"
 #include "runtime/anim/FrameClip.h"
 #include "runtime/display/Sprite.h"
 #include "runtime/display/Touch.h"
@@ -23,7 +24,10 @@ public:
     // Location 1 is at the bottom. Location k reaches from y = -760 k to y = -760 (k - 1).
     static constexpr rt::Rect mapSize{0, 0, 1500, 900}; // size of a location's picture in pixels
     static constexpr int calcWidthMap = 1266;           // width of a location's picture in map units
+    static constexpr int locationHeight = Dim::SOC_W;   // height of a location's picture in map units
     static constexpr int MIN_DRAGSTATE_FRAMES = 15;     // a touch that lasts this many game steps is a drag, not a tap
+    // Value for the parameter `now` of several functions: move or update immediately, without an animation.
+    static constexpr bool NOW = true;
 
     static Map& getInstance();
     static inline bool hasInited = false;
@@ -51,7 +55,7 @@ public:
     // Must be called when the player's level has changed. Moves the player's marker to the new level.
     // `now`: true to move the marker without an animation
     void updateMap(bool now = false);
-    void setNewStatusLevels(bool now = false);
+    void setNewStatusLevels(bool now = false);  // updates which levels the player can open
     void updateLevelButton(int level);          // updates the level's button, for example after a win
     MapLevel* getMapLevelByID(int level) const; // returns null and logs an error if the level does not exist
     rt::DisplayObject* returnImageLevels(int level = 2) const;
@@ -61,13 +65,12 @@ public:
 
     // -- Map_scroll.cpp
 
-    // Scrolls to (x, y), but not beyond the map's bounds. A larger y shows higher locations.
-    // - `now`: true to jump there without an animation
-    // - `keepTarget`: true to ignore x and y, and to go on scrolling to the previous target
-    void mapGo(double y, double x, bool now = false, bool keepTarget = false);
+    // Scrolls to (x, y), but not beyond the map's bounds. A larger y shows higher locations. `now`: true to jump there without an
+    // animation
+    void mapGo(double y, double x, bool now = false);
     void mapGoToCurrentLevel(bool now = false);
     void mapGoToCurrentBoss(bool now = false);
-    void startFromMenu() { mapGoToCurrentLevel(true); }
+    void startFromMenu() { mapGoToCurrentLevel(NOW); }
     void updateMapBounds();
     void updateMapElements(); // shows the level buttons and friends that are near the screen, and hides all others
     void onResize(bool now = true);
@@ -107,20 +110,21 @@ protected:
     void onCreated() override { setName("map"); }
 
 private:
-    struct ScrollBounds {
-        double left = 0, right = 0, top = 0, bottom = 0;
+    struct ScrollBounds { // smallest and largest position of the map; at `maxY`, the highest reachable location is visible
+        double minX = 0, maxX = 0, minY = 0, maxY = 0;
     };
     struct Drag {
         int touchId;
-        int frames = 0;
+        int frames = 0; // duration of the touch in game steps, but at most MIN_DRAGSTATE_FRAMES
     };
 
     void buildLayers();
     void createLevelButtons();
     void initLevelPulseContainer();
     static std::shared_ptr<rt::FrameClip> createShine();
+    // Returns true if the level is near the screen. Only these levels have a visible button on the map.
     bool isActive(int level) const { return level >= minActiveLevel_ && level <= maxActiveLevel_; }
-    void setFrozen(bool on);
+    void setFrozen(bool isFrozen);
     void updateTouchable() { setTouchable(!frozen_ && !playerAvaIsMoving); }
 
     void glideToTarget();
@@ -137,7 +141,7 @@ private:
     void endDrag();
     bool isDragged() const { return drag_ && drag_->frames >= MIN_DRAGSTATE_FRAMES; }
 
-    void setListeningTo(MapLevel& button, bool on);
+    void setListeningTo(MapLevel& button, bool isListening);
     void onLevelTriggeredHandler(rt::Event& event);
     void onLevelTouch(rt::TouchEvent& event);
     void showTouchShine(MapLevel& button);
@@ -149,7 +153,7 @@ private:
     void updateFriendChips();
     void updateJammedFriends();
     void meGo(MapLevel& button, bool now);
-    void tweenPlayerAvatar();
+    void startWalk();
     void onWalkComplete();
     void endWalk();
 
@@ -172,7 +176,7 @@ private:
 
     std::shared_ptr<MapMarker> marker_;
     std::vector<std::shared_ptr<Chip3d>> friendChips_;
-    MapLevel* walkTarget_ = nullptr;
+    MapLevel* walkTarget_ = nullptr;     // the level to which the marker has walked last, or to which it walks
     std::optional<rt::Owner> walkOwner_; // owns the timers and callbacks of the marker's current walk
     bool opensLevelAfterWalk_ = true;
     std::optional<rt::Owner> levelOpeningOwner_; // owns the timer that opens the next level when all windows have been closed

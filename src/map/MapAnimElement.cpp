@@ -25,11 +25,11 @@ constexpr NamedValue<double> horizontalAligns[] = {{"center", 0.5}, {"left", 0},
 constexpr NamedValue<double> verticalAligns[] = {{"center", 0.5}, {"top", 0}, {"bottom", 1}};
 
 template <class T, std::size_t N>
-T valueNamed(const NamedValue<T> (&table)[N], const rt::Value& given) {
-    const std::string name = given.text();
-    for (const auto& [known, value] : table)
-        if (known == name) return value;
-    if (given.exists()) Log::w("[MapAnimElement] unknown value:", name);
+T findValue(const NamedValue<T> (&table)[N], const rt::Value& attribute) {
+    const std::string name = attribute.text();
+    for (const auto& [knownName, value] : table)
+        if (knownName == name) return value;
+    if (attribute.exists()) Log::w("[MapAnimElement] unknown value:", name);
     return table[0].second;
 }
 
@@ -37,56 +37,57 @@ T valueNamed(const NamedValue<T> (&table)[N], const rt::Value& given) {
 
 std::optional<MapAnimElement> MapAnimElement::fromLayoutChild(const rt::LayoutChild& child) {
     if (child.classPath != className && child.baseClass != className) return std::nullopt;
-    rt::Value attributes = rt::Value::record();
-    for (const auto& [name, value] : child.attributes) attributes.set(name, value);
-    const rt::Value& given = attributes;
+    rt::Value record = rt::Value::record();
+    for (const auto& [name, value] : child.attributes) record.set(name, value);
+    const rt::Value& attributes = record;
 
     MapAnimElement element;
     element.position = {child.x, child.y};
-    element.textureName = given["textureName"].text();
-    element.atlasName = given["atlasName"].text(Root3dAsset::ATLAS_MAP);
-    element.blendMod = valueNamed(blends, given["blendMod"]);
-    element.hAlign = valueNamed(horizontalAligns, given["hAlign"]);
-    element.vAlign = valueNamed(verticalAligns, given["vAlign"]);
-    element.startScaleX = given["startScaleX"].number(1);
-    element.startScaleY = given["startScaleY"].number(1);
-    element.startAlpha = given["startAlpha"].number(1);
-    if (!given["tween"].boolean()) return element;
+    element.textureName = attributes["textureName"].text();
+    element.atlasName = attributes["atlasName"].text(Root3dAsset::ATLAS_MAP);
+    element.blendMod = findValue(blends, attributes["blendMod"]);
+    element.hAlign = findValue(horizontalAligns, attributes["hAlign"]);
+    element.vAlign = findValue(verticalAligns, attributes["vAlign"]);
+    element.startScaleX = attributes["startScaleX"].number(1);
+    element.startScaleY = attributes["startScaleY"].number(1);
+    element.startAlpha = attributes["startAlpha"].number(1);
+    const bool isAnimated = attributes["tween"].boolean();
+    if (!isAnimated) return element;
 
-    const auto swing = [&given](const char* flag, const char* seconds, const char* value) -> std::optional<Swing> {
-        if (!given[flag].boolean()) return std::nullopt;
-        return Swing{given[seconds].number(1), given[value].number()};
+    const auto readSwing = [&attributes](const char* flag, const char* seconds, const char* endValue) -> std::optional<Swing> {
+        if (!attributes[flag].boolean()) return std::nullopt;
+        return Swing{attributes[seconds].number(1), attributes[endValue].number()};
     };
-    element.tweenTransitions = rt::easeNamed(given["tweenTransitions"].text("inOutQuad"));
-    element.tweenAlpha = swing("tweenAlpha", "tweenTime", "tweenAlphaValue");
-    element.tweenX = swing("tweenX", "tweenTimeX", "tweenX_Value");
-    element.tweenY = swing("tweenY", "tweenTimeY", "tweenY_Value");
-    element.tweenScaleY = swing("tweenScaleY", "tweenTimeScaleY", "tweenScaleY_Value");
-    element.tweenDelay = given["tweenDelay"].number();
+    element.tweenTransitions = rt::easeNamed(attributes["tweenTransitions"].text("inOutQuad"));
+    element.tweenAlpha = readSwing("tweenAlpha", "tweenTime", "tweenAlphaValue");
+    element.tweenX = readSwing("tweenX", "tweenTimeX", "tweenX_Value");
+    element.tweenY = readSwing("tweenY", "tweenTimeY", "tweenY_Value");
+    element.tweenScaleY = readSwing("tweenScaleY", "tweenTimeScaleY", "tweenScaleY_Value");
+    element.tweenDelay = attributes["tweenDelay"].number();
     return element;
 }
 
 void MapAnimElement::applyLook(rt::Picture& picture) const {
-    const rt::Rect own = picture.localBounds();
+    const rt::Rect bounds = picture.localBounds();
     picture.setBlend(blendMod);
-    picture.setPivot(own.width * hAlign, own.height * vAlign);
+    picture.setPivot(bounds.width * hAlign, bounds.height * vAlign);
     picture.setScaleX(startScaleX);
     picture.setScaleY(startScaleY);
     picture.setAlpha(startAlpha);
 }
 
 void MapAnimElement::animate(rt::Picture& picture, rt::Clock& clock) const {
-    const auto endless = [&](const Swing& swing) -> rt::Tween& {
+    const auto startEndlessTween = [&](const Swing& swing) -> rt::Tween& {
         return clock.tween(&picture, swing.seconds, tweenTransitions).repeat(0).alternateDirection();
     };
-    if (tweenAlpha) endless(*tweenAlpha).alphaTo(tweenAlpha->endValue).delay(tweenDelay);
-    if (tweenX) endless(*tweenX).moveXTo(picture.x() + tweenX->endValue);
-    if (tweenY) endless(*tweenY).moveYTo(picture.y() + tweenY->endValue);
-    // The scale must not become negative, because the picture would then be upside down.
-    if (tweenScaleY)
-        endless(*tweenScaleY).scaleYTo(tweenScaleY->endValue).onUpdate([&picture] {
-            picture.setScaleY(std::max(0.0, picture.scaleY()));
-        });
+    if (tweenAlpha) startEndlessTween(*tweenAlpha).alphaTo(tweenAlpha->endValue).delay(tweenDelay);
+    if (tweenX) startEndlessTween(*tweenX).moveXTo(picture.x() + tweenX->endValue);
+    if (tweenY) startEndlessTween(*tweenY).moveYTo(picture.y() + tweenY->endValue);
+    if (tweenScaleY) {
+        // The scale must not become negative, because the picture would then be upside down.
+        const auto removeNegativeScale = [&picture] { picture.setScaleY(std::max(0.0, picture.scaleY())); };
+        startEndlessTween(*tweenScaleY).scaleYTo(tweenScaleY->endValue).onUpdate(removeNegativeScale);
+    }
 }
 
 } // namespace hollyfen

@@ -22,7 +22,7 @@ namespace {
 constexpr int lastLocation = 26;
 // The layout file of a location has y = 0 at the location's lower edge. The layer in which the game draws the location's
 // decorations has y = 0 at the upper edge. Add this offset to convert a position from the layout file to the layer.
-constexpr rt::Point pivotYInMap{0, Dim::SOC_W};
+constexpr rt::Point pivotYInMap{0, Map::locationHeight};
 constexpr const char* ROAD = "road";
 constexpr double dotScale = 0.3, shadowScale = 0.9, shadowOffsetY = 4;
 
@@ -40,7 +40,8 @@ rt::SpritePtr& decorationLayerOf(int location) { return decorationLayers[std::si
 
 // Disposing the layer also ends its animations.
 void removeAnimationFromtLocation(int location) {
-    if (const rt::SpritePtr layer = std::exchange(decorationLayerOf(location), nullptr)) layer->dispose();
+    const rt::SpritePtr layer = std::exchange(decorationLayerOf(location), nullptr);
+    if (layer) layer->dispose();
 }
 
 rt::PicturePtr addPicture(rt::Sprite& layer, const std::string& name, rt::TexturePtr texture, rt::Point at) {
@@ -55,9 +56,12 @@ rt::PicturePtr addPicture(rt::Sprite& layer, const std::string& name, rt::Point 
 }
 
 void createAnimationBoss(rt::Sprite& layer, const rt::Layout& layout) {
-    const auto& children = layout.children(0);
+    const auto& children = layout.children(/*frame=*/0);
     const auto anchor = std::ranges::find(children, "boss", &rt::LayoutChild::name);
-    if (anchor == children.end()) return Log::e(layout.classPath() + " has no position for the boss");
+    if (anchor == children.end()) {
+        Log::e(layout.classPath() + " has no position for the boss");
+        return;
+    }
     const rt::Point foot = rt::Point{anchor->x, anchor->y} + pivotYInMap;
 
     const auto shadow = addPicture(layer, "shadow", foot);
@@ -72,9 +76,9 @@ void createAnimationBoss(rt::Sprite& layer, const rt::Layout& layout) {
 void drawDottedLine(rt::Sprite& layer, rt::Point start, rt::Point finish) {
     const rt::Point way = finish - start;
     const double steps = std::hypot(way.x, way.y) / MapAnimatorHF::LENGHT_CAT_STEP;
-    const int dots = steps < 1 ? 0 : int(std::lround(steps));
-    for (int i = 0; i < dots; ++i) {
-        const auto dot = addPicture(layer, "waypoint", start + way * (double(i) / dots));
+    const int dotCount = steps < 1 ? 0 : int(std::lround(steps));
+    for (int i = 0; i < dotCount; ++i) {
+        const auto dot = addPicture(layer, "waypoint", start + way * (double(i) / dotCount));
         dot->setScale(dotScale);
         // The dot appears slightly too far to the lower right, because width() includes the
         // scale, but setPivot() does not. This is intended.
@@ -87,22 +91,26 @@ void drawDottedLine(rt::Sprite& layer, rt::Point start, rt::Point finish) {
 void createLevelConnectors(rt::Sprite& layer, int location) {
     const int first = LocationList::firstLevelOfLocation(location);
     const int last = std::min({LocationList::lastLevelOfLocation(location) + 1, Map::LVLNUM(), Main::player.level()});
+    if (first >= last) return;
     const Map& map = Map::getInstance();
-    const MapLevel* from = first < last ? map.getMapLevelByID(first) : nullptr;
+    const MapLevel* from = map.getMapLevelByID(first);
     if (!from) return;
-    const rt::Point toMiddle = rt::Point{std::trunc(from->width() / 2), std::trunc(from->height() / 2)} + pivotYInMap * location;
+    const rt::Point buttonCentre{std::trunc(from->width() / 2), std::trunc(from->height() / 2)};
+    // The buttons' positions are relative to the map. In `layer`, y = 0 is the upper edge of the location.
+    const rt::Point offset = buttonCentre + pivotYInMap * location;
     for (int level = first + 1; level <= last; ++level) {
         const MapLevel* const to = map.getMapLevelByID(level);
         if (!to) return;
-        drawDottedLine(layer, from->position() + toMiddle, to->position() + toMiddle);
+        drawDottedLine(layer, from->position() + offset, to->position() + offset);
         from = to;
     }
 }
 
 bool isDisabledDecoration(std::string_view picture) {
-    const auto among = [picture](const auto& names) { return std::ranges::find(names, picture) != std::end(names); };
-    return picture == "waypoint" || (!UIParser::HELLOWEEN_DECORATION && among(HALLOWEEN_NAMES)) ||
-           (!UIParser::NY_DECORATION && among(NY_NAMES));
+    const auto isIn = [picture](const auto& names) { return std::ranges::find(names, picture) != std::end(names); };
+    if (picture == "waypoint") return true; // createLevelConnectors() draws the dots of the road
+    if (isIn(HALLOWEEN_NAMES)) return !UIParser::HELLOWEEN_DECORATION;
+    return isIn(NY_NAMES) && !UIParser::NY_DECORATION;
 }
 
 void cteateAnimElement(rt::Sprite& layer, const MapAnimElement& element) {
@@ -125,9 +133,11 @@ rt::SpritePtr createAnimationToLocationNum(int location) {
         Log::e(name + " not found! ");
         return layer;
     }
-    if (LocationList::getInstance().levelOfLocation(Main::player.level()) == location) createAnimationBoss(*layer, *layout);
-    if (location <= Main::MAX_LOC_AVAILABLE) layer->add(rt::make<rt::Sprite>())->setName(ROAD);
-    for (const rt::LayoutChild& child : layout->children(0))
+    const int playerLocation = LocationList::getInstance().levelOfLocation(Main::player.level());
+    if (location == playerLocation) createAnimationBoss(*layer, *layout);
+    const bool hasLevels = location <= Main::MAX_LOC_AVAILABLE;
+    if (hasLevels) layer->add(rt::make<rt::Sprite>())->setName(ROAD); // returnAnimationToLocation() draws the road
+    for (const rt::LayoutChild& child : layout->children(/*frame=*/0))
         if (const auto element = MapAnimElement::fromLayoutChild(child)) cteateAnimElement(*layer, *element);
     return layer;
 }

@@ -20,19 +20,22 @@ constexpr double smallestMovement = 0.25;            // in pixels, see setX()
 MapClouds::MapClouds() : Picture(textureOf(Root3dAsset::TEXTURE_CLOUDS, Root3dAsset::TEXTURE_CLOUDS)) {}
 
 void MapClouds::onCreated() {
-    constexpr rt::Rect size = Map::mapSize;
+    constexpr rt::Rect size = Map::mapSize; // the clouds are drawn in the same size as the locations
+    constexpr double widening = (size.width + 2 * overhang) / size.width;
     setName("clouds");
     setTouchable(false);
     setPivot(size.width / 2, 0);
-    setScale((size.width + 2 * overhang) / size.width * Dim::SOC_W / size.height);
+    setScale(widening * Map::locationHeight / size.height);
     centre();
 }
 
 // Moves the clouds in steps of a quarter of a pixel. Each movement redraws a third of the
 // screen, and smaller steps would be invisible.
 void MapClouds::setX(double x) {
-    const double middle = Dim::W_S / 2.0, pixels = Root3d::instance ? Root3d::instance->scaleX() : 1;
-    Picture::setX(middle + std::trunc((x - middle) * pixels / smallestMovement) * smallestMovement / pixels);
+    const double middle = Dim::W_S / 2.0;
+    const double pixelsPerUnit = Root3d::instance ? Root3d::instance->scaleX() : 1;
+    const double steps = std::trunc((x - middle) * pixelsPerUnit / smallestMovement);
+    Picture::setX(middle + steps * smallestMovement / pixelsPerUnit);
 }
 
 void MapClouds::centre() {

@@ -37,6 +37,11 @@ struct Star {
 constexpr Star starRow[] = {{{0, 3}, 0.5}, {{20, -1}, 0.65}, {{45, 1}, 0.9}};
 constexpr int maxStars = int(std::size(starRow));
 constexpr double starScale = 27.0 / 46, starTilt = TweenHelper::deg2rad(15);
+constexpr int starRowWidth = 54, firstStarX = 13;
+constexpr int shiftPerMissingStar = 10; // moves the row to the right, so that one or two stars are also centred
+
+// Position of the beam of light, relative to the button.
+constexpr rt::Point shineOffset{-8, -130};
 
 rt::PicturePtr makeAtlasPicture(const char* name) { return rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MAP, name)); }
 
@@ -48,7 +53,7 @@ void disposePart(std::shared_ptr<Part>& part) {
 // Lets a new star appear with an animation. The animation uses the global clock, because the map's clock is paused while a window
 // is open.
 void animateNewStar(rt::Picture& star, double delay) {
-    const double rest = star.scaleX();
+    const double finalScale = star.scaleX();
     star.setAlpha(0);
     star.setY(star.y() + 30);
     star.setScale(0.1 * starScale);
@@ -56,9 +61,9 @@ void animateNewStar(rt::Picture& star, double delay) {
         .tween(&star, 1, rt::Ease::OutBounce)
         .delay(delay)
         .alphaTo(1)
-        .moveYTo(0)
+        .moveYTo(0) // not exactly the star's place in `starRow`, but at most 3 units away
         .scaleTo(1.5 * starScale)
-        .onComplete([&star, rest] { rt::clock().tween(&star, 2, rt::Ease::OutBack).scaleTo(rest); });
+        .onComplete([&star, finalScale] { rt::clock().tween(&star, 2, rt::Ease::OutBack).scaleTo(finalScale); });
 }
 
 } // namespace
@@ -85,14 +90,14 @@ bool MapLevel::isCurrent() const {
 void MapLevel::update(bool instant) {
     if (enabled && !shineHolder) {
         shineHolder = rt::make<rt::Sprite>();
-        shineHolder->setPosition(x() - 8, y() - 130);
+        shineHolder->setPosition(x() + shineOffset.x, y() + shineOffset.y);
         map_.lvlShines->addAt(shineHolder, 0);
     }
     showIcon();
     setTouchable(true);
-    map_.lvlBacks->add(sharedPointer());
+    map_.lvlBacks->add(sharedPointer()); // removeFromMap() has removed the button from this layer
     updateTextures();
-    on(TOUCH, this, &MapLevel::onTouch);
+    on(TOUCH, this, &MapLevel::onTouch); // has no effect if the button already listens
     setAlpha(enabled ? 1 : 0.6);
     showNumber();
     showStars(countStars(), instant);
@@ -124,10 +129,11 @@ void MapLevel::showShine(const std::shared_ptr<rt::FrameClip>& beam, double fade
 // -- icon and number
 
 const char* MapLevel::iconName() const {
-    const auto set =
-        std::ranges::find(icons, hasHardLevelIcon_ && type_ != Game::ON_BOSS ? hardLevelType : type_, &Icons::levelType);
-    if (set == std::end(icons)) return "normal_select";
-    return isCurrent() ? set->current : enabled ? set->passed : set->locked;
+    const bool isShownAsHard = hasHardLevelIcon_ && type_ != Game::ON_BOSS;
+    const auto iconSet = std::ranges::find(icons, isShownAsHard ? hardLevelType : type_, &Icons::levelType);
+    if (iconSet == std::end(icons)) return "normal_select";
+    if (isCurrent()) return iconSet->current;
+    return enabled ? iconSet->passed : iconSet->locked;
 }
 
 void MapLevel::showIcon() {
@@ -139,8 +145,10 @@ void MapLevel::showIcon() {
     map_.lvlIcons->addAt(icon_, 0);
 }
 
+// Places the icon in the middle of the button, or slightly lower while the player presses the button.
 void MapLevel::placeIcon() {
-    icon_->setPosition(x() + (width() - icon_->width()) / 2, y() + (height() - icon_->height()) / 2 + (pressPoint_ ? 2 : 0));
+    const int pressedOffset = pressPoint_ ? 2 : 0;
+    icon_->setPosition(x() + (width() - icon_->width()) / 2, y() + (height() - icon_->height()) / 2 + pressedOffset);
 }
 
 void MapLevel::showNumber() {
@@ -155,19 +163,21 @@ void MapLevel::showNumber() {
 // -- stars
 
 int MapLevel::countStars() const {
-    CompleteCheckers::checkStarsContract();
-    return level_ <= Main::player.level() && !isCurrent() ? Userlevels::starsOfLevel(level_) : 0;
+    CompleteCheckers::checkStarsContract(); // the number of stars may have changed, and some quests count stars
+    const bool isWon = level_ <= Main::player.level() && !isCurrent();
+    return isWon ? Userlevels::starsOfLevel(level_) : 0;
 }
 
 void MapLevel::showStars(int count, bool instant) {
-    stars_->setPosition(std::round(x() + 13 + (width() - 54) / 2 + 10 * (maxStars - count)), y() - 3);
+    const int shift = shiftPerMissingStar * (maxStars - count);
+    stars_->setPosition(std::round(x() + firstStarX + (width() - starRowWidth) / 2 + shift), y() - 3);
     if (count > 0 && enabled)
         map_.lvlStars->addAt(stars_, 0);
     else
         stars_->removeFromParent();
 
-    const int before = stars_->childCount();
-    if (count == before && !instant) return; // keep the stars, because their animation may still be running
+    const int previousCount = stars_->childCount();
+    if (count == previousCount && !instant) return; // keep the stars, because their animation may still be running
     stars_->removeChildren(true);
     for (int i = 0; i < count; ++i) {
         const auto star = stars_->add(makeAtlasPicture("star"));
@@ -175,13 +185,15 @@ void MapLevel::showStars(int count, bool instant) {
         star->setRotation(i * starTilt);
         star->setScale(starRow[i].scale * starScale);
         star->setPosition(starRow[i].place.x, starRow[i].place.y);
-        if (!instant && i >= before) animateNewStar(*star, 1.5 + 0.5 * (i - before));
+        const bool isNew = i >= previousCount;
+        if (isNew && !instant) animateNewStar(*star, 1.5 + 0.5 * (i - previousCount)); // the new stars appear one after the other
     }
 }
 
 // If the player is stuck on this level and a friend has sent help, shows an icon for this help.
 void MapLevel::showHelpMarker() {
-    if (helpMarker_ || !isCurrent() || Main::player.haveHelpOnJammedLevel.empty() || !PellSocApi::isFb()) return;
+    const bool hasHelp = isCurrent() && !Main::player.haveHelpOnJammedLevel.empty() && PellSocApi::isFb();
+    if (!hasHelp || helpMarker_) return;
     helpMarker_ = makeAtlasPicture(type_ == Game::ON_TIME ? "additional_time" : "additional_moves");
     helpMarker_->setName("help_" + name());
     helpMarker_->setPosition(stars_->x() + 10, stars_->y() + 20);
@@ -198,11 +210,12 @@ void MapLevel::onTouch(rt::TouchEvent& event) {
         return placeIcon();
     }
     if (!pressPoint_ || touch.phase == rt::TouchPhase::Hover) return;
-    const bool givenUp = touch.cancelled || (touch.globalPosition - *pressPoint_).length() > Container::SCROLL_THRESHOLD;
-    if (!givenUp && !event.ended()) return;
+    const bool hasScrolled = (touch.globalPosition - *pressPoint_).length() > Container::SCROLL_THRESHOLD;
+    const bool isCancelled = touch.cancelled || hasScrolled;
+    if (!isCancelled && !event.ended()) return; // the finger is still on the button
     pressPoint_.reset();
     placeIcon();
-    if (!givenUp && enabled) dispatch(TRIGGERED);
+    if (!isCancelled && enabled) dispatch(TRIGGERED);
 }
 
 } // namespace hollyfen

@@ -18,7 +18,10 @@ namespace {
 
 constexpr const char* PLAYER_PICTURE = "me"; // name of the player's picture in Root3dAsset::textures
 constexpr int photoTextureSide = 50;
-constexpr double photoSide = 60, stickerSide = 32;
+constexpr double photoSide = 60, vipStickerWidth = 32;
+// Positions in `avatar_`, whose origin is the place of the player's picture in the marker's animation.
+constexpr rt::Point photoCentre{4, 5}, framePosition{-32, -32}, vipStickerPosition{3, -31};
+constexpr double frameScale = 0.8 * MapLevel::mobileScale;
 constexpr rt::Rect touchArea{-45, -45, 90, 115}; // covers the player's picture and the pointer below the picture
 constexpr double idleSeconds = 3;                // time without a touch after which the marker hops
 constexpr int hopCount = 3;
@@ -54,32 +57,33 @@ void MapMarker::onCreated() {
 // -- the picture
 
 void MapMarker::loadMe(bool fromStore) {
-    const auto loaded = [this](const MobileAvaLoader::Picture& picture) {
+    const auto onLoaded = [this](const MobileAvaLoader::Picture& picture) {
         Root3dAsset::textures[PLAYER_PICTURE] = savePhotoAndCreateTexture(picture);
         showPicture();
     };
     // Show the stored picture until the download has finished.
-    if (fromStore || !Root3dAsset::textures[PLAYER_PICTURE]) MobileAvaLoader::loadFromSO(loaded);
-    if (!fromStore) MobileAvaLoader::loadAva(this, loaded);
+    const bool needsStoredPicture = fromStore || !Root3dAsset::textures[PLAYER_PICTURE];
+    if (needsStoredPicture) MobileAvaLoader::loadFromSO(onLoaded);
+    if (!fromStore) MobileAvaLoader::loadAva(this, onLoaded); // starts the download
 }
 
 void MapMarker::showPicture() {
-    const auto me = Root3dAsset::textures.find(PLAYER_PICTURE);
-    if (me == Root3dAsset::textures.end() || !me->second) return;
+    const auto playerTexture = Root3dAsset::textures.find(PLAYER_PICTURE);
+    if (playerTexture == Root3dAsset::textures.end() || !playerTexture->second) return;
     avatar_ = rt::make<rt::Sprite>();
-    const auto photo = avatar_->add(rt::make<rt::Picture>(me->second));
+    const auto photo = avatar_->add(rt::make<rt::Picture>(playerTexture->second));
     photo->setWidth(photoSide);
     photo->setHeight(photoSide);
-    photo->setPosition(4 - photoSide / 2, 5 - photoSide / 2);
+    photo->setPosition(photoCentre.x - photoSide / 2, photoCentre.y - photoSide / 2);
     const auto frame = avatar_->add(rt::make<rt::Picture>(textureOf(Root3dAsset::ATLAS_MAP, "border_avatar_me")));
-    frame->setPosition(-32, -32);
-    frame->setScale(0.8 * MapLevel::mobileScale);
+    frame->setPosition(framePosition.x, framePosition.y);
+    frame->setScale(frameScale);
 
     removeChildren(true);
     add(rt::make<rt::MinSizeSprite>(touchArea.width, touchArea.height))->setPosition(touchArea.x, touchArea.y);
-    figure_ = add(rt::make<SkelMapUser>());
+    figure_ = add(rt::make<SkelMapUser>()); // the animated marker, which carries the player's picture
     figure_->setBonePicture(SkelMapUser::AVATAR_BONE, avatar_);
-    figure_->playState(SkelObject::PAUSE);
+    figure_->playState(SkelObject::PAUSE); // the marker stands still until onIdle()
     createTimer();
     updateVipSticker();
 }
@@ -92,20 +96,23 @@ void MapMarker::updateVipSticker() {
     }
     if (vipSticker_) return;
     const auto sticker = avatar_->add(rt::make<VipSticker>());
-    sticker->fitWidth(stickerSide);
-    sticker->setPosition(3, -31);
+    sticker->fitWidth(vipStickerWidth);
+    sticker->setPosition(vipStickerPosition.x, vipStickerPosition.y);
     vipSticker_ = sticker.get();
 }
 
 // -- hopping
 
+// Starts the timer that makes the marker hop, unless it is already running.
 void MapMarker::createTimer() {
-    if (figure_ && !(idleTimer_ && rt::clock().contains(*idleTimer_)))
-        idleTimer_ = rt::clock().afterSeconds(idleSeconds, this, [this] { onIdle(); });
+    const bool isRunning = idleTimer_ && rt::clock().contains(*idleTimer_);
+    if (figure_ && !isRunning) idleTimer_ = rt::clock().afterSeconds(idleSeconds, this, [this] { onIdle(); });
 }
 
+// Restarts the timer that makes the marker hop.
 void MapMarker::destroyTimer() {
-    rt::clock().remove(std::exchange(idleTimer_, nullptr));
+    rt::clock().remove(idleTimer_);
+    idleTimer_ = nullptr;
     createTimer();
 }
 
@@ -114,13 +121,16 @@ void MapMarker::onRootTouch(rt::TouchEvent& event) {
 }
 
 void MapMarker::onIdle() {
-    const bool frozen = !rt::clock().contains(Map::animationClock());
-    if (frozen) return destroyTimer();
-    const auto rest = [this] {
+    const bool isMapFrozen = !rt::clock().contains(Map::animationClock());
+    if (isMapFrozen) {
+        destroyTimer(); // try again later
+        return;
+    }
+    const auto onHopsEnded = [this] {
         destroyTimer();
         figure_->playState(SkelObject::PAUSE);
     };
-    figure_->playState(SkelObject::ACTION, rest, hopCount);
+    figure_->playState(SkelObject::ACTION, onHopsEnded, hopCount);
 }
 
 } // namespace hollyfen

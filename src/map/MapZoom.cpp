@@ -39,17 +39,18 @@ void MapZoom::prepare() {
 }
 
 void MapZoom::onPinch(rt::PinchEvent& event) {
-    const bool begins = !std::exchange(Display::isZoom, !event.ended);
+    const bool hasJustBegun = !Display::isZoom;
+    Display::isZoom = !event.ended;
     if (event.ended) return;
     Map& map = Map::getInstance();
-    if (begins) pinchedPoint_ = map.toLocal(event.centre);
+    if (hasJustBegun) pinchedPoint_ = map.toLocal(event.centre);
     Dim::mapScale = std::clamp(Dim::mapScale * event.scaleFactor, Dim::minMapScale, Dim::maxMapScale);
     container_->setScale(Dim::mapScale);
 
-    const rt::Point place = container_->toLocal(event.centre) - pinchedPoint_;
+    const rt::Point mapPosition = container_->toLocal(event.centre) - pinchedPoint_; // keeps this point between the fingers
     map.updateMapBounds(); // the bounds depend on the zoom, and mapGo() needs the new bounds
-    map.mapGo(place.y, place.x, true);
-    map.updateMapBounds();
+    map.mapGo(mapPosition.y, mapPosition.x, Map::NOW);
+    map.updateMapBounds(); // mapGo() has set a lower scroll limit than the one that applies after a zoom
 }
 
 } // namespace hollyfen

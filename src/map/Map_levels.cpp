@@ -37,19 +37,19 @@ constexpr int requiredChecksWithoutWindow = 7;
 // Loads the level's background while the player waits for the server's response.
 void preloadBackground(int level) {
     const int location = LocationList::getInstance().levelOfLocation(level);
-    if (Root3dAsset::mapBlurIndex != location) {
-        Root3dAsset::unloadRes_BLUR();
-        Root3dAsset::mapBlurIndex = location;
-        Root3dAsset::getAtlas(Root3dAsset::TEXTURE_MAP_ + std::to_string(location) + "_blur");
-    }
+    const bool isLoaded = Root3dAsset::mapBlurIndex == location;
+    if (isLoaded) return;
+    Root3dAsset::unloadRes_BLUR();
+    Root3dAsset::mapBlurIndex = location;
+    Root3dAsset::getAtlas(Root3dAsset::TEXTURE_MAP_ + std::to_string(location) + "_blur"); // loads the atlas
 }
 
 } // namespace
 
 // -- the buttons
 
-void Map::setListeningTo(MapLevel& button, bool on) {
-    if (on) {
+void Map::setListeningTo(MapLevel& button, bool isListening) {
+    if (isListening) {
         button.on(MapLevel::TRIGGERED, this, &Map::onLevelTriggeredHandler);
         button.on(TOUCH, this, &Map::onLevelTouch);
     } else {
@@ -66,12 +66,15 @@ void Map::onLevelTriggeredHandler(rt::Event& event) {
     Main::player.setCurrentLevel(button.numberLevel());
     showLevelInfo(button.name());
     SoundManager::playSound(MSound::CLICK);
-    marker_->destroyTimer();
+    marker_->destroyTimer(); // makes the marker wait again before it hops
 }
 
+// Shows a beam of light on the button while the player touches it.
 void Map::onLevelTouch(rt::TouchEvent& event) {
     auto& button = static_cast<MapLevel&>(*event.currentTarget);
-    if (!locked_ && !isDragged() && button.enabled && (event.began() || event.moved()))
+    const bool canOpenLevel = !locked_ && !isDragged() && button.enabled;
+    const bool isTouched = event.began() || event.moved();
+    if (canOpenLevel && isTouched)
         showTouchShine(button);
     else
         fadeTouchShine(button);
@@ -79,14 +82,16 @@ void Map::onLevelTouch(rt::TouchEvent& event) {
 
 void Map::showTouchShine(MapLevel& button) {
     if (!touchShine_) touchShine_ = createShine();
-    if (!button.shineHolder || button.shineHolder->childCount() > 0) return;
+    const bool canShine = button.shineHolder && button.shineHolder->childCount() == 0; // one beam of light is enough
+    if (!canShine) return;
     isTouchShineFading_ = false;
     button.showShine(touchShine_, touchShineSeconds);
 }
 
 void Map::fadeTouchShine(const MapLevel& button) {
-    if (!touchShine_ || !button.shineHolder || touchShine_->parent() != button.shineHolder.get()) return;
-    if (std::exchange(isTouchShineFading_, true)) return;
+    const bool isShineOnButton = touchShine_ && button.shineHolder && touchShine_->parent() == button.shineHolder.get();
+    if (!isShineOnButton || isTouchShineFading_) return;
+    isTouchShineFading_ = true;
     animationClock().removeTweens(touchShine_.get());
     animationClock().tween(touchShine_.get(), touchShineSeconds).fadeTo(0).onComplete([shine = touchShine_.get()] {
         animationClock().remove(*shine);
@@ -102,9 +107,10 @@ void Map::showLevelInfo(const std::string& level, bool force) {
     if (Main::player.life < 1) return NoMoreLivesDialog::getInstance().showAndStart(level, NoMoreLivesDialog::MAP_LEVEL);
     if (IS_LEVEL_INFO_SHOWN || MainPanelMobile::isShowingPopup) return;
     IS_LEVEL_INFO_SHOWN = true;
-    LevelLoadingPanel::getInstance().showWithoutCook(LevelLoadingPanel::SpinnerTimeout::None);
+    LevelLoadingPanel::getInstance().showWithoutCook(
+        LevelLoadingPanel::SpinnerTimeout::None); // shows a spinner until the level's window opens
     preloadBackground(rt::Value(level).integer());
-    Connection::loadLevelTopResults(level);
+    Connection::loadLevelTopResults(level); // the response opens the level's window
     KontagentApiWrapperMobile::instance().trackEvent("levelopen/" + level);
 }
 
@@ -115,36 +121,43 @@ void Map::startLevelInfo(const std::string& level) {
 
 // Opens the level to which the player's marker has walked. If a window covers the map, waits until the window has closed.
 void Map::startCurrentLevel() {
-    levelOpeningOwner_.reset();
+    levelOpeningOwner_.reset(); // cancels an earlier call that is still waiting until all windows have closed
     if (StartWindowsManager::instance().isPopupActive()) return;
-    marker_->destroyTimer();
+    marker_->destroyTimer(); // makes the marker wait again before it hops
     if (HelperHF::onScreen || WheelDialog::isOnScreen() || MinerDialog::isOpenOrOpening()) return;
-    if (isCovered())
-        return startLevelWhenWindowsAreClosed(); // if the level's window opened now, it would cover or close the open window
+    if (isCovered()) {
+        startLevelWhenWindowsAreClosed(); // if the level's window opened now, it would cover or close the open window
+        return;
+    }
     const int level = Main::player.level();
-    if (!Userlevels::getLevelById(level).exists()) showLevelInfo(std::to_string(level));
+    const bool isAlreadyWon = Userlevels::getLevelById(level).exists(); // possible only for the last level of the map
+    if (!isAlreadyWon) showLevelInfo(std::to_string(level));
 }
 
 bool Map::isCovered() const {
+    const bool isWindowOpen = frozen_ || Dialog::isAnyOpenOrQueued() || MainPanel::isShowingPopup;
     // The loading screen must be checked too, because the window that was closed last may have started a level.
-    return frozen_ || Dialog::isAnyOpenOrQueued() || MainPanel::isShowingPopup || LevelLoadingPanel::shownWithoutCook ||
-           LevelLoadingPanel::onScreen;
+    return isWindowOpen || LevelLoadingPanel::shownWithoutCook || LevelLoadingPanel::onScreen;
 }
 
 void Map::startLevelWhenWindowsAreClosed() {
-    rt::timers().everyMilliseconds(windowCheckInterval, &levelOpeningOwner_.emplace(), [this, calm = 0]() mutable {
-        calm = isCovered() ? 0 : calm + 1;
-        if (calm == requiredChecksWithoutWindow) startCurrentLevel();
-    });
+    const auto check = [this, checksWithoutWindow = 0]() mutable {
+        checksWithoutWindow = isCovered() ? 0 : checksWithoutWindow + 1;
+        if (checksWithoutWindow == requiredChecksWithoutWindow) startCurrentLevel();
+    };
+    rt::timers().everyMilliseconds(windowCheckInterval, &levelOpeningOwner_.emplace(), check);
 }
 
 void Map::updateLivesFromSave() {
     const rt::Value save = Connection::load(), user = save["user"];
-    const int most = user["max_life"].integer(), life = user["life"].integer() + save.has(UnreportedWin::RECORD_KEY);
+    const bool hasUnreportedWin = save.has(UnreportedWin::RECORD_KEY);
+    const int lives = user["life"].integer() + (hasUnreportedWin ? 1 : 0);
+    const int maxLives = user["max_life"].integer();
     // With endless lives, the player has the maximum number of lives, even if no life was left when the endless lives began.
-    const bool endless = SaveRecord::hasEndlessLives(save["user_boosters"]);
-    Main::player.life = endless ? most : std::min(most, life);
-    if (const int left = user["my_time"].integer(); left > 0) Main::player.setTimeLeftForNewLife(left);
+    const bool areEndless = SaveRecord::hasEndlessLives(save["user_boosters"]);
+    Main::player.life = areEndless ? maxLives : std::min(maxLives, lives);
+    const int secondsToNextLife = user["my_time"].integer();
+    if (secondsToNextLife > 0) Main::player.setTimeLeftForNewLife(secondsToNextLife);
 }
 
 } // namespace hollyfen

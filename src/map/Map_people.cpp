@@ -54,22 +54,31 @@ void Map::initAvatars(bool showAfterWalk) {
 
 // -- the friends
 
+// Creates one Chip3d for each level that any friends have reached. It shows the pictures of these friends.
 void Map::buildFriendChips() {
     for (const auto& chip : std::exchange(friendChips_, {})) chip->dispose();
     for (const SocApiUserPtr& user : FriendsManager::instance().appFriends()) {
-        if (user->level < 1 || user->level > int(levelButtons_.size())) continue;
-        if (const auto chip = std::ranges::find(friendChips_, user->level, &Chip3d::level_number); chip != friendChips_.end())
-            (*chip)->initAva(user);
-        else
-            friendChips_.emplace_back(mapChips_->add(rt::make<Chip3d>(*getMapLevelByID(user->level), *helpCallLayer_)))
-                ->initAva(user);
+        const bool isOnMap = user->level >= 1 && user->level <= int(levelButtons_.size());
+        if (!isOnMap) continue;
+        auto chip = std::ranges::find(friendChips_, user->level, &Chip3d::level_number);
+        if (chip == friendChips_.end()) {
+            const MapLevel& button = *getMapLevelByID(user->level);
+            chip = friendChips_.insert(chip, mapChips_->add(rt::make<Chip3d>(button, *helpCallLayer_)));
+        }
+        (*chip)->initAva(user);
     }
     if (marker_ && marker_->parent()) mapChips_->add(marker_); // moves the player's marker in front of the friends' pictures
     updateFriendChips();
 }
 
 void Map::updateFriendChips() {
-    for (const auto& chip : friendChips_) isActive(chip->level_number()) ? chip->showFriends() : chip->hideFriends();
+    for (const auto& chip : friendChips_) {
+        const bool isNearScreen = isActive(chip->level_number());
+        if (isNearScreen)
+            chip->showFriends();
+        else
+            chip->hideFriends();
+    }
 }
 
 void Map::updateJammedFriends() {
@@ -83,7 +92,7 @@ void Map::onFriendsLoaded() {
     levelOpeningOwner_.reset();
     // initAvatars() has replaced the player's marker, possibly during a walk. Let the new marker complete this walk.
     // `walkTarget_` is also set after a walk has ended, but the new marker then already stands at this level.
-    if (walkTarget_) tweenPlayerAvatar();
+    if (walkTarget_) startWalk();
 }
 
 // -- the marker
@@ -95,9 +104,11 @@ void Map::loadMe(bool fromStore) {
 bool Map::isCurrentLevelEnabled(int) const { return curLevel && curLevel->enabled; }
 
 void Map::onMarkerTouch(rt::TouchEvent& event) {
-    // The touch of a second finger may begin a pinch. It counts as a tap only when it has ended without a pinch.
-    const bool isSecond = drag_ && drag_->touchId != event.touch.id;
-    if (locked_ || !curLevel || !(isSecond ? event.ended() && !event.touch.cancelled : event.began())) return;
+    // Usually, the marker reacts as soon as a finger touches it. But a second finger may begin a pinch, so its touch only counts
+    // when it has ended without a pinch.
+    const bool isSecondFinger = drag_ && drag_->touchId != event.touch.id;
+    const bool isTapped = isSecondFinger ? event.ended() && !event.touch.cancelled : event.began();
+    if (locked_ || !curLevel || !isTapped) return;
     SoundManager::playSound(MSound::CLICK);
     showLevelInfo(curLevel->name());
 }
@@ -117,31 +128,36 @@ void Map::mapOpen(bool now) {
     mapGoToCurrentLevel(now); // scrolls to the level that was just played, where the marker starts its walk
 }
 
+// Moves the player's marker to a level. If `now` is false, the marker walks there after a short delay, and the map is locked
+// until the marker has arrived.
 void Map::meGo(MapLevel& button, bool now) {
     curLevel = &button;
-    if (walkTarget_ || !now) walkTarget_ = &button;
     if (now) {
-        const rt::Point anchor = markerPositionAt(button);
-        return marker_->setPosition(std::round(anchor.x), std::round(anchor.y));
+        if (walkTarget_) walkTarget_ = &button; // otherwise, onFriendsLoaded() would send the marker to the previous target
+        const rt::Point position = markerPositionAt(button);
+        marker_->setPosition(std::round(position.x), std::round(position.y));
+        return;
     }
+    walkTarget_ = &button;
     lockMap();
-    rt::timers().afterMilliseconds(walkDelay, &walkOwner_.emplace(), [this] { tweenPlayerAvatar(); });
+    rt::timers().afterMilliseconds(walkDelay, &walkOwner_.emplace(), [this] { startWalk(); });
 }
 
-void Map::tweenPlayerAvatar() {
+void Map::startWalk() {
     walkTarget_->update();
     Log::add("tweenPlayerAvatar level:" + walkTarget_->name());
     playerAvaIsMoving = true;
     updateTouchable();
+    rt::Owner& thisWalk = walkOwner_.emplace(); // also cancels the timers and callbacks of the previous walk
     Dim::autoOrient = false;
-    TimeoutUtil::callAfterFrames(&walkOwner_.emplace(), maxRotationLockFrames, [] { Dim::autoOrient = true; });
+    TimeoutUtil::callAfterFrames(&thisWalk, maxRotationLockFrames, [] { Dim::autoOrient = true; });
 
-    const rt::Point anchor = markerPositionAt(*walkTarget_);
+    const rt::Point position = markerPositionAt(*walkTarget_);
     rt::clock().removeTweens(marker_.get());
     rt::clock()
         .tween(marker_.get(), walkSeconds)
-        .moveTo(std::trunc(anchor.x), std::trunc(anchor.y))
-        .onComplete(&*walkOwner_, [this] { onWalkComplete(); });
+        .moveTo(std::trunc(position.x), std::trunc(position.y))
+        .onComplete(&thisWalk, [this] { onWalkComplete(); });
 }
 
 void Map::onWalkComplete() {
@@ -149,7 +165,10 @@ void Map::onWalkComplete() {
     TimeoutUtil::callAfterFrames(this, buttonUpdateDelayFrames, [this] {
         if (isOnStage()) setNewStatusLevels();
     });
-    if (Main::player.level() != 1 && std::exchange(opensLevelAfterWalk_, true)) startCurrentLevel();
+    if (Main::player.level() == 1) return;
+    const bool opensLevel = opensLevelAfterWalk_;
+    opensLevelAfterWalk_ = true; // initAvatars() sets this member to false for a single walk
+    if (opensLevel) startCurrentLevel();
 }
 
 // Called when the marker has arrived at the next level, and also when its walk is interrupted.

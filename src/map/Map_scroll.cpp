@@ -21,9 +21,10 @@
 namespace hollyfen {
 namespace {
 
-constexpr double pictureScale = Dim::SOC_W / Map::mapSize.height;
-// Width of the strip on the left and right of each location's picture, where there are no levels.
-constexpr int sideMargin = (Map::calcWidthMap - Dim::SOC_W) / 2;
+constexpr double pictureScale = Map::locationHeight / Map::mapSize.height;
+// The buttons and decorations are in a column of this width in the middle of the locations' pictures.
+constexpr int levelsWidth = Dim::SOC_W;
+constexpr int sideMargin = (Map::calcWidthMap - levelsWidth) / 2; // width of the strip on each side of this column
 constexpr int levelShownAsBoss = 7;
 constexpr double minNumberHeight = 11; // height in pixels below which the number on a level button is unreadable
 
@@ -39,21 +40,22 @@ double glideStep(double left) {
 
 // -- scrolling
 
-void Map::mapGo(double y, double x, bool now, bool keepTarget) {
+void Map::mapGo(double y, double x, bool now) {
+    scrollTarget_.y = std::max(scrollBounds_.minY, std::min(y, scrollBounds_.maxY));
+    scrollTarget_.x = std::max(scrollBounds_.minX, std::min(x, scrollBounds_.maxX));
     on(FRAME, this, &Map::glideToTarget);
-    if (!keepTarget) {
-        scrollTarget_.y = std::max(scrollBounds_.top, std::min(y, scrollBounds_.bottom));
-        scrollTarget_.x = std::max(scrollBounds_.left, std::min(x, scrollBounds_.right));
-    }
     if (now) setPosition(scrollTarget_.x, scrollTarget_.y);
     if (now || topVisibleLocation_ != locationAtTop()) updateVisibleLocations();
 }
 
 void Map::glideToTarget() {
-    const rt::Point left = scrollTarget_ - position();
-    if (left == rt::Point()) return off(FRAME, this, &Map::glideToTarget);
-    setPosition(x() + glideStep(left.x), y() + glideStep(left.y));
-    if (topVisibleLocation_ != locationAtTop()) mapGo(y(), x(), false, true);
+    const rt::Point remainingWay = scrollTarget_ - position();
+    if (remainingWay == rt::Point()) {
+        off(FRAME, this, &Map::glideToTarget);
+        return;
+    }
+    setPosition(x() + glideStep(remainingWay.x), y() + glideStep(remainingWay.y));
+    if (topVisibleLocation_ != locationAtTop()) updateVisibleLocations();
 }
 
 void Map::mapGoToCurrentLevel(bool now) {
@@ -67,25 +69,29 @@ void Map::scrollToLevel(int level, bool now) {
     Log::add("[Map] getLevelPosition :: name:", level);
     const MapLevel* const button = getMapLevelByID(level);
     if (!button) return;
-    const rt::Point middle = rt::Point{double(Dim::W_S), double(Dim::H_S)} * (0.5 / Dim::mapScale);
-    mapGo(middle.y - button->y() - button->height(),
-          middle.x - button->x() - button->width() - (Dim::isPortrait() ? 0 : sideMargin), now);
+    const rt::Point screenCentre = rt::Point{double(Dim::W_S), double(Dim::H_S)} * (0.5 / Dim::mapScale); // in map units
+    const int levelsX = Dim::isPortrait() ? 0 : sideMargin; // left edge of the column that contains the level buttons
+    mapGo(screenCentre.y - button->y() - button->height(), screenCentre.x - button->x() - button->width() - levelsX, now);
 }
 
+// Scrolls the map when the player drags it with one finger.
 void Map::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
-    const bool leads = drag_ && drag_->touchId == touch.id;
-    if (event.ended() && leads) endDrag(); // end the drag even if the map has been locked or frozen during the touch
+    const bool isDraggingFinger = drag_ && drag_->touchId == touch.id;
+    if (event.ended() && isDraggingFinger) endDrag(); // even if the map has been locked or frozen during the touch
     if (Display::isZoom || locked_ || frozen_ || touch.phase == rt::TouchPhase::Hover) return;
-    if (!drag_ && !event.ended()) { // this finger was just put on the screen, or it is the finger that remains after a pinch
-        mapGo(y(), x());            // stops the map if it is still moving
+
+    // A finger starts a drag when it is put on the screen, or when it remains on the screen after a pinch.
+    const bool startsDrag = !drag_ && !event.ended();
+    if (startsDrag) {
+        mapGo(y(), x()); // stops the map if it is still moving
         drag_ = Drag{touch.id};
         on(FRAME, this, &Map::countDragFrame);
-    } else if (event.moved() && leads) {
-        const rt::Point way = touch.movementIn(*Root3d::instance);
-        mapGo(scrollTarget_.y + way.y, scrollTarget_.x + way.x);
+    } else if (event.moved() && isDraggingFinger) {
+        const rt::Point movement = touch.movementIn(*Root3d::instance);
+        mapGo(scrollTarget_.y + movement.y, scrollTarget_.x + movement.x);
     }
-    marker_->destroyTimer();
+    marker_->destroyTimer();    // makes the marker wait again before it hops
     levelOpeningOwner_.reset(); // the player is looking at the map, so do not open the next level automatically
 }
 
@@ -96,25 +102,35 @@ void Map::endDrag() {
 
 // -- loading the pictures of the locations in and near the visible part of the map
 
-int Map::locationAtTop() const { return int(std::ceil(y() / Dim::SOC_W)); }
+int Map::locationAtTop() const { return int(std::ceil(y() / locationHeight)); }
 
+// Shows the locations that are on the screen, and unloads the locations that are far from it.
 void Map::updateVisibleLocations() {
-    const int visible = locationAtTop();
-    topVisibleLocation_ = visible;
+    const int topLocation = locationAtTop();
+    topVisibleLocation_ = topLocation;
     placeClouds(MapClouds::scrollLimit);
-    const int count = int(std::ceil(std::max(Dim::H_S, Dim::W_S) / (Dim::SOC_W * Dim::mapScale))) + 1;
-    const int top = std::max(2, visible), bottom = std::max(1, top - count);
+
+    // Use the screen's longer side, so that the result is the same in both orientations. Add one location, because the locations
+    // at the upper and the lower edge are only partly visible.
+    const int visibleCount = int(std::ceil(std::max(Dim::H_S, Dim::W_S) / (locationHeight * Dim::mapScale))) + 1;
+    // The locations from `lowestLoaded` to `highestLoaded` stay loaded. These are the visible locations and one location below
+    // them. Location 2 is always loaded together with location 1.
+    const int highestLoaded = std::max(2, topLocation), lowestLoaded = std::max(1, highestLoaded - visibleCount);
 
     disposeLocationPictures();
-    for (int location = visible; location > visible - count && location >= bottom; --location) showLocation(location);
-    MapAnimatorHF::removeAnimationExceptLocation(bottom, top);
+    const int lowestVisible = std::max(lowestLoaded, topLocation - visibleCount + 1);
+    for (int location = topLocation; location >= lowestVisible; --location) showLocation(location);
+    MapAnimatorHF::removeAnimationExceptLocation(lowestLoaded, highestLoaded);
 
-    const int spare = Dim::HD ? 1 : 0; // with HD pictures, one more location above and one more below the screen stay loaded
-    for (int location = 1; location <= LOCNUM() + 1; ++location)
-        if (location < bottom - spare || location > top + spare) Root3dAsset::unloadAsset(pictureName(location));
+    const int sparePictures = Dim::HD ? 1 : 0; // HD pictures of one more location above and one more below stay loaded
+    for (int location = 1; location <= LOCNUM() + 1; ++location) {
+        const bool isFarAway = location < lowestLoaded - sparePictures || location > highestLoaded + sparePictures;
+        if (isFarAway) Root3dAsset::unloadAsset(pictureName(location));
+    }
 
-    minActiveLevel_ = bottom == 1 ? 1 : LocationList::firstLevelOfLocation(bottom + 1);
-    maxActiveLevel_ = LocationList::lastLevelOfLocation(std::min(top, LOCNUM()));
+    // Show no level buttons in the loaded location below the screen. But location 1 can be on the screen.
+    minActiveLevel_ = lowestLoaded == 1 ? 1 : LocationList::firstLevelOfLocation(lowestLoaded + 1);
+    maxActiveLevel_ = LocationList::lastLevelOfLocation(std::min(highestLoaded, LOCNUM()));
     updateMapElements();
 }
 
@@ -122,17 +138,17 @@ void Map::showLocation(int location) {
     const auto holder = mapBG_->add(rt::make<rt::Sprite>());
     const std::string name = pictureName(location);
     holder->setName(name);
-    holder->setY(-Dim::SOC_W * location);
+    holder->setY(-locationHeight * location);
 
     const auto picture = holder->add(rt::make<rt::Picture>(textureOf(name, name)));
     picture->setScaleX(pictureScale);
     // One unit larger than necessary, to cover the gap to the next picture.
-    picture->setScaleY((Dim::SOC_W + 1) / mapSize.height);
+    picture->setScaleY((locationHeight + 1) / mapSize.height);
     picture->setBlend(rt::Blend::None);
 
     if (const rt::SpritePtr decorations = MapAnimatorHF::returnAnimationToLocation(location)) {
-        decorations->setPivot(Dim::SOC_W / 2, 0);
-        decorations->setX(mapSize.width * pictureScale / 2);
+        decorations->setPivot(levelsWidth / 2, 0);
+        decorations->setX(mapSize.width * pictureScale / 2); // in the middle of the picture
         holder->add(decorations);
     }
 }
@@ -140,7 +156,7 @@ void Map::showLocation(int location) {
 // Disposes the pictures of all locations, but not the decorations, because MapAnimatorHF owns the decorations.
 void Map::disposeLocationPictures() {
     for (const rt::DisplayPtr& child : mapBG_->childList()) {
-        auto& holder = static_cast<rt::Sprite&>(*child);
+        auto& holder = static_cast<rt::Sprite&>(*child); // created in showLocation(); child 0 is the picture
         if (rt::DisplayObject* const decorations = holder.childAt(1)) decorations->removeFromParent();
     }
     mapBG_->removeChildren(true);
@@ -149,14 +165,14 @@ void Map::disposeLocationPictures() {
 void Map::updateMapElements() {
     if (!isOnStage()) return;
     for (const auto& button : levelButtons_) {
-        const bool active = isActive(button->numberLevel());
-        if (!active) {
+        const bool isNearScreen = isActive(button->numberLevel());
+        if (!isNearScreen) {
             button->removeFromMap();
-        } else if (!button->hasIcon()) {
-            button->update(true);
+        } else if (!button->hasIcon()) { // the button is not on the map yet
+            button->update(/*instant=*/true);
             if (button->numberLevel() == Main::player.level()) addlvlShineToCurrentLevel(button.get());
         }
-        setListeningTo(*button, active);
+        setListeningTo(*button, isNearScreen);
     }
     updateFriendChips();
 }
@@ -173,19 +189,20 @@ void Map::initClouds() {
 // Places the clouds above the location that the player has reached. The player can scroll at most the distance `sight` beyond
 // this location.
 void Map::placeClouds(double sight) {
-    const double edge = Dim::SOC_W * LocationList::getInstance().levelOfLocation(Main::player.level());
-    scrollBounds_.bottom = std::max(edge + sight, scrollBounds_.top);
+    const int playerLocation = LocationList::getInstance().levelOfLocation(Main::player.level());
+    const double upperEdge = locationHeight * playerLocation; // distance from the map's lower end
+    scrollBounds_.maxY = std::max(upperEdge + sight, scrollBounds_.minY);
     if (!clouds_) initClouds();
     // Use the constant MapClouds::scrollLimit, not the parameter `sight`. Otherwise, the clouds would jump when the player
     // zooms.
-    clouds_->setY(-std::max(edge + MapClouds::scrollLimit, scrollBounds_.top) + MapClouds::scrollLimit -
-                  MapClouds::upperEdgeDistance);
+    const double usualMaxY = std::max(upperEdge + MapClouds::scrollLimit, scrollBounds_.minY);
+    clouds_->setY(-usualMaxY + MapClouds::scrollLimit - MapClouds::upperEdgeDistance);
 }
 
 void Map::updateMapBounds() {
-    scrollBounds_.top = Dim::screen.height / Dim::mapScale;
-    scrollBounds_.right = Dim::W_S >= calcWidthMap ? 0 : sideMargin;
-    scrollBounds_.left = scrollBounds_.right - calcWidthMap + Dim::W_S / Dim::mapScale;
+    scrollBounds_.minY = Dim::screen.height / Dim::mapScale; // the map's lower end is at the lower edge of the screen
+    scrollBounds_.maxX = Dim::W_S >= calcWidthMap ? 0 : sideMargin;
+    scrollBounds_.minX = scrollBounds_.maxX - calcWidthMap + Dim::W_S / Dim::mapScale;
     placeClouds(MapClouds::scrollLimitAfterResize);
     if (clouds_->needsCentring()) clouds_->centre();
     hideUnreadableNumbers();
@@ -193,24 +210,25 @@ void Map::updateMapBounds() {
 
 // Hides the numbers on the level buttons if the player has zoomed out so far that the numbers cannot be read.
 void Map::hideUnreadableNumbers() {
-    const double pixels = MapLevel::numberFontSize * Dim::mapScale * Dim::pixelWidth / Dim::W_S;
-    lvlNums->setVisible(pixels >= minNumberHeight || Dim::mapScale >= MapZoom::initialZoom());
+    const double heightInPixels = MapLevel::numberFontSize * Dim::mapScale * Dim::pixelWidth / Dim::W_S;
+    const bool isZoomedOut = Dim::mapScale < MapZoom::initialZoom();
+    lvlNums->setVisible(heightInPixels >= minNumberHeight || !isZoomedOut);
 }
 
 void Map::onResize(bool now) {
     if (!isOnStage()) return; // the previous screen is still shown, although Display::isMap() is already true
     Log::add("onResize MAP");
-    const auto centre = [](rt::Sprite& layer, double width) {
+    const auto centreOnScreen = [](rt::Sprite& layer, double width) {
         layer.setPivot(width / 2, 0);
         layer.setX(Dim::W_S / 2.0);
     };
-    centre(*mapLvls_, Dim::SOC_W);
-    centre(*mapChips_, Dim::SOC_W);
-    centre(*mapBG_, calcWidthMap);
+    centreOnScreen(*mapLvls_, levelsWidth);
+    centreOnScreen(*mapChips_, levelsWidth);
+    centreOnScreen(*mapBG_, calcWidthMap);
     if (clouds_) clouds_->centre();
     updateMapBounds();
     updateMap(now);
-    mapGoToCurrentLevel(true);
+    mapGoToCurrentLevel(NOW);
 }
 
 } // namespace hollyfen

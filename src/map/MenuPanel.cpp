@@ -59,7 +59,8 @@ void MenuPanel::destruct() {
 }
 
 void MenuPanel::onFirstAddedToStage() {
-    if (std::exchange(hasBeenOnStage_, true)) return;
+    if (hasBeenOnStage_) return;
+    hasBeenOnStage_ = true;
     createSettingsPanel();
     onLangReady();
     anchors_.recordPositions(*this, childAlign);
@@ -101,9 +102,10 @@ void MenuPanel::onPlay() {
     if (SyncDialog::hasInstance() || Dialog::hasAnyDialog()) return;
     if (!Dialog::queue().empty()) Dialog::cleanAll();
     Connection::passingToMapScreen = true;
-    LevelLoadingPanel::getInstance().show([] { Display::getInstance().initLayers(); }, 0, LevelLoadingPanel::Entrance::Immediate);
+    const auto openMapOrFirstLevel = [] { Display::getInstance().initLayers(); };
+    LevelLoadingPanel::getInstance().show(openMapOrFirstLevel, 0, LevelLoadingPanel::Entrance::Immediate);
     KontagentApiWrapperMobile::instance().trackEvent("main_menu/start_game");
-    Connection::getStock();
+    Connection::getStock(); // loads the current sales, which the map shows
 }
 
 void MenuPanel::onSettings() { Main::settingsPanelInstance->toggle(); }
@@ -119,18 +121,19 @@ void MenuPanel::onResize() {
 void MenuPanel::placeControls() {
     controls_->setScale(EdgeAnchors::layoutScale());
     anchors_.placeChildren();
-    const double width = EdgeAnchors::visibleArea().width, settings = anchors_.recordedWidth(*btnSettings);
+    const double screenWidth = EdgeAnchors::visibleArea().width;
+    const double settingsWidth = anchors_.recordedWidth(*btnSettings);
     if (Dim::isPortrait()) {
         // The play button is in the middle. Centre the login button in the space to its left, and the settings button in the
         // space to its right.
-        const double play = (width - anchors_.recordedWidth(*btnPlay)) / 2;
-        btnPlay->setX(play);
-        socNetworkPanel->setX((play - anchors_.recordedWidth(*socNetworkPanel)) / 2);
-        btnSettings->setX(width - socNetworkPanel->x() - settings);
+        const double playX = (screenWidth - anchors_.recordedWidth(*btnPlay)) / 2;
+        btnPlay->setX(playX);
+        socNetworkPanel->setX((playX - anchors_.recordedWidth(*socNetworkPanel)) / 2);
+        btnSettings->setX(screenWidth - socNetworkPanel->x() - settingsWidth);
     } else {
-        btnPlay->setX(btnPlay->x() + (width - Dim::MOB_GUI_WIDTH) / 2); // keep the button centred on very wide screens
+        btnPlay->setX(btnPlay->x() + (screenWidth - Dim::MOB_GUI_WIDTH) / 2); // keep the button centred on very wide screens
     }
-    Main::settingsPanelInstance->placeBehind(*btnSettings, settings);
+    Main::settingsPanelInstance->placeBehind(*btnSettings, settingsWidth);
 }
 
 } // namespace hollyfen

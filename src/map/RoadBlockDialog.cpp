@@ -47,8 +47,9 @@ void RoadBlockDialog::showAskFriendsOption() {
     getChild("desc_text_invite").setAlpha(InviteFriendsDialog::canShow() ? 1 : unavailableAlpha);
     RoadBlockFriendItem::addTo(getChild<rt::Sprite>("friends_holder"), *this);
 
-    const std::string count = fmt::format("{}/{}", helperCount_, LocationList::getUnLocksCount(Main::player.level()));
-    setTextOf("desc_text_spam_friend", LangManager::getText("desc_text_spam_friend", count));
+    const int neededHelpers = LocationList::getUnLocksCount(Main::player.level());
+    const std::string helpers = fmt::format("{}/{}", helperCount_, neededHelpers);
+    setTextOf("desc_text_spam_friend", LangManager::getText("desc_text_spam_friend", helpers));
     Button& ask = onPress("ask_button", LangManager::get("ask_button"), [this] {
         hide();
         SendOpenLocationRequestDialog::getInstance().show();
@@ -61,33 +62,39 @@ void RoadBlockDialog::showAskFriendsOption() {
 }
 
 void RoadBlockDialog::showPurchaseOption() {
-    const ShopListItems::Item opening = ShopListItems::getInstance().getBoosterById(ShopListItems::LOCATION);
+    const ShopListItems::Item locationOpening = ShopListItems::getInstance().getBoosterById(ShopListItems::LOCATION);
     setTextOf("desc_text_buy", LangManager::get("desc_text_buy"));
-    if (!opening) return getChild("buy_button").setVisible(false);
-    keepPriceUpdated(*this, "buy_button", opening);
-    onPress("buy_button", LangManager::get("button_buy"), [opening] {
-        PurchaseProofPopUp::instance().askToBuy(*opening, [] {
+    if (!locationOpening) {
+        getChild("buy_button").setVisible(false);
+        return;
+    }
+    keepPriceUpdated(*this, "buy_button", locationOpening);
+    onPress("buy_button", LangManager::get("button_buy"), [locationOpening] {
+        const auto onBought = [] {
             Map::getInstance().updateMap();
             hideIfOpen();
-        });
+        };
+        PurchaseProofPopUp::instance().askToBuy(*locationOpening, onBought);
     });
 }
 
 void RoadBlockDialog::startCountdown() {
     stopLockTimer();
+    // Start one second early, so that the countdown reaches 0 before the location opens. -1: the location does not open by
+    // itself.
     secondsLeft_ = LocationList::openLockTimer() - 1;
     getChild("wait_text").setVisible(secondsLeft_ >= 0);
     showTimeLeft();
     if (secondsLeft_ <= 0) return;
-    const auto tick = [this] {
+    const auto countDown = [this] {
         --secondsLeft_;
         showTimeLeft();
     };
-    countdownTimer_ = rt::timers().everyMilliseconds(1000, this, tick, secondsLeft_);
+    countdownTimer_ = rt::timers().everyMilliseconds(1000, this, countDown, secondsLeft_);
 }
 
 void RoadBlockDialog::showTimeLeft() {
-    setTextOf("time_text", secondsLeft_ < 0 ? "" : LangManager::getSimpleDateString(secondsLeft_));
+    setTextOf("time_text", secondsLeft_ >= 0 ? LangManager::getSimpleDateString(secondsLeft_) : "");
 }
 
 } // namespace hollyfen

@@ -18,13 +18,16 @@ void RoadBlockDialogFriend::fillLayout() {
     showFriend();
 }
 
+// Shows the first friend who has helped to open the location after the level that the player has won last.
 void RoadBlockDialogFriend::showFriend() {
+    const int lastWonLevel = Main::player.level() - 1;
     for (const rt::Value& unlock : LocationList::getInstance().getUnlockersFriend().items()) {
-        if (unlock["level_id"].integer() != Main::player.level() - 1) continue;
-        const FriendsManager::Hash& known = FriendsManager::instance().allFriendsHash();
-        const auto helper = known.find(unlock["who_unlock_user_id"].text());
-        return RoadBlockFriendItem::addTo(getChild<rt::Sprite>("friends_holder"), *this,
-                                          helper == known.end() ? nullptr : helper->second);
+        if (unlock["level_id"].integer() != lastWonLevel) continue;
+        const FriendsManager::Hash& friends = FriendsManager::instance().allFriendsHash();
+        const auto found = friends.find(unlock["who_unlock_user_id"].text());
+        const SocApiUserPtr helper = found == friends.end() ? nullptr : found->second;
+        RoadBlockFriendItem::addTo(getChild<rt::Sprite>("friends_holder"), *this, helper);
+        return;
     }
 }
 

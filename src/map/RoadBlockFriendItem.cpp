@@ -18,8 +18,14 @@ void RoadBlockFriendItem::setData(Dialog& window, const SocApiUserPtr& user) {
     const bool canInvite = InviteFriendsDialog::canShow();
     getChild("plus_btn").setVisible(canInvite && !user);
     getChild("vip_sticker").setVisible(canInvite && user && user->vip);
-    if (!canInvite) return setAlpha(0.5); // the player has no friend who could be invited to the game
-    if (user) return ImageLoaderA::loadAva(user->photo, getChild<rt::Sprite>("avatar_holder"));
+    if (!canInvite) {
+        setAlpha(0.5); // the player has no friend who could be invited to the game
+        return;
+    }
+    if (user) {
+        ImageLoaderA::loadAva(user->photo, getChild<rt::Sprite>("avatar_holder"));
+        return;
+    }
     onPress("plus_btn", [&window] {
         SendOpenLocationRequestDialog::getInstance().show();
         window.hide();

@@ -36,7 +36,9 @@ SaleBadge::SaleBadge(Container& goldPanel, std::function<void()> onGone)
 // Adds the sparkles to the panel, not to the badge. Otherwise, the sparkles would make the badge higher and move the list of
 // quests.
 void SaleBadge::showSparkles() {
-    if (!hasAppeared_ || rt::visualRandom().integerBelow(2) == 0) return;
+    if (!hasAppeared_) return;
+    const bool isSkipped = rt::visualRandom().integerBelow(2) == 0; // show sparkles in every second update on average
+    if (isSkipped) return;
     const rt::Point at = badge_.position() + sparklePosition;
     ParticleManager::createParticles(goldPanel_, ParticlesPreset::SEEDS_SALE_DUST, at.x, at.y);
 }
@@ -44,21 +46,30 @@ void SaleBadge::showSparkles() {
 double SaleBadge::visibleHeight() const { return badge_.isVisible() ? badge_.height() : 0; }
 
 void SaleBadge::update() {
-    const double left = BuySeedsPopupMobile::saleSecondsLeft();
-    const bool isOn = left > 0, wasOn = std::exchange(hasAppeared_, isOn);
-    showTimeLeft(left);
-    if (isOn) badge_.setVisible(true);
-    if (isOn && !wasOn) slideIntoView();
-    if (!isOn && wasOn && badge_.isVisible()) slideOutOfView();
+    const double secondsLeft = BuySeedsPopupMobile::saleSecondsLeft();
+    const bool isSaleOn = secondsLeft > 0;
+    const bool hasBegun = isSaleOn && !hasAppeared_, hasEnded = !isSaleOn && hasAppeared_;
+    hasAppeared_ = isSaleOn;
+    showTimeLeft(secondsLeft);
+    if (isSaleOn) badge_.setVisible(true);
+    if (hasBegun) slideIntoView();
+    if (hasEnded && badge_.isVisible()) slideOutOfView();
 }
 
 // Shows how long the sale still lasts. If the sale has no time limit, the title gets the full width of the badge.
-void SaleBadge::showTimeLeft(double left) {
+void SaleBadge::showTimeLeft(double secondsLeft) {
     auto &title = badge_.getChild<rt::Text>("tfSaleTitle"), &time = badge_.getChild<rt::Text>("tfSaleTime");
-    const bool ends = std::isfinite(left);
     title.setText(LangManager::get("action"));
-    title.setBoxSize(ends ? titleWidth_ : time.x() + time.boxWidth() - title.x(), title.boxHeight());
-    time.setText(ends ? GameUtils::convertSecondsToTime(std::int64_t(left), {.hours = true, .minutes = true, .seconds = true}) : "");
+    const bool hasTimeLimit = std::isfinite(secondsLeft);
+    if (hasTimeLimit) {
+        title.setBoxSize(titleWidth_, title.boxHeight());
+        time.setText(
+            GameUtils::convertSecondsToTime(std::int64_t(secondsLeft), {.hours = true, .minutes = true, .seconds = true}));
+    } else {
+        const double fullWidth = time.x() + time.boxWidth() - title.x();
+        title.setBoxSize(fullWidth, title.boxHeight());
+        time.setText("");
+    }
 }
 
 void SaleBadge::slideIntoView() {

@@ -20,7 +20,7 @@ public:
     double visibleHeight() const;
 
 private:
-    void showTimeLeft(double left);
+    void showTimeLeft(double secondsLeft);
     void slideIntoView();
     void slideOutOfView();
     void showSparkles();

@@ -42,7 +42,8 @@ void SettingsPanelMobile::onFirstAddedToStage() {
     btnExit_ = findChild<Button>("btnExit");
     updateSoundButtons();
     updateReportButton();
-    if (btnLang_ && btnExit_) btnExit_->setVisible(false);
+    const bool isInMainMenu = btnLang_ != nullptr;             // the other layouts have no language button
+    if (isInMainMenu && btnExit_) btnExit_->setVisible(false); // this button leaves a level, so the main menu does not need it
     SlideOutPanel::onFirstAddedToStage();
 }
 
@@ -95,18 +96,19 @@ void SettingsPanelMobile::onSound() {
 
 void SettingsPanelMobile::onSendReport() {
     if (!LogLoader::workDone()) return;
-    const auto send = [](bool online) {
-        if (!online) return;
+    const auto sendReport = [](bool isOnline) {
+        if (!isOnline) return;
+        // The report contains the log, so add the state of the level and a summary of the saves to the log.
         Log::add(Main::instance->getApplicationDump());
         Log::add(Connection::getSODump());
         LogLoader::sendReport();
     };
-    NetworkChecker::getInstance().checkNetwork({this, send}, true);
+    NetworkChecker::getInstance().checkNetwork({this, sendReport}, /*showToast=*/true);
 }
 
 void SettingsPanelMobile::onLang() {
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, this, &SettingsPanelMobile::onLangReady);
-    LevelLoadingPanel::getInstance().showWithoutCook();
+    LevelLoadingPanel::getInstance().showWithoutCook(); // shows a spinner until onLangReady()
     LangManager::setNextLang();
 }
 
@@ -120,10 +122,12 @@ void SettingsPanelMobile::updateLangButton() {
 }
 
 void SettingsPanelMobile::onExit() {
-    if (HelperHF::onScreenSessionHelper || ManualBooster::boosterPlay()) return;
+    const bool isTutorialShown = HelperHF::onScreenSessionHelper;
+    if (isTutorialShown || ManualBooster::boosterPlay()) return;
     BubbleMain* const level = Display::getInstance().game.get();
     if (Display::isGame() && level && !level->isPaused()) level->setPaused(true); // asks the player whether to leave the level
-    if (Display::isMinesweeperGame() && MinesweeperGamePanel::currentInstanse) MinesweeperGamePanel::currentInstanse->askToQuit();
+    MinesweeperGamePanel* const miniGame = MinesweeperGamePanel::currentInstanse;
+    if (Display::isMinesweeperGame() && miniGame) miniGame->askToQuit();
     hide();
 }
 

@@ -45,8 +45,8 @@ void SlideOutPanel::resetState() {
 }
 
 void SlideOutPanel::placeBehind(const rt::DisplayObject& button, double buttonWidth, double scale) {
-    const double rise = slidingPart_->height() - hiddenHeight;
-    if (rise > 0 && button.y() > 0) scale = std::min(scale, button.y() / rise);
+    const double openHeight = slidingPart_->height() - hiddenHeight; // height of the open panel above the button
+    if (openHeight > 0 && button.y() > 0) scale = std::min(scale, button.y() / openHeight);
     setScale(scale);
     setPosition(button.x() + (buttonWidth - slidingPartWidth() * scale) / 2, button.y() + 5 * scale);
 }
@@ -82,7 +82,8 @@ void SlideOutPanel::hide() {
 void SlideOutPanel::onStageTouch(rt::TouchEvent& event) {
     if (!event.ended()) return;
     const rt::DisplayObject* const target = event.touch.target.get();
-    if (!target || !target->isInside(*slidingPart_)) hide();
+    const bool isInsidePanel = target && target->isInside(*slidingPart_);
+    if (!isInsidePanel) hide();
 }
 
 } // namespace hollyfen

@@ -69,7 +69,7 @@ void EpisodeCompletedDialog::onShare() {
     PellSocApi::api->setUserStatus(statusText(), {});
     location_ = completedLocation();
     const WallPostImageType* const picture = WallPostImageType::ofCompletedLocation(location_);
-    const char* const messageKey = byGender("posting_i_complete_lockation_man", "posting_i_complete_lockation_woman");
+    const char* const messageKey = byGender("posting_i_complete_lockation_man"_text, "posting_i_complete_lockation_woman"_text);
     const std::string message =
         isLastLevel() ? LangManager::get("all_loc_complete_post") : LangManager::getText(messageKey, locationName());
     SocialButtons::post(*this, {message, picture ? picture : &WallPostImageType::COMPLETE_LOCATION_1, "episodeComplete"});
