@@ -29,10 +29,11 @@ bool isNeededByActiveQuest(std::string_view key) {
 }
 
 int wonMushroomLevelCount() {
+    const std::vector<int>& mushrooms = Userlevels::mushrooms_level; // the index is the level; 0: a level without mushrooms
     int count = 0;
-    for (int level = 1; level <= Main::player.level(); ++level) {
-        const std::vector<int>& mushrooms = Userlevels::mushrooms_level;
-        count += Userlevels::starsOfLevel(level) > 0 && std::size_t(level) < mushrooms.size() && mushrooms[std::size_t(level)];
+    for (std::size_t level = 1; level < mushrooms.size() && int(level) <= Main::player.level(); ++level) {
+        const bool isWon = Userlevels::starsOfLevel(int(level)) > 0;
+        if (isWon && mushrooms[level] != 0) ++count;
     }
     return count;
 }
@@ -41,22 +42,26 @@ int wonMushroomLevelCount() {
 // returns std::nullopt.
 std::optional<int> starProgressOf(const QuestConditionItem& condition) {
     if (condition.type == QuestEvent::MUSHROOMS_MAX_STARS) return wonMushroomLevelCount();
-    const bool everyStar = condition.type == QuestEvent::COLLECT_STARS;
-    if (!everyStar && condition.type != QuestEvent::MAX_STARS_CONTRACT) return {};
-    int value = 0;
+    const bool countsStars = condition.type == QuestEvent::COLLECT_STARS;
+    const bool countsWonLevels = condition.type == QuestEvent::MAX_STARS_CONTRACT;
+    if (!countsStars && !countsWonLevels) return std::nullopt;
+    int progress = 0;
     for (const std::string& level : condition.levels_required) {
-        const int stars = Userlevels::starsOfLevel(rt::Value(level).integer());
-        value += everyStar ? stars : std::min(stars, 1);
+        const int stars = Userlevels::starsOfLevel(rt::Value(level).integer()); // 0: the player has not won this level
+        progress += countsStars ? stars : std::min(stars, 1);
     }
-    return value;
+    return progress;
 }
 
 } // namespace
 
 void CompleteCheckers::checkAll() {
-    if (std::ranges::count(quests().active_quests(), QuestEvent::IN_GROUP, &QuestItem::firstConditionType) > 0) checkInGrop();
+    // checkInGrop() sends a request to the social network, so call it only if a quest is about the game's group.
+    const bool isGroupNeeded =
+        std::ranges::count(quests().active_quests(), QuestEvent::IN_GROUP, &QuestItem::firstConditionType) > 0;
+    if (isGroupNeeded) checkInGrop();
     checkPlayerLvl();
-    if (isNeededByActiveQuest(QuestEvent::STARS)) checkPlayerStars();
+    if (isNeededByActiveQuest(QuestEvent::STARS)) checkPlayerStars(); // adds up the stars of all levels, so only if necessary
     checkPlayerSeeds();
     checkStarsContract();
     checkPlayersBehind();
@@ -64,8 +69,10 @@ void CompleteCheckers::checkAll() {
 }
 
 void CompleteCheckers::checkPlayerLvl() {
-    const int level = Main::player.level();
-    quests().trackProgress(QuestEvent::LEVEL, Userlevels::getLevelById(level).exists() ? level : level - 1);
+    const int level = Main::player.level(); // the level that the player must win next, or the last level of the map
+    const bool isWon = Userlevels::getLevelById(level).exists();
+    const int lastWonLevel = isWon ? level : level - 1;
+    quests().trackProgress(QuestEvent::LEVEL, lastWonLevel);
 }
 
 void CompleteCheckers::checkPlayerStars() {
@@ -82,21 +89,23 @@ void CompleteCheckers::checkPlayerSeeds() { quests().trackProgress(QuestEvent::S
 void CompleteCheckers::checkStarsContract() {
     for (const auto& quest : quests().active_quests()) {
         if (quest->state() != QuestItem::STATE_ACTIVE) continue;
-        for (const auto& condition : QuestItem::Conditions(quest->complete_conditions))
-            if (const auto value = starProgressOf(*condition); value && *value > condition->progress())
-                quests().trackProgressOf(*quest, *condition, *value);
+        for (const auto& condition : QuestItem::Conditions(quest->complete_conditions)) {
+            const std::optional<int> newProgress = starProgressOf(*condition);
+            if (newProgress && *newProgress > condition->progress()) quests().trackProgressOf(*quest, *condition, *newProgress);
+        }
     }
 }
 
 void CompleteCheckers::checkPlayersBehind() {
-    int& counted = Main::player.friends_behind;
-    if (counted < 0) return;
-    const int behind = int(std::ranges::count_if(FriendsManager::instance().appFriends(), [](const auto& user) {
+    int& countedFriends = Main::player.friends_behind;
+    if (countedFriends < 0) return;
+    const int friendsBehind = int(std::ranges::count_if(FriendsManager::instance().appFriends(), [](const auto& user) {
         return user->level > 0 && user->level < Main::player.level();
     }));
-    // std::exchange() updates `counted` before trackProgress() is called. This is necessary because trackProgress() calls this
-    // function again.
-    if (behind > counted) quests().trackProgress(QuestEvent::BEAT_ON_MAP, behind - std::exchange(counted, behind));
+    const int newlyOvertaken = friendsBehind - countedFriends;
+    if (newlyOvertaken <= 0) return;
+    countedFriends = friendsBehind; // must be updated first, because trackProgress() calls this function again
+    quests().trackProgress(QuestEvent::BEAT_ON_MAP, newlyOvertaken);
 }
 
 void CompleteCheckers::onFriendOvertaken() {
@@ -107,13 +116,14 @@ void CompleteCheckers::onFriendOvertaken() {
 }
 
 void CompleteCheckers::checkPlayerAmulets() {
-    const auto owned = std::ranges::count_if(ShopListItems::getInstance().getAvailableAmulets(), &UserBoosters::hasAmulet);
-    if (owned > 0) quests().trackProgress(QuestEvent::BUY_AMULET, int(owned));
+    const auto ownedCount = std::ranges::count_if(ShopListItems::getInstance().getAvailableAmulets(), &UserBoosters::hasAmulet);
+    if (ownedCount > 0) quests().trackProgress(QuestEvent::BUY_AMULET, int(ownedCount));
 }
 
 void CompleteCheckers::checkInGrop() {
     if (!PellSocApi::api) return;
-    PellSocApi::api->getUserGroups(Main::player.user_id, {&quests(), [] { quests().trackProgress(QuestEvent::IN_GROUP, 1); }});
+    const auto onResponse = [] { quests().trackProgress(QuestEvent::IN_GROUP, 1); };
+    PellSocApi::api->getUserGroups(Main::player.user_id, {&quests(), onResponse});
 }
 
 } // namespace hollyfen

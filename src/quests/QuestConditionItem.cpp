@@ -27,10 +27,11 @@ std::shared_ptr<QuestConditionItem> QuestConditionItem::create(const rt::Value& 
     return condition;
 }
 
-int QuestConditionItem::newProgress(int trackType, int have, int value) {
+int QuestConditionItem::newProgress(int trackType, int previousProgress, int value) {
     if (trackType != ACCUMULATIVE) return value;
     using Limits = std::numeric_limits<int>;
-    return int(std::clamp<std::int64_t>(std::int64_t(have) + value, Limits::min(), Limits::max()));
+    const std::int64_t sum = std::int64_t(previousProgress) + value;
+    return int(std::clamp<std::int64_t>(sum, Limits::min(), Limits::max()));
 }
 
 void QuestConditionItem::setData(const rt::Value& record) {
@@ -44,8 +45,10 @@ void QuestConditionItem::setData(const rt::Value& record) {
     setProgress(record["have"].integer(progress_)); // must be last, because the listeners of CHANGE read the other members
 }
 
-void QuestConditionItem::setProgress(int have) {
-    if (std::exchange(progress_, have) != have) dispatch(CHANGE);
+void QuestConditionItem::setProgress(int progress) {
+    if (progress == progress_) return;
+    progress_ = progress;
+    dispatch(CHANGE);
 }
 
 bool QuestConditionItem::isMet() const {
@@ -53,11 +56,11 @@ bool QuestConditionItem::isMet() const {
 }
 
 bool QuestConditionItem::markLevelAsCounted(int level) {
-    const auto open = std::ranges::find_if(levels_required, [level](const std::string& entry) {
+    const auto uncountedEntry = std::ranges::find_if(levels_required, [level](const std::string& entry) {
         return !entry.ends_with(countedLevelSuffix) && rt::Value(entry).integer(-1) == level;
     });
-    if (open == levels_required.end()) return false;
-    *open += countedLevelSuffix;
+    if (uncountedEntry == levels_required.end()) return false;
+    *uncountedEntry += countedLevelSuffix;
     return true;
 }
 

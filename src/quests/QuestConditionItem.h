@@ -18,8 +18,8 @@ public:
 
     // Creates a condition from its stored data. Returns null if this data is not a record.
     static std::shared_ptr<QuestConditionItem> create(const rt::Value& record);
-    // Returns the progress after `value` was reported. `have` is the progress before the report.
-    static int newProgress(int trackType, int have, int value);
+    // Returns the progress after `value` was reported.
+    static int newProgress(int trackType, int previousProgress, int value);
 
     int id = -1, item_id = -1, requiredProgress = -1, track_type = -1;
     std::string type;           // the event or value that the condition counts; one of the constants in QuestEvent
@@ -32,7 +32,7 @@ public:
     // `id`, which becomes 0.
     void setData(const rt::Value& record);
     int progress() const { return progress_; }
-    void setProgress(int have);
+    void setProgress(int progress);
     void updateProgress(int value) { setProgress(newProgress(track_type, progress_, value)); }
     bool isMet() const;
     bool countsEvent(std::string_view key, int itemId) const { return type == key && item_id == itemId; }

@@ -27,7 +27,7 @@ QuestConditionItem* QuestItem::getConditionByType(std::string_view type, const C
 }
 
 void QuestItem::setData(const rt::Value& record) {
-    const auto self = shared_from_this();
+    const auto self = shared_from_this(); // keeps this quest alive, because a listener may release it
     quest_id = record["quest_id"].integer();
     skipPrice = record["skipPrice"].integer();
     title = record["title"].text(title);
@@ -35,8 +35,9 @@ void QuestItem::setData(const rt::Value& record) {
     giver = record["giver"].text(giver);
     needSocialConnect = record["needSocialConnect"].boolean(needSocialConnect);
     quest_need_connect_soc = record["quest_need_connect_soc"].boolean(quest_need_connect_soc);
-    if (const rt::Value given = record["reward"]; given.isRecord())
-        reward = {given["type"].text("seeds"), given["count"].integer(-1), given["id"].integer(-1)};
+    const rt::Value newReward = record["reward"];
+    if (newReward.isRecord())
+        reward = {newReward["type"].text("seeds"), newReward["count"].integer(-1), newReward["id"].integer(-1)};
     // Set the state before the conditions. Otherwise, if all conditions are met, checkComplete() would set the state to
     // STATE_DONE, although the record may contain a later state.
     if (record.has("state")) setState(record["state"].integer(state_));
@@ -47,16 +48,19 @@ void QuestItem::setData(const rt::Value& record) {
 void QuestItem::mergeConditions(const rt::Value& records, Conditions& list) {
     for (const rt::Value& record : rt::Value::Items(records.items())) {
         if (quest_id < 0) return; // a listener has destroyed this quest
-        const auto known = std::ranges::find(list, record["id"].integer(), &QuestConditionItem::id);
-        if (const auto condition = known == list.end() ? nullptr : *known)
+        const auto found = std::ranges::find(list, record["id"].integer(), &QuestConditionItem::id);
+        if (found != list.end()) {
+            const std::shared_ptr<QuestConditionItem> condition = *found; // a listener may remove the condition from `list`
             condition->setData(record);
-        else if (record.isRecord())
+        } else if (record.isRecord()) {
             list.push_back(QuestConditionItem::create(record));
+        }
     }
 }
 
 void QuestItem::setState(int state) {
-    if (state < state_ || (state == state_ && !forceUpdate)) return;
+    const bool isLower = state < state_, isSame = state == state_;
+    if (isLower || (isSame && !forceUpdate)) return;
     const auto self = shared_from_this(); // keeps this quest alive, because QuestManager releases completed quests
     const int id = quest_id;
     forceUpdate = false;

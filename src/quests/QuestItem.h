@@ -31,7 +31,8 @@ public:
 
     int quest_id = -1, skipPrice = -1;
     std::string title = "title", description = "description", giver = "cat";
-    bool needSocialConnect = false, quest_need_connect_soc = false;
+    bool needSocialConnect = false;      // true: the quest's window has a button for a login, or for inviting friends
+    bool quest_need_connect_soc = false; // not used at present
     Reward reward;
     Conditions start_conditions, complete_conditions;
     bool forceUpdate = false; // true: the next setState() dispatches its event even if the state stays the same

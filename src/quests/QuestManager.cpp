@@ -62,7 +62,9 @@ void QuestManager::buyQuest(int id) {
     if (!Connection::canAfford(price)) return BuySeedsPopup::instance().show();
     const Connection::SaveTransaction together; // saves the quest's new state and the payment at the same time
     quest->setState(QuestItem::STATE_COMPLETE);
-    if (price > 0 && instance().isPassed(id)) changeGold(-price);
+    // The quest's new state is not stored if another account's save has just been opened. The skipped quest then costs nothing.
+    const bool isStored = instance().isPassed(id);
+    if (price > 0 && isStored) changeGold(-price);
 }
 
 void QuestManager::payReward(QuestItem& quest) {
@@ -70,7 +72,9 @@ void QuestManager::payReward(QuestItem& quest) {
     const int id = quest.quest_id, gold = quest.reward.count;
     const Connection::SaveTransaction together; // saves the quest's new state and the reward at the same time
     quest.setState(QuestItem::STATE_COMPLETE);
-    if (gold > 0 && instance().isPassed(id)) changeGold(gold);
+    // The quest's new state is not stored if another account's save has just been opened. This account must not get the reward.
+    const bool isStored = instance().isPassed(id);
+    if (gold > 0 && isStored) changeGold(gold);
 }
 
 // -- reading the quests from the storage
@@ -99,8 +103,12 @@ void QuestManager::init() {
 }
 
 void QuestManager::onStorageChange(const rt::Event& event) {
-    if (!event.data[std::string_view(Storage::ANOTHER_SAVE)].boolean()) return reloadQuests();
-    // The data now comes from another save. Do not reuse the old quest objects, because the state of a QuestItem cannot go back.
+    const bool isAnotherSave = event.data[std::string_view(Storage::ANOTHER_SAVE)].boolean();
+    if (!isAnotherSave) {
+        reloadQuests();
+        return;
+    }
+    // Do not reuse the quest objects of the previous save, because the state of a QuestItem cannot go back.
     destroyQuests();
     init();
 }
@@ -111,26 +119,31 @@ void QuestManager::destroyQuests() {
     for (const auto& quest : std::exchange(activeQuests_, {})) quest->destroy();
 }
 
+// Reads the active quests from the storage, and reuses the existing quest objects.
 void QuestManager::reloadQuests() {
-    Quests kept;
-    rt::Value::Items records;
-    for (const rt::Value stored = localStorage_->activeQuests(); const rt::Value& record : stored.items()) {
+    Quests newQuests;
+    rt::Value::Items records; // the stored data of `newQuests`, in the same order
+    const rt::Value storedQuests = localStorage_->activeQuests();
+    for (const rt::Value& record : storedQuests.items()) {
         const int id = record["quest_id"].integer();
         if (isPassed(id) || id == justDeletedQuestId_) continue;
-        auto quest = activeQuest(id);
+        std::shared_ptr<QuestItem> quest = activeQuest(id);
         if (!quest) {
             quest = createWatchedQuest(record);
             quest->waitForComplete();
         }
-        kept.push_back(quest);
+        newQuests.push_back(quest);
         records.push_back(record);
     }
-    for (const auto& quest : std::exchange(activeQuests_, kept))
-        if (std::ranges::find(kept, quest) == kept.end()) quest->destroy();
-
-    for (std::size_t i = 0; i < kept.size(); ++i) {
-        if (kept[i]->quest_id >= 0) kept[i]->setData(records[i]);
-        kept[i]->checkComplete();
+    for (const auto& previousQuest : std::exchange(activeQuests_, newQuests)) {
+        const bool isStillActive = std::ranges::count(newQuests, previousQuest) > 0;
+        if (!isStillActive) previousQuest->destroy();
+    }
+    for (std::size_t i = 0; i < newQuests.size(); ++i) {
+        QuestItem& quest = *newQuests[i];
+        const bool isDestroyed = quest.quest_id < 0; // by a listener, after an earlier quest in this loop has changed
+        if (!isDestroyed) quest.setData(records[i]);
+        quest.checkComplete();
     }
     runCheckers();
     dispatch(NetworkEvent::QUEST);
@@ -140,9 +153,12 @@ void QuestManager::reloadQuests() {
 // is called again. This second call only sets `needsAnotherCheck_`, which makes the first call repeat checkAll().
 void QuestManager::runCheckers() {
     needsAnotherCheck_ = true;
-    if (std::exchange(isChecking_, true)) return;
-    for (int round = 0; round < maxCheckRounds && std::exchange(needsAnotherCheck_, false); ++round)
+    if (isChecking_) return;
+    isChecking_ = true;
+    for (int round = 0; round < maxCheckRounds && needsAnotherCheck_; ++round) {
+        needsAnotherCheck_ = false;
         rt::runGuarded("checking the quests", &CompleteCheckers::checkAll);
+    }
     isChecking_ = false;
 }
 
@@ -151,7 +167,9 @@ void QuestManager::initInActiveQuests() {
     inActiveQuests_.clear();
     for (const auto& [key, record] : localStorage_->questConfig().members()) {
         const int id = record["quest_id"].integer(-1);
-        if (id < 0 || id > LAST_QUEST_ID || isPassed(id) || activeQuest(id) || id == justDeletedQuestId_) continue;
+        const bool isValid = id >= 0 && id <= LAST_QUEST_ID;
+        const bool hasStarted = isValid && (isPassed(id) || activeQuest(id) || id == justDeletedQuestId_);
+        if (!isValid || hasStarted) continue;
         const auto quest = inActiveQuests_.emplace_back(createWatchedQuest(record));
         quest->setState(QuestItem::STATE_INACTIVE);
         quest->waitForStart();
@@ -170,28 +188,34 @@ std::shared_ptr<QuestItem> QuestManager::createWatchedQuest(const rt::Value& rec
 
 void QuestManager::onStateChange(QuestItem& quest) {
     const int state = quest.state();
-    if (quest.quest_id < 0) return;
+    const bool isDestroyed = quest.quest_id < 0;
+    if (isDestroyed) return;
     if (state == QuestItem::STATE_NEW) return startQuest(quest.shared_from_this());
     if (state == QuestItem::STATE_COMPLETE) return completeQuest(quest.shared_from_this());
-    if (std::ranges::count(QuestItem::updateStateList, state) > 0) sendQuestState(Storage::UPDATE, quest);
-    if (state == QuestItem::STATE_ACTIVE) runCheckers();
+    const bool isStored = std::ranges::count(QuestItem::updateStateList, state) > 0;
+    if (isStored) sendQuestState(Storage::UPDATE, quest);
+    if (state == QuestItem::STATE_ACTIVE) runCheckers(); // the player may already meet the conditions
 }
 
 void QuestManager::startQuest(const std::shared_ptr<QuestItem>& quest) {
-    // Do nothing if the server has already reported that the player has started or finished this quest on another device.
-    if (std::erase(inActiveQuests_, quest) == 0 || isPassed(quest->quest_id) || activeQuest(quest->quest_id)) return;
+    const bool wasInactive = std::erase(inActiveQuests_, quest) > 0;
+    if (!wasInactive) return;
+    // The server may have reported that the player has already started or finished this quest on another device.
+    const bool hasStarted = isPassed(quest->quest_id) || activeQuest(quest->quest_id);
+    if (hasStarted) return;
     activeQuests_.push_back(quest);
     quest->waitForComplete();
     sendQuestState(Storage::START, *quest);
 }
 
 void QuestManager::completeQuest(const std::shared_ptr<QuestItem>& quest) {
-    const int id = justDeletedQuestId_ = quest->quest_id;
+    const int id = quest->quest_id;
+    justDeletedQuestId_ = id;
     std::erase(activeQuests_, quest);
     sendQuestState(Storage::COMPLETE, *quest);
     quest->off(QuestEvent::QUEST_STATE_CHANGE, this);
     quest->destroy();
-    trackStart(QuestEvent::QUEST_COMPLETE, 1, id);
+    trackStart(QuestEvent::QUEST_COMPLETE, 1, id); // starts the quests that require this quest
 }
 
 void QuestManager::sendQuestState(const char* action, const QuestItem& quest) {

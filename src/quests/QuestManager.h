@@ -74,8 +74,12 @@ public:
     applyWonLevelProgress(); // reports the progress that is stored under WON_LEVEL_PROGRESS_KEY, and removes it from the save
 
 private:
-    using ProgressQueue =
-        std::map<std::pair<std::string, int>, int>; // maps event key and item id to the sum of the reported values
+    struct CountedEvent {
+        std::string key; // a constant of QuestEvent
+        int itemId;      // id of the item that the event is about; -1: none. For BOSS_ON_LEVEL, the number of the level
+        auto operator<=>(const CountedEvent&) const = default;
+    };
+    using ProgressQueue = std::map<CountedEvent, int>; // the value is the sum of all reported values
 
     QuestManager() = default;
     static bool areQuestsEnabled(const char* call);
@@ -91,6 +95,7 @@ private:
     void completeQuest(const std::shared_ptr<QuestItem>& quest);
     void sendQuestState(const char* action, const QuestItem& quest);
     void sendToStorage(const rt::Value& message);
+    void countWonLevel(const QuestItem& quest, QuestConditionItem& condition);
     void applyQueue(const ProgressQueue& queue);
 
     static inline std::shared_ptr<QuestManager> instance_;

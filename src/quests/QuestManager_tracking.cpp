@@ -10,14 +10,16 @@
 namespace hollyfen {
 namespace {
 
+// Creates a message that reports progress to QuestMobileLocalStorage, which explains the short names "a", "et", "c", "ii" and
+// "id".
 rt::Value progressMessage(std::string_view key, int value, int itemId) {
     rt::Value message = rt::Value::record({{"a", QuestMobileLocalStorage::UPDATE}, {"et", key}, {"c", value}});
     if (itemId != -1) message.set("ii", itemId);
     return message;
 }
 
-// Creates a message that reports the progress of a single quest to QuestMobileLocalStorage. The message contains the quest's id.
-// Without this id, QuestMobileLocalStorage would change all active quests with the same condition.
+// Creates a message that reports the progress of a single quest. It contains the quest's id. Without this id,
+// QuestMobileLocalStorage would change all active quests with the same condition.
 rt::Value progressMessage(const QuestItem& quest, const QuestConditionItem& condition, int value) {
     rt::Value message = progressMessage(condition.type, value, condition.item_id);
     message.set("id", quest.quest_id);
@@ -36,18 +38,19 @@ void QuestManager::trackStart(std::string_view key, int value, int itemId) {
 void QuestManager::trackProgress(std::string_view key, int value, int itemId) {
     if (!areQuestsEnabled("trackProgress")) return;
     const Connection::SaveTransaction together;
-    bool changed = false;
+    bool hasAnyChanged = false;
     for (const auto& quest : active_quests()) {
         if (quest->state() != QuestItem::STATE_ACTIVE) continue;
         for (const auto& condition : QuestItem::Conditions(quest->complete_conditions)) {
             if (!condition->countsEvent(key, itemId)) continue;
-            changed |= condition->track_type == QuestConditionItem::ACCUMULATIVE || condition->progress() != value;
+            const bool addsValue = condition->track_type == QuestConditionItem::ACCUMULATIVE;
+            if (addsValue || condition->progress() != value) hasAnyChanged = true;
             condition->updateProgress(value);
         }
     }
-    // Store the progress in the save. If updateProgress() has finished a quest, all quests were reloaded from the save, which did
-    // not contain the new progress yet. This message makes QuestManager reload them again.
-    if (changed) sendToStorage(progressMessage(key, value, itemId));
+    // Must come last: when the save has changed, all quests are read from it again. updateProgress() may also have done this, but
+    // before the save contained the new progress.
+    if (hasAnyChanged) sendToStorage(progressMessage(key, value, itemId));
 }
 
 void QuestManager::trackProgressOf(const QuestItem& quest, QuestConditionItem& condition, int value) {
@@ -63,21 +66,29 @@ void QuestManager::trackProgressOnLevel(std::string_view key, int level) {
     const Connection::SaveTransaction together;
     for (const auto& quest : active_quests()) {
         for (const auto& condition : QuestItem::Conditions(quest->complete_conditions)) {
-            // If `levels_required` contains a level twice, one win on this level counts twice.
-            for (std::size_t left = condition->type == key ? condition->levels_required.size() : 0; left > 0; --left) {
-                if (quest->state() != QuestItem::STATE_ACTIVE || !condition->markLevelAsCounted(level)) break;
-                rt::Value message = progressMessage(*quest, *condition, 1);
-                message.set("l", fmt::format("{}", fmt::join(condition->levels_required, ",")));
-                condition->setProgress(
-                    QuestConditionItem::newProgress(QuestConditionItem::ACCUMULATIVE, condition->progress(), 1));
-                sendToStorage(message);
+            if (condition->type != key) continue;
+            // If `levels_required` contains the level several times, one win counts several times.
+            const std::size_t maxCount = condition->levels_required.size();
+            for (std::size_t count = 0; count < maxCount && quest->state() == QuestItem::STATE_ACTIVE; ++count) {
+                const bool isCounted = condition->markLevelAsCounted(level);
+                if (!isCounted) break;
+                countWonLevel(*quest, *condition);
             }
         }
     }
 }
 
+void QuestManager::countWonLevel(const QuestItem& quest, QuestConditionItem& condition) {
+    // Create the message first, because setProgress() may complete and destroy the quest.
+    rt::Value message = progressMessage(quest, condition, 1);
+    message.set("l", fmt::format("{}", fmt::join(condition.levels_required, ",")));
+    condition.setProgress(QuestConditionItem::newProgress(QuestConditionItem::ACCUMULATIVE, condition.progress(), 1));
+    sendToStorage(message);
+}
+
 void QuestManager::QueueTrackProgress(std::string_view key, int value, int itemId) {
-    if (areQuestsEnabled("QueueTrackProgress")) dataToSend_[{std::string(key), std::max(itemId, -1)}] += value;
+    const int validItemId = std::max(itemId, -1);
+    if (areQuestsEnabled("QueueTrackProgress")) dataToSend_[{std::string(key), validItemId}] += value;
 }
 
 void QuestManager::SendQueue() {
@@ -96,16 +107,19 @@ void QuestManager::sendQueueAfterWin(bool apply) {
 
 void QuestManager::applyQueue(const ProgressQueue& queue) {
     const Connection::SaveTransaction together;
-    for (const auto& [what, sum] : queue) // for BOSS_ON_LEVEL, `what.second` is the number of the level
-        what.first == QuestEvent::BOSS_ON_LEVEL ? trackProgressOnLevel(what.first, what.second)
-                                                : trackProgress(what.first, sum, what.second);
+    for (const auto& [event, sum] : queue) {
+        if (event.key == QuestEvent::BOSS_ON_LEVEL)
+            trackProgressOnLevel(event.key, /*level=*/event.itemId);
+        else
+            trackProgress(event.key, sum, event.itemId);
+    }
 }
 
 rt::Value QuestManager::queuedProgress() const {
-    rt::Value counts = rt::Value::list();
+    rt::Value entries = rt::Value::list();
     for (const ProgressQueue& queue : {dataToSend_, dataToSendWinLevel_})
-        for (const auto& [what, sum] : queue) counts.push(rt::Value::list({what.first, sum, what.second}));
-    return counts;
+        for (const auto& [event, sum] : queue) entries.push(rt::Value::list({event.key, sum, event.itemId}));
+    return entries;
 }
 
 void QuestManager::clearQueues() {
@@ -117,11 +131,16 @@ void QuestManager::applyWonLevelProgress() {
     if (!localStorage_) return;
     const Connection::SaveTransaction together;
     rt::Value save = Connection::load();
-    const rt::Value counts = save[std::string_view(WON_LEVEL_PROGRESS_KEY)];
-    if (!save.remove(WON_LEVEL_PROGRESS_KEY)) return;
+    const rt::Value wonLevelProgress = save[std::string_view(WON_LEVEL_PROGRESS_KEY)];
+    const bool wasStored = save.remove(WON_LEVEL_PROGRESS_KEY);
+    if (!wasStored) return;
     Connection::save(save);
     ProgressQueue queue;
-    for (const rt::Value& count : counts.items()) queue[{count[0].text(), count[2].integer(-1)}] += count[1].integer();
+    for (const rt::Value& entry : wonLevelProgress.items()) { // queuedProgress() has created these entries
+        const std::string key = entry[0].text();
+        const int sum = entry[1].integer(), itemId = entry[2].integer(-1);
+        queue[{key, itemId}] += sum;
+    }
     applyQueue(queue);
 }
 

@@ -29,10 +29,10 @@ void Amf3Reader::addSize(std::size_t size, int depth) {
     if (totalSize_ > maxSize || depth > maxDepth) throw DamagedData("a value that is too large or too deep");
 }
 
-void Amf3Reader::addSizeOf(const rt::Value& known, int depth) {
-    addSize(1 + known.text().size(), depth);
-    for (const rt::Value& item : known.items()) addSizeOf(item, depth + 1);
-    for (const auto& [name, member] : known.members()) {
+void Amf3Reader::addSizeOf(const rt::Value& value, int depth) {
+    addSize(1 + value.text().size(), depth);
+    for (const rt::Value& item : value.items()) addSizeOf(item, depth + 1);
+    for (const auto& [name, member] : value.members()) {
         addSize(name.size(), depth);
         addSizeOf(member, depth + 1);
     }
@@ -51,11 +51,16 @@ std::uint32_t Amf3Reader::readU29() {
 
 std::string Amf3Reader::readText() {
     const std::uint32_t header = readU29();
-    const std::string read =
-        header & inlineValue ? std::string(bytes_.takeBytes(header >> 1)) : earlierEntry(texts_, header >> 1);
-    if (header & inlineValue && !read.empty()) texts_.push_back(read);
-    addSize(read.size(), 0);
-    return read;
+    const std::uint32_t lengthOrIndex = header >> 1;
+    std::string text;
+    if (header & inlineValue) {
+        text = bytes_.takeBytes(lengthOrIndex);
+        if (!text.empty()) texts_.push_back(text); // later texts can refer to this text by its index
+    } else {
+        text = earlierEntry(texts_, lengthOrIndex);
+    }
+    addSize(text.size(), 0);
+    return text;
 }
 
 rt::Value Amf3Reader::readValue(int depth) {
@@ -65,7 +70,7 @@ rt::Value Amf3Reader::readValue(int depth) {
     case NOTHING: return nullptr;
     case NO: return false;
     case YES: return true;
-    case INTEGER: return std::int32_t(readU29() << 3) >> 3;
+    case INTEGER: return std::int32_t(readU29() << 3) >> 3; // extends the sign from 29 to 32 bits
     case DOUBLE: {
         const double number = bytes_.readDouble();
         return std::isfinite(number) ? rt::Value(number) : rt::Value(nullptr);
@@ -78,36 +83,46 @@ rt::Value Amf3Reader::readValue(int depth) {
     }
 }
 
+// Reads a date, an array or an object. The data contains either the value itself or the index of an equal value that was already
+// read.
 rt::Value Amf3Reader::readReferableValue(int marker, int depth) {
     const std::uint32_t header = readU29();
     if (!(header & inlineValue)) {
-        const rt::Value& known = earlierEntry(objects_, header >> 1);
-        if (known.isAbsent()) throw DamagedData("a value that contains itself");
-        addSizeOf(known, depth);
-        return known.copy();
+        const rt::Value& earlierValue = earlierEntry(objects_, header >> 1);
+        if (earlierValue.isAbsent()) throw DamagedData("a value that contains itself");
+        addSizeOf(earlierValue, depth);
+        return earlierValue.copy();
     }
     const std::size_t index = objects_.size();
-    objects_.emplace_back();
-    const rt::Value read = marker == DATE    ? rt::Value(rt::Value::Date{bytes_.readDouble()})
-                           : marker == ARRAY ? readArray(header >> 1, depth)
-                                             : readObject(header, depth);
-    return objects_[index] = read;
+    objects_.emplace_back(); // reserves the value's index, because the values inside it get higher indexes
+    rt::Value value;
+    if (marker == DATE)
+        value = rt::Value::Date{bytes_.readDouble()};
+    else if (marker == ARRAY)
+        value = readArray(/*length=*/header >> 1, depth);
+    else
+        value = readObject(header, depth);
+    objects_[index] = value;
+    return value;
 }
 
 rt::Value Amf3Reader::readArray(std::uint32_t length, int depth) {
-    rt::Value named = rt::Value::record(), list = rt::Value::list();
-    readNamedMembers(named, depth); // skips the array's named members, because an rt::Value list cannot have any
-    for (std::size_t left = bytes_.checkedCount(length); left > 0; --left) list.push(readValue(depth + 1));
+    rt::Value skippedMembers = rt::Value::record(), list = rt::Value::list();
+    readNamedMembers(skippedMembers, depth); // an array can have named members, but an rt::Value list cannot
+    const std::size_t itemCount = bytes_.checkedCount(length);
+    for (std::size_t i = 0; i < itemCount; ++i) list.push(readValue(depth + 1));
     return list;
 }
 
+// The traits of an object are the names of its members. Several objects can share the same traits.
 rt::Value Amf3Reader::readObject(std::uint32_t header, int depth) {
     Traits traits;
     if (header & newTraits) {
         if (header & customFormat) throw DamagedData("an object in a custom format of its class");
         readText(); // skips the name of the class
         traits.dynamic = header & dynamicMembers;
-        for (std::size_t left = bytes_.checkedCount(header >> 4); left > 0; --left) traits.members.push_back(readText());
+        const std::size_t memberCount = bytes_.checkedCount(header >> 4);
+        for (std::size_t i = 0; i < memberCount; ++i) traits.members.push_back(readText());
         traits_.push_back(traits);
     } else {
         traits = earlierEntry(traits_, header >> 2);
@@ -121,6 +136,7 @@ rt::Value Amf3Reader::readObject(std::uint32_t header, int depth) {
     return record;
 }
 
+// Reads pairs of a name and a value. An empty name marks the end.
 void Amf3Reader::readNamedMembers(rt::Value& record, int depth) {
     for (std::string name = readText(); !name.empty(); name = readText()) record.set(name, readValue(depth + 1));
 }

@@ -17,7 +17,7 @@ public:
 
 private:
     struct Traits {
-        bool dynamic = false;
+        bool dynamic = false; // true: the object can have further members, whose names are stored with their values
         std::vector<std::string> members;
     };
 
@@ -30,7 +30,7 @@ private:
     std::string readText();
     std::uint32_t readU29();
     void addSize(std::size_t size, int depth);
-    void addSizeOf(const rt::Value& known, int depth);
+    void addSizeOf(const rt::Value& value, int depth);
 
     ByteReader& bytes_;
     std::vector<std::string> texts_;

@@ -11,9 +11,16 @@ namespace {
 
 // Skips random filler bytes. They begin with three counts, which tell how many numbers of 2, 4 and 8 bytes follow.
 void readTheTrashFromByteArray(ByteReader& bytes) {
-    const double shorts = bytes.read<std::int16_t>(), ints = bytes.read<std::int32_t>(), doubles = std::trunc(bytes.readDouble());
-    for (const auto& [count, size] : {std::pair<double, std::size_t>{shorts, 2}, {ints, 4}, {doubles, 8}})
-        if (!(count < 0)) bytes.takeBytes(bytes.checkedCount(count, size) * size);
+    const double shortCount = bytes.read<std::int16_t>();
+    const double intCount = bytes.read<std::int32_t>();
+    const double doubleCount = std::trunc(bytes.readDouble());
+    const auto skipNumbers = [&bytes](double count, std::size_t bytesEach) {
+        if (count < 0) return;
+        bytes.takeBytes(bytes.checkedCount(count, bytesEach) * bytesEach);
+    };
+    skipNumbers(shortCount, 2);
+    skipNumbers(intCount, 4);
+    skipNumbers(doubleCount, 8);
 }
 
 // Skips the version of the file format (a string of digits) and the flag after the version. The oldest files contain neither the
@@ -24,7 +31,9 @@ void skipVersion(ByteReader& bytes) {
     // In the oldest files, the number of passed quests (4 bytes) is in this place instead of the version. Its first two bytes are
     // 0, so `length` is 0.
     if (length == 0 || length > ahead.bytesLeft()) return;
-    if (!std::ranges::all_of(ahead.takeBytes(length), [](char letter) { return letter >= '0' && letter <= '9'; })) return;
+    const std::string_view version = ahead.takeBytes(length);
+    const bool isNumber = std::ranges::all_of(version, [](char letter) { return letter >= '0' && letter <= '9'; });
+    if (!isNumber) return;
     ahead.takeBytes(1); // skips the byte after the version; it contains a flag that is not needed
     bytes = ahead;
 }
@@ -37,11 +46,11 @@ rt::Value OldQuestFile::read(std::string_view file) {
         ByteReader bytes(file);
         readTheTrashFromByteArray(bytes);
         skipVersion(bytes);
-        for (std::size_t left = bytes.checkedCount(bytes.read<std::int32_t>(), 2); left > 0; --left)
-            passed.push(bytes.read<std::int16_t>());
+        const std::size_t passedCount = bytes.checkedCount(bytes.read<std::int32_t>(), /*bytesEach=*/2);
+        for (std::size_t i = 0; i < passedCount; ++i) passed.push(bytes.read<std::int16_t>());
         readTheTrashFromByteArray(bytes);
-        for (std::size_t left = bytes.checkedCount(bytes.read<std::int16_t>()); left > 0; --left)
-            active.push(Amf3Reader::read(bytes));
+        const std::size_t activeCount = bytes.checkedCount(bytes.read<std::int16_t>());
+        for (std::size_t i = 0; i < activeCount; ++i) active.push(Amf3Reader::read(bytes));
     } catch (const ByteReader::DamagedData& damage) {
         Log::e("Error read byttes data of current state of quests. Error state:", damage);
     }

@@ -17,13 +17,16 @@ bool isReadable(const rt::Value& record) {
            !conditions.items().empty() && std::ranges::all_of(conditions.items(), &rt::Value::isRecord);
 }
 
-// If a condition has made more progress in `other`, copies this progress to `record`. Both are records of the same quest.
-void copyHigherProgress(const rt::Value& record, const rt::Value& other) {
-    const rt::Value conditions = record["complete_conditions"], others = other["complete_conditions"];
-    for (std::size_t i = 0; i < std::min(conditions.size(), others.size()); ++i) {
-        if (others[i]["have"].number() <= conditions[i]["have"].number()) continue;
+// Copies the progress of each condition from `source` to `target` if it is higher in `source`. Both are records of the same
+// quest.
+void copyHigherProgress(const rt::Value& source, rt::Value target) {
+    const rt::Value sourceConditions = source["complete_conditions"], targetConditions = target["complete_conditions"];
+    for (std::size_t i = 0; i < std::min(sourceConditions.size(), targetConditions.size()); ++i) {
+        const rt::Value from = sourceConditions[i];
+        rt::Value to = targetConditions[i];
+        if (from["have"].number() <= to["have"].number()) continue;
         for (const std::string_view member : {"have", "levels_required"})
-            if (others[i].has(member)) conditions[i].set(member, others[i][member]);
+            if (from.has(member)) to.set(member, from[member]);
     }
 }
 
@@ -60,16 +63,20 @@ void QuestLists::markPassed(int id) {
 }
 
 void QuestLists::merge(const QuestLists& other) {
-    for (const rt::Value ids = other.passedQuests(); const rt::Value& id : ids.items()) markPassed(id.integer());
-    rt::Value list = activeQuests();
-    for (const rt::Value records = other.activeQuests(); const rt::Value& theirs : records.items()) {
-        if (isPassed(idOf(theirs))) continue;
-        const auto own = std::ranges::find(list.items(), idOf(theirs), idOf);
-        if (own == list.items().end()) {
-            list.push(theirs);
-        } else if (stateOf(theirs) >= stateOf(*own)) {
-            if (stateOf(theirs) == stateOf(*own)) copyHigherProgress(theirs, *own);
-            *own = theirs;
+    const rt::Value otherPassedQuests = other.passedQuests(), otherActiveQuests = other.activeQuests();
+    for (const rt::Value& id : otherPassedQuests.items()) markPassed(id.integer());
+
+    rt::Value ownActiveQuests = activeQuests();
+    for (const rt::Value& otherRecord : otherActiveQuests.items()) {
+        if (isPassed(idOf(otherRecord))) continue;
+        const auto ownRecord = std::ranges::find(ownActiveQuests.items(), idOf(otherRecord), idOf);
+        if (ownRecord == ownActiveQuests.items().end()) {
+            ownActiveQuests.push(otherRecord);
+        } else if (stateOf(otherRecord) == stateOf(*ownRecord)) {
+            copyHigherProgress(*ownRecord, otherRecord);
+            *ownRecord = otherRecord;
+        } else if (stateOf(otherRecord) > stateOf(*ownRecord)) {
+            *ownRecord = otherRecord;
         }
     }
 }

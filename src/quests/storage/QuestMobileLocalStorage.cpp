@@ -16,9 +16,10 @@ namespace {
 
 constexpr std::string_view questsSaveKey = "questsData";
 
-rt::Value readConfig(const std::string& given) {
+// Reads the configuration of all quests from `json`, or from the game's file if `json` is empty.
+rt::Value readConfig(const std::string& json) {
     std::string error;
-    const auto config = rt::json::parse(given.empty() ? rt::programFiles().read("data/quests.json").value_or("") : given, &error);
+    const auto config = rt::json::parse(json.empty() ? rt::programFiles().read("data/quests.json").value_or("") : json, &error);
     if (!config) Log::e("[Quest] the configuration cannot be read:", error);
     return config.value_or(rt::Value::record());
 }
@@ -36,9 +37,11 @@ rt::Value QuestMobileLocalStorage::configOf(int id) const {
 std::string QuestMobileLocalStorage::checkUserName() { return PellSocApi::network(); }
 
 bool QuestMobileLocalStorage::isForCurrentSave() const {
-    if (currentUserNameSave_ != checkUserName()) return false;
-    const rt::Value stored = Connection::load(currentUserNameSave_)[questsSaveKey];
-    return hasQuestsInSave_ ? stored.isSameObject(lists_.data()) : !stored.isRecord();
+    if (networkOfSave_ != checkUserName()) return false;
+    // The current save of the same network can also change, because the device has a separate save for each account.
+    const rt::Value storedQuests = Connection::load(networkOfSave_)[questsSaveKey];
+    if (!hasQuestsInSave_) return !storedQuests.isRecord();
+    return storedQuests.isSameObject(lists_.data()); // `lists_` shares its data with the save
 }
 
 // `lists_` contains the quests that were read from a save. If they do not belong to the current save, reads the quests from the
@@ -46,10 +49,10 @@ bool QuestMobileLocalStorage::isForCurrentSave() const {
 bool QuestMobileLocalStorage::switchToCurrentSave() {
     if (!config_.exists()) config_ = readConfig(LOCAL_CONFIG);
     if (isForCurrentSave()) return false;
-    currentUserNameSave_ = checkUserName();
-    const rt::Value stored = Connection::load(currentUserNameSave_)[questsSaveKey];
-    hasQuestsInSave_ = stored.isRecord();
-    lists_ = QuestLists(stored);
+    networkOfSave_ = checkUserName();
+    const rt::Value storedQuests = Connection::load(networkOfSave_)[questsSaveKey];
+    hasQuestsInSave_ = storedQuests.isRecord();
+    lists_ = QuestLists(storedQuests);
     if (!hasQuestsInSave_) migrateFromBinary();
     return true;
 }
@@ -64,36 +67,44 @@ void QuestMobileLocalStorage::dispatchChange(bool anotherSave) {
 }
 
 void QuestMobileLocalStorage::save() {
-    Log::i("[Quest] saveCurrentUserState (" + currentUserNameSave_ + ")", lists_.data());
+    Log::i("[Quest] saveCurrentUserState (" + networkOfSave_ + ")", lists_.data());
     hasQuestsInSave_ = true;
-    Connection::save(rt::Value::record({{std::string(questsSaveKey), lists_.data()}}), currentUserNameSave_);
+    Connection::save(rt::Value::record({{std::string(questsSaveKey), lists_.data()}}), networkOfSave_);
 }
 
 // -- handling messages from QuestManager
 
 void QuestMobileLocalStorage::saveProgress(const rt::Value& message) {
     const Connection::SaveTransaction together;
-    if (!message.isRecord() || !isForCurrentSave() || !applyMessage(message)) return;
-    if (!PellSocApi::isNO()) Connection::load().set(UNSENT_CHANGES_KEY, true);
+    if (!message.isRecord() || !isForCurrentSave()) return;
+    const bool hasChanged = applyMessage(message);
+    if (!hasChanged) return;
+    const bool isGuest = PellSocApi::isNO();
+    if (!isGuest) Connection::load().set(UNSENT_CHANGES_KEY, true); // only accounts have quests on the game server
     save();
-    dispatchChange(false);
+    dispatchChange(/*anotherSave=*/false);
     upload();
 }
 
+// Changes `lists_` as described in the message. The header explains the short names in the message. Returns false if the message
+// changes nothing.
 bool QuestMobileLocalStorage::applyMessage(const rt::Value& message) {
     const std::string action = message["a"].text();
     const int id = message["id"].integer(-1);
-    rt::Value record = lists_.recordOf(id);
-    if (action == START) return !record.exists() && startQuest(id);
-    if (action == UPDATE && message.has("et")) return message.has("c") && countProgress(message);
-    if (!record.exists()) return false;
-    if (action == UPDATE && message.has("st"))
-        record.set("state", message["st"].integer());
-    else if (action == COMPLETE || action == BOUGHT)
-        lists_.markPassed(id);
-    else
-        return false;
-    return true;
+    rt::Value activeQuest = lists_.recordOf(id);
+    if (action == START) return !activeQuest.exists() && startQuest(id);
+    const bool reportsProgress = action == UPDATE && message.has("et");
+    if (reportsProgress) return message.has("c") && countProgress(message);
+
+    if (!activeQuest.exists()) return false;
+    const bool reportsState = action == UPDATE && message.has("st");
+    if (reportsState) {
+        activeQuest.set("state", message["st"].integer());
+        return true;
+    }
+    const bool isPassed = action == COMPLETE || action == BOUGHT;
+    if (isPassed) lists_.markPassed(id);
+    return isPassed;
 }
 
 bool QuestMobileLocalStorage::startQuest(int id) {
@@ -104,49 +115,65 @@ bool QuestMobileLocalStorage::startQuest(int id) {
     return true;
 }
 
+// Adds the reported progress to the quest with the message's "id", or to all active quests if there is no "id". Returns false if
+// no quest counts the reported event.
 bool QuestMobileLocalStorage::countProgress(const rt::Value& message) {
-    const auto isMeant = [&message](const rt::Value& condition) {
-        return condition["type"] == message["et"] &&
-               (!message.has("ii") || condition["item_id"].integer(-1) == message["ii"].integer());
+    const auto countsEvent = [&message](const rt::Value& condition) {
+        const bool isSameItem = !message.has("ii") || condition["item_id"].integer(-1) == message["ii"].integer();
+        return condition["type"] == message["et"] && isSameItem;
     };
-    bool counted = false;
-    for (const rt::Value records = lists_.activeQuests(); const rt::Value& record : records.items()) {
-        if (message.has("id") && record["quest_id"].integer() != message["id"].integer()) continue;
-        const rt::Value conditions = record["complete_conditions"];
-        const auto found = std::ranges::find_if(conditions.items(), isMeant);
+    const bool isLevelWon = message.has("l"); // the player has won one of the levels that the quest requires
+    bool hasCounted = false;
+    const rt::Value quests = lists_.activeQuests();
+    for (const rt::Value& quest : quests.items()) {
+        const bool isMeant = !message.has("id") || quest["quest_id"].integer() == message["id"].integer();
+        if (!isMeant) continue;
+        const rt::Value conditions = quest["complete_conditions"];
+        const auto found = std::ranges::find_if(conditions.items(), countsEvent);
         if (found == conditions.items().end()) continue;
         rt::Value condition = *found;
-        // If `message` has the member "l", the player has won one of the levels that the quest requires. Such wins are always
-        // added up, whatever the condition's track type is.
-        const int how = message.has("l") ? QuestConditionItem::ACCUMULATIVE : condition["track_type"].integer(-1);
-        condition.set("have", QuestConditionItem::newProgress(how, condition["have"].integer(), message["c"].integer()));
-        if (message.has("l")) condition.set("levels_required", message["l"]);
-        counted = true;
+        // Won levels are always added up, whatever the condition's track type is.
+        const int trackType = isLevelWon ? QuestConditionItem::ACCUMULATIVE : condition["track_type"].integer(-1);
+        condition.set("have", QuestConditionItem::newProgress(trackType, condition["have"].integer(), message["c"].integer()));
+        if (isLevelWon) condition.set("levels_required", message["l"]);
+        hasCounted = true;
     }
-    return counted;
+    return hasCounted;
 }
 
-// Without an internet connection, the quests of a logged-in player are sent later, before the next command to the server.
+// Sends a guest's whole save to the save server, or an account's quests to the game server.
 void QuestMobileLocalStorage::upload() const {
-    if (!NetworkChecker::isOnline()) return;
-    if (lockSaveToSever) return Log::i("[Quest] saveQuestsProgress lockSaveToSever!");
-    if (PellSocApi::isNO()) {
-        Log::i("[Quest] saveQuestsProgress (GUEST)");
-        return Connection::sendSaveToMobServer(false);
+    if (!NetworkChecker::isOnline())
+        return; // the game sends an account's quests later, before the next command to the game server
+    if (lockSaveToSever) {
+        Log::i("[Quest] saveQuestsProgress lockSaveToSever!");
+        return;
     }
-    double haves = 0;
-    for (const rt::Value records = lists_.activeQuests(); const rt::Value& record : records.items())
-        for (const rt::Value conditions = record["complete_conditions"]; const rt::Value& condition : conditions.items())
-            haves += condition["have"].number();
-    if (haves == 0) Log::i("[Quest] warning, all haves are zero");
+    const bool isGuest = PellSocApi::isNO();
+    if (isGuest) {
+        Log::i("[Quest] saveQuestsProgress (GUEST)");
+        Connection::sendSaveToMobServer();
+        return;
+    }
+    if (!hasAnyProgress()) Log::i("[Quest] warning, all haves are zero");
     Log::i("[Quest] saveQuestsProgress (SOC)::", lists_.data());
     Connection::questsAll();
 }
 
+bool QuestMobileLocalStorage::hasAnyProgress() const {
+    double totalProgress = 0;
+    const rt::Value quests = lists_.activeQuests();
+    for (const rt::Value& quest : quests.items()) {
+        const rt::Value conditions = quest["complete_conditions"];
+        for (const rt::Value& condition : conditions.items()) totalProgress += condition["have"].number();
+    }
+    return totalProgress != 0;
+}
+
 // -- merging quests from the server and from old files
 
-void QuestMobileLocalStorage::syncFromSave(const rt::Value& liveSave, const rt::Value& serverData) {
-    Log::i("[Quest] syncFromSave :: SAVE =", liveSave[questsSaveKey]);
+void QuestMobileLocalStorage::syncFromSave(const rt::Value& localSave, const rt::Value& serverData) {
+    Log::i("[Quest] syncFromSave :: SAVE =", localSave[questsSaveKey]);
     Log::i("[Quest] syncFromSave :: serverQuestData =", serverData);
     const Connection::SaveTransaction together;
     const bool anotherSave = switchToCurrentSave();
@@ -160,8 +187,9 @@ void QuestMobileLocalStorage::syncFromSave(const rt::Value& liveSave, const rt::
 
 void QuestMobileLocalStorage::migrateFromBinary() {
     Log::i("[Quest] migrateFromBinary");
-    if (!isForCurrentSave() || !rt::storage().exists(currentUserNameSave_)) return;
-    const auto bytes = rt::storage().read(currentUserNameSave_);
+    const std::string& oldFile = networkOfSave_; // earlier versions named the file after the social network
+    if (!isForCurrentSave() || !rt::storage().exists(oldFile)) return;
+    const auto bytes = rt::storage().read(oldFile);
     if (!bytes) return Log::e("Error load quests data from local save");
     lists_.merge(QuestLists(OldQuestFile::read(*bytes)));
     Log::i("[Quest] migrateFromBinary OK");

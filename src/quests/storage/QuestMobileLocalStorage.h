@@ -40,25 +40,26 @@ public:
     // Changes the stored quests as described in a message from QuestManager. If another save has become the current save,
     // messages are ignored until syncWithCurrentSave() or syncFromSave() is called.
     void saveProgress(const rt::Value& message = {});
-    // Merges the server's quest data with the quests in the current save. The parameter `save` is only logged.
-    void syncFromSave(const rt::Value& save, const rt::Value& serverData);
+    // Merges the server's quest data with the quests in the current save. The parameter `localSave` is only logged.
+    void syncFromSave(const rt::Value& localSave, const rt::Value& serverData);
     // Adds the quests from the separate file in which earlier versions of the game stored them. Does not dispatch CHANGE.
     void migrateFromBinary();
 
 private:
-    static std::string checkUserName();
-    bool isForCurrentSave() const; // returns true if `lists_` belongs to the current save
+    static std::string checkUserName(); // in spite of its name, returns the code of the social network whose save is current
+    bool isForCurrentSave() const;      // returns true if `lists_` belongs to the current save
     bool switchToCurrentSave();
     void dispatchChange(bool anotherSave);
     void save();
     void upload() const;
+    bool hasAnyProgress() const;
 
     bool applyMessage(const rt::Value& message);
     bool startQuest(int id);
     bool countProgress(const rt::Value& message);
 
     rt::Value config_;
-    std::string currentUserNameSave_;
+    std::string networkOfSave_; // code of the social network from whose save `lists_` was read; "no" for a guest
     QuestLists lists_;
     bool hasQuestsInSave_ = false; // true if the save contains quest data; false for example before the player's first quest
 };

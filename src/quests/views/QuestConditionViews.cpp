@@ -17,10 +17,12 @@ constexpr std::size_t maxLineLength = 30; // in characters; a longer title gets 
 // neighbouring pictures would overlap.
 constexpr double progressTextWidth = 160, progressFontSize = 48;
 
+// Returns the name of the condition's item in the plural form for `requiredProgress`.
 std::string itemNameOf(const QuestConditionItem& condition) {
     if (condition.item_id <= 0) return {};
     const std::string &type = condition.type, item = "_" + std::to_string(condition.item_id);
-    return LangManager::getForms(condition.requiredProgress, {type + item, type + "2" + item, type + "5" + item});
+    const std::string keyForOne = type + item, keyForTwo = type + "2" + item, keyForFive = type + "5" + item;
+    return LangManager::getForms(condition.requiredProgress, {keyForOne, keyForTwo, keyForFive});
 }
 
 } // namespace
@@ -38,15 +40,16 @@ void QuestConditionViewBase::onCreated() {
 }
 
 void QuestConditionViewBase::update() {
-    setTextOf("count", std::to_string(std::min(condition_->progress(), condition_->requiredProgress)) + "/" +
-                           std::to_string(condition_->requiredProgress));
+    const int required = condition_->requiredProgress, shownProgress = std::min(condition_->progress(), required);
+    setTextOf("count", std::to_string(shownProgress) + "/" + std::to_string(required));
 }
 
 void QuestConditionItemView::onCreated() {
     QuestConditionViewBase::onCreated();
     const std::string caption = captionOf(*condition_);
     rt::Text& title = getChild<rt::Text>("title");
-    if (rt::utf8::length(caption) > maxLineLength) {
+    const bool needsTwoLines = rt::utf8::length(caption) > maxLineLength;
+    if (needsTwoLines) {
         title.setY(title.y() - title.boxHeight());
         title.setBoxSize(title.boxWidth(), 2 * title.boxHeight());
     }

@@ -58,24 +58,30 @@ void QuestDialog::setQuest(const std::shared_ptr<QuestItem>& quest) {
 
 // When the player opens the window of a quest about groups, amulets or friends, updates the quest's progress.
 void QuestDialog::updateProgress() {
-    const std::string key = quest_->firstConditionType();
-    if (quest_->state() == QuestItem::STATE_ACTIVE && key == QuestEvent::IN_GROUP) CompleteCheckers::checkInGrop();
-    if (quest_->state() == QuestItem::STATE_ACTIVE && key == QuestEvent::BUY_AMULET) CompleteCheckers::checkPlayerAmulets();
+    const std::string conditionType = quest_->firstConditionType();
+    if (quest_->state() == QuestItem::STATE_ACTIVE && conditionType == QuestEvent::IN_GROUP) CompleteCheckers::checkInGrop();
+    if (quest_->state() == QuestItem::STATE_ACTIVE && conditionType == QuestEvent::BUY_AMULET)
+        CompleteCheckers::checkPlayerAmulets();
     onShowtQuest();
-    if (key != QuestEvent::BEAT_ON_MAP) return;
-    const auto overtaken = quest_->complete_conditions.front();
-    Main::player.friends_behind = overtaken->progress();
+    if (conditionType != QuestEvent::BEAT_ON_MAP) return;
+    // `friends_behind` is the number of overtaken friends that the quest has already counted. checkPlayersBehind() compares it
+    // with the friends' current levels and updates it.
+    const auto overtakenFriends = quest_->complete_conditions.front();
+    Main::player.friends_behind = overtakenFriends->progress();
     CompleteCheckers::checkPlayersBehind();
-    overtaken->setProgress(Main::player.friends_behind);
+    overtakenFriends->setProgress(Main::player.friends_behind);
 }
 
+// Updates the progress of a quest that counts the friends who play the game.
 void QuestDialog::onShowtQuest() {
     const QuestConditionItem* const condition =
         QuestItem::getConditionByType(QuestEvent::APP_FRIENDS, quest_->complete_conditions);
     if (!condition) return;
-    const int friends = int(FriendsManager::instance().appFriends().size()), have = condition->progress();
-    if (have == 0 || (have > 0 && have < friends))
-        QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, friends - have);
+    const int friendCount = int(FriendsManager::instance().appFriends().size());
+    const int countedFriends = condition->progress();
+    const bool hasNewFriends = countedFriends > 0 && countedFriends < friendCount;
+    if (countedFriends == 0 || hasNewFriends)
+        QuestManager::instance().trackProgress(QuestEvent::APP_FRIENDS, friendCount - countedFriends);
 }
 
 void QuestDialog::updateQuestStatus(int questId, int state) {
@@ -102,18 +108,22 @@ void QuestDialog::fillLayout() {
 }
 
 void QuestDialog::showQuestState() {
-    const bool active = quest_->state() == QuestItem::STATE_ACTIVE, rewards = quest_->state() == QuestItem::STATE_REWARD;
-    const std::string story =
-        rewards && questId_ == questIdWithCompletionText ? "quest_description_complete_"_text : "quest_description_"_text;
-    setTextOf("desc_text", LangManager::get(story + std::to_string(questId_)));
+    const bool isActive = quest_->state() == QuestItem::STATE_ACTIVE;
+    const bool offersReward = quest_->state() == QuestItem::STATE_REWARD;
+    const bool hasCompletionText = offersReward && questId_ == questIdWithCompletionText;
+    const std::string textKey = hasCompletionText ? "quest_description_complete_"_text : "quest_description_"_text;
+    setTextOf("desc_text", LangManager::get(textKey + std::to_string(questId_)));
 
-    Button& main = getChild<Button>("skip_button");
-    main.setLabel(LangManager::get(rewards ? "accept" : isInTutorial() ? "button_start" : "skip"));
-    main.setTouchable(active || rewards || isInTutorial());
-    main.setAlpha(main.isTouchable() ? 1 : 0.5);
-    main.setX(active && friendsButton_ && Dim::isPortrait() ? mainButtonXWithFriendsButton : mainButtonX_);
-    if (friendsButton_) friendsButton_->setVisible(active);
-    if (rewards) getChild("close_button").setVisible(false);
+    // The main button accepts the reward, starts the quest in the tutorial, or skips the quest.
+    Button& mainButton = getChild<Button>("skip_button");
+    const char* const labelWithoutReward = isInTutorial() ? "button_start" : "skip";
+    mainButton.setLabel(LangManager::get(offersReward ? "accept" : labelWithoutReward));
+    mainButton.setTouchable(isActive || offersReward || isInTutorial());
+    mainButton.setAlpha(mainButton.isTouchable() ? 1 : 0.5);
+    const bool needsSpaceForFriendsButton = isActive && friendsButton_ && Dim::isPortrait();
+    mainButton.setX(needsSpaceForFriendsButton ? mainButtonXWithFriendsButton : mainButtonX_);
+    if (friendsButton_) friendsButton_->setVisible(isActive);
+    if (offersReward) getChild("close_button").setVisible(false);
 }
 
 void QuestDialog::placeGiver() {
@@ -121,9 +131,9 @@ void QuestDialog::placeGiver() {
     const rt::PicturePtr giver = QuestPictures::named(name);
     if (!giver) return;
     rt::Sprite& holder = getChild<rt::Sprite>("task_icon");
-    const rt::Rect room = holder.localBounds();
-    giver->setPosition(room.right() - giver->width() + (name == "quest_dialog_cat" ? catShift : 0),
-                       room.bottom() - (1 - giverOverhang) * giver->height());
+    const rt::Rect space = holder.localBounds();
+    const double shift = name == "quest_dialog_cat" ? catShift : 0;
+    giver->setPosition(space.right() - giver->width() + shift, space.bottom() - (1 - giverOverhang) * giver->height());
     holder.add(giver);
 }
 
@@ -141,14 +151,16 @@ void QuestDialog::placeReward() {
 // Shows the conditions as a row of pictures. The row is centred on the origin of its holder.
 void QuestDialog::showConditionsAsPictures() {
     const QuestItem::Conditions& conditions = quest_->complete_conditions;
-    setTextOf("quest_task", conditions.size() == 1
-                                ? QuestConditionViewBase::captionOf(*conditions.front())
-                                : LangManager::get(questId_ == saladQuestId ? "quest_title_26_1" : "quest_condition_collect"));
-    double place = -pictureSpacing * double(conditions.size() - 1) / 2;
+    if (conditions.size() == 1)
+        setTextOf("quest_task", QuestConditionViewBase::captionOf(*conditions.front()));
+    else
+        setTextOf("quest_task", LangManager::get(questId_ == saladQuestId ? "quest_title_26_1" : "quest_condition_collect"));
+
+    double pictureCentre = -pictureSpacing * double(conditions.size() - 1) / 2; // as a multiple of a picture's width
     for (const auto& condition : conditions) {
         const auto view = getChild<rt::Sprite>("conditions_holder").add(rt::make<QuestConditionVegetablesView>(condition));
-        view->setPosition((place - 0.5) * view->width(), -view->height() / 2);
-        place += pictureSpacing;
+        view->setPosition((pictureCentre - 0.5) * view->width(), -view->height() / 2);
+        pictureCentre += pictureSpacing;
     }
 }
 
@@ -163,25 +175,27 @@ void QuestDialog::showConditionsAsRows() {
         view->setPosition(-row.centre().x, height - row.y);
         height += row.height;
     }
-    const rt::Rect room = getChild("task_field").bounds().grown(-rowsMargin);
-    holder.setScale(std::min(holder.scaleX(), room.height / height));
-    holder.setY(room.centre().y - holder.scaleY() * height / 2);
+    const rt::Rect space = getChild("task_field").bounds().grown(-rowsMargin);
+    holder.setScale(std::min(holder.scaleX(), space.height / height));
+    holder.setY(space.centre().y - holder.scaleY() * height / 2);
 }
 
+// Quests for which the player needs friends have a second button. It invites friends, or logs a guest in to a social network.
 void QuestDialog::placeFriendsButton() {
-    Button& invite = onPress("invite_button", LangManager::get("invite"), [this] {
+    Button& inviteButton = onPress("invite_button", LangManager::get("invite"), [this] {
         hide();
         InviteRequestDialogMobile::getInstance().show();
     });
-    invite.setVisible(false);
+    inviteButton.setVisible(false);
     if (!quest_->needSocialConnect || quest_->state() != QuestItem::STATE_ACTIVE) return;
-    if (!PellSocApi::isNO()) {
-        friendsButton_ = &invite;
+    const bool isGuest = PellSocApi::isNO();
+    if (!isGuest) {
+        friendsButton_ = &inviteButton;
         return;
     }
-    const auto connect = rt::make<SocNetworkButtonMobile>();
-    connect->init(*this, &invite, [this] { hide(); });
-    if (connect->parent()) friendsButton_ = connect.get(); // if the player cannot log in, `init` does not add the button
+    const auto loginButton = rt::make<SocNetworkButtonMobile>();
+    loginButton->init(*this, &inviteButton, [this] { hide(); });
+    if (loginButton->parent()) friendsButton_ = loginButton.get(); // if the player cannot log in, `init` does not add the button
 }
 
 // Returns true if the tutorial is explaining this quest. In this case, the main button starts the quest, and the window has no
@@ -207,13 +221,15 @@ void QuestDialog::onShowCompleteHandler() {
 void QuestDialog::onMainButton() {
     if (isClosingOrClosed()) return;
     if (quest_->state() == QuestItem::STATE_REWARD) return postCompletedQuest();
-    skipRequested_ = !isInTutorial();
+    skipRequested_ = !isInTutorial(); // onHideCompleteHandler() then asks the player to confirm the price
     hide();
     if (isInTutorial()) quest_->setState(QuestItem::STATE_ACTIVE);
 }
 
+// Closes the window, and offers to post the completed quest on the player's wall at the social network.
 void QuestDialog::postCompletedQuest() {
-    if (PellSocApi::isNO() || !Main::player.socData) return hide();
+    const bool isGuest = PellSocApi::isNO();
+    if (isGuest || !Main::player.socData) return hide();
     const rt::Value link = rt::Value::record(
         {{"text", LangManager::get("take_a_gift")}, {"href", "action=post_complete_quest_" + std::to_string(questId_)}});
     SocialButtons::post(*this,
@@ -233,9 +249,12 @@ void QuestDialog::hide() {
 
 void QuestDialog::onHideCompleteHandler() {
     const auto quest = QuestManager::instance().activeQuest(questId_);
-    if (skipRequested_ && quest && quest->state() == QuestItem::STATE_ACTIVE)
+    const bool canSkip = quest && quest->state() == QuestItem::STATE_ACTIVE;
+    if (skipRequested_ && canSkip) {
+        const auto onConfirmed = [id = questId_] { QuestManager::buyQuest(id); };
         PurchaseProofPopUp::getInstance().buyQuest({.id = questId_, .skipPrice = quest->skipPrice, .giver = quest->giver},
-                                                   {rt::permanentOwner(), [id = questId_] { QuestManager::buyQuest(id); }});
+                                                   {rt::permanentOwner(), onConfirmed});
+    }
     Dialog::onHideCompleteHandler();
 }
 

@@ -33,29 +33,31 @@ void QuestListItemView::onCreated() {
 }
 
 void QuestListItemView::showQuestState() {
-    const bool done = quest_->state() == QuestItem::STATE_DONE;
+    const bool isDone = quest_->state() == QuestItem::STATE_DONE, isNew = quest_->state() == QuestItem::STATE_NEW;
     rt::clock().removeTweens(arrow_.get());
-    arrow_->setVisible(done || quest_->state() == QuestItem::STATE_NEW);
+    arrow_->setVisible(isDone || isNew);
     if (!arrow_->isVisible()) return;
-    arrow_->set_color(done ? QuestIconStatusArrow::GREEN : "");
-    arrow_->set_text(LangManager::get(done ? "ready_quest" : "new"));
+    arrow_->set_color(isDone ? QuestIconStatusArrow::GREEN : "");
+    arrow_->set_text(LangManager::get(isDone ? "ready_quest" : "new"));
     arrow_->setX(-arrowDistance * arrow_->width());
     rt::clock().tween(arrow_.get(), arrowSwingSeconds).moveXTo(arrow_->x() + arrowSwingDistance).repeat(0).alternateDirection();
 }
 
 void QuestListItemView::onTouch(rt::TouchEvent& event) {
     const rt::Touch& touch = event.touch;
-    if (event.pointerExited || touch.cancelled ||
-        (pressPoint_ && (touch.globalPosition - *pressPoint_).length() > SCROLL_THRESHOLD)) {
+    const bool hasScrolled = pressPoint_ && (touch.globalPosition - *pressPoint_).length() > SCROLL_THRESHOLD;
+    if (event.pointerExited || touch.cancelled || hasScrolled) {
         pressPoint_.reset();
         isHovered_ = false;
         animateScale(1, rt::Ease::OutElastic);
-    } else if (event.hovers() && !std::exchange(isHovered_, true)) {
-        animateScale(hoverScale, rt::Ease::OutQuad);
+    } else if (event.hovers()) {
+        if (!isHovered_) animateScale(hoverScale, rt::Ease::OutQuad);
+        isHovered_ = true;
     } else if (event.began()) {
         pressPoint_ = touch.globalPosition;
         animateScale(pressedScale, rt::Ease::OutElastic);
-    } else if (event.ended() && std::exchange(pressPoint_, {})) {
+    } else if (event.ended() && pressPoint_) {
+        pressPoint_.reset();
         animateScale(1, rt::Ease::OutElastic);
         onTap();
     }
@@ -73,12 +75,12 @@ void QuestListItemView::onTap() {
 // Scales the picture around its centre.
 void QuestListItemView::animateScale(double scale, rt::Ease ease) {
     if (!bg) return;
-    const double inwards = (1 - scale) / 2;
+    const rt::Rect& unscaled = boundsWithoutAnimation_;
+    const double marginShare = (1 - scale) / 2; // space on each side of the scaled picture, as a share of the unscaled size
     rt::clock().removeTweens(bg.get());
     rt::clock()
         .tween(bg.get(), scaleSeconds, ease)
-        .moveTo(boundsWithoutAnimation_.x + inwards * boundsWithoutAnimation_.width,
-                boundsWithoutAnimation_.y + inwards * boundsWithoutAnimation_.height)
+        .moveTo(unscaled.x + marginShare * unscaled.width, unscaled.y + marginShare * unscaled.height)
         .scaleTo(scale);
 }
 

@@ -13,14 +13,8 @@ namespace {
 
 constexpr double columnX = -250, startX = -500, gap = 11;
 constexpr double shiftSeconds = 0.5;
-constexpr int maxAppendedIcons = 3;
-
-// When one icon is removed and a new icon appears in slot 1, this table tells where the other icons move. For example, if the
-// icon in slot 2 is removed, the icon in slot 1 moves to slot 2, and the icon in slot 3 stays there.
-// - Row: slot of the removed icon.
-// - Column: old slot of an icon.
-// - Value: new slot of this icon, or 0 if this is the removed icon.
-constexpr int slotAfterReplacement[maxAppendedIcons][maxAppendedIcons] = {{0, 2, 3}, {2, 0, 3}, {2, 3, 0}};
+constexpr int maxAppendedIcons = 3;       // further icons are inserted at the top
+constexpr std::size_t yTweenProperty = 1; // index of the property y in a tween with moveTo(x, y)
 
 } // namespace
 
@@ -39,81 +33,101 @@ void QuestsListView::updateList() {
     QuestManager& quests = QuestManager::instance();
     std::shared_ptr<QuestListItemView> newIcon;
     for (const auto& quest : quests.active_quests()) {
-        if (std::ranges::count(icons_, quest->quest_id, [](const Icon& icon) { return icon.view->quest().quest_id; })) continue;
+        const auto questIdOf = [](const Icon& icon) { return icon.view->quest().quest_id; };
+        const bool hasIcon = std::ranges::count(icons_, quest->quest_id, questIdOf) > 0;
+        if (hasIcon) continue;
         createIcon(quest);
         newIcon = icons_.back().view;
     }
     const int freedSlot = removeIconsOfEndedQuests();
-    if (freedSlot > 0 || std::ssize(icons_) > maxAppendedIcons) rearrangeIcons(newIcon.get(), freedSlot);
+    const bool isIconRemoved = freedSlot > 0;
+    if (isIconRemoved || std::ssize(icons_) > maxAppendedIcons) rearrangeIcons(newIcon.get(), freedSlot);
 
-    quests.questsList.clear();
+    quests.questsList.clear(); // the tutorial points at the pictures in this list
     for (const Icon& icon : icons_) {
         quests.questsList.push_back(icon.view->bg);
-        if (icon.view->quest().quest_id == HelperHF::QUEST_TUTORIAL_LEVEL) isTutorialPending_ |= HelperHF::needTutorQuest();
+        const bool isTutorialQuest = icon.view->quest().quest_id == HelperHF::QUEST_TUTORIAL_LEVEL;
+        if (isTutorialQuest && HelperHF::needTutorQuest()) isTutorialPending_ = true;
     }
 }
 
 void QuestsListView::createIcon(const std::shared_ptr<QuestItem>& quest) {
     Icon& icon = icons_.emplace_back();
     icon.view = listHolder_.add(QuestListItemView::create(quest));
-    const int count = int(icons_.size());
-    const double y = assignSlotAndGetY(icon, count > maxAppendedIcons ? 1 : count);
+    const int iconCount = int(icons_.size());
+    const bool isAppended = iconCount <= maxAppendedIcons;
+    assignSlot(icon, isAppended ? iconCount : 1);
+    const double y = slotY(icon), seconds = 1 - 0.1 * iconCount;
     icon.view->setPosition(startX, y);
     icon.appearTween = rt::clock()
-                           .tween(icon.view.get(), 1 - 0.1 * count)
+                           .tween(icon.view.get(), seconds)
                            .moveTo(columnX, y)
                            .onComplete(this, [this] { onIconArrived(); })
                            .shared_from_this();
 }
 
 int QuestsListView::removeIconsOfEndedQuests() {
-    int freedSlot = 0;
-    std::erase_if(icons_, [&freedSlot](const Icon& icon) {
+    const auto hasEnded = [](const Icon& icon) {
         const QuestItem& quest = icon.view->quest();
-        if (quest.state() != QuestItem::STATE_COMPLETE && QuestManager::instance().activeQuest(quest.quest_id)) return false;
+        return quest.state() == QuestItem::STATE_COMPLETE || !QuestManager::instance().activeQuest(quest.quest_id);
+    };
+    int freedSlot = 0;
+    for (const Icon& icon : icons_) {
+        if (!hasEnded(icon)) continue;
         freedSlot = icon.slot;
         icon.view->removeFromParent(true);
-        return true;
-    });
+    }
+    std::erase_if(icons_, hasEnded);
     return freedSlot;
 }
 
+// Puts the new icon into slot 1 and moves the other icons into the slots below it. Without a new icon, the other icons fill the
+// column from slot 1 on.
 void QuestsListView::rearrangeIcons(const QuestListItemView* newIcon, int freedSlot) {
-    const bool byTable = newIcon && icons_.size() > 2 && freedSlot >= 1 && freedSlot <= maxAppendedIcons;
-    int next = newIcon ? 2 : 1;
+    // If the new icon replaces one of the first icons, the others keep their order: the icons above the gap move down by one
+    // slot, and the icons below the gap stay where they are. In all other cases, the icons are arranged in the order of their
+    // creation.
+    const bool replacesIcon = newIcon && icons_.size() > 2 && freedSlot >= 1 && freedSlot <= maxAppendedIcons;
+    int nextSlot = newIcon ? 2 : 1;
     for (Icon& icon : icons_) {
         if (icon.view.get() == newIcon) {
-            icon.view->setY(assignSlotAndGetY(icon, 1));
-            icon.appearTween->setEndValue(std::size_t(1), 0);
+            assignSlot(icon, 1);
+            icon.view->setY(slotY(icon));
+            icon.appearTween->setEndValue(yTweenProperty, slotY(icon));
             continue;
         }
-        if (const int slot = byTable && icon.slot <= maxAppendedIcons ? slotAfterReplacement[freedSlot - 1][icon.slot - 1] : 0)
-            next = slot;
-        moveIconToSlot(icon, next++);
+        const bool keepsOrder = replacesIcon && icon.slot <= maxAppendedIcons && icon.slot != freedSlot;
+        if (keepsOrder) nextSlot = icon.slot < freedSlot ? icon.slot + 1 : icon.slot;
+        moveIconToSlot(icon, nextSlot);
+        ++nextSlot;
     }
 }
 
 void QuestsListView::moveIconToSlot(Icon& icon, int slot) {
-    const auto arrived = [this, appearing = icon.appearTween] {
-        rt::clock().remove(appearing); // if `appearing` is still running, it would move the icon back to its first slot
+    const auto onArrived = [this, appearTween = icon.appearTween] {
+        rt::clock().remove(appearTween); // if this tween is still running, it would move the icon back to its first slot
         onIconArrived();
     };
+    assignSlot(icon, slot);
     rt::clock().remove(icon.shiftTween);
     icon.shiftTween = rt::clock()
                           .tween(icon.view.get(), shiftSeconds)
-                          .moveTo(columnX, assignSlotAndGetY(icon, slot))
-                          .onComplete(this, arrived)
+                          .moveTo(columnX, slotY(icon))
+                          .onComplete(this, onArrived)
                           .shared_from_this();
 }
 
-double QuestsListView::assignSlotAndGetY(Icon& icon, int slot) {
+void QuestsListView::assignSlot(Icon& icon, int slot) {
     icon.slot = slot;
     icon.view->setName(std::to_string(slot));
-    return (slot - 1) * (icon.view->heightWithoutAnimation() + gap);
 }
 
+double QuestsListView::slotY(const Icon& icon) { return (icon.slot - 1) * (icon.view->heightWithoutAnimation() + gap); }
+
 void QuestsListView::onIconArrived() {
-    if (std::exchange(isTutorialPending_, false)) HelperHF::onQuestAppearHelper();
+    if (!isTutorialPending_) return;
+    isTutorialPending_ = false;
+    HelperHF::onQuestAppearHelper();
 }
 
 } // namespace hollyfen

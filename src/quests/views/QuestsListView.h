@@ -31,7 +31,8 @@ private:
     int removeIconsOfEndedQuests();
     void rearrangeIcons(const QuestListItemView* newIcon, int freedSlot);
     void moveIconToSlot(Icon& icon, int slot);
-    static double assignSlotAndGetY(Icon& icon, int slot); // returns the slot's y position
+    static void assignSlot(Icon& icon, int slot);
+    static double slotY(const Icon& icon); // returns the y position of the icon's slot
     void onIconArrived();
 
     rt::Sprite& listHolder_;
