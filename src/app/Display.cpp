@@ -56,11 +56,6 @@ void putOnTop(rt::DisplayObject& object) { scene().add(object.sharedPointer()); 
 KontagentApiWrapperMobile& statistics() { return KontagentApiWrapperMobile::instance(); }
 void trackFrameRate() { statistics().trackPrf("fps", TimeoutUtil::frameRate); }
 
-template <class T>
-void dispose(std::shared_ptr<T>& object) {
-    if (const auto leaving = std::exchange(object, nullptr)) leaving->removeFromParent(true);
-}
-
 } // namespace
 
 Display& Display::getInstance() {
@@ -75,17 +70,18 @@ Display::Display() : zoom_(std::make_unique<MapZoom>()) {
 }
 
 void Display::dispEvent(std::string_view type, rt::Value param) {
-    const int code = param.integer(BubbleMain::END_GAME_WIN);
+    const int levelResult = param.integer(BubbleMain::END_GAME_WIN); // only used for the event END_GAME
     GLOBAL_DISPATCHER().dispatch(GuiEvent(std::string(type), std::move(param)));
-    if (type == GuiEvent::END_GAME) getInstance().trackEndOfLevel(code);
+    if (type == GuiEvent::END_GAME) getInstance().trackEndOfLevel(levelResult);
 }
 
 void Display::switchScreen(int key, ScreenParam param) { getInstance().enterScreen(key, std::move(param)); }
 
 void Display::enterScreen(int key, ScreenParam param) {
     Log::n("switchScr:", key);
-    previousScreen_ = std::exchange(currentScreen_, key);
-    ++switchCount_;
+    previousScreen_ = currentScreen_;
+    currentScreen_ = key;
+    ++switchCount_; // cancels the delayed calls for the previous screen, see callLater()
     statistics().screen = key;
 
     // Remove these two panels without destroying them, because the next screen may show them again.
@@ -93,7 +89,8 @@ void Display::enterScreen(int key, ScreenParam param) {
     if (Main::socNetworkPanelInstance) Main::socNetworkPanelInstance->removeFromParent();
     LeaveLevelDialog::hideAnyOpen();
     // When the player restarts a level, `key` stays the same, but the player has left the old level.
-    if (previousScreen_ != key || key == GAME_SCREEN) Shell::get().applicationDispatcher().dispatch(Shell::SCREEN_CLOSED);
+    const bool hasLeftScreen = previousScreen_ != key || key == GAME_SCREEN;
+    if (hasLeftScreen) Shell::get().applicationDispatcher().dispatch(Shell::SCREEN_CLOSED);
 
     switch (key) {
     case MENU_SCREEN: return enterMenu();
@@ -104,8 +101,9 @@ void Display::enterScreen(int key, ScreenParam param) {
 }
 
 void Display::callLater(int frames, std::function<void()> step) {
-    TimeoutUtil::callAfterFrames(this, frames, [this, number = switchCount_, step = std::move(step)] {
-        if (number == switchCount_) step();
+    TimeoutUtil::callAfterFrames(this, frames, [this, previousCount = switchCount_, step = std::move(step)] {
+        const bool hasSwitchedAgain = switchCount_ != previousCount;
+        if (!hasSwitchedAgain) step();
     });
 }
 
@@ -117,7 +115,7 @@ void Display::enterMenu() {
         Log::i("Display::switchScreen: MENU_SCREEN hide dialog");
         queue.front()->hide();
     }
-    QuestManager::checkQuestsForLocalPush();
+    QuestManager::checkQuestsForLocalPush(); // remembers for the notifications whether there are new or finished quests
     QuestManager::releaseInstance();
     SoundManager::playMusic(MSound::MUSIC_LOBBY);
     Root3dAsset::unloadRes_MAP();
@@ -125,7 +123,8 @@ void Display::enterMenu() {
     removeMainScreen();
     menu_ = rt::make<MenuPanel>();
     // At startup, the menu ignores touches until the startup screen has faded out. Then activateMenuScreenTouch() is called.
-    if (previousScreen_ == MENU_SCREEN) menu_->setTouchable(false);
+    const bool isStartup = previousScreen_ == MENU_SCREEN; // `currentScreen_` is MENU_SCREEN before the first screen is shown
+    if (isStartup) menu_->setTouchable(false);
     scene().add(menu_);
     scene().add(Dialog::layer());
     putOnTop(loadingPanel());
@@ -174,7 +173,7 @@ void Display::enterMap(const ScreenParam& param) {
     QuestManager::resetFlagsForLocalPush();
     if (previousScreen_ == GAME_SCREEN) trackFrameRate();
 
-    if (param.delayFrames)
+    if (param.delayFrames > 0)
         callLater(param.delayFrames, [this] { showMap(); });
     else
         showMap();
@@ -185,7 +184,8 @@ void Display::enterMap(const ScreenParam& param) {
 
     SoundManager::stopSound(MSound::MUSIC_MAGAHARVESTER);
     SoundManager::stopSound(MSound::MUSIC_GAMEPLAY);
-    if (previousScreen_ != MENU_SCREEN) SoundManager::playMusic(MSound::MUSIC_LOBBY);
+    if (previousScreen_ != MENU_SCREEN) SoundManager::playMusic(MSound::MUSIC_LOBBY); // the menu already plays this music
+    // If the save server has sent a different save while the player was on the way to the map, let the player choose a save now.
     Connection::passingToMapScreen = false;
     SyncDialog::checkRewriteFromServer();
     if (param.callback) param.callback();
@@ -200,19 +200,20 @@ void Display::showMap() {
     scene().addAt(zoom_->container(), 0);
     if (!map_->isInited) map_->init();
     map_->initAvatars();
-    map_->onResize(true);
+    map_->onResize(Map::NOW);
     map_->redrawTextures();
     // Load this large picture now, so that the wheel of fortune opens without a delay.
     if (Login::isPossible()) Root3dAsset::getAtlas(Root3dAsset::WHEEL_BACK);
 
     if (!mapPanel_) mapPanel_ = rt::make<MainPanelMobile>();
-    scene().addAt(mapPanel_, 1);
+    scene().addAt(mapPanel_, 1); // in front of the map and behind the dialogs
     scene().addAt(Dialog::layer(), 2);
     // Unfreeze the map here, because hide() below does not unfreeze it if the loading screen is already sliding out.
     if (!Dialog::hasAnyDialog()) unfreezeAll();
     loadingPanel().hide();
-    if (BubbleFieldMask* const backdrop = BubbleFieldMask::instance()) backdrop->disposeAll();
-    if (previousScreen_ != GAME_SCREEN) map_->startFromMenu();
+    BubbleFieldMask* const levelBackdrop = BubbleFieldMask::instance();
+    if (levelBackdrop) levelBackdrop->disposeAll();
+    if (previousScreen_ != GAME_SCREEN) map_->startFromMenu(); // jumps to the player's level
     EndGameDialogManager::showMissedUnlocks();
     Connection::getSocialMail();
 }
@@ -223,15 +224,24 @@ void Display::hideMap() {
     map_->removeFromParent();
     zoom_->container()->removeFromParent();
     MapAnimatorHF::deleteAllAnimation();
-    dispose(mapPanel_);
+    if (const auto panel = std::exchange(mapPanel_, nullptr)) panel->removeFromParent(true);
     Root3dAsset::unloadRes_MAP();
 }
 
+// Hides the map after half of the delay with which the next screen opens. The loading screen has then covered the map.
+void Display::hideMapBehindLoadingScreen(int delayFrames) {
+    const bool isMapHidden = isOpeningFirstLevel_; // the first level opens directly from the menu
+    isOpeningFirstLevel_ = false;
+    if (!isMapHidden) callLater(delayFrames / 2, [this] { hideMap(); });
+}
+
+// Updates the map as soon as no window and no spinner covers it.
 void Display::onUpdateMap() {
     map_ = &Map::getInstance();
-    const bool free = !Dialog::hasAnyDialog() && !LevelLoadingPanel::shownWithoutCook;
-    Log::add("updateMap: not covered by a window:", free);
-    if (!free) { // update the map when the window or the loading spinner has disappeared
+    const bool isSpinnerShown = LevelLoadingPanel::shownWithoutCook;
+    const bool isCovered = Dialog::hasAnyDialog() || isSpinnerShown;
+    Log::add("updateMap: not covered by a window:", !isCovered);
+    if (isCovered) {
         GLOBAL_DISPATCHER().on(GuiEvent::UI_ON_HIDE_COMPLETE_DIALOG, this, &Display::onUpdateMap);
         return;
     }
@@ -247,15 +257,15 @@ void Display::onUpdateMap() {
 void Display::enterMinesweeper(const ScreenParam& param) {
     Log::i("Display::switchScreen: GAME_MINESWEEPER");
     putOnTop(loadingPanel());
-    const auto build = [callback = param.callback] {
+    const auto createMinesweeper = [callback = param.callback] {
         if (callback) callback();
     };
-    if (param.delayFrames) {
-        callLater(param.delayFrames, build);
-        if (!std::exchange(isOpeningFirstLevel_, false)) callLater(param.delayFrames / 2, [this] { hideMap(); });
+    if (param.delayFrames > 0) {
+        callLater(param.delayFrames, createMinesweeper);
+        hideMapBehindLoadingScreen(param.delayFrames);
     } else {
         hideMap();
-        build();
+        createMinesweeper();
     }
 }
 
@@ -280,7 +290,11 @@ void Display::unfreezeAll() {
 }
 
 void Display::updateSocNetworkPanelState() {
-    const auto panel = menu_ ? menu_->socNetworkPanel : mapPanel_ ? mapPanel_->socNetworkPanel : nullptr;
+    std::shared_ptr<SocNetworkPanelMobile> panel;
+    if (menu_)
+        panel = menu_->socNetworkPanel;
+    else if (mapPanel_)
+        panel = mapPanel_->socNetworkPanel;
     if (panel) panel->updateBtnsFrames();
 }
 
@@ -291,12 +305,12 @@ void Display::resize() {
     if (menu_) menu_->onResize();
 }
 
-void Display::trackEndOfLevel(int code) const {
-    const auto record = game ? game->gameState : nullptr;
-    const int level = record ? record->level : Main::player.level();
+void Display::trackEndOfLevel(int result) const {
+    const auto gameState = game ? game->gameState : nullptr;
+    const int level = gameState ? gameState->level : Main::player.level();
     const std::string number = std::to_string(level);
-    if (code == BubbleMain::END_GAME_SURRENDER) return statistics().trackEvent("levelexit/" + number);
-    if (code != BubbleMain::END_GAME_WIN) return statistics().trackEvent("levellose/" + number);
+    if (result == BubbleMain::END_GAME_SURRENDER) return statistics().trackEvent("levelexit/" + number);
+    if (result != BubbleMain::END_GAME_WIN) return statistics().trackEvent("levellose/" + number);
 
     AttributionTrackerData::track(AttributionTrackerData::levelUp);
     statistics().trackEvent("levelwin/" + number);

@@ -71,6 +71,7 @@ private:
 
     void showMap();
     void hideMap();
+    void hideMapBehindLoadingScreen(int delayFrames);
     void loadGame(const ScreenParam& param);
     void initGame(const ScreenParam& param);
     void showGame();
@@ -78,12 +79,12 @@ private:
     void layOutLevel();
     void startFirstLevel();
     void onUpdateMap();
-    void trackEndOfLevel(int code) const;
+    void trackEndOfLevel(int result) const; // `result`: one of the constants BubbleMain::END_GAME_...
 
     int currentScreen_ = MENU_SCREEN, previousScreen_ = MENU_SCREEN;
     int switchCount_ = 0;
     bool isOpeningFirstLevel_ = false; // true while the game opens the first level for a new player, directly from the menu
-    double levelFinalY_ = 0;
+    double levelFinalY_ = 0;           // y position of the level after it has slid in from above
     rt::Weak<Map> map_;
     std::unique_ptr<MapZoom> zoom_;
     std::shared_ptr<MenuPanel> menu_;

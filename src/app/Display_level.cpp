@@ -31,6 +31,7 @@ namespace {
 
 // Delays after a level has been created, in units of 1/30 s.
 constexpr int framesUntilLoadingPanelHides = 15, framesUntilLevelShows = 30;
+constexpr int framesUntilLevelStarts = 2; // delay after the level has slid in, in units of 1/30 s
 constexpr double slideSeconds = 0.3, secondsUntilLevelSlides = 0.4, secondsUntilPanelSlides = 0.8;
 
 // Does not show the progress of the asset update, because the loading screen of a level has no progress bar.
@@ -47,11 +48,13 @@ private:
 // Loads the large texture atlases before the level starts, so that the level does not stutter. Returns false if an atlas is
 // missing.
 bool loadAtlases() {
-    bool whole = true;
-    for (const char* atlas : {Root3dAsset::ATLAS_CRYSTALS_MAIN, Root3dAsset::ATLAS_SUPER_EFFECTS, Root3dAsset::ATLAS_ICONS,
-                              Root3dAsset::ATLAS_PARTICLES})
-        whole &= Root3dAsset::getAtlas(atlas) != nullptr;
-    return whole;
+    bool areComplete = true;
+    for (const char* name : {Root3dAsset::ATLAS_CRYSTALS_MAIN, Root3dAsset::ATLAS_SUPER_EFFECTS, Root3dAsset::ATLAS_ICONS,
+                             Root3dAsset::ATLAS_PARTICLES}) {
+        const bool isMissing = Root3dAsset::getAtlas(name) == nullptr;
+        if (isMissing) areComplete = false;
+    }
+    return areComplete;
 }
 
 rt::Sprite& scene() { return Root3d::instance->gameContainer(); }
@@ -77,9 +80,9 @@ void Display::enterGame(const ScreenParam& param) {
     removeMainScreen(); // the first level starts directly from the menu, so the menu may still be visible
 
     Log::add("_param.timeout", param.delayFrames);
-    if (param.delayFrames) {
+    if (param.delayFrames > 0) {
         callLater(param.delayFrames, [this, param] { loadGame(param); });
-        if (!std::exchange(isOpeningFirstLevel_, false)) callLater(param.delayFrames / 2, [this] { hideMap(); });
+        hideMapBehindLoadingScreen(param.delayFrames);
     } else {
         loadGame(param);
         hideMap();
@@ -90,16 +93,18 @@ void Display::enterGame(const ScreenParam& param) {
 
 // Creates the level. If an atlas is missing, updates the assets first.
 void Display::loadGame(const ScreenParam& param) {
-    if (loadAtlases()) return initGame(param);
-    static HiddenProgressView picture;
+    const bool areAtlasesLoaded = loadAtlases();
+    if (areAtlasesLoaded) return initGame(param);
+    static HiddenProgressView progressView;
     // If the player has left an earlier level before its assets were ready, the listener for that level still exists. Remove it.
     AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this);
-    AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, this, [this, param, number = switchCount_] {
+    AssetsLoader::dispatcher().on(AssetsLoader::ASSETS_LOADER_COMPLETE, this, [this, param, previousCount = switchCount_] {
         loadAtlases();
-        if (number == switchCount_) initGame(param);
+        const bool hasPlayerLeft = switchCount_ != previousCount;
+        if (!hasPlayerLeft) initGame(param);
         AssetsLoader::dispatcher().off(AssetsLoader::ASSETS_LOADER_COMPLETE, this);
     });
-    AssetsLoader::startUpdate(picture);
+    AssetsLoader::startUpdate(progressView);
 }
 
 void Display::initGame(const ScreenParam& param) {
@@ -112,8 +117,10 @@ void Display::initGame(const ScreenParam& param) {
 
     game = rt::make<BubbleMain>(
         rt::Value::record({{"level", param.level}, {"amulets", param.amulets}, {"timeout", param.delayFrames}}));
-    if (game->gameState->getSpawnManager()) Root3dAsset::getAtlas(Root3dAsset::ATLAS_BUG);
+    const bool hasBugs = game->gameState->getSpawnManager() != nullptr;
+    if (hasBugs) Root3dAsset::getAtlas(Root3dAsset::ATLAS_BUG); // loads the atlas now, so that the level does not stutter
     gamePanel_ = rt::make<GamePanel>();
+    // Add the parts of the screen from back to front.
     scene().add(gamePanel_);
     scene().add(game);
     scene().add(gamePanel_->topLayer);
@@ -121,6 +128,7 @@ void Display::initGame(const ScreenParam& param) {
     gamePanel_->reorgonizeSettings();
 
     layOutLevel();
+    // Move the level and the panel out of the screen. showGame() slides them in.
     game->setY(game->y() - 1.5 * game->height());
     gamePanel_->setX(gamePanel_->x() - 1.5 * gamePanel_->width());
     scene().add(LevelLoadingPanel::getInstance().sharedPointer());
@@ -129,6 +137,7 @@ void Display::initGame(const ScreenParam& param) {
     PellStatistics::trackFirstLevels(number, 0);
 }
 
+// Slides the level and its panel into the screen.
 void Display::showGame() {
     Log::add("!!!!showGame");
     statistics().screen = GAME_SCREEN;
@@ -137,7 +146,7 @@ void Display::showGame() {
     HelperHF::initBoostersHelper();
     rt::clock().tween(game.get(), slideSeconds).delay(secondsUntilLevelSlides).moveYTo(levelFinalY_);
     rt::clock().tween(gamePanel_.get(), slideSeconds).delay(secondsUntilPanelSlides).moveXTo(0).onComplete([this] {
-        callLater(2, [this] { onGameShown(); });
+        callLater(framesUntilLevelStarts, [this] { onGameShown(); });
     });
 }
 
@@ -150,11 +159,11 @@ void Display::onGameShown() {
 void Display::hideMainGame() {
     if (const auto panel = std::exchange(gamePanel_, nullptr)) {
         panel->removeFromParent(true);
-        if (const auto top = panel->topLayer) {
+        if (const auto topLayer = panel->topLayer) {
             // Do not destroy the settings panel, because the next screen shows this panel again.
-            if (Main::settingsPanelInstance && Main::settingsPanelInstance->isInside(*top))
+            if (Main::settingsPanelInstance && Main::settingsPanelInstance->isInside(*topLayer))
                 Main::settingsPanelInstance->removeFromParent();
-            top->removeFromParent(true);
+            topLayer->removeFromParent(true);
         }
     }
     if (const auto level = std::exchange(game, nullptr)) level->removeFromParent(true);
@@ -168,18 +177,29 @@ void Display::layOutLevel() {
     const rt::SpritePtr frame = BubbleFieldMask::returnFieldImage();
     if (game && game->gameState && frame) {
         Log::add("Dim.fitScale", Dim::fitScale);
-        const rt::DisplayObject* score = gamePanel_ ? gamePanel_->panelPoints.get() : nullptr;
-        const LevelLayout place = LevelLayout::of(
-            {Dim::isPortrait(), Dim::pixelWidth, Dim::pixelHeight, Dim::W_S, Dim::H_S, Dim::fitScale, Root3d::instance->scaleX()},
-            {game->gameState->empty_row, game->gameState->empty_col, frame->width(), frame->height(),
-             score ? (Dim::isPortrait() ? score->y() : score->x()) : 0});
-        rt::clock().removeTweens(game.get());
-        game->setScale(place.scale);
-        game->setPosition(place.x, place.y);
-        Log::add("[onResize] game.xy", place.x, place.y);
-        if (gamePanel_) gamePanel_->setScale(place.panelScale);
-        additionalScaleMob = place.scale;
-        levelFinalY_ = place.y;
+        const LevelLayout::Screen screen{.hasPortraitFormat = Dim::isPortrait(),
+                                         .width = Dim::pixelWidth,
+                                         .height = Dim::pixelHeight,
+                                         .widthInUnits = Dim::W_S,
+                                         .heightInUnits = Dim::H_S,
+                                         .fitScale = Dim::fitScale,
+                                         .pixelsPerUnit = Root3d::instance->scaleX()};
+        LevelLayout::Level level{.emptyRowDifference = game->gameState->empty_row,
+                                 .emptyColumnDifference = game->gameState->empty_col,
+                                 .frameWidth = frame->width(),
+                                 .frameHeight = frame->height(),
+                                 .scorePanelPosition = 0};
+        const rt::DisplayObject* const scorePanel = gamePanel_ ? gamePanel_->panelPoints.get() : nullptr;
+        if (scorePanel) level.scorePanelPosition = Dim::isPortrait() ? scorePanel->y() : scorePanel->x();
+
+        const LevelLayout layout = LevelLayout::of(screen, level);
+        rt::clock().removeTweens(game.get()); // the level may still be sliding in
+        game->setScale(layout.scale);
+        game->setPosition(layout.x, layout.y);
+        Log::add("[onResize] game.xy", layout.x, layout.y);
+        if (gamePanel_) gamePanel_->setScale(layout.panelScale);
+        additionalScaleMob = layout.scale;
+        levelFinalY_ = layout.y;
         game->bgFieldMask->setPosition(0, 0);
         game->redrawBubbleFieldMask();
     }

@@ -29,9 +29,9 @@ void openSupportEmail(const std::string& subject, const std::string& body) {
     Log::add("[Email] Lang:", LangManager::language);
     const std::string address = Connection::REPORT_EMAILS_LIST[LangManager::language].text();
     const std::size_t at = address.find('@');
-    const std::string recipient = at == std::string::npos
-                                      ? std::string()
-                                      : rt::urlEncode(address.substr(0, at)) + "@" + rt::urlEncode(address.substr(at + 1));
+    std::string recipient;
+    if (at != std::string::npos) // encode everything except the "@"
+        recipient = rt::urlEncode(address.substr(0, at)) + "@" + rt::urlEncode(address.substr(at + 1));
     rt::device().systemServices->openLink("mailto:" + recipient + "?subject=" + encodedMailText(subject) +
                                           "&body=" + encodedMailText(body));
 }
@@ -55,19 +55,23 @@ std::string lineIfNotEmpty(const std::string& title, const std::string& value) {
 void Email::sendFeedback(const std::string& text) {
     Log::add("[Email] Send sendFeedback:");
     if (!NetworkChecker::getInstance().networkAvailable()) return;
-    std::string body = PellSocApi::isNO() ? std::string() : lineIfNotEmpty("Soc UID: ", socialId());
-    body += lineIfNotEmpty("Udid: ", Networking::udid) + lineIfNotEmpty("Adv_id: ", Networking::adv_id) +
-            lineIfNotEmpty("Orvo_id: ", Networking::orvo_id);
+    const bool isGuest = PellSocApi::isNO();
+    std::string body;
+    if (!isGuest) body += lineIfNotEmpty("Soc UID: ", socialId());
+    body += lineIfNotEmpty("Udid: ", Networking::udid);
+    body += lineIfNotEmpty("Adv_id: ", Networking::adv_id);
+    body += lineIfNotEmpty("Orvo_id: ", Networking::orvo_id);
     body += lineIfNotEmpty("ServiceID: ", gameServiceId());
     body += "Model: " + MobileDevicePropertiesUtil::model() + "\n";
     body += "Build: " + VersionGame::appVersionString() + "\n\n";
-    openSupportEmail("Из окна оценки игры", body + "\n" + text);
+    openSupportEmail("Из окна оценки игры", body + "\n" + text); // subject: "From the window for rating the game"
 }
 
-void Email::sendMail(const std::string& answer) {
-    Log::add("[Email] Send mail log:", answer);
+void Email::sendMail(const std::string& uploadResponse) {
+    Log::add("[Email] Send mail log:", uploadResponse);
     if (!NetworkChecker::getInstance().networkAvailable()) return;
-    const std::string social = "Soc UID: " + (PellSocApi::isNO() ? std::string() : socialId());
+    const bool isGuest = PellSocApi::isNO();
+    const std::string social = "Soc UID: " + (isGuest ? std::string() : socialId());
     const std::string service = Networking::gsName + ": " + gameServiceId();
     std::string device =
         "Device ID: \n" + lineIfNotEmpty("\t\tudid: ", Networking::udid) + lineIfNotEmpty("\t\tadv_id: ", Networking::adv_id);
@@ -75,7 +79,7 @@ void Email::sendMail(const std::string& answer) {
     openSupportEmail(LangManager::getText("support_email_title"),
                      LangManager::getText("support_email_body", social, service, device, MobileDevicePropertiesUtil::model(),
                                           VersionGame::appVersionString()) +
-                         "\n\n" + answer);
+                         "\n\n" + uploadResponse);
 }
 
 } // namespace hollyfen

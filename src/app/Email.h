@@ -8,8 +8,8 @@ namespace hollyfen {
 class Email {
 public:
     static void sendFeedback(const std::string& text);
-    // Called after the logs have been uploaded. The e-mail also contains `answer`, which is the server's response to the upload.
-    static void sendMail(const std::string& answer = {});
+    // Called after the logs have been uploaded. The e-mail also contains the server's response to the upload.
+    static void sendMail(const std::string& uploadResponse = {});
 };
 
 } // namespace hollyfen

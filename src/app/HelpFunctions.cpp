@@ -9,26 +9,27 @@
 namespace hollyfen {
 
 std::string HelpFunctions::shortErrorText(const UncaughtError& error) {
-    constexpr std::size_t longest = 100;
+    constexpr std::size_t maxLength = 100;
     if (error.stackTrace.empty()) return error.message;
-    std::string code;
+    std::string trace; // the stack trace in one line
     for (const char character : error.stackTrace) {
         if (character == '\n' || character == '\r')
-            code += "; ";
+            trace += "; ";
         else if (character != '\t')
-            code += character;
+            trace += character;
     }
-    static const std::regex place(R"(at\s[^:]:{2,})");
-    return rt::utf8::substring(std::regex_replace(code, place, ""), 0, longest);
+    // Removes for example "at f::" from "at f::Field/go". Names with more than one letter before the "::" stay.
+    static const std::regex shortQualifier(R"(at\s[^:]:{2,})");
+    return rt::utf8::substring(std::regex_replace(trace, shortQualifier, ""), 0, maxLength);
 }
 
 void HelpFunctions::globalErrorHandler(const UncaughtError& error) {
-    static bool handling = false; // prevents recursion if the handler itself fails
-    if (handling) return;
-    struct Handling {
-        Handling() { handling = true; }
-        ~Handling() { handling = false; }
-    } const now;
+    static bool isRunning = false; // prevents recursion if the handler itself fails
+    if (isRunning) return;
+    struct RunningMark {
+        RunningMark() { isRunning = true; }
+        ~RunningMark() { isRunning = false; } // also called if the handler throws an exception
+    } const mark;
 
     Log::e("globalErrorHandler:", error.message);
     Log::e("GlobalErrorHandler:", fmt::format("errorID={}, message={}, name={}, stackTrace={}", error.errorID, error.message,

@@ -61,12 +61,14 @@ void HollyfenLauncher::loadingFinish() {
     fadeToGame();
 }
 
+// Replaces the startup screen with a screenshot of it, which then fades out.
 void HollyfenLauncher::fadeToGame() {
-    if (Dim::pixelWidth <= maxScreenshotSize && Dim::pixelHeight <= maxScreenshotSize) {
+    const bool canTakeScreenshot = Dim::pixelWidth <= maxScreenshotSize && Dim::pixelHeight <= maxScreenshotSize;
+    if (canTakeScreenshot) {
         game_->fadeInFromScreen(rt::stage().snapshot(this));
     } else {
         Log::add("[getScreenshot] Texture is too big", Dim::pixelWidth, Dim::pixelHeight);
-        game_->fadeInFromScreen(rt::Bitmap(1, 1));
+        game_->fadeInFromScreen(rt::Bitmap(1, 1)); // without a visible fade; enables the menu's touches as usual
     }
     DimensionManager::dispatcher().off(DimensionManager::RESIZE, this);
     preloader_->destruct();

@@ -72,10 +72,12 @@ std::deque<std::string> descriptorNames() {
     return names;
 }
 
+// Reads the XML file that describes the parts of an atlas.
 std::string readDescriptor(const std::string& name) {
     const std::string file = Root3dAsset::descriptorFile(name);
     auto text = rt::storage().read(file);
-    if (!text || !rt::xml::parse(*text)) throw std::runtime_error(file + (text ? " is damaged" : " is missing"));
+    if (!text) throw std::runtime_error(file + " is missing");
+    if (!rt::xml::parse(*text)) throw std::runtime_error(file + " is damaged");
     return *std::move(text);
 }
 
@@ -180,10 +182,18 @@ void HollyfenLauncherMobile::preloadAssets() {
     preloader_->setProgressText(100);
     // The download of the assets may have changed Dim::HD, because the pictures may be available in only one size.
     Root3dAsset::postfixDir = Dim::HD ? "HD" : "SD";
+    // A file stays in its queue until it is loaded, so that repairAssets() finds the name of a broken file at the front.
     try {
-        for (; !xmlQueue.empty(); xmlQueue.pop_front(), raiseMaxProgress(1))
+        while (!xmlQueue.empty()) {
             Root3dAsset::XMLArray[xmlQueue.front()] = readDescriptor(xmlQueue.front());
-        for (; !atlasQueue.empty(); atlasQueue.pop_front(), raiseMaxProgress(1)) Root3dAsset::getAtlasOrThrow(atlasQueue.front());
+            xmlQueue.pop_front();
+            raiseMaxProgress(1);
+        }
+        while (!atlasQueue.empty()) {
+            Root3dAsset::getAtlasOrThrow(atlasQueue.front());
+            atlasQueue.pop_front();
+            raiseMaxProgress(1);
+        }
     } catch (const std::exception& failure) {
         return repairAssets(failure);
     }
@@ -205,12 +215,16 @@ void HollyfenLauncherMobile::repairAssets(const std::exception& failure) {
     GameLoadingMonitor::reportEvent("error_open_atlas");
     preloader_->setProgressText(0);
 
-    const std::string& entry = xmlQueue.empty() ? atlasQueue.front() : xmlQueue.front();
-    if (std::exchange(brokenFile_, entry) != entry) repairAttempts_ = 0;
-    const double pause = std::min(maxRepairDelay, firstRepairDelay * std::pow(2, repairAttempts_++));
-    rt::timers().afterMilliseconds(pause, this, [this] { updateAssets(); });
+    // Double the delay after each failed attempt to repair the same file.
+    const std::string& brokenFile = xmlQueue.empty() ? atlasQueue.front() : xmlQueue.front();
+    if (brokenFile != brokenFile_) repairAttempts_ = 0;
+    brokenFile_ = brokenFile;
+    const double delay = std::min(maxRepairDelay, firstRepairDelay * std::pow(2, repairAttempts_));
+    ++repairAttempts_;
+    rt::timers().afterMilliseconds(delay, this, [this] { updateAssets(); });
 }
 
+// Called when the menu is ready. Waits until the progress bar has reached 100 %.
 void HollyfenLauncherMobile::preloaderFinish() {
     if (percents_ == 100) return finishStartup();
     maxPercents = 100;

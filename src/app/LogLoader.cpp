@@ -15,18 +15,19 @@ namespace hollyfen {
 namespace {
 
 constexpr std::size_t minAddressLength = 5;
-constexpr double idleTimeout = 20 * 60 * 1000;
+constexpr double idleTimeout = 20 * 60 * 1000; // milliseconds
+constexpr double uploadDelay = 200;            // milliseconds between the tap on the report button and the upload
 
 } // namespace
 
 void LogLoader::sendReport(std::function<void()> callback) {
-    constexpr double delay = 200;
     static LogLoader& loader = *new LogLoader; // never destroyed, so it can be used until the program has ended
-    static rt::TimerId pending = 0;
-    if (!workDone_ || rt::timers().isRunning(pending)) return;
+    static rt::TimerId uploadTimer = 0;
+    const bool isSendingReport = !workDone_ || rt::timers().isRunning(uploadTimer);
+    if (isSendingReport) return;
     Log::writeBufferToFile();
-    pending = rt::timers().afterMilliseconds(
-        delay, &loader, [data = Log::getLoggerData(), callback = std::move(callback)] { loader.doWork(data, callback); });
+    const auto upload = [logs = Log::getLoggerData(), callback = std::move(callback)] { loader.doWork(logs, callback); };
+    uploadTimer = rt::timers().afterMilliseconds(uploadDelay, &loader, upload);
 }
 
 void LogLoader::doWork(const rt::Value& data, std::function<void()> callback) {
@@ -49,21 +50,26 @@ void LogLoader::sendRequest() {
     request.method = "POST";
     request.form = {{"log_old", report_["oldLog"].text()}, {"log", report_["log"].text()}};
     request.idleTimeout = idleTimeout;
-    rt::http().send(std::move(request), this,
-                    [this](const rt::HttpResult& result) { result.ok ? onSent(result.body) : onFailed(result.error); });
+    rt::http().send(std::move(request), this, [this](const rt::HttpResult& result) {
+        if (result.ok)
+            onSent(result.body);
+        else
+            onFailed(result.error);
+    });
 }
 
-void LogLoader::onSent(const std::string& answer) {
+void LogLoader::onSent(const std::string& response) {
     Log::i("LogLoader.sentToLogServer: Report sent to", rt::withoutQuery(Connection::REPORT_URL));
     const auto callback = std::move(onReportSent_);
     finishUpload();
     if (callback) rt::runGuarded("after a report", callback);
-    Email::sendMail(answer);
+    Email::sendMail(response);
 }
 
 void LogLoader::onFailed(const std::string& error) {
     Log::i("LogLoader.onIOError: error=" + error);
-    if (++numTryToUpload_ <= MAX_NUM_TRY_TO_UPLOAD) return sendRequest();
+    ++numTryToUpload_;
+    if (numTryToUpload_ <= MAX_NUM_TRY_TO_UPLOAD) return sendRequest();
     finishUpload();
     NotificationToaster::getInstance().show(LangManager::getText("no_send_mail"), NotificationToaster::CROSS_MARK);
 }

@@ -21,7 +21,7 @@ public:
 
 private:
     void sendRequest();
-    void onSent(const std::string& answer);
+    void onSent(const std::string& response);
     void onFailed(const std::string& error);
     void finishUpload();
     static void setWorkDone(bool done);

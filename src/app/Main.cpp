@@ -49,9 +49,11 @@ bool isStartParameter(const std::string& argument) { return argument.find('=') <
 
 rt::Value startParameters() {
     rt::Value parameters = rt::Value::record();
-    for (const std::string& argument : rt::app().options().arguments)
-        if (const std::size_t equals = argument.find('='); isStartParameter(argument))
-            parameters.set(argument.substr(0, equals), argument.substr(equals + 1));
+    for (const std::string& argument : rt::app().options().arguments) {
+        if (!isStartParameter(argument)) continue;
+        const std::size_t equals = argument.find('=');
+        parameters.set(argument.substr(0, equals), argument.substr(equals + 1));
+    }
     return parameters;
 }
 
@@ -78,7 +80,8 @@ Main::~Main() {
     if (instance == this) instance = nullptr;
     hasLastRunCrashed_.reset();
     // Dispose the map here. If another screen is shown, the map is not on the stage, so the stage does not dispose it.
-    if (Map* const kept = std::exchange(map, nullptr)) kept->dispose();
+    Map* const lastMap = std::exchange(map, nullptr);
+    if (lastMap) lastMap->dispose();
 }
 
 void Main::onCreated() {
@@ -107,14 +110,14 @@ void Main::networkCheckerReady() {
     NetworkChecker::getInstance().off(NetworkChecker::STATUS, this, &Main::networkCheckerReady);
     const std::string system = rt::device().info->operatingSystem();
     Log::add("[Main] System ::", system, Dim::pixelWidth, "x", Dim::pixelHeight, "dpi", Dim::DPI);
-    Dim::H2 = double(rt::stage().pixelHeight()) / rt::stage().pixelWidth() * Dim::pixelWidth;
+    Dim::H2 = double(rt::stage().pixelHeight()) / rt::stage().pixelWidth() * Dim::pixelWidth; // height of the screen in pixels
     rt::app().on(rt::App::KEY, this, &Main::onKeys);
     if (rt::app().isInForeground()) onActivate(); // the event App::ACTIVATE was dispatched before Main existed
 
     SkelObject::init();
     Translit::init();
     isIOS5 = isOldIos(system);
-    if (!isIOS5) CorvidCoreMobile::instance().init();
+    if (!isIOS5) CorvidCoreMobile::instance().init(); // iOS 4 and 5 get no local notifications
 
     launchParams_ = startParameters();
     createSharedPanels();
@@ -139,9 +142,11 @@ void Main::loadLanguage() {
     PellSocApi::GLOBAL_DISPATCHER().off(NetworkEvent::INIT_OK, this, &Main::loadLanguage);
     notifyLauncher(PRELOADER_STEP);
     Connection::GLOBAL_DISPATCHER().on(NetworkEvent::LANG_READY, this, &Main::logIn);
-    const std::string ofDevice = rt::device().info->language();
-    const std::string first = LangManager::isValidLang(ofDevice) ? ofDevice : LangManager::EN;
-    LangManager::load(SharedManager::getOrSetSettingByDefaultVal(SharedManager::KEY_COOKIES, SharedManager::LANG, first).text());
+    const std::string deviceLanguage = rt::device().info->language();
+    const std::string defaultLanguage = LangManager::isValidLang(deviceLanguage) ? deviceLanguage : LangManager::EN;
+    const rt::Value storedLanguage =
+        SharedManager::getOrSetSettingByDefaultVal(SharedManager::KEY_COOKIES, SharedManager::LANG, defaultLanguage);
+    LangManager::load(storedLanguage.text());
 }
 
 void Main::logIn() {
@@ -178,7 +183,7 @@ void Main::startMenu() {
 
 void Main::update_user(rt::Event& event) {
     rt::Value user = event.data.copy(); // the original belongs to the event's sender and must not change
-    const int before = player.level();
+    const int previousLevel = player.level();
     if (user["level"].integer() > MAX_LVL_AVAILABLE) user.set("level", MAX_LVL_AVAILABLE);
     player.updateFromObject(user);
     // The player gets back the life that a won level has cost. Add this life here if the server has not confirmed the win yet.
@@ -186,14 +191,14 @@ void Main::update_user(rt::Event& event) {
     player.ab_test = User::TEST_GROUP_DEFAULT;
     if (PellSocApi::socApiUser()) PellSocApi::socApiUser()->level = player.level();
 
-    if (before != 0 && before != player.level() && Display::isMap())
-        Display::dispEvent(GuiEvent::UPDATE_MAP, rt::Value::record({{"updateMap", true}}));
+    const bool hasLevelChanged = previousLevel != 0 && previousLevel != player.level(); // 0: the player's data was not loaded yet
+    if (hasLevelChanged && Display::isMap()) Display::dispEvent(GuiEvent::UPDATE_MAP, rt::Value::record({{"updateMap", true}}));
     Display::dispEvent(GuiEvent::UI_UPDATE_USER);
 }
 
 void Main::updateGameState() {
-    const bool guest = PellSocApi::isNO(), hasMap = map && map->isInited;
-    if (hasMap) map->loadMe(guest);
+    const bool isGuest = PellSocApi::isNO(), hasMap = map && map->isInited;
+    if (hasMap) map->loadMe(/*fromStore=*/isGuest);
     Connection::auth();
     Display::getInstance().updateSocNetworkPanelState();
     if (hasMap) {
@@ -228,10 +233,15 @@ std::string Main::getApplicationDump() const {
 void Main::onInvoke(rt::Event& event) {
     logInvocation(event.data, "standard");
     const auto& arguments = event.data.items();
-    const auto link = std::ranges::find_if(arguments, [](const rt::Value& each) { return !isStartParameter(each.text()); });
+    const auto isLink = [](const rt::Value& argument) { return !isStartParameter(argument.text()); };
+    const auto link = std::ranges::find_if(arguments, isLink);
     if (link == arguments.end()) return;
     Connection::invokeArguments = link->text();
-    if (!std::exchange(Connection::IsSendAdLinkDataComplte, false)) return;
+    // sendAdLinkData() asks the server for the reward that an advertising link promises. If an earlier call is still running, or
+    // if the game has not called this function since its start, the game handles the new link later.
+    const bool isPreviousLinkHandled = Connection::IsSendAdLinkDataComplte;
+    if (!isPreviousLinkHandled) return;
+    Connection::IsSendAdLinkDataComplte = false;
     Connection::sendAdLinkData();
 }
 

@@ -85,8 +85,9 @@ public:
     void fadeInFromScreen(const rt::Bitmap& picture);
     std::string getApplicationDump() const; // describes the state of the current level for error reports
 
-    static void storeForegroundState(bool inFront); // stores for the next run whether the game is in the foreground
-    static bool checkActivatedFlagInSO();           // true if the previous run ended in the foreground, which means a crash
+    static void storeForegroundState(bool isInForeground); // stores this state for the next run
+    // Returns true if the previous run ended in the foreground, which means a crash. "SO" stands for the stored settings.
+    static bool checkActivatedFlagInSO();
     void close();
     void onResize();
 

@@ -99,7 +99,7 @@ constexpr BackKeyRule backKeyRules[] = {
     {[] { return EndGameDialogManager::hasPendingResultsDialog() && Dialog::queue().empty(); }, doNothing},
     {[] { return Display::isMap(); }, TimeoutUtil::clearQueue, true},
     {[] { return !Root3d::instance->isTouchable(); }, doNothing},
-    {isBoosterSelected, [] { GamePanel::instance->deactivateManualBooster(true); }},
+    {isBoosterSelected, [] { GamePanel::instance->deactivateManualBooster(/*clearLevelMark=*/true); }},
     {Dialog::isAnyOpenOrQueued, closeWindow},
     {Display::isGame, askToLeaveLevel},
     {[] { return Display::isMinesweeperGame() && MinesweeperGamePanel::currentInstanse; },
@@ -113,7 +113,8 @@ constexpr BackKeyRule backKeyRules[] = {
 void Main::onKeys(rt::KeyEvent& event) {
     event.handled = true; // otherwise, a mobile operating system would close the game
     event.stopImmediately();
-    if (rt::gameMilliseconds() - lastTimeKeyDown_ < keyLockTime) return;
+    const double sinceLastKey = rt::gameMilliseconds() - lastTimeKeyDown_;
+    if (sinceLastKey < keyLockTime) return;
     lastTimeKeyDown_ = rt::gameMilliseconds();
     if (event.name == "back") onBackKey();
     if (event.name == "menu") onMenuKey();

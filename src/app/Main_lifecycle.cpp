@@ -62,9 +62,9 @@ bool Main::checkActivatedFlagInSO() {
 
 // Stores whether the game is in the foreground. Writes this setting to the disk immediately, because the game may be killed at
 // any time.
-void Main::storeForegroundState(bool inFront) {
-    checkActivatedFlagInSO();
-    SharedManager::setSetting(SharedManager::KEY_COOKIES, ACTIVATED_KEY, inFront ? "1" : "0");
+void Main::storeForegroundState(bool isInForeground) {
+    checkActivatedFlagInSO(); // reads the state in which the last run ended, before this function overwrites it
+    SharedManager::setSetting(SharedManager::KEY_COOKIES, ACTIVATED_KEY, isInForeground ? "1" : "0");
     SharedManager::flushData();
 }
 
@@ -116,21 +116,26 @@ void Main::onActivate() {
 void Main::returnToForeground() {
     CorvidCoreMobile::instance().cancelAFKLocalPushes();
     NetworkChecker::getInstance().activateHandler();
-    const double left = std::exchange(timeDeactivate_, 0);
-    refillLives(left > 0 ? std::llround(rt::gameMilliseconds() - left) / 1000 : 0);
+    const bool wasInBackground = timeDeactivate_ > 0; // false if the game has just started
+    const std::int64_t secondsAway = wasInBackground ? std::llround(rt::gameMilliseconds() - timeDeactivate_) / 1000 : 0;
+    timeDeactivate_ = 0;
+    refillLives(secondsAway);
     Display::dispEvent(GuiEvent::UI_UPDATE_USER); // otherwise, the old number of lives would stay visible for a second
     DEACTIVATED = false;
     KontagentApiWrapperMobile::instance().trackPrf("fps", TimeoutUtil::frameRate);
 }
 
+// Adds the lives that the player has got while the game was in the background.
 void Main::refillLives(std::int64_t secondsAway) {
-    std::int64_t left = player.timeLeftForNewLife() - secondsAway;
-    const bool gained = left < 0;
-    while (left < 0) left += User::DEFAULT_LIFE_REFILL_TIME;
-    player.setTimeLeftForNewLife(int(left));
-    if (!gained) return;
+    std::int64_t secondsToNextLife = player.timeLeftForNewLife() - secondsAway;
+    const bool hasNewLives = secondsToNextLife < 0;
+    while (secondsToNextLife < 0) secondsToNextLife += User::DEFAULT_LIFE_REFILL_TIME;
+    player.setTimeLeftForNewLife(int(secondsToNextLife));
+    if (!hasNewLives) return;
     Map::updateLivesFromSave();
-    if (PellSocApi::isNO() && NetworkChecker::isOnline()) Connection::sendSaveToMobServer();
+    // Only a guest's save must be uploaded. For a player with an account, the game server counts the lives itself.
+    const bool isGuest = PellSocApi::isNO();
+    if (isGuest && NetworkChecker::isOnline()) Connection::sendSaveToMobServer();
 }
 
 void Main::restartEngine() {
@@ -141,9 +146,11 @@ void Main::restartEngine() {
         Log::add("onActivate second startMainMenuWindows");
         StartDialogManagerMobile::startMainMenuWindows();
     }
+    // Ask the servers for everything that may have changed in the meantime. Send these requests one after the other, not all at
+    // once.
+    rt::clock().afterSeconds(0, this, [] { InAppPurchaseManger::restoreTransactions(); });
     rt::clock().afterSeconds(1, this, [] { Connection::getSocialMail(); });
     rt::clock().afterSeconds(2, this, [] { Connection::getStock(); });
-    rt::clock().afterSeconds(0, this, [] { InAppPurchaseManger::restoreTransactions(); });
     rt::clock().afterSeconds(4, this, [] {
         if (MobileNetworkingManager::isInitialized) MobileNetworkingManager::checkMoneyBack();
     });
@@ -158,22 +165,27 @@ void Main::close() {
 
 void Main::onResize() {
     Log::add("[Main] onResize :: Start", Dim::orientation, Dim::pixelWidth, "x", Dim::pixelHeight);
-    const bool portrait = Dim::isPortrait();
-    // Number of pixels per interface unit. A portrait screen is SOC_W units wide. A landscape screen shows the whole width
-    // of the map.
-    const double root = Dim::pixelWidth / (portrait ? Dim::SOC_W : Map::mapSize.width * Dim::SOC_W / Map::mapSize.height);
-    const int layoutWidth = portrait ? Dim::MOB_GUI_HEIGHT : Dim::MOB_GUI_WIDTH,
-              layoutHeight = portrait ? Dim::MOB_GUI_WIDTH : Dim::MOB_GUI_HEIGHT;
-    const double gui = std::min(double(Dim::pixelWidth) / layoutWidth, double(Dim::pixelHeight) / layoutHeight);
+    const bool isPortrait = Dim::isPortrait();
+
+    // Interface units are the units for the map and the levels. A portrait screen is always SOC_W units wide. A landscape screen
+    // is as wide as the map.
+    constexpr double mapWidth = Map::mapSize.width * Map::locationHeight / Map::mapSize.height;
+    const double pixelsPerUnit = Dim::pixelWidth / (isPortrait ? Dim::SOC_W : mapWidth);
     constexpr double rounding = 1e-6; // without this, rounding errors would turn a width of 760 units into 759
-    Dim::guiScale = gui / root;
-    Dim::screen = {0, 0, Dim::pixelWidth / root, Dim::pixelHeight / root};
+    Dim::screen = {0, 0, Dim::pixelWidth / pixelsPerUnit, Dim::pixelHeight / pixelsPerUnit};
     Dim::W_S = int(Dim::screen.width + rounding);
     Dim::H_S = int(Dim::screen.height + rounding);
-    Dim::guiRect = {0, 0, Dim::pixelWidth / gui, Dim::pixelHeight / gui};
+
+    // Layout units are the units for dialogs and panels. A layout must fit completely on the screen. The constants MOB_GUI_WIDTH
+    // and MOB_GUI_HEIGHT are for landscape layouts, so swap them for portrait layouts.
+    const int layoutWidth = isPortrait ? Dim::MOB_GUI_HEIGHT : Dim::MOB_GUI_WIDTH;
+    const int layoutHeight = isPortrait ? Dim::MOB_GUI_WIDTH : Dim::MOB_GUI_HEIGHT;
+    const double pixelsPerLayoutUnit = std::min(double(Dim::pixelWidth) / layoutWidth, double(Dim::pixelHeight) / layoutHeight);
+    Dim::guiRect = {0, 0, Dim::pixelWidth / pixelsPerLayoutUnit, Dim::pixelHeight / pixelsPerLayoutUnit};
+    Dim::guiScale = pixelsPerLayoutUnit / pixelsPerUnit;
     Log::add("[Main] onResize :: Dim.W x Dim.H :", Dim::pixelWidth, "x", Dim::pixelHeight);
 
-    Root3d::instance->setScale(root);
+    Root3d::instance->setScale(pixelsPerUnit);
     Root3d::instance->gameContainer().setRotation(0);
 
     Display::getInstance().resize();

@@ -29,20 +29,24 @@ void PreloaderMobInt::layOut() {
         showProgress();
     }
     const rt::Rect& layout = Dim::isPortrait() ? DimensionManager::sizeHDlayoutPortrait : DimensionManager::sizeHDlayoutLandscape;
-    const double across = Dim::pixelWidth / layout.width, down = Dim::pixelHeight / layout.height;
-    const double cover = std::max(across, down);
-    setScale(cover);
-    setPosition((Dim::pixelWidth - layout.width * cover) / 2, Dim::pixelHeight - layout.height * cover);
+    const double widthRatio = Dim::pixelWidth / layout.width, heightRatio = Dim::pixelHeight / layout.height;
+    const double coveringScale =
+        std::max(widthRatio, heightRatio);                         // the picture covers the whole screen, so parts may be cut off
+    const double fittingScale = std::min(widthRatio, heightRatio); // the whole layout would be visible
+    setScale(coveringScale);
+    setPosition((Dim::pixelWidth - layout.width * coveringScale) / 2, Dim::pixelHeight - layout.height * coveringScale);
 
+    // Place the title so that it is completely visible: in the middle, with its upper edge at `place.top`. Its position and scale
+    // are relative to this object, so subtract this object's position and divide by its scale.
     rt::DisplayObject* const title = findChild("titleFirst");
     if (!title) return;
     const LevelLoadingPanel::TitlePlace place = LevelLoadingPanel::titlePlace();
-    const double fit = std::min(across, down); // scale at which the whole layout would fit on the screen
-    const double scale = fit * place.scale / cover;
-    const rt::Rect drawn = title->localBounds();
-    title->setScale(scale);
-    title->setPosition((Dim::pixelWidth / 2.0 - x()) / cover - drawn.centre().x * scale,
-                       (place.top * fit - y()) / cover - drawn.y * scale);
+    const double titleScale = fittingScale * place.scale / coveringScale;
+    const double middle = (Dim::pixelWidth / 2.0 - x()) / coveringScale;
+    const double top = (place.top * fittingScale - y()) / coveringScale;
+    const rt::Rect titleBounds = title->localBounds();
+    title->setScale(titleScale);
+    title->setPosition(middle - titleBounds.centre().x * titleScale, top - titleBounds.y * titleScale);
 }
 
 void PreloaderMobInt::showProgress() {
