@@ -201,7 +201,7 @@ void Display::showMap() {
     if (!map_->isInited) map_->init();
     map_->initAvatars();
     map_->onResize(Map::NOW);
-    map_->redrawTextures();
+    map_->redrawTextures(); // creates the clouds again, which hideMap() has removed
     // Load this large picture now, so that the wheel of fortune opens without a delay.
     if (Login::isPossible()) Root3dAsset::getAtlas(Root3dAsset::WHEEL_BACK);
 

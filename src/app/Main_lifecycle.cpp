@@ -84,7 +84,8 @@ void Main::goToBackground() {
     DEACTIVATED = true;
     timeDeactivate_ = rt::gameMilliseconds();
     if (MainPanel::instance) MainPanel::instance->stopRecoveryLifeTimer();
-    if (BubbleMain* const level = visibleTimedLevel(); level && !PurchaseProofPopUp::isOpen()) level->setPaused(true);
+    BubbleMain* const timedLevel = visibleTimedLevel();
+    if (timedLevel && !PurchaseProofPopUp::isOpen()) timedLevel->setPaused(true);
     planNotifications();
     NetworkChecker::getInstance().deactivateHandler();
     rt::app().stopEngine();

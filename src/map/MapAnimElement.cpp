@@ -37,9 +37,8 @@ T findValue(const NamedValue<T> (&table)[N], const rt::Value& attribute) {
 
 std::optional<MapAnimElement> MapAnimElement::fromLayoutChild(const rt::LayoutChild& child) {
     if (child.classPath != className && child.baseClass != className) return std::nullopt;
-    rt::Value record = rt::Value::record();
-    for (const auto& [name, value] : child.attributes) record.set(name, value);
-    const rt::Value& attributes = record;
+    rt::Value attributes = rt::Value::record();
+    for (const auto& [name, value] : child.attributes) attributes.set(name, value);
 
     MapAnimElement element;
     element.position = {child.x, child.y};

@@ -128,7 +128,7 @@ void Map::updateVisibleLocations() {
         if (isFarAway) Root3dAsset::unloadAsset(pictureName(location));
     }
 
-    // Show no level buttons in the loaded location below the screen. But location 1 can be on the screen.
+    // The lowest loaded location is below the screen and needs no level buttons, unless it is location 1.
     minActiveLevel_ = lowestLoaded == 1 ? 1 : LocationList::firstLevelOfLocation(lowestLoaded + 1);
     maxActiveLevel_ = LocationList::lastLevelOfLocation(std::min(highestLoaded, LOCNUM()));
     updateMapElements();

@@ -86,6 +86,7 @@ void CompleteCheckers::checkPlayerStars() {
 
 void CompleteCheckers::checkPlayerSeeds() { quests().trackProgress(QuestEvent::SEEDS, Main::player.coins()); }
 
+// A "stars contract" is a quest condition about the player's stars on certain levels.
 void CompleteCheckers::checkStarsContract() {
     for (const auto& quest : quests().active_quests()) {
         if (quest->state() != QuestItem::STATE_ACTIVE) continue;

@@ -98,7 +98,7 @@ void QuestItem::stopListeningToConditions() {
 }
 
 void QuestItem::destroy() {
-    const auto self = shared_from_this();
+    const auto self = shared_from_this(); // keeps this quest alive, because a listener may release it
     quest_id = -1;
     dispatch(QuestEvent::QUEST_DESTROY);
     stopListeningToConditions();

@@ -102,7 +102,7 @@ private:
     std::shared_ptr<QuestMobileLocalStorage> localStorage_;
     Quests activeQuests_, inActiveQuests_;
     ProgressQueue dataToSend_, dataToSendWinLevel_;
-    int justDeletedQuestId_ = -1;
+    int justDeletedQuestId_ = -1; // the quest that was completed last; ignored even if the storage still lists it as active
     bool isChecking_ = false, needsAnotherCheck_ = false;
 };
 

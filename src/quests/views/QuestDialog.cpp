@@ -69,7 +69,7 @@ void QuestDialog::updateProgress() {
     const auto overtakenFriends = quest_->complete_conditions.front();
     Main::player.friends_behind = overtakenFriends->progress();
     CompleteCheckers::checkPlayersBehind();
-    overtakenFriends->setProgress(Main::player.friends_behind);
+    overtakenFriends->setProgress(Main::player.friends_behind); // needed if the quest is not active yet
 }
 
 // Updates the progress of a quest that counts the friends who play the game.
