@@ -5,13 +5,13 @@
 namespace rt {
 
 namespace {
-std::string digest(std::string_view bytes, const EVP_MD* kind) {
-    unsigned char sum[EVP_MAX_MD_SIZE];
+std::string digest(std::string_view bytes, const EVP_MD* algorithm) {
+    unsigned char hash[EVP_MAX_MD_SIZE];
     unsigned int size = 0;
-    EVP_Digest(bytes.data(), bytes.size(), sum, &size, kind, nullptr);
+    EVP_Digest(bytes.data(), bytes.size(), hash, &size, algorithm, nullptr);
     constexpr char digits[] = "0123456789abcdef";
     std::string text;
-    for (unsigned int i = 0; i < size; ++i) text.append({digits[sum[i] >> 4], digits[sum[i] & 15]});
+    for (unsigned int i = 0; i < size; ++i) text.append({digits[hash[i] >> 4], digits[hash[i] & 15]});
     return text;
 }
 } // namespace

@@ -44,9 +44,9 @@ struct Dispatcher::Listeners final : CountedListenerList {
 
     // Listeners are stored by pointer, so that a running handler keeps its address when other listeners are added.
     std::vector<std::unique_ptr<Listener>> list;
-    std::size_t cleanUpAtSize = 8;
-    int dispatchDepth = 0;
-    bool mayHaveDeadListeners = false;
+    std::size_t cleanUpAtSize = 8;     // when the list has grown to this size, subscribe() deletes dead listeners
+    int dispatchDepth = 0;             // number of running dispatches; a listener may dispatch another event
+    bool mayHaveDeadListeners = false; // true if the list may contain listeners that were removed or whose owner has ended
 
     std::size_t livingListenerCount() const override {
         return std::size_t(std::ranges::count_if(list, [](const auto& l) { return !l->removed && l->owner.isAlive(); }));
@@ -63,13 +63,13 @@ struct Dispatcher::Listeners final : CountedListenerList {
     void eraseDeadListeners() {
         if (!mayHaveDeadListeners || dispatchDepth > 0) return;
         mayHaveDeadListeners = false;
-        const auto firstGone =
+        const auto firstDead =
             std::stable_partition(list.begin(), list.end(), [](const auto& l) { return !l->removed && l->owner.isAlive(); });
-        // First move the removed listeners to `gone`, because deleting a handler may destroy objects whose destructors use this
-        // list.
-        const std::vector<std::unique_ptr<Listener>> gone(std::make_move_iterator(firstGone),
-                                                          std::make_move_iterator(list.end()));
-        list.erase(firstGone, list.end());
+        // Remove the dead listeners from the list before they are deleted, because deleting a handler may destroy objects whose
+        // destructors use this list.
+        const std::vector<std::unique_ptr<Listener>> deadListeners(std::make_move_iterator(firstDead),
+                                                                   std::make_move_iterator(list.end()));
+        list.erase(firstDead, list.end());
         cleanUpAtSize = std::max<std::size_t>(8, 2 * list.size());
     }
 };
@@ -85,15 +85,17 @@ Dispatcher::Id nextId() {
 
 Dispatcher::~Dispatcher() {
     // A running dispatch keeps the list alive, but must not call any further listeners.
-    if (const auto last = std::exchange(listeners_, nullptr)) last->remove([](const auto&) { return true; });
+    const std::shared_ptr<Listeners> listeners = std::exchange(listeners_, nullptr);
+    if (listeners) listeners->remove([](const auto&) { return true; });
 }
 
 Dispatcher::Id Dispatcher::subscribe(std::string_view type, Owner* owner, MethodKey key, Handler handler) {
     if (!listeners_) listeners_ = std::make_shared<Listeners>();
-    const OwnerRef ref = refOf(owner);
-    if (key.type) {
+    const OwnerRef ownerRef = refOf(owner);
+    const bool isMethod = key.type != nullptr; // false: a lambda or another function object
+    if (isMethod) {                            // adding the same method twice has no effect
         for (const auto& listener : listeners_->list)
-            if (listener->key == key && listener->owner == ref && listener->isListeningTo(type)) return listener->id;
+            if (listener->key == key && listener->owner == ownerRef && listener->isListeningTo(type)) return listener->id;
     }
     // An owner may have ended without unsubscribing its listeners. Delete such listeners from time to time, so that the list does
     // not keep growing.
@@ -103,7 +105,7 @@ Dispatcher::Id Dispatcher::subscribe(std::string_view type, Owner* owner, Method
     }
     const Id id = nextId();
     listeners_->list.push_back(
-        std::make_unique<Listeners::Listener>(Listeners::Listener{id, std::string(type), ref, key, std::move(handler)}));
+        std::make_unique<Listeners::Listener>(Listeners::Listener{id, std::string(type), ownerRef, key, std::move(handler)}));
     return id;
 }
 
@@ -136,20 +138,20 @@ bool Dispatcher::hasListener(std::string_view type) const {
 void Dispatcher::dispatch(Event& event) {
     // A listener may forward its event to another dispatcher, which becomes the event's target. When that dispatcher has
     // finished, restore the previous target.
-    Dispatcher* const target = std::exchange(event.target, this);
+    Dispatcher* const previousTarget = std::exchange(event.target, this);
     callOwnListeners(event);
-    event.target = target;
+    event.target = previousTarget;
 }
 
 void Dispatcher::callOwnListeners(Event& event) {
     if (!listeners_) return;
-    const std::shared_ptr<Listeners> kept = listeners_; // a listener may destroy this dispatcher
-    Dispatcher* const current = std::exchange(event.currentTarget, this);
-    const std::size_t count = kept->list.size();
-    ++kept->dispatchDepth;
+    const std::shared_ptr<Listeners> listeners = listeners_; // keeps the list alive: a listener may destroy this dispatcher
+    Dispatcher* const previousTarget = std::exchange(event.currentTarget, this);
+    const std::size_t count = listeners->list.size(); // a listener that is added from now on does not receive this event
+    ++listeners->dispatchDepth;
     for (std::size_t i = 0; i < count && !event.isStoppedImmediately(); ++i) {
-        Listeners::Listener& listener = *kept->list[i];
-        if (!listener.owner.isAlive()) kept->mayHaveDeadListeners = true;
+        Listeners::Listener& listener = *listeners->list[i];
+        if (!listener.owner.isAlive()) listeners->mayHaveDeadListeners = true;
         if (!listener.isListeningTo(event.type)) continue;
         try {
             listener.handler(event);
@@ -157,9 +159,9 @@ void Dispatcher::callOwnListeners(Event& event) {
             reportException("listener of " + event.type);
         }
     }
-    --kept->dispatchDepth;
-    event.currentTarget = current;
-    kept->eraseDeadListeners();
+    --listeners->dispatchDepth;
+    event.currentTarget = previousTarget;
+    listeners->eraseDeadListeners();
 }
 
 } // namespace rt

@@ -36,8 +36,9 @@ public:
     bool end_object() override { return closeContainer(); }
     bool end_array() override { return closeContainer(); }
     bool parse_error(std::size_t, const std::string&, const nlohmann::detail::exception& exception) override {
-        error = exception.what();
-        if (const std::size_t prefix = error.find("] "); prefix != std::string::npos) error.erase(0, prefix + 2);
+        error = exception.what(); // for example "[json.exception.parse_error.101] parse error at line 1, column 2: ..."
+        const std::size_t prefixEnd = error.find("] ");
+        if (prefixEnd != std::string::npos) error.erase(0, prefixEnd + 2);
         return false;
     }
 
@@ -83,26 +84,32 @@ private:
     std::vector<std::string> keys_; // for each record in `openContainers_`: the key of its next member; for lists: unused
 };
 
-// Checks for an escaped surrogate, such as \ud83d, at the position `at`. Returns 0xD800 for a high surrogate, 0xDC00 for a low
-// surrogate, and otherwise 0.
-unsigned escapedSurrogateAt(std::string_view text, std::size_t at) {
-    if (at + 6 > text.size() || text.substr(at, 2) != "\\u") return 0;
-    unsigned unit = 0;
-    std::from_chars(text.data() + at + 2, text.data() + at + 6, unit, 16);
-    return (unit & 0xF800) == 0xD800 ? unit & 0xFC00 : 0;
+constexpr std::size_t escapeLength = 6; // of an escape sequence such as \ud83d
+
+// JSON writes characters such as emoji as two escape sequences: first a high surrogate, then a low surrogate.
+enum class Surrogate { None, High, Low };
+
+Surrogate escapedSurrogateAt(std::string_view json, std::size_t position) {
+    if (position + escapeLength > json.size() || json.substr(position, 2) != "\\u") return Surrogate::None;
+    unsigned number = 0;
+    std::from_chars(json.data() + position + 2, json.data() + position + escapeLength, number, 16);
+    if (number >= 0xD800 && number < 0xDC00) return Surrogate::High;
+    return number >= 0xDC00 && number < 0xE000 ? Surrogate::Low : Surrogate::None;
 }
 
 // Replaces invalid characters with U+FFFD. Some servers cut a player's name in the middle of a character, or use an old encoding.
-std::string withValidCharacters(std::string_view damaged) {
-    std::string text = utf8::encode(utf8::decode(damaged));
-    for (std::size_t at = text.find('\\'); at != std::string::npos; at = text.find('\\', at + 2)) {
-        const unsigned half = escapedSurrogateAt(text, at);
-        if (half == 0xD800 && escapedSurrogateAt(text, at + 6) == 0xDC00)
-            at += 6;
-        else if (half != 0)
-            text.replace(at + 2, 4, "fffd");
+std::string withValidCharacters(std::string_view damagedJson) {
+    std::string json = utf8::encode(utf8::decode(damagedJson));
+    // Also replace escaped surrogates that are not part of a pair.
+    std::size_t position = json.find('\\');
+    while (position != std::string::npos) {
+        const Surrogate surrogate = escapedSurrogateAt(json, position);
+        const bool isPair = surrogate == Surrogate::High && escapedSurrogateAt(json, position + escapeLength) == Surrogate::Low;
+        if (surrogate != Surrogate::None && !isPair) json.replace(position, escapeLength, "\\ufffd");
+        const std::size_t lastEscape = isPair ? position + escapeLength : position;
+        position = json.find('\\', lastEscape + 2); // skip the next character too, because "\\" is an escaped backslash
     }
-    return text;
+    return json;
 }
 
 bool needsNoEscaping(std::string_view text) {
@@ -140,34 +147,34 @@ private:
     }
     void writeList(const Value& list, int depth) {
         out += '[';
-        bool first = true;
+        bool isEmpty = true;
         for (const Value& item : list.items()) {
-            writeSeparator(first, depth + 1);
+            if (!isEmpty) out += ',';
+            isEmpty = false;
+            writeNewLine(depth + 1);
             write(item, depth + 1);
         }
-        if (!first) writeNewLine(depth);
+        if (!isEmpty) writeNewLine(depth);
         out += ']';
     }
     void writeRecord(const Value& record, int depth) {
         out += '{';
-        bool first = true;
+        bool isEmpty = true;
         for (const auto& [key, member] : record.members()) {
             if (member.isAbsent()) continue;
-            writeSeparator(first, depth + 1);
+            if (!isEmpty) out += ',';
+            isEmpty = false;
+            writeNewLine(depth + 1);
             writeText(key);
-            out += style_.indent < 0 ? ":" : ": ";
+            out += isOnOneLine() ? ":" : ": ";
             write(member, depth + 1);
         }
-        if (!first) writeNewLine(depth);
+        if (!isEmpty) writeNewLine(depth);
         out += '}';
     }
-    void writeSeparator(bool& first, int depth) {
-        if (!first) out += ',';
-        first = false;
-        writeNewLine(depth);
-    }
-    void writeNewLine(int depth) {
-        if (style_.indent >= 0) out.append("\n").append(std::size_t(style_.indent * depth), ' ');
+    bool isOnOneLine() const { return style_.indent < 0; }
+    void writeNewLine(int depth) { // does nothing if everything is written on one line
+        if (!isOnOneLine()) out.append("\n").append(std::size_t(style_.indent * depth), ' ');
     }
 
     Style style_;
@@ -178,7 +185,8 @@ private:
 std::optional<Value> parse(std::string_view text, std::string* error) {
     Builder builder;
     if (JsonLibrary::sax_parse(text.begin(), text.end(), &builder)) return std::move(builder.root);
-    if (const std::string mended = withValidCharacters(text); mended != text) return parse(mended, error);
+    const std::string repaired = withValidCharacters(text);
+    if (repaired != text) return parse(repaired, error);
     if (error) *error = builder.error;
     return {};
 }

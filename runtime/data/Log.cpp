@@ -14,15 +14,16 @@ Sink& sink() {
 void setSink(Sink next) { sink() = std::move(next); }
 
 void write(Level level, const std::string& message) {
-    static thread_local bool inside = false; // prevents endless recursion if the sink logs a message
-    if (const Sink current = sink(); current && !inside) {
-        inside = true;
+    static thread_local bool isSinkRunning = false; // prevents endless recursion if the sink logs a message
+    const Sink currentSink = sink();                // a copy, because the sink may call setSink()
+    if (currentSink && !isSinkRunning) {
+        isSinkRunning = true;
         try {
-            current(level, message);
+            currentSink(level, message);
         } catch (...) {
             std::fprintf(stderr, "Cannot log this message: %s\n", message.c_str());
         }
-        inside = false;
+        isSinkRunning = false;
         return;
     }
     constexpr const char* names[] = {"info", "warning", "error"};

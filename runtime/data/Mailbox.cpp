@@ -33,17 +33,17 @@ void expectMessage() {
     ++expectedCount;
 }
 
-void postExpected(std::function<void()> letter) {
+void postExpected(std::function<void()> message) {
     const std::lock_guard lock(mutex);
-    messages.push_back(std::move(letter));
+    messages.push_back(std::move(message));
     expectedCount = std::max(expectedCount - 1, 0);
     hasExpectedMessage = true;
     messageArrived.notify_all();
 }
 
-void post(std::function<void()> letter) {
+void post(std::function<void()> message) {
     const std::lock_guard lock(mutex);
-    messages.push_back(std::move(letter));
+    messages.push_back(std::move(message));
 }
 
 bool hasPendingMessages() {
@@ -62,13 +62,13 @@ void awaitNextMessage(double realSeconds) {
 }
 
 void deliverMessages() {
-    for (const auto& letter : takeAllMessages()) runGuarded("delivery", letter);
+    for (const auto& message : takeAllMessages()) runGuarded("delivery", message);
 }
 
 void clear() {
     // The dropped functions are destroyed without the lock, because destructors of the objects that they own may call
     // postExpected().
-    const auto dropped = takeAllMessages();
+    const auto droppedMessages = takeAllMessages();
     const std::lock_guard lock(mutex);
     expectedCount = 0;
 }

@@ -9,9 +9,9 @@ namespace rt::mailbox {
 // Must be called before another thread starts work that ends with one call of postExpected(). The main loop can then wait for
 // this call without advancing the game time.
 void expectMessage();
-void postExpected(std::function<void()> letter); // thread-safe; `letter` is called later, never inside postExpected()
+void postExpected(std::function<void()> message); // thread-safe; `message` is called later, never inside postExpected()
 // Like postExpected(), but needs no earlier call of expectMessage(). Used for progress and log messages.
-void post(std::function<void()> letter);
+void post(std::function<void()> message);
 // Returns true while a call of postExpected() is still expected, or while a posted function waits for deliverMessages().
 bool hasPendingMessages();
 void awaitAllExpected(); // blocks until postExpected() was called for every expectMessage()

@@ -30,17 +30,17 @@ std::uint64_t Random::nextBits() { // xoshiro256**
     return result;
 }
 
-double Random::fraction() { return double(nextBits() >> 11) * 0x1p-53; }
+double Random::fraction() { return double(nextBits() >> 11) * 0x1p-53; } // 53 random bits: as many as a double can store
 
 int Random::integerBelow(int count) {
     if (count < 1) return 0;
-    // Use only random numbers below `fair`, the largest multiple of `count` that is not above 2^32. Otherwise, small results
-    // would be more likely than large ones.
+    // Draw a random number with 32 bits. If the number is not below `limit`, the largest multiple of `count`, draw again.
+    // Otherwise, small results would be more likely than large ones.
     const std::uint64_t range = std::uint64_t(1) << 32;
-    const std::uint64_t fair = range - range % std::uint64_t(count);
-    std::uint64_t drawn = nextBits() >> 32;
-    while (drawn >= fair) drawn = nextBits() >> 32;
-    return int(drawn % std::uint64_t(count));
+    const std::uint64_t limit = range - range % std::uint64_t(count);
+    std::uint64_t number = nextBits() >> 32;
+    while (number >= limit) number = nextBits() >> 32;
+    return int(number % std::uint64_t(count));
 }
 
 double Random::between(double low, double high) { return low + fraction() * (high - low); }

@@ -9,21 +9,32 @@ namespace {
 
 constexpr char32_t replacementCharacter = 0xFFFD;
 
-// Reads the character at the position `at` and moves `at` to the next character. Returns U+FFFD if the bytes are invalid.
-char32_t nextCharacter(std::string_view text, std::size_t& at) {
-    const auto byte = [&](std::size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
-    const unsigned lead = byte(at++);
-    if (lead < 0x80) return lead;
-    const int more = lead >= 0xC2 && lead < 0xE0 ? 1 : lead >= 0xE0 && lead < 0xF0 ? 2 : lead >= 0xF0 && lead < 0xF5 ? 3 : 0;
-    if (more == 0) return replacementCharacter;
-    // The range of the second byte excludes overlong forms, surrogates and numbers above U+10FFFF.
-    const unsigned low = lead == 0xE0 ? 0xA0 : lead == 0xF0 ? 0x90 : 0x80;
-    const unsigned high = lead == 0xED ? 0x9F : lead == 0xF4 ? 0x8F : 0xBF;
-    if (byte(at) < low || byte(at) > high) return replacementCharacter;
-    char32_t character = lead & (0x3F >> more);
-    for (int i = 0; i < more; ++i) {
-        if ((byte(at) & 0xC0) != 0x80) return replacementCharacter;
-        character = character << 6 | (byte(at++) & 0x3F);
+// Returns how many bytes follow the first byte of a character; 0: no character begins with this byte.
+int followingByteCount(unsigned firstByte) {
+    if (firstByte >= 0xC2 && firstByte < 0xE0) return 1;
+    if (firstByte >= 0xE0 && firstByte < 0xF0) return 2;
+    if (firstByte >= 0xF0 && firstByte < 0xF5) return 3;
+    return 0;
+}
+
+// Reads the character at `position` and moves `position` to the next character. Returns U+FFFD if the bytes are invalid.
+char32_t nextCharacter(std::string_view text, std::size_t& position) {
+    const auto byteAt = [&](std::size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
+    const unsigned first = byteAt(position++);
+    if (first < 0x80) return first;
+    const int followingBytes = followingByteCount(first);
+    if (followingBytes == 0) return replacementCharacter;
+    // After some first bytes, the second byte has a smaller range. This excludes overlong forms, surrogates and numbers above
+    // U+10FFFF.
+    const unsigned minSecond = first == 0xE0 ? 0xA0 : first == 0xF0 ? 0x90 : 0x80;
+    const unsigned maxSecond = first == 0xED ? 0x9F : first == 0xF4 ? 0x8F : 0xBF;
+    if (byteAt(position) < minSecond || byteAt(position) > maxSecond) return replacementCharacter;
+    char32_t character = first & (0x3F >> followingBytes);
+    for (int i = 0; i < followingBytes; ++i) {
+        const bool isFollowingByte = (byteAt(position) & 0xC0) == 0x80;
+        if (!isFollowingByte) return replacementCharacter;
+        character = character << 6 | (byteAt(position) & 0x3F); // each following byte contains 6 bits
+        ++position;
     }
     return character;
 }
@@ -44,7 +55,8 @@ void appendCharacter(std::string& text, char32_t c) {
 std::string mapCharacters(std::string_view text, gunichar (*change)(gunichar)) {
     std::string result;
     result.reserve(text.size());
-    for (std::size_t at = 0; at < text.size();) appendCharacter(result, change(nextCharacter(text, at)));
+    std::size_t position = 0;
+    while (position < text.size()) appendCharacter(result, change(nextCharacter(text, position)));
     return result;
 }
 
@@ -53,7 +65,8 @@ std::string mapCharacters(std::string_view text, gunichar (*change)(gunichar)) {
 std::vector<char32_t> decode(std::string_view text) {
     std::vector<char32_t> characters;
     characters.reserve(text.size());
-    for (std::size_t at = 0; at < text.size();) characters.push_back(nextCharacter(text, at));
+    std::size_t position = 0;
+    while (position < text.size()) characters.push_back(nextCharacter(text, position));
     return characters;
 }
 
@@ -72,12 +85,12 @@ std::string encode(char32_t character) {
 
 std::size_t length(std::string_view text) {
     std::size_t count = 0;
-    for (std::size_t at = 0; at < text.size(); ++count) nextCharacter(text, at);
+    for (std::size_t position = 0; position < text.size(); ++count) nextCharacter(text, position);
     return count;
 }
 
 std::string substring(std::string_view text, std::size_t from, std::size_t count) {
-    std::size_t start = 0;
+    std::size_t start = 0; // positions of the first byte and the end of the result
     for (; from > 0 && start < text.size(); --from) nextCharacter(text, start);
     std::size_t end = start;
     for (; count > 0 && end < text.size(); --count) nextCharacter(text, end);
@@ -89,13 +102,14 @@ std::string lower(std::string_view text) { return mapCharacters(text, g_unichar_
 
 bool lessUtf16(std::string_view a, std::string_view b) {
     // UTF-16 order differs from code point order in only one way: characters from U+10000 upwards come before U+E000 to U+FFFF.
-    const auto order = [](char32_t c) { return std::pair(c < 0xE000 ? 0 : c >= 0x10000 ? 1 : 2, c); };
-    std::size_t i = 0, j = 0;
-    while (i < a.size() && j < b.size()) {
-        const char32_t left = nextCharacter(a, i), right = nextCharacter(b, j);
-        if (left != right) return order(left) < order(right);
+    const auto sortKey = [](char32_t c) { return c >= 0xE000 && c <= 0xFFFF ? c + 0x110000 : c; };
+    std::size_t positionA = 0, positionB = 0;
+    while (positionA < a.size() && positionB < b.size()) {
+        const char32_t characterA = nextCharacter(a, positionA), characterB = nextCharacter(b, positionB);
+        if (characterA != characterB) return sortKey(characterA) < sortKey(characterB);
     }
-    return i >= a.size() && j < b.size();
+    const bool isStartOfB = positionA >= a.size() && positionB < b.size();
+    return isStartOfB;
 }
 
 } // namespace rt::utf8

@@ -30,28 +30,33 @@ struct Value::RecordData {
             return notFound;
         }
         if (hashTable.empty()) buildHashTable();
-        for (std::size_t slot = slotOf(key); hashTable[slot] != 0; slot = (slot + 1) % hashTable.size())
-            if (members[hashTable[slot] - 1].first == key) return hashTable[slot] - 1;
+        for (std::size_t slot = firstSlotFor(key); hashTable[slot] != 0; slot = nextSlot(slot)) {
+            const std::size_t index = hashTable[slot] - 1;
+            if (members[index].first == key) return index;
+        }
         return notFound;
     }
     void append(std::string_view key, Value value) {
         members.emplace_back(std::string(key), std::move(value));
-        if (hashTable.size() < members.size() * 2)
+        const bool isTableTooSmall = hashTable.size() < members.size() * 2; // also true if there is no table
+        if (isTableTooSmall)
             hashTable.clear();
         else
             addToHashTable(members.size() - 1);
     }
-    void erase(std::size_t place) {
-        members.erase(members.begin() + std::ptrdiff_t(place));
+    void erase(std::size_t index) {
+        members.erase(members.begin() + std::ptrdiff_t(index));
         hashTable.clear();
     }
 
 private:
-    std::size_t slotOf(std::string_view key) const { return std::hash<std::string_view>()(key) % hashTable.size(); }
-    void addToHashTable(std::size_t place) {
-        std::size_t slot = slotOf(members[place].first);
-        while (hashTable[slot] != 0) slot = (slot + 1) % hashTable.size();
-        hashTable[slot] = std::uint32_t(place + 1);
+    // If a slot is taken by another member, a member is stored in the next free slot.
+    std::size_t firstSlotFor(std::string_view key) const { return std::hash<std::string_view>()(key) % hashTable.size(); }
+    std::size_t nextSlot(std::size_t slot) const { return (slot + 1) % hashTable.size(); }
+    void addToHashTable(std::size_t index) {
+        std::size_t slot = firstSlotFor(members[index].first);
+        while (hashTable[slot] != 0) slot = nextSlot(slot);
+        hashTable[slot] = std::uint32_t(index + 1);
     }
     void buildHashTable() {
         hashTable.assign(members.size() * 4, 0);
@@ -66,7 +71,8 @@ std::optional<double> parseNumber(std::string_view text) {
     const std::size_t start = text.find_first_not_of(blanks);
     if (start == std::string_view::npos) return {};
     text = text.substr(start, text.find_last_not_of(blanks) + 1 - start);
-    if (text.size() > 1 && text[0] == '+' && text[1] != '-') text.remove_prefix(1);
+    const bool hasPlusSign = text.size() > 1 && text[0] == '+' && text[1] != '-';
+    if (hasPlusSign) text.remove_prefix(1); // std::from_chars does not accept it
     double number = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
     if (error != std::errc() || end != text.data() + text.size() || !std::isfinite(number)) return {};
@@ -78,9 +84,11 @@ std::string numberText(double number) {
     if (std::isinf(number)) return number < 0 ? "-Infinity" : "Infinity";
     if (number == 0) return "0"; // -0 is also written as 0
     const double size = std::abs(number);
-    const auto format = size >= 1e-6 && size < 1e21 ? std::chars_format::fixed : std::chars_format::scientific;
+    const bool needsExponent = size < 1e-6 || size >= 1e21;
+    const auto format = needsExponent ? std::chars_format::scientific : std::chars_format::fixed;
     char buffer[64];
-    return {buffer, std::to_chars(buffer, buffer + sizeof buffer, number, format).ptr};
+    const auto result = std::to_chars(buffer, buffer + sizeof buffer, number, format);
+    return std::string(buffer, result.ptr);
 }
 
 // Converts a number to an integer type and clamps it to the range of that type. Returns `fallback` for NaN.
@@ -173,8 +181,8 @@ int Value::indexOf(const Value& item) const {
 Value Value::operator[](std::string_view key) const {
     const auto* record = std::get_if<std::shared_ptr<RecordData>>(&data_);
     if (!record) return {};
-    const std::size_t place = (*record)->find(key);
-    return place == RecordData::notFound ? Value() : (*record)->members[place].second;
+    const std::size_t index = (*record)->find(key);
+    return index == RecordData::notFound ? Value() : (*record)->members[index].second;
 }
 
 bool Value::has(std::string_view key) const {
@@ -185,11 +193,11 @@ bool Value::has(std::string_view key) const {
 void Value::set(std::string_view key, Value value) {
     if (!isRecord()) data_ = std::make_shared<RecordData>();
     RecordData& record = *std::get<std::shared_ptr<RecordData>>(data_);
-    const std::size_t place = record.find(key);
-    if (place == RecordData::notFound)
+    const std::size_t index = record.find(key);
+    if (index == RecordData::notFound)
         record.append(key, std::move(value));
     else
-        record.members[place].second = std::move(value);
+        record.members[index].second = std::move(value);
 }
 
 bool Value::remove(std::string_view key) {
@@ -209,9 +217,9 @@ void Value::clear() {
     // First move the contents out, and then destroy them. A list or record can contain itself, so destroying the contents in
     // place could destroy the list or record too.
     if (isList())
-        Items().swap(items());
+        const Items oldItems = std::exchange(items(), {});
     else if (isRecord())
-        RecordData old = std::exchange(*std::get<std::shared_ptr<RecordData>>(data_), {});
+        const RecordData oldRecord = std::exchange(*std::get<std::shared_ptr<RecordData>>(data_), {});
 }
 
 Value Value::copy() const {
@@ -222,9 +230,9 @@ Value Value::copy() const {
         return list(std::move(copies));
     }
     if (isRecord()) {
-        Value copies = record();
-        for (const auto& [key, member] : members()) copies.set(key, member.copy());
-        return copies;
+        Value recordCopy = record();
+        for (const auto& [key, member] : members()) recordCopy.set(key, member.copy());
+        return recordCopy;
     }
     return *this;
 }
@@ -235,10 +243,12 @@ bool Value::operator==(const Value& other) const {
     if (data_ == other.data_) return true; // equal simple values, or the same shared list or record
     if (type() != other.type()) return false;
     if (isList()) return items() == other.items();
-    if (!isRecord() || size() != other.size()) return false;
-    return std::all_of(members().begin(), members().end(), [&](const Member& member) {
-        return other.has(member.first) && other[std::string_view(member.first)] == member.second;
-    });
+    if (!isRecord() || size() != other.size()) return false; // simple values are only equal if `data_` is equal
+    for (const auto& [key, member] : members()) {            // the order of the members does not matter
+        const std::string_view name = key;
+        if (!other.has(name) || other[name] != member) return false;
+    }
+    return true;
 }
 
 } // namespace rt

@@ -19,16 +19,17 @@ std::string trimmed(std::string_view text) {
     return start == std::string_view::npos ? "" : std::string(text.substr(start, text.find_last_not_of(blanks) + 1 - start));
 }
 
+// Copies `node` with all its children into `element`. Returns false if the elements are nested too deeply.
 bool readElement(const pugi::xml_node& node, Element& element, int depth) {
     if (depth > maxDepth) return false;
     element.name = node.name();
     for (const pugi::xml_attribute& attribute : node.attributes())
         element.attributes.emplace_back(attribute.name(), attribute.value());
-    for (const pugi::xml_node& part : node) {
-        if (part.type() == pugi::node_element) {
-            if (!readElement(part, element.children.emplace_back(), depth + 1)) return false;
-        } else if (part.type() == pugi::node_pcdata || part.type() == pugi::node_cdata) {
-            element.text += part.value();
+    for (const pugi::xml_node& content : node) {
+        if (content.type() == pugi::node_element) {
+            if (!readElement(content, element.children.emplace_back(), depth + 1)) return false;
+        } else if (content.type() == pugi::node_pcdata || content.type() == pugi::node_cdata) {
+            element.text += content.value();
         }
     }
     element.text = trimmed(element.text);
@@ -64,8 +65,9 @@ std::optional<Element> parse(std::string_view text, std::string* error) {
     pugi::xml_document document;
     const pugi::xml_parse_result result = document.load_buffer(text.data(), text.size());
     if (!result) {
-        const auto end = text.begin() + std::min(result.offset, std::ptrdiff_t(text.size()));
-        return fail(fmt::format("line {}: {}", std::count(text.begin(), end, '\n') + 1, result.description()));
+        const auto errorPosition = text.begin() + std::min(result.offset, std::ptrdiff_t(text.size()));
+        const auto line = std::count(text.begin(), errorPosition, '\n') + 1;
+        return fail(fmt::format("line {}: {}", line, result.description()));
     }
     Element root;
     if (!readElement(document.document_element(), root, 0)) return fail("nested too deeply");

@@ -20,8 +20,8 @@ template <class T>
 using Handle = std::unique_ptr<T, Close>;
 
 bool staysInsideFolder(std::string_view name) {
-    const bool drive = name.size() > 1 && name[1] == ':';
-    if (name.empty() || name.front() == '/' || drive || name.find('\\') != name.npos) return false;
+    const bool hasDriveLetter = name.size() > 1 && name[1] == ':';
+    if (name.empty() || name.front() == '/' || hasDriveLetter || name.find('\\') != name.npos) return false;
     for (std::size_t start = 0; start <= name.size();) {
         const std::size_t end = std::min(name.find('/', start), name.size());
         if (name.substr(start, end - start) == "..") return false;
@@ -37,10 +37,10 @@ bool unpackFile(zip_t* archive, zip_uint64_t index, std::size_t limit, std::stri
     // Count the unpacked bytes, because the size stated in the archive may be wrong.
     char buffer[1 << 16];
     for (;;) {
-        const zip_int64_t got = zip_fread(file.get(), buffer, sizeof buffer);
-        if (got == 0) return true; // the end of the file; libzip has checked the checksum
-        if (got < 0 || data.size() + std::size_t(got) > limit) return false;
-        data.append(buffer, std::size_t(got));
+        const zip_int64_t readBytes = zip_fread(file.get(), buffer, sizeof buffer);
+        if (readBytes == 0) return true; // the end of the file; libzip has checked the checksum
+        if (readBytes < 0 || data.size() + std::size_t(readBytes) > limit) return false;
+        data.append(buffer, std::size_t(readBytes));
     }
 }
 
@@ -56,12 +56,12 @@ Handle<zip_t> openArchive(std::string_view bytes) {
 std::optional<std::vector<std::string>> entryNames(std::string_view bytes) {
     const Handle<zip_t> archive = openArchive(bytes);
     if (!archive) return {};
-    std::vector<std::string> found;
+    std::vector<std::string> names;
     for (zip_int64_t i = 0; i < zip_get_num_entries(archive.get(), 0); ++i) {
         const char* const name = zip_get_name(archive.get(), zip_uint64_t(i), ZIP_FL_ENC_GUESS);
-        found.emplace_back(name ? name : "");
+        names.emplace_back(name ? name : "");
     }
-    return found;
+    return names;
 }
 
 std::optional<std::vector<Entry>> read(std::string_view bytes, std::size_t limit) {
@@ -76,9 +76,9 @@ std::optional<std::vector<Entry>> read(std::string_view bytes, std::size_t limit
             log::warn("An archive entry that leads outside the folder is left out: {}", name ? name : "(no name)");
             continue;
         }
-        Entry entry{name, {}, name[std::strlen(name) - 1] == '/'};
+        Entry entry{.name = name, .data = {}, .isFolder = std::string_view(name).ends_with('/')};
         if (!entry.isFolder && !unpackFile(archive.get(), zip_uint64_t(i), limit, entry.data)) return {};
-        limit -= entry.data.size();
+        limit -= entry.data.size(); // the limit applies to all files together
         entries.push_back(std::move(entry));
     }
     return entries;
