@@ -22,20 +22,24 @@ class HttpClient : public Http {
 public:
     RequestId send(HttpRequest request, Owner* owner, DoneCallback done, ProgressCallback progress) override {
         const RequestId id = ++lastId;
-        const bool isFile = request.url.starts_with("file:");
-        PendingRequest call{refOf(owner), request.neverLogFailures ? "" : withoutQuery(request.url), std::move(done),
-                            std::move(progress), isFile};
-        if (responseDelay) {
+        PendingRequest pending{.owner = refOf(owner),
+                               .urlForLog = request.neverLogFailures ? "" : withoutQuery(request.url),
+                               .doneCallback = std::move(done),
+                               .progressCallback = std::move(progress),
+                               .isFile = request.url.starts_with("file:")};
+        if (responseDelay) { // only in tests; see delayResponses()
             const double delay = responseDelay(request);
-            call.willTimeOut = delay >= request.idleTimeout;
-            call.deliveryTime = gameMilliseconds() + std::min(delay, request.idleTimeout);
+            pending.willTimeOut = delay >= request.idleTimeout;
+            pending.deliveryTime = gameMilliseconds() + std::min(delay, request.idleTimeout);
             request.idleTimeout = std::numeric_limits<double>::infinity();
         }
-        pendingRequests_.emplace(id, std::move(call));
-        if (network_ == Network::Off && !isFile)
-            fail(id, true);
+        const bool isReachable = network_ != Network::Off || pending.isFile;
+        pendingRequests_.emplace(id, std::move(pending));
+        const bool loopbackOnly = network_ != Network::All;
+        if (isReachable)
+            transfers_.start(id, std::move(request), loopbackOnly);
         else
-            transfers_.start(id, std::move(request), network_ != Network::All);
+            postNetworkError(id, {.error = "no network", .unsent = true});
         return id;
     }
 
@@ -46,42 +50,49 @@ public:
 
     bool hasPendingRequests() const override {
         return std::any_of(pendingRequests_.begin(), pendingRequests_.end(),
-                           [](const auto& call) { return call.second.owner.isAlive(); });
+                           [](const auto& entry) { return entry.second.owner.isAlive(); });
     }
 
     void setNetwork(Network network) override {
         if (network == network_) return;
         network_ = network;
         if (network != Network::Off) return;
-        for (const auto& [id, call] : pendingRequests_) {
-            if (call.isFile) continue;
+        for (const auto& [id, request] : pendingRequests_) {
+            if (request.isFile) continue;
             transfers_.cancel(id);
-            fail(id, false);
+            postNetworkError(id, {.error = "no network"}); // the server may have received the request, so `unsent` is false
         }
     }
 
     void reportProgress(RequestId id, double received, double total) {
-        const auto call = pendingRequests_.find(id);
-        if (call == pendingRequests_.end() || !call->second.owner || !call->second.progressCallback) return;
-        const ProgressCallback progress = call->second.progressCallback; // a copy, because the callback may cancel the request
+        const auto request = pendingRequests_.find(id);
+        if (request == pendingRequests_.end() || !request->second.owner || !request->second.progressCallback) return;
+        const ProgressCallback progress = request->second.progressCallback; // a copy: the callback may cancel the request
         runGuarded("request progress", [&] { progress(received, total); });
     }
 
+    // Reports the result of a request, or waits first if a test has delayed the response.
     void deliverWhenDue(RequestId id, const HttpResult& result) {
-        const auto call = pendingRequests_.find(id);
-        const double wait = call == pendingRequests_.end() ? 0 : call->second.deliveryTime - gameMilliseconds();
-        if (wait <= 0) return reportResult(id, result);
-        const HttpResult heard =
-            call->second.willTimeOut ? HttpResult{.error = "timeout: no data received", .timedOut = true} : result;
-        timers().afterMilliseconds(wait, permanentOwner(), [id, heard] { onResultDue(id, heard); });
+        const auto request = pendingRequests_.find(id);
+        const double delay = request == pendingRequests_.end() ? 0 : request->second.deliveryTime - gameMilliseconds();
+        if (delay <= 0) {
+            reportResult(id, result);
+            return;
+        }
+        const HttpResult delayedResult =
+            request->second.willTimeOut ? HttpResult{.error = "timeout: no data received", .timedOut = true} : result;
+        timers().afterMilliseconds(delay, permanentOwner(), [id, delayedResult] { onResultDue(id, delayedResult); });
     }
 
     void reportResult(RequestId id, const HttpResult& result) {
-        if (result.ok) reportProgress(id, double(result.body.size()), double(result.body.size()));
-        const auto call = pendingRequests_.extract(id);
-        if (call.empty() || !call.mapped().owner) return;
-        if (!result.ok && !call.mapped().urlForLog.empty()) log::info("{}: {}", call.mapped().urlForLog, result.error);
-        if (call.mapped().doneCallback) call.mapped().doneCallback(result);
+        const double size = double(result.body.size());
+        if (result.ok) reportProgress(id, size, size);
+        const auto entry = pendingRequests_.extract(id);
+        if (entry.empty()) return; // the request was cancelled
+        const PendingRequest& request = entry.mapped();
+        if (!request.owner) return;
+        if (!result.ok && !request.urlForLog.empty()) log::info("{}: {}", request.urlForLog, result.error);
+        if (request.doneCallback) request.doneCallback(result);
     }
 
 private:
@@ -90,15 +101,14 @@ private:
         std::string urlForLog; // for the log, without the query; empty: do not log failures
         DoneCallback doneCallback;
         ProgressCallback progressCallback;
-        bool isFile = false, willTimeOut = false;
-        double deliveryTime =
-            0; // earliest game time, in milliseconds, at which the result may be delivered; see delayResponses()
+        bool isFile = false; // true if the URL starts with "file:", so that the request needs no network
+        // For tests, see delayResponses(). `deliveryTime` is the earliest game time, in milliseconds, at which the result may be
+        // delivered.
+        double deliveryTime = 0;
+        bool willTimeOut = false;
     };
 
-    static void fail(RequestId id, bool unsent) {
-        HttpResult result;
-        result.error = "no network";
-        result.unsent = unsent;
+    static void postNetworkError(RequestId id, const HttpResult& result) {
         mailbox::post([id, result] { onResultDue(id, result); });
     }
     static void onProgress(RequestId id, double received, double total);

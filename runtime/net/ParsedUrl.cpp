@@ -15,11 +15,11 @@ bool isUnreserved(char c) {
            c == '~';
 }
 
-std::string percentEncode(std::string_view text, std::string_view kept) {
+std::string percentEncode(std::string_view text, std::string_view allowedCharacters = {}) {
     constexpr char digits[] = "0123456789ABCDEF";
     std::string result;
     for (const char c : text) {
-        if (isUnreserved(c) || kept.find(c) != kept.npos)
+        if (isUnreserved(c) || allowedCharacters.find(c) != allowedCharacters.npos)
             result += c;
         else
             result += {'%', digits[static_cast<unsigned char>(c) >> 4], digits[c & 15]};
@@ -40,31 +40,37 @@ std::string lowered(std::string_view text) {
     return lower;
 }
 
-// Shortens `text` to the part before the position `mark`. Returns the part after the character at this position.
-std::string cutOffTail(std::string& text, std::size_t mark) {
-    if (mark == text.npos) return {};
-    const std::string rest = text.substr(mark + 1);
-    text.erase(mark);
-    return rest;
+// Removes everything from the position `separator` on from `text`, and returns the part after the separator. If `separator` is
+// npos, changes nothing and returns an empty text.
+std::string cutOffTail(std::string& text, std::size_t separator) {
+    if (separator == text.npos) return {};
+    const std::string tail = text.substr(separator + 1);
+    text.erase(separator);
+    return tail;
 }
 
 } // namespace
 
+// Example: https://user@example.com:8080/folder/page?a=1#top
 ParsedUrl::ParsedUrl(std::string_view url) {
-    std::string rest(url);
+    std::string rest(url); // the part of the URL that is not parsed yet
     fragment = cutOffTail(rest, rest.find('#'));
     query = cutOffTail(rest, rest.find('?'));
     std::ranges::replace(rest, '\\', '/');
-    if (const std::size_t colon = rest.find("://"); colon != rest.npos) {
-        scheme = lowered(rest.substr(0, colon));
-        rest.erase(0, colon + 3);
+    constexpr std::string_view schemeEnd = "://";
+    const std::size_t schemeLength = rest.find(schemeEnd);
+    if (schemeLength != rest.npos) {
+        scheme = lowered(rest.substr(0, schemeLength));
+        rest.erase(0, schemeLength + schemeEnd.size());
     }
-    const std::size_t slash = std::min(rest.find('/'), rest.size());
-    path = rest.substr(slash);
-    rest.erase(slash);
-    rest.erase(0, rest.rfind('@') + 1);
-    port = cutOffTail(rest, rest.find(':', rest.rfind(']') + 1));
-    if (port == (scheme == "https" ? "443" : "80")) port.clear();
+    const std::size_t pathStart = std::min(rest.find('/'), rest.size());
+    path = rest.substr(pathStart);
+    rest.erase(pathStart);
+    rest.erase(0, rest.rfind('@') + 1);                     // if there is no "@", rfind() + 1 is 0, and nothing is erased
+    const std::size_t ipv6AddressEnd = rest.rfind(']') + 1; // an address such as [::1] also contains colons
+    port = cutOffTail(rest, rest.find(':', ipv6AddressEnd));
+    const std::string_view defaultPort = scheme == "https" ? "443" : "80";
+    if (port == defaultPort) port.clear();
     host = lowered(rest);
 }
 
@@ -78,31 +84,34 @@ bool ParsedUrl::isSecure() const {
 }
 
 std::string withQuery(std::string_view url, const Value& variables) {
-    std::string address(url);
-    char separator = address.find('?') == address.npos ? '?' : '&';
-    for (const auto& [name, value] : variables.members())
-        address += std::exchange(separator, '&') + urlEncode(name) + "=" + urlEncode(value.text());
-    return address;
+    std::string result(url);
+    bool hasQuery = result.find('?') != result.npos;
+    for (const auto& [name, value] : variables.members()) {
+        result += hasQuery ? '&' : '?';
+        result += urlEncode(name) + "=" + urlEncode(value.text());
+        hasQuery = true;
+    }
+    return result;
 }
 
-Value parseQuery(std::string_view form) {
+Value parseQuery(std::string_view query) {
     Value variables = Value::record();
-    for (const auto part : std::views::split(form, '&')) {
-        std::string name(part.begin(), part.end());
-        const std::string value = cutOffTail(name, name.find('='));
+    for (const auto variable : std::views::split(query, '&')) {
+        std::string name(variable.begin(), variable.end());
+        const std::string value = cutOffTail(name, name.find('=')); // also shortens `name` to the part before the "="
         if (!name.empty()) variables.set(urlDecode(name), urlDecode(value));
     }
     return variables;
 }
 
-std::string urlEncode(std::string_view text) { return percentEncode(text, {}); }
+std::string urlEncode(std::string_view text) { return percentEncode(text); }
 
 std::string urlDecode(std::string_view text) {
     std::string result;
     for (std::size_t i = 0; i < text.size(); ++i) {
-        const bool escaped =
+        const bool isEscaped = // for example "%2F"
             text[i] == '%' && i + 2 < text.size() && hexDigitValue(text[i + 1]) >= 0 && hexDigitValue(text[i + 2]) >= 0;
-        if (escaped) {
+        if (isEscaped) {
             result += static_cast<char>(hexDigitValue(text[i + 1]) * 16 + hexDigitValue(text[i + 2]));
             i += 2;
         } else {

@@ -24,6 +24,6 @@ struct ParsedUrl {
 // Appends the members of the record `variables` to the URL as a percent-encoded query.
 std::string withQuery(std::string_view url, const Value& variables);
 // Parses a query or a fragment, such as "a=1&b=2", into a record of texts.
-Value parseQuery(std::string_view form);
+Value parseQuery(std::string_view query);
 
 } // namespace rt

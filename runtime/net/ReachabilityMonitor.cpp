@@ -15,14 +15,15 @@ struct ReachabilityMonitor::State {
     RequestId pollRequestId = 0;
 
     // The lambda below shares the ownership of `state`. Otherwise, `state` would be destroyed too early if the callback
-    // `onChanged` destroys the Reachability object.
+    // `onChanged` destroys the ReachabilityMonitor.
     static void poll(const std::shared_ptr<State>& state, Owner* owner) {
-        if (state->pollRequestId != 0) return; // the previous poll is still running
+        const bool isPolling = state->pollRequestId != 0;
+        if (isPolling) return;
         state->pollRequestId = http().send(state->request, owner, [state](const HttpResult& result) {
             state->pollRequestId = 0;
-            if (state->lastPollSucceeded == result.ok) return;
+            const bool hasChanged = state->lastPollSucceeded != result.ok; // also true after the first poll
             state->lastPollSucceeded = result.ok;
-            if (state->onChanged) state->onChanged(result.ok);
+            if (hasChanged && state->onChanged) state->onChanged(result.ok);
         });
     }
 };

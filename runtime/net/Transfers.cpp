@@ -41,8 +41,8 @@ bool isLoopback(const sockaddr& address) {
 // Opens a socket for libcurl, but refuses connections to other machines. libcurl also calls this function when it follows a
 // redirect.
 curl_socket_t openLoopbackSocket(void*, curlsocktype, curl_sockaddr* address) {
-    return isLoopback(address->addr) ? ::socket(address->family, address->socktype | SOCK_CLOEXEC, address->protocol)
-                                     : CURL_SOCKET_BAD;
+    if (!isLoopback(address->addr)) return CURL_SOCKET_BAD;
+    return ::socket(address->family, address->socktype | SOCK_CLOEXEC, address->protocol);
 }
 
 std::string hostOf(const std::string& url) {
@@ -67,7 +67,7 @@ bool isOneLine(std::string_view text) { return text.find_first_of(std::string_vi
 // The latest progress of a transfer. A progress message reads these values when the game's thread receives the message, not when
 // the message is sent. So the message always reports the latest progress.
 struct TransferProgress {
-    std::atomic<double> received = 0, total = 0;
+    std::atomic<double> received = 0, total = 0;   // bytes
     std::atomic<bool> hasMessageInMailbox = false; // true if the mailbox already contains a progress message for this transfer
 };
 
@@ -78,10 +78,10 @@ struct Transfers::Transfer {
     curl_slist* headers = nullptr;
     curl_mime* mimeParts = nullptr;
     std::string form, body;
-    curl_off_t received = 0, sent = 0;
+    curl_off_t received = 0, sent = 0; // bytes
     std::shared_ptr<TransferProgress> latestProgress = std::make_shared<TransferProgress>();
-    double reportedBytes = 0;
-    SteadyClock::time_point lastByteTime = SteadyClock::now();
+    double reportedBytes = 0;                                  // TransferProgress::received at the last progress message
+    SteadyClock::time_point lastByteTime = SteadyClock::now(); // when a byte was last sent or received
     bool tooLarge = false, timedOut = false;
     // true if the URL leads to another machine although the network is set to Network::Loopback. The transfer then fails without
     // a DNS lookup.
@@ -93,8 +93,8 @@ struct Transfers::Transfer {
 
     Transfer(NewTransfer start, const Listener& listener)
         : id(start.id), request(std::move(start.request)), curlHandle(curl_easy_init()), listener(listener) {
-        const std::string url = escapedUrl(request.url), host = hostOf(url);
-        const bool local = isThisMachine(host);
+        const std::string url = escapedUrl(request.url);
+        const bool isLocalServer = isThisMachine(hostOf(url));
         setOption(CURLOPT_URL, url.c_str());
         setOption(CURLOPT_PROTOCOLS_STR, request.allowFileUrl ? "http,https,file" : "http,https");
         // An https request may contain secret data. Do not follow a redirect that would send this data unencrypted.
@@ -128,9 +128,9 @@ struct Transfers::Transfer {
             // After a redirect, libcurl may still reuse an old connection. Allow only connections that were idle for at most 1 s.
             setOption(CURLOPT_MAXAGE_CONN, 1L);
         }
-        if (local || start.loopbackOnly) setOption(CURLOPT_PROXY, "");
+        if (isLocalServer || start.loopbackOnly) setOption(CURLOPT_PROXY, ""); // do not use a proxy
         if (start.loopbackOnly) setOption(CURLOPT_OPENSOCKETFUNCTION, openLoopbackSocket);
-        isForbidden = start.loopbackOnly && !local && !startsWithIgnoringCase(url, "file:");
+        isForbidden = start.loopbackOnly && !isLocalServer && !startsWithIgnoringCase(url, "file:");
         setContent();
         setHeaders();
     }
@@ -141,6 +141,11 @@ struct Transfers::Transfer {
     }
     Transfer(const Transfer&) = delete;
 
+    double millisecondsUntilTimeout() const { // 0 or negative: the transfer has timed out
+        const std::chrono::duration<double, std::milli> idleTime = SteadyClock::now() - lastByteTime;
+        return request.idleTimeout - idleTime.count();
+    }
+
 private:
     template <class T>
     void setOption(CURLoption option, T value) {
@@ -150,12 +155,15 @@ private:
     // Keeps libcurl from repeating a request that must not be sent twice. libcurl calls this function before it sends a request.
     static int preventRepeatedSending(void* self, char*, char*, int, int) {
         Transfer& transfer = *static_cast<Transfer*>(self);
-        const long before = transfer.sendCount++;
+        const long earlierSendCount = transfer.sendCount;
+        ++transfer.sendCount;
         if (!transfer.neverRetry) return CURL_PREREQFUNC_OK;
-        if (before == 0) mailbox::post([tell = transfer.listener.onProgress, id = transfer.id] { tell(id, 0, 0); });
-        long redirects = 0;
-        curl_easy_getinfo(transfer.curlHandle, CURLINFO_REDIRECT_COUNT, &redirects);
-        return before > redirects ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
+        if (earlierSendCount == 0) // see Http::ProgressCallback
+            mailbox::post([onProgress = transfer.listener.onProgress, id = transfer.id] { onProgress(id, 0, 0); });
+        long redirectCount = 0;
+        curl_easy_getinfo(transfer.curlHandle, CURLINFO_REDIRECT_COUNT, &redirectCount);
+        const bool isRepetition = earlierSendCount > redirectCount; // after each redirect, the request is sent once more
+        return isRepetition ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
     }
 
     void setContent() {
@@ -200,7 +208,7 @@ private:
         Transfer& transfer = *static_cast<Transfer*>(self);
         transfer.lastByteTime = SteadyClock::now();
         transfer.tooLarge = transfer.body.size() + size > transfer.request.maxResponseSize;
-        if (transfer.tooLarge) return 0;
+        if (transfer.tooLarge) return 0; // makes libcurl end the transfer
         transfer.body.append(bytes, size);
         return size;
     }
@@ -211,16 +219,24 @@ private:
         transfer.sent = sent;
         transfer.latestProgress->received = double(received);
         transfer.latestProgress->total = double(total);
-        return 0;
+        return 0; // continue the transfer
     }
 };
 
-Transfers::Transfers(Listener listener)
-    : listener_(listener), curlMulti_((curl_global_init(CURL_GLOBAL_DEFAULT), curl_multi_init())) {
+namespace {
+
+CURLM* initCurl() {
+    curl_global_init(CURL_GLOBAL_DEFAULT);
+    return curl_multi_init();
+}
+
+} // namespace
+
+Transfers::Transfers(Listener listener) : listener_(listener), curlMulti_(initCurl()) {
     // Since version 8.20, libcurl ignores CURLOPT_QUICK_EXIT, which is set for each transfer. CURLMOPT_QUICK_EXIT replaces it and
     // is set once for all transfers.
 #if CURL_AT_LEAST_VERSION(8, 20, 0)
-    curl_multi_setopt(multi_, CURLMOPT_QUICK_EXIT, 1L);
+    curl_multi_setopt(curlMulti_, CURLMOPT_QUICK_EXIT, 1L);
 #endif
     thread_ = std::thread([this] { runThread(); });
 }
@@ -232,6 +248,7 @@ Transfers::~Transfers() {
     }
     curl_multi_wakeup(curlMulti_);
     thread_.join();
+    // The mailbox expects one message for each transfer, also if the transfer was never started.
     while (!transfers_.empty()) finishWithoutResult(*transfers_.begin()->second);
     for (std::size_t i = 0; i < newTransfers_.size(); ++i) mailbox::postExpected([] {});
     curl_multi_cleanup(curlMulti_);
@@ -257,40 +274,44 @@ void Transfers::cancel(RequestId id) {
 
 void Transfers::runThread() {
     while (startAndCancelTransfers()) {
-        int running = 0;
-        curl_multi_perform(curlMulti_, &running);
+        int runningCount = 0;
+        curl_multi_perform(curlMulti_, &runningCount);
         finishCompleted();
-        const int wait = endTimedOutTransfers();
+        endTimedOutTransfers();
         for (const auto& [id, transfer] : transfers_) reportProgress(*transfer);
-        curl_multi_poll(curlMulti_, nullptr, 0, wait, nullptr);
+        // Wait until data arrives, a transfer times out, or another thread calls curl_multi_wakeup().
+        curl_multi_poll(curlMulti_, nullptr, 0, millisecondsUntilTimeout(), nullptr);
     }
 }
 
 bool Transfers::startAndCancelTransfers() {
-    std::vector<NewTransfer> starts;
-    std::vector<RequestId> cancels;
+    std::vector<NewTransfer> newTransfers;
+    std::vector<RequestId> cancelledIds;
     {
         const std::lock_guard lock(mutex_);
         if (stopping_) return false;
-        starts.swap(newTransfers_);
-        cancels.swap(cancelledIds_);
+        newTransfers.swap(newTransfers_);
+        cancelledIds.swap(cancelledIds_);
     }
-    for (NewTransfer& start : starts) {
-        const RequestId id = start.id;
-        Transfer& transfer = *transfers_.emplace(id, std::make_unique<Transfer>(std::move(start), listener_)).first->second;
-        if (transfer.isForbidden)
-            finish(transfer, CURLE_COULDNT_CONNECT);
+    for (NewTransfer& newTransfer : newTransfers) {
+        const RequestId id = newTransfer.id;
+        std::unique_ptr<Transfer>& transfer = transfers_[id];
+        transfer = std::make_unique<Transfer>(std::move(newTransfer), listener_);
+        if (transfer->isForbidden)
+            finish(*transfer, CURLE_COULDNT_CONNECT);
         else
-            curl_multi_add_handle(curlMulti_, transfer.curlHandle);
+            curl_multi_add_handle(curlMulti_, transfer->curlHandle);
     }
-    for (const RequestId id : cancels)
-        if (const auto found = transfers_.find(id); found != transfers_.end()) finishWithoutResult(*found->second);
+    for (const RequestId id : cancelledIds) {
+        const auto transfer = transfers_.find(id);
+        if (transfer != transfers_.end()) finishWithoutResult(*transfer->second);
+    }
     return true;
 }
 
 void Transfers::finishCompleted() {
-    int left = 0;
-    while (const CURLMsg* message = curl_multi_info_read(curlMulti_, &left)) {
+    int remainingMessages = 0;
+    while (const CURLMsg* message = curl_multi_info_read(curlMulti_, &remainingMessages)) {
         if (message->msg != CURLMSG_DONE) continue;
         Transfer* transfer = nullptr;
         curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &transfer);
@@ -319,7 +340,8 @@ void Transfers::finish(Transfer& transfer, int code) {
         result.error = fmt::format("status {}", status);
     result.body = std::move(transfer.body);
 
-    mailbox::postExpected([tell = listener_.onResult, id = transfer.id, result = std::move(result)] { tell(id, result); });
+    mailbox::postExpected(
+        [onResult = listener_.onResult, id = transfer.id, result = std::move(result)] { onResult(id, result); });
     remove(transfer);
 }
 
@@ -334,31 +356,34 @@ void Transfers::remove(Transfer& transfer) {
     transfers_.erase(transfer.id);
 }
 
-int Transfers::endTimedOutTransfers() {
-    int wait = 60'000;
-    std::vector<Transfer*> idle;
-    for (const auto& [id, transfer] : transfers_) {
-        const double silent = std::chrono::duration<double, std::milli>(SteadyClock::now() - transfer->lastByteTime).count();
-        const double left = transfer->request.idleTimeout - silent;
-        if (left <= 0)
-            idle.push_back(transfer.get());
-        else
-            wait = std::min(wait, int(std::min(left, 60'000.0)) + 1);
-    }
-    for (Transfer* transfer : idle) {
+void Transfers::endTimedOutTransfers() {
+    std::vector<Transfer*> timedOutTransfers; // finish() removes transfers from `transfers_`
+    for (const auto& [id, transfer] : transfers_)
+        if (transfer->millisecondsUntilTimeout() <= 0) timedOutTransfers.push_back(transfer.get());
+    for (Transfer* transfer : timedOutTransfers) {
         transfer->timedOut = true;
         finish(*transfer, CURLE_OPERATION_TIMEDOUT);
     }
-    return wait;
 }
 
+int Transfers::millisecondsUntilTimeout() const {
+    constexpr int oneMinute = 60'000;
+    double milliseconds = oneMinute;
+    for (const auto& [id, transfer] : transfers_) milliseconds = std::min(milliseconds, transfer->millisecondsUntilTimeout());
+    return std::clamp(int(milliseconds) + 1, 1, oneMinute); // rounded up
+}
+
+// Sends the transfer's progress to the game's thread, unless an earlier progress message is still in the mailbox. That message
+// will report the latest progress anyway.
 void Transfers::reportProgress(Transfer& transfer) {
-    const auto& news = transfer.latestProgress;
-    if (news->received == 0 || news->received == transfer.reportedBytes || news->hasMessageInMailbox.exchange(true)) return;
-    transfer.reportedBytes = news->received;
-    mailbox::post([tell = listener_.onProgress, id = transfer.id, news] {
-        news->hasMessageInMailbox = false;
-        tell(id, news->received, news->total);
+    const std::shared_ptr<TransferProgress>& progress = transfer.latestProgress;
+    const bool hasNewData = progress->received != 0 && progress->received != transfer.reportedBytes;
+    if (!hasNewData || progress->hasMessageInMailbox) return;
+    progress->hasMessageInMailbox = true;
+    transfer.reportedBytes = progress->received;
+    mailbox::post([onProgress = listener_.onProgress, id = transfer.id, progress] {
+        progress->hasMessageInMailbox = false;
+        onProgress(id, progress->received, progress->total);
     });
 }
 

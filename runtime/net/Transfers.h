@@ -38,7 +38,8 @@ private:
     void finish(Transfer& transfer, int code);
     void finishWithoutResult(Transfer& transfer);
     void remove(Transfer& transfer);
-    int endTimedOutTransfers(); // returns the milliseconds until the next timeout
+    void endTimedOutTransfers();
+    int millisecondsUntilTimeout() const; // until the next transfer times out; at most a minute
     void reportProgress(Transfer& transfer);
 
     const Listener listener_;
