@@ -15,12 +15,14 @@ bool isUnwritable(const fs::path& folder) { return ::access((folder / ".").c_str
 
 std::string findUnwritableFolder(const std::string& root, std::string_view path) {
     std::error_code error;
+    // If `root` does not exist yet, check whether it can be created in the nearest existing folder above it.
     fs::path existing = root;
     while (!fs::exists(fs::symlink_status(existing, error)) && existing.has_relative_path()) existing = existing.parent_path();
     if (isUnwritable(existing)) return root;
-    const fs::path top = fs::path(root) / path;
-    if (fs::exists(top, error) && isUnwritable(top)) return top;
-    for (fs::recursive_directory_iterator entry(top, error), end; !error && entry != end; entry.increment(error))
+
+    const fs::path subfolder = fs::path(root) / path;
+    if (fs::exists(subfolder, error) && isUnwritable(subfolder)) return subfolder;
+    for (fs::recursive_directory_iterator entry(subfolder, error), end; !error && entry != end; entry.increment(error))
         if (entry->is_directory(error) && isUnwritable(entry->path())) return entry->path();
     return {};
 }

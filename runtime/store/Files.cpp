@@ -37,36 +37,44 @@ using ErrorText = std::string;
 // other files.
 enum class WaitFor { FileClosed, FileOnDisk, AllFilesOnDisk };
 
-bool syncFile(WaitFor until, int file) {
-    if (until == WaitFor::FileClosed) return true;
-    return (until == WaitFor::FileOnDisk ? ::fdatasync(file) : ::syncfs(file)) == 0;
+bool waitForDisk(int file, WaitFor waitFor) {
+    switch (waitFor) {
+    case WaitFor::FileClosed: return true; // writeFile() closes the file
+    case WaitFor::FileOnDisk: return ::fdatasync(file) == 0;
+    case WaitFor::AllFilesOnDisk: return ::syncfs(file) == 0;
+    }
+    return false;
 }
 
-ErrorText writeFile(const std::string& file, std::string_view data, const char* mode, WaitFor until) {
+// `mode` is the mode for fopen().
+ErrorText writeFile(const std::string& path, std::string_view data, const char* mode, WaitFor waitFor) {
     std::error_code ignored;
-    fs::create_directories(fs::path(file).parent_path(), ignored); // if this fails, opening the file reports the reason
-    const auto failure = [&] { return fmt::format("Cannot write {}: {}", file, std::generic_category().message(errno)); };
-    std::FILE* out = std::fopen(file.c_str(), mode);
-    if (!out) return failure();
-    const bool written =
-        std::fwrite(data.data(), 1, data.size(), out) == data.size() && std::fflush(out) == 0 && syncFile(until, ::fileno(out));
-    const ErrorText result = written ? "" : failure();
-    return std::fclose(out) != 0 && written ? failure() : result;
+    fs::create_directories(fs::path(path).parent_path(), ignored); // if this fails, opening the file reports the reason
+    const auto lastError = [&] { return fmt::format("Cannot write {}: {}", path, std::generic_category().message(errno)); };
+    std::FILE* file = std::fopen(path.c_str(), mode);
+    if (!file) return lastError();
+    const bool isWritten = std::fwrite(data.data(), 1, data.size(), file) == data.size() && std::fflush(file) == 0 &&
+                           waitForDisk(::fileno(file), waitFor);
+    const ErrorText error = isWritten ? "" : lastError(); // before fclose() changes `errno`
+    const bool isClosed = std::fclose(file) == 0;
+    return isWritten && !isClosed ? lastError() : error;
 }
 
-ErrorText replaceFile(const std::string& file, std::string_view data, WaitFor until = WaitFor::FileOnDisk) {
-    const std::string beside = file + std::string(unfinishedExtension);
+// Writes a file. If this fails, the old file remains.
+ErrorText replaceFile(const std::string& path, std::string_view data, WaitFor waitFor = WaitFor::FileOnDisk) {
+    const std::string temporaryPath = path + std::string(unfinishedExtension);
+    ErrorText errorText = writeFile(temporaryPath, data, "wb", waitFor);
     std::error_code error;
-    ErrorText failure = writeFile(beside, data, "wb", until);
-    if (failure.empty()) fs::rename(beside, file, error);
-    if (error) failure = fmt::format("Cannot replace {}: {}", file, error.message());
-    if (!failure.empty()) fs::remove(beside, error);
-    return failure;
+    if (errorText.empty()) fs::rename(temporaryPath, path, error);
+    if (error) errorText = fmt::format("Cannot replace {}: {}", path, error.message());
+    if (!errorText.empty()) fs::remove(temporaryPath, error);
+    return errorText;
 }
 
-bool succeeded(const ErrorText& failure) {
-    if (!failure.empty()) log::error("{}", failure);
-    return failure.empty();
+// Returns true if `error` is empty. Otherwise, logs the error.
+bool logAnyError(const ErrorText& error) {
+    if (!error.empty()) log::error("{}", error);
+    return error.empty();
 }
 
 // Writes files one after the other on its own thread.
@@ -85,13 +93,11 @@ public:
     }
     // Waits for all pending writes to the file `path`. If `path` is a folder, waits for all pending writes in this folder.
     void waitForWrites(const std::string& path) {
-        const auto touches = [&](const Job& job) {
-            return job.file == path || job.file.compare(0, path.size() + 1, path + "/") == 0;
-        };
+        const auto isInPath = [&](const Job& job) { return job.file == path || job.file.starts_with(path + "/"); };
         std::unique_lock lock(mutex_);
-        jobsChanged_.wait(lock, [&] { return std::none_of(jobs_.begin(), jobs_.end(), touches); });
+        jobsChanged_.wait(lock, [&] { return std::ranges::none_of(jobs_, isInPath); });
     }
-    void stop() {
+    void stop() { // finishes all pending writes first
         {
             const std::lock_guard lock(mutex_);
             stopping_ = true;
@@ -113,20 +119,21 @@ private:
             needsFullSync_ = true;
             return replaceFile(job.file, job.data, WaitFor::FileClosed);
         }
-        const ErrorText failure = replaceFile(job.file, job.data, needsFullSync_ ? WaitFor::AllFilesOnDisk : WaitFor::FileOnDisk);
-        if (failure.empty()) needsFullSync_ = false;
-        return failure;
+        const ErrorText error = replaceFile(job.file, job.data, needsFullSync_ ? WaitFor::AllFilesOnDisk : WaitFor::FileOnDisk);
+        if (error.empty()) needsFullSync_ = false;
+        return error;
     }
 
     void runThread() {
         std::unique_lock lock(mutex_);
         for (;;) {
             jobsChanged_.wait(lock, [this] { return stopping_ || !jobs_.empty(); });
-            if (jobs_.empty()) return;
+            if (jobs_.empty()) return; // stop() was called, and all files are written
             // The job stays in the queue until the file is written, so that waitForWrites() can wait for it.
             Job& job = jobs_.front();
             lock.unlock();
-            mailbox::postExpected([done = std::move(job.doneCallback), failure = write(job)] { done(failure); });
+            const ErrorText error = write(job);
+            mailbox::postExpected([done = std::move(job.doneCallback), error] { done(error); });
             lock.lock();
             jobs_.pop_front();
             jobsChanged_.notify_all();
@@ -144,8 +151,8 @@ private:
 };
 
 BackgroundWriter& backgroundWriter() {
-    static BackgroundWriter one;
-    return one;
+    static BackgroundWriter writer;
+    return writer;
 }
 
 std::string programFolder() {
@@ -157,11 +164,13 @@ std::string programFolder() {
 // Returns the user's home folder, or an empty text. Never use /tmp instead, because another user could have created the game's
 // folder there.
 std::string homeFolder() {
-    if (const char* const home = std::getenv("HOME"); home && home[0] == '/') return home;
-    passwd user{}, *found = nullptr;
-    std::array<char, 16384> texts;
-    ::getpwuid_r(::getuid(), &user, texts.data(), texts.size(), &found);
-    return found ? found->pw_dir : "";
+    const char* const home = std::getenv("HOME");
+    if (home && home[0] == '/') return home;
+    passwd user{};
+    passwd* result = nullptr;              // null if the system does not know the user
+    std::array<char, 16384> stringStorage; // for the texts to which `user` points
+    ::getpwuid_r(::getuid(), &user, stringStorage.data(), stringStorage.size(), &result);
+    return result ? result->pw_dir : "";
 }
 
 std::string programName() {
@@ -173,38 +182,47 @@ std::string programName() {
 int folderSocket = -1, folderLock = -1;
 
 void releaseFolder() {
-    for (int* const held : {&folderSocket, &folderLock})
-        if (*held >= 0) ::close(std::exchange(*held, -1));
+    for (int* const descriptor : {&folderSocket, &folderLock}) {
+        if (*descriptor >= 0) ::close(*descriptor);
+        *descriptor = -1;
+    }
 }
 
 // Reserves the player's folder on this computer. Returns false if another process has reserved the folder.
 bool reserveFolderBySocket(const std::string& folder) {
-    struct stat facts {};
-    if (::stat(folder.c_str(), &facts) != 0) return true; // the folder does not exist, so no other process uses it
+    struct stat status {};
+    if (::stat(folder.c_str(), &status) != 0) return true; // the folder does not exist, so no other process uses it
+    // Bind a socket to a name that only one process can use. The name begins with a null byte, so it is not a file. The device
+    // and inode numbers are the same for every path that leads to the folder.
     sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
-    // The device and inode numbers are the same for every path that leads to the folder.
-    fmt::format_to_n(address.sun_path + 1, sizeof address.sun_path - 1, "player's folder {:x}:{:x}", facts.st_dev, facts.st_ino);
+    fmt::format_to_n(address.sun_path + 1, sizeof address.sun_path - 1, "player's folder {:x}:{:x}", status.st_dev,
+                     status.st_ino);
     folderSocket = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
     if (::bind(folderSocket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0) return true;
-    const bool taken = errno == EADDRINUSE;
+    const bool isTaken = errno == EADDRINUSE;
     releaseFolder();
-    return !taken;
+    return !isTaken;
+}
+
+// Opens a file and tries to lock it. Returns 0 or the reason why the lock was refused. Also returns 0 if the file cannot be
+// opened, for example because the folder is read-only.
+int openAndLock(const std::string& path, int& file) {
+    file = ::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
+    if (file < 0) return 0;
+    return ::flock(file, LOCK_EX | LOCK_NB) == 0 ? 0 : errno;
 }
 
 // Reserves the player's folder by locking a file in it. Returns false if another process, maybe on another computer, has locked
 // the file.
 bool reserveFolderByLock(const std::string& folder) {
-    const auto refusal = [&folder](const char* name, int& file) {
-        file = ::open((folder + name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
-        return file < 0 || ::flock(file, LOCK_EX | LOCK_NB) == 0 ? 0 : errno;
-    };
-    const int reason = refusal("/running", folderLock);
-    if (reason != EACCES) return reason != EWOULDBLOCK;
+    const int error = openAndLock(folder + "/running", folderLock);
+    if (error == EWOULDBLOCK) return false;
+    if (error != EACCES) return true;
     // On an SMB network drive, EACCES may also mean that locks are not supported. In this case, locking an unused file fails too.
-    int probe = -1;
-    const bool kept = refusal("/locks", probe) == 0;
-    if (probe >= 0) ::close(probe);
-    return !kept;
+    int unusedFile = -1;
+    const bool supportsLocks = openAndLock(folder + "/locks", unusedFile) == 0;
+    if (unusedFile >= 0) ::close(unusedFile);
+    return !supportsLocks;
 }
 
 // Removes other users' access to the folder, because anyone who can read the saved data could play as this player.
@@ -222,23 +240,26 @@ Files::Files(std::string root, bool writable) : root_(std::move(root)), writable
 
 std::optional<std::string> Files::resolve(std::string_view path) const {
     std::string file = root_;
-    bool inside = path.empty() || path.front() != '/';
-    for (std::size_t start = 0; inside && start < path.size();) {
+    bool staysInside = !path.starts_with('/');
+    for (std::size_t start = 0; staysInside && start < path.size();) {
         const std::size_t end = std::min(path.find('/', start), path.size());
-        const std::string_view part = path.substr(start, end - start);
+        const std::string_view name = path.substr(start, end - start);
         start = end + 1;
-        if (part.empty() || part == ".") continue;
-        inside = part != ".." && part.find('\0') == part.npos;
-        file.append("/").append(part);
+        if (name.empty() || name == ".") continue;
+        const bool hasNullByte = name.find('\0') != name.npos; // the system would ignore the rest of the path
+        staysInside = name != ".." && !hasNullByte;
+        file.append("/").append(name);
     }
-    if (inside) return file;
+    if (staysInside) return file;
     log::error("Rejected a path that leads outside its folder: {}", path);
     return {};
 }
 
 std::optional<std::string> Files::resolveForChange(std::string_view path) const {
     std::optional<std::string> file = resolve(path);
-    if (!file || (writable_ && *file != root_)) return file;
+    if (!file) return {};
+    const bool mayChange = writable_ && *file != root_;
+    if (mayChange) return file;
     log::error("This file must not be changed: {}", *file);
     return {};
 }
@@ -253,13 +274,13 @@ std::optional<std::string> Files::read(std::string_view path) const {
     const auto file = resolve(path);
     std::error_code error;
     if (!file || !fs::is_regular_file(*file, error)) return {};
-    std::FILE* in = std::fopen(file->c_str(), "rb");
-    if (!in) return {};
+    std::FILE* stream = std::fopen(file->c_str(), "rb");
+    if (!stream) return {};
     std::string data(std::size_t(std::max<std::int64_t>(size(path), 0)), '\0');
-    data.resize(std::fread(data.data(), 1, data.size(), in));
-    const bool failed = std::ferror(in) != 0;
-    std::fclose(in);
-    if (failed) return {};
+    data.resize(std::fread(data.data(), 1, data.size(), stream));
+    const bool hasFailed = std::ferror(stream) != 0;
+    std::fclose(stream);
+    if (hasFailed) return {};
     return data;
 }
 
@@ -271,23 +292,23 @@ bool Files::exists(std::string_view path) const {
 
 bool Files::write(std::string_view path, std::string_view data) {
     const auto file = resolveAfterWrites(path);
-    return file && succeeded(replaceFile(*file, data));
+    return file && logAnyError(replaceFile(*file, data));
 }
 
 void Files::writeLater(std::string path, std::string data, Owner* owner, std::function<void(bool written)> done, Sync sync) {
-    const auto finished = [owner = refOf(owner), done = std::move(done)](const ErrorText& failure) {
-        const bool written = succeeded(failure);
-        if (owner && done) done(written);
+    const auto onWritten = [owner = refOf(owner), done = std::move(done)](const ErrorText& error) {
+        const bool isWritten = logAnyError(error);
+        if (owner && done) done(isWritten);
     };
     if (const auto file = resolveForChange(path))
-        backgroundWriter().add(*file, std::move(data), sync, finished);
+        backgroundWriter().add(*file, std::move(data), sync, onWritten);
     else
-        mailbox::post([finished] { finished("A file was not written"); });
+        mailbox::post([onWritten] { onWritten("A file was not written"); });
 }
 
 bool Files::append(std::string_view path, std::string_view data) {
     const auto file = resolveAfterWrites(path);
-    return file && succeeded(writeFile(*file, data, "ab", WaitFor::FileClosed));
+    return file && logAnyError(writeFile(*file, data, "ab", WaitFor::FileClosed));
 }
 
 bool Files::remove(std::string_view path) {
@@ -343,7 +364,8 @@ Files& storage() {
 }
 
 Files& programFiles() {
-    static Files files(programFolder(), false);
+    constexpr bool writable = false;
+    static Files files(programFolder(), writable);
     return files;
 }
 
@@ -351,10 +373,10 @@ bool lockStorage() {
     const std::string& folder = storage().root();
     std::error_code error;
     fs::create_directories(folder, error);
-    const bool claimed = reserveFolderBySocket(folder) && reserveFolderByLock(folder);
-    if (!claimed) releaseFolder();
-    if (claimed && usesDefaultStorageFolder()) denyAccessToOthers(folder);
-    return claimed;
+    const bool isReserved = reserveFolderBySocket(folder) && reserveFolderByLock(folder);
+    if (!isReserved) releaseFolder();
+    if (isReserved && usesDefaultStorageFolder()) denyAccessToOthers(folder);
+    return isReserved;
 }
 
 bool hasStorageLock() { return folderSocket >= 0; }

@@ -92,8 +92,8 @@ bool set(std::string_view name, std::string_view secret) {
 }
 
 void remove(std::string_view name) {
-    if (const std::string item = findSecretPath(name); !item.empty())
-        service.call(item.c_str(), "org.freedesktop.Secret.Item", "Delete");
+    const std::string item = findSecretPath(name);
+    if (!item.empty()) service.call(item.c_str(), "org.freedesktop.Secret.Item", "Delete");
 }
 
 } // namespace rt::keyring

@@ -28,17 +28,26 @@ public:
         case Value::Type::Absent: return write(Kind::Absent);
         case Value::Type::Null: return write(Kind::Null);
         case Value::Type::Boolean: return write(value.boolean() ? Kind::True : Kind::False);
-        case Value::Type::Number: return write(Kind::Number), write(value.number());
-        case Value::Type::Date: return write(Kind::Date), write(value.date().milliseconds);
-        case Value::Type::Text: return write(Kind::Text), write(value.text());
+        case Value::Type::Number:
+            write(Kind::Number);
+            write(value.number());
+            return;
+        case Value::Type::Date:
+            write(Kind::Date);
+            write(value.date().milliseconds);
+            return;
+        case Value::Type::Text:
+            write(Kind::Text);
+            write(value.text());
+            return;
         case Value::Type::List:
-            if (writeRepeated(&value.items())) return;
+            if (writeReferenceIfRepeated(&value.items())) return;
             write(Kind::List);
             write(value.items().size());
             for (const Value& item : value.items()) write(item);
             return;
         case Value::Type::Record:
-            if (writeRepeated(&value.members())) return;
+            if (writeReferenceIfRepeated(&value.members())) return;
             write(Kind::Record);
             write(value.members().size());
             for (const auto& [key, member] : value.members()) {
@@ -52,15 +61,18 @@ public:
     std::string bytes;
 
 private:
-    bool writeRepeated(const void* shared) {
-        const auto [known, isNew] = referenceNumbers_.emplace(shared, referenceNumbers_.size());
+    // If a list or record was already written, writes its number instead of its contents and returns true. `contents` identifies
+    // the list or record, because all values that share it return the same address.
+    bool writeReferenceIfRepeated(const void* contents) {
+        const auto [reference, isNew] = referenceNumbers_.emplace(contents, referenceNumbers_.size());
         if (isNew) return false;
         write(Kind::Repeated);
-        write(known->second);
+        write(reference->second);
         return true;
     }
     void write(Kind kind) { bytes += static_cast<char>(kind); }
-    void write(std::size_t size) { // writes seven bits per byte, starting with the lowest bits
+    // Writes seven bits per byte, starting with the lowest bits. The highest bit of a byte is 1 if another byte follows.
+    void write(std::size_t size) {
         for (; size > 127; size >>= 7) bytes += static_cast<char>(size | 128);
         bytes += static_cast<char>(size);
     }
@@ -88,8 +100,8 @@ public:
 
 private:
     Value read() {
-        constexpr int deepest = 2000; // limits the recursion, so that damaged data cannot overflow the stack
-        damaged_ = damaged_ || depth_ > deepest;
+        constexpr int maxDepth = 2000; // limits the recursion, so that damaged data cannot overflow the stack
+        damaged_ = damaged_ || depth_ > maxDepth;
         if (damaged_) return {};
         switch (static_cast<Kind>(readByte())) {
         case Kind::Absent: return {};
@@ -102,7 +114,7 @@ private:
         case Kind::List: return readList();
         case Kind::Record: return readRecord();
         case Kind::Repeated:
-            if (const std::size_t known = readSize(); known < sharedValues_.size()) return sharedValues_[known];
+            if (const std::size_t number = readSize(); number < sharedValues_.size()) return sharedValues_[number];
         }
         damaged_ = true;
         return {};
@@ -110,14 +122,14 @@ private:
     Value readList() {
         Value list = sharedValues_.emplace_back(Value::list());
         ++depth_;
-        for (std::size_t left = readSize(); left > 0 && !damaged_; --left) list.push(read());
+        for (std::size_t remaining = readSize(); remaining > 0 && !damaged_; --remaining) list.push(read());
         --depth_;
         return list;
     }
     Value readRecord() {
         Value record = sharedValues_.emplace_back(Value::record());
         ++depth_;
-        for (std::size_t left = readSize(); left > 0 && !damaged_; --left) {
+        for (std::size_t remaining = readSize(); remaining > 0 && !damaged_; --remaining) {
             const std::string key = readText();
             record.set(key, read());
         }
@@ -136,9 +148,10 @@ private:
     std::size_t readSize() {
         std::size_t size = 0;
         for (int shift = 0; shift < 64; shift += 7) {
-            const std::size_t part = readByte();
-            size |= (part & 127) << shift;
-            if (part < 128) return size;
+            const std::size_t byte = readByte();
+            size |= (byte & 127) << shift;
+            const bool isLastByte = byte < 128;
+            if (isLastByte) return size;
         }
         damaged_ = true;
         return 0;
@@ -160,7 +173,7 @@ private:
     }
 
     std::string_view unreadBytes_;
-    std::vector<Value> sharedValues_;
+    std::vector<Value> sharedValues_; // all lists and records that were read so far; Kind::Repeated refers to them by index
     int depth_ = 0;
     bool damaged_ = false;
 };

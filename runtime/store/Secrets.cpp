@@ -17,23 +17,27 @@ namespace {
 
 constexpr const char* secretsFile = "secrets.json";
 
-bool writeForOwnerOnly(const std::string& file, std::string_view data) {
-    std::error_code ignored;
-    std::filesystem::create_directories(std::filesystem::path(file).parent_path(), ignored);
-    const std::string beside = file + ".part";
-    ::unlink(beside.c_str()); // do not reuse an old temporary file, because other users might be able to read it
-    const int out = ::open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
-    if (out < 0) return false;
-    bool written = true;
-    while (written && !data.empty()) {
-        const ssize_t put = ::write(out, data.data(), data.size());
-        if (put > 0)
-            data.remove_prefix(std::size_t(put));
-        else
-            written = put < 0 && errno == EINTR;
+bool writeAll(int file, std::string_view data) {
+    while (!data.empty()) {
+        const ssize_t writtenBytes = ::write(file, data.data(), data.size());
+        const bool wasInterrupted = writtenBytes < 0 && errno == EINTR;
+        if (writtenBytes <= 0 && !wasInterrupted) return false;
+        if (writtenBytes > 0) data.remove_prefix(std::size_t(writtenBytes));
     }
-    written = ::close(out) == 0 && written;
-    return written && ::rename(beside.c_str(), file.c_str()) == 0;
+    return true;
+}
+
+// Writes a file that other users cannot read. If this fails, the old file remains.
+bool writeForOwnerOnly(const std::string& path, std::string_view data) {
+    std::error_code ignored;
+    std::filesystem::create_directories(std::filesystem::path(path).parent_path(), ignored);
+    const std::string temporaryPath = path + ".part";
+    ::unlink(temporaryPath.c_str()); // do not reuse an old temporary file, because other users might be able to read it
+    const int file = ::open(temporaryPath.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
+    if (file < 0) return false;
+    const bool isWritten = writeAll(file, data);
+    const bool isClosed = ::close(file) == 0;
+    return isWritten && isClosed && ::rename(temporaryPath.c_str(), path.c_str()) == 0;
 }
 
 // False if a test or the test driver has replaced the folder for the player's data. Secrets are then saved only in a file in the
@@ -52,27 +56,28 @@ public:
     void set(std::string_view name, std::string_view secret) override {
         if (get(name) == secret) return;
         if (usesKeyring() && secret.empty()) keyring::remove(name);
-        const bool kept = usesKeyring() && !secret.empty() && keyring::set(name, secret);
-        writeSecretToFile(name, kept ? std::string_view() : secret);
+        const bool isInKeyring = usesKeyring() && !secret.empty() && keyring::set(name, secret);
+        // If the credential store has accepted the secret, remove the old secret from the file.
+        writeSecretToFile(name, isInKeyring ? std::string_view() : secret);
     }
 
 private:
     static Value readSecretsFile() {
         const std::optional<std::string> text = storage().read(secretsFile);
-        std::optional<Value> all = text ? json::parse(*text) : Value::record();
-        if (all && all->isRecord()) return *all;
+        const std::optional<Value> secrets = text ? json::parse(*text) : Value::record();
+        if (secrets && secrets->isRecord()) return *secrets;
         // The parser's error message is not logged, because it might contain a secret.
         log::error("The file with the secrets is damaged; the player has to log in again");
         return Value::record();
     }
-    static void writeSecretToFile(std::string_view name, std::string_view secret) {
-        Value all = readSecretsFile();
-        if (all[name].text() == secret) return;
+    static void writeSecretToFile(std::string_view name, std::string_view secret) { // an empty `secret` deletes the entry
+        Value secrets = readSecretsFile();
+        if (secrets[name].text() == secret) return;
         if (secret.empty())
-            all.remove(name);
+            secrets.remove(name);
         else
-            all.set(name, secret);
-        if (!writeForOwnerOnly(storage().root() + "/" + secretsFile, json::write(all)))
+            secrets.set(name, secret);
+        if (!writeForOwnerOnly(storage().root() + "/" + secretsFile, json::write(secrets)))
             log::error("Cannot save the secrets: {}", std::strerror(errno));
     }
 };

@@ -23,19 +23,21 @@ public:
     ~Statement() { sqlite3_finalize(handle_); }
     Statement(const Statement&) = delete;
 
-    Statement& bindText(int place, std::string_view text) {
-        sqlite3_bind_text64(handle_, place, text.data(), text.size(), SQLITE_TRANSIENT, SQLITE_UTF8);
+    // The following two functions set the value for a question mark in the SQL text. The first question mark has the number 1.
+    Statement& bindText(int parameter, std::string_view text) {
+        sqlite3_bind_text64(handle_, parameter, text.data(), text.size(), SQLITE_TRANSIENT, SQLITE_UTF8);
         return *this;
     }
-    Statement& bindBytes(int place, std::string_view bytes) {
-        sqlite3_bind_blob64(handle_, place, bytes.data(), bytes.size(), SQLITE_TRANSIENT);
+    Statement& bindBytes(int parameter, std::string_view bytes) {
+        sqlite3_bind_blob64(handle_, parameter, bytes.data(), bytes.size(), SQLITE_TRANSIENT);
         return *this;
     }
-    int step() { return sqlite3_step(handle_); } // returns SQLITE_MISUSE if the statement could not be prepared
-    std::string column(int place) const {
-        const void* bytes = sqlite3_column_blob(handle_, place);
-        return bytes ? std::string(static_cast<const char*>(bytes), std::size_t(sqlite3_column_bytes(handle_, place)))
-                     : std::string();
+    // Runs the statement until the next row. Returns SQLITE_ROW, SQLITE_DONE or an error code: SQLITE_MISUSE if the statement
+    // could not be prepared.
+    int step() { return sqlite3_step(handle_); }
+    std::string column(int index) const { // a value in the current row; the first column has the index 0
+        const auto* bytes = static_cast<const char*>(sqlite3_column_blob(handle_, index));
+        return bytes ? std::string(bytes, std::size_t(sqlite3_column_bytes(handle_, index))) : std::string();
     }
 
 private:
@@ -57,9 +59,10 @@ public:
     // Opens the database if it is not open yet. Returns false if this fails. Each call tries again, because a problem such as a
     // full disk may have been solved.
     bool ensureOpen() {
-        // If the database is open only for reading, reopen it as soon as the player has write permission.
-        if (handle_ && (sqlite3_db_readonly(handle_, nullptr) != 1 || !isWritable())) return true;
-        wasReopened_ = wasReopened_ || handle_;
+        const bool isReadOnly = handle_ && sqlite3_db_readonly(handle_, nullptr) == 1;
+        const bool mustReopen = isReadOnly && isWritable(); // the player now has write permission
+        if (handle_ && !mustReopen) return true;
+        wasReopened_ = wasReopened_ || mustReopen;
         close();
         std::error_code error;
         std::filesystem::create_directories(storage().root(), error);
@@ -67,7 +70,8 @@ public:
             replaceWithRescued(); // if the game was killed while replacing a damaged database, complete the replacement
         if (open()) return true;
         if (!isWritable()) return openForReading();
-        if (!vfs_ && hasStorageLock() && !supportsLocks()) {
+        const bool usesLocks = !vfs_;
+        if (usesLocks && hasStorageLock() && !supportsLocks()) {
             log::warn("The player's folder does not support file locks");
             vfs_ = "unix-none";
             if (open()) return true;
@@ -89,8 +93,9 @@ public:
     bool isLocked() const { return locked_; }
 
     bool runSql(const char* sql) {
-        if (sqlite3_exec(handle_, sql, nullptr, nullptr, nullptr) == SQLITE_OK) return true;
-        return reportFailure();
+        const bool succeeded = sqlite3_exec(handle_, sql, nullptr, nullptr, nullptr) == SQLITE_OK;
+        if (!succeeded) reportError();
+        return succeeded;
     }
     // Returns a saved record, or an empty text if nothing is saved under this name. Returns nullopt if reading has failed.
     std::optional<std::string> read(std::string_view name) {
@@ -99,7 +104,7 @@ public:
         switch (row.bindText(1, name).step()) {
         case SQLITE_ROW: return row.column(0);
         case SQLITE_DONE: return std::string();
-        default: reportFailure(); return {};
+        default: reportError(); return {};
         }
     }
     // Writes all records or none. If the disk is full, tries again after mergeWriteAheadLog(), which frees space in the
@@ -107,12 +112,10 @@ public:
     bool write(const std::map<std::string_view, std::string>& records) {
         return commit(records) || (mergeWriteAheadLog() && commit(records));
     }
-    bool write(std::string_view name, std::string_view record) {
-        if (record.empty())
-            return Statement(handle_, "DELETE FROM stores WHERE name = ?").bindText(1, name).step() == SQLITE_DONE ||
-                   reportFailure();
-        Statement row(handle_, "INSERT OR REPLACE INTO stores (name, record) VALUES (?, ?)");
-        return row.bindText(1, name).bindBytes(2, record).step() == SQLITE_DONE || reportFailure();
+    bool write(std::string_view name, std::string_view record) { // an empty `record` deletes the saved record
+        const bool succeeded = record.empty() ? deleteRow(name) : writeRow(name, record);
+        if (!succeeded) reportError();
+        return succeeded;
     }
     // Moves the write-ahead log into the database, which makes the data safe from a power cut. Then writes all records to the log
     // again, for two reasons:
@@ -122,27 +125,36 @@ public:
     std::set<std::string> names() {
         std::set<std::string> names;
         if (!ensureOpen()) return names;
-        for (Statement row(handle_, "SELECT name FROM stores"); row.step() == SQLITE_ROW;) names.insert(row.column(0));
+        Statement row(handle_, "SELECT name FROM stores");
+        while (row.step() == SQLITE_ROW) names.insert(row.column(0));
         return names;
     }
 
 private:
+    bool deleteRow(std::string_view name) {
+        return Statement(handle_, "DELETE FROM stores WHERE name = ?").bindText(1, name).step() == SQLITE_DONE;
+    }
+    bool writeRow(std::string_view name, std::string_view record) {
+        Statement row(handle_, "INSERT OR REPLACE INTO stores (name, record) VALUES (?, ?)");
+        return row.bindText(1, name).bindBytes(2, record).step() == SQLITE_DONE;
+    }
+
     // Returns true if the player's folder supports file locks. Without file locks, SQLite wrongly reports that another program
     // has locked the database.
     static bool supportsLocks() {
-        const std::string name = storage().root() + "/locks";
-        const int probe = ::open(name.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
-        if (probe < 0) return true;
-        bool kept = true;
-        // Some network file systems allow no write lock after a read lock.
-        for (const short kind : {short{F_RDLCK}, short{F_WRLCK}}) {
+        const std::string path = storage().root() + "/locks"; // a file that only this test uses
+        const int file = ::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
+        if (file < 0) return true;
+        const auto tryLock = [file](short type) {
             struct flock lock {
-                .l_type = kind, .l_whence = SEEK_SET, .l_start = 0, .l_len = 1, .l_pid = 0
+                .l_type = type, .l_whence = SEEK_SET, .l_start = 0, .l_len = 1, .l_pid = 0
             };
-            kept = kept && ::fcntl(probe, F_SETLK, &lock) == 0;
-        }
-        ::close(probe); // keep the file, because a full disk quota might prevent creating it again
-        return kept;
+            return ::fcntl(file, F_SETLK, &lock) == 0;
+        };
+        // Some network file systems allow no write lock after a read lock.
+        const bool isLocked = tryLock(F_RDLCK) && tryLock(F_WRLCK);
+        ::close(file); // keep the file, because a full disk quota might prevent creating it again
+        return isLocked;
     }
     std::string databaseFile() const { return storage().root() + "/stores.db"; }
     std::string damagedFile() const { return databaseFile() + ".damaged"; }
@@ -151,17 +163,20 @@ private:
         return sqlite3_open_v2(name.c_str(), &handle_, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, vfs_) == SQLITE_OK;
     }
     bool open() {
-        damaged_ = false;
         // Milliseconds to wait if another program has locked the database. Wait only at the first attempt. If this attempt fails,
         // each later flush tries to open the database again, and must not delay the game.
-        const int timeout = std::exchange(locked_, false) ? 0 : 500;
+        const int timeout = locked_ ? 0 : 500;
+        damaged_ = locked_ = false;
         // With a write-ahead log (WAL), saving does not delay the game. Without exclusive locking, SQLite would need space for
         // another file even to read the player's progress, which would fail on a full disk.
-        if (!openHandle(databaseFile()) || sqlite3_busy_timeout(handle_, timeout) != SQLITE_OK ||
-            !runSql("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") ||
-            !isUndamaged() || !runSql(createTableSql))
-            return close();
-        if (Statement mark(handle_, "PRAGMA application_id"); mark.step() == SQLITE_ROW) wasReplaced_ = mark.column(0) == "1";
+        const bool isReady = openHandle(databaseFile()) && sqlite3_busy_timeout(handle_, timeout) == SQLITE_OK &&
+                             runSql("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL;") &&
+                             isUndamaged() && runSql(createTableSql);
+        if (!isReady) {
+            close();
+            return false;
+        }
+        readReplacedFlag();
         // Moving the write-ahead log into the database takes seconds on a busy disk. So SQLite itself does this only when the log
         // reaches 40 MB.
         runSql("PRAGMA wal_autocheckpoint = 10000"); // 10,000 pages of 4 KB
@@ -176,6 +191,11 @@ private:
         }
         return true;
     }
+    void readReplacedFlag() {
+        Statement applicationId(handle_, "PRAGMA application_id"); // rescueRecords() sets the id of a new database to 1
+        if (applicationId.step() == SQLITE_ROW) wasReplaced_ = applicationId.column(0) == "1";
+    }
+    // Lets the database file grow in steps of `bytes`, so that it always contains unused space.
     bool reserveSpace(int bytes) {
         sqlite3_int64 size = bytes;
         return sqlite3_file_control(handle_, nullptr, SQLITE_FCNTL_CHUNK_SIZE, &bytes) == SQLITE_OK &&
@@ -194,31 +214,35 @@ private:
     // permission or no free space.
     bool openForReading() {
         std::error_code error;
-        const auto log =
-            std::filesystem::file_size(databaseFile() + "-wal", error); // if the game was killed, the log is not empty
-        const std::string address = "file:" + urlEncode(databaseFile()) + (error || log == 0 ? "?immutable=1" : "?vfs=unix-none");
-        if (sqlite3_open_v2(address.c_str(), &handle_, SQLITE_OPEN_READONLY | SQLITE_OPEN_URI, nullptr) == SQLITE_OK &&
+        const auto logSize = std::filesystem::file_size(databaseFile() + "-wal", error);
+        const bool hasWriteAheadLog = !error && logSize > 0; // true if the game was killed
+        // With "immutable", SQLite would ignore the write-ahead log.
+        const std::string options = hasWriteAheadLog ? "?vfs=unix-none" : "?immutable=1";
+        const std::string url = "file:" + urlEncode(databaseFile()) + options;
+        if (sqlite3_open_v2(url.c_str(), &handle_, SQLITE_OPEN_READONLY | SQLITE_OPEN_URI, nullptr) == SQLITE_OK &&
             runSql("PRAGMA locking_mode = EXCLUSIVE") && isUndamaged())
             return true;
-        return close();
-    }
-    bool close() {
-        sqlite3_close(std::exchange(handle_, nullptr));
+        close();
         return false;
     }
-    bool isUndamaged() {
-        Statement check(handle_, "PRAGMA quick_check(1)");
-        const int answer = check.step();
-        if (answer == SQLITE_ROW && check.column(0) == "ok") return true;
-        damaged_ = damaged_ || answer == SQLITE_ROW;
-        return reportFailure();
+    void close() {
+        sqlite3_close(handle_);
+        handle_ = nullptr;
     }
-    bool reportFailure() {
+    bool isUndamaged() {
+        Statement check(handle_, "PRAGMA quick_check(1)"); // returns the row "ok" or an error message
+        const bool hasAnswer = check.step() == SQLITE_ROW;
+        if (hasAnswer && check.column(0) == "ok") return true;
+        damaged_ = damaged_ || hasAnswer;
+        reportError();
+        return false;
+    }
+    // Logs the last error of SQLite, and remembers whether the database is damaged or locked.
+    void reportError() {
         const int code = sqlite3_errcode(handle_);
         damaged_ = damaged_ || code == SQLITE_NOTADB || code == SQLITE_CORRUPT;
         locked_ = code == SQLITE_BUSY;
         log::error("The database of the stores: {}", damaged_ ? "it is damaged" : sqlite3_errmsg(handle_));
-        return false;
     }
     // Copies all readable records from a damaged database into the file `rescuedFile`. replaceWithRescued() then replaces the
     // database with this file.
@@ -229,23 +253,28 @@ private:
         std::filesystem::remove(damagedFile() + "-wal", error);
         if (!openHandle(":memory:") ||
             !runSql("PRAGMA locking_mode = EXCLUSIVE; PRAGMA writable_schema = ON; PRAGMA application_id = 1") ||
-            !runSql(createTableSql))
-            return close();
-        bool complete = Statement(handle_, "ATTACH ? AS old").bindText(1, databaseFile()).step() != SQLITE_BUSY;
+            !runSql(createTableSql)) {
+            close();
+            return false;
+        }
+        // If another program has locked the damaged database, SQLite returns SQLITE_BUSY. Do not replace the database then,
+        // because records would be missing.
+        bool isBusy = Statement(handle_, "ATTACH ? AS old").bindText(1, databaseFile()).step() == SQLITE_BUSY;
         // Reading stops at the damaged place, so read the records forwards and then backwards.
-        for (const char* rows :
+        for (const char* query :
              {"SELECT name, record FROM old.stores ORDER BY name", "SELECT name, record FROM old.stores ORDER BY name DESC"}) {
-            Statement row(handle_, rows);
-            int answer = row.step();
-            for (; answer == SQLITE_ROW; answer = row.step()) write(row.column(0), row.column(1));
-            complete = complete && answer != SQLITE_BUSY; // SQLITE_BUSY: another program has locked the database
+            Statement row(handle_, query);
+            int result = row.step();
+            for (; result == SQLITE_ROW; result = row.step()) write(row.column(0), row.column(1));
+            isBusy = isBusy || result == SQLITE_BUSY;
         }
         sqlite3_int64 size = 0;
         unsigned char* const bytes = sqlite3_serialize(handle_, "main", &size, 0);
-        complete = complete && bytes && storage().write(rescuedFile, {reinterpret_cast<const char*>(bytes), std::size_t(size)});
+        const bool isSaved =
+            !isBusy && bytes && storage().write(rescuedFile, {reinterpret_cast<const char*>(bytes), std::size_t(size)});
         sqlite3_free(bytes);
         close();
-        return complete;
+        return isSaved;
     }
     // Replaces the damaged database with the file written by rescueRecords(). If the game is killed during the replacement, the
     // next start of the game completes it.
@@ -256,7 +285,8 @@ private:
         std::error_code error;
         // Move the database first. If the game were killed after moving only the write-ahead log, the database could look
         // undamaged but lack the latest progress.
-        for (const char* part : {"", "-wal"}) std::filesystem::rename(databaseFile() + part, damagedFile() + part, error);
+        std::filesystem::rename(databaseFile(), damagedFile(), error);
+        std::filesystem::rename(databaseFile() + "-wal", damagedFile() + "-wal", error);
         return storage().rename(rescuedFile, "stores.db");
     }
 
@@ -268,38 +298,43 @@ private:
 class SavedStores : public Stores {
 public:
     Value open(std::string_view name) override {
-        const auto [found, isNew] = openedStores_.try_emplace(std::string(name));
-        if (isNew) load(found->first, found->second);
-        return found->second.record;
+        const auto [entry, isNew] = openedStores_.try_emplace(std::string(name));
+        if (isNew) load(entry->first, entry->second);
+        return entry->second.record;
     }
 
     bool flush() override {
         if (!database_.ensureOpen()) return false;
-        if (database_.takeReopenedFlag())
-            for (auto& [name, store] : openedStores_)
-                if (const auto saved = database_.read(name); saved && saved != store.savedData) store.loaded = false;
+        if (database_.takeReopenedFlag()) {
+            // Another process may have changed the saved data. Load all changed records again.
+            for (auto& [name, store] : openedStores_) {
+                const std::optional<std::string> savedData = database_.read(name);
+                if (savedData && savedData != store.savedData) store.loaded = false;
+            }
+        }
         // First load the saved data of records that could not be read earlier. Otherwise, this flush would overwrite that data.
         for (auto& [name, store] : openedStores_)
             if (!store.loaded && !load(name, store)) return false;
 
-        std::map<std::string_view, std::string> changes;
-        for (const auto& [name, store] : openedStores_)
-            if (std::string record = packedRecord(store); record != store.savedData) changes.emplace(name, std::move(record));
-        if (changes.empty()) return true;
-
-        if (!database_.write(changes)) return false;
-        for (auto& [name, record] : changes) openedStores_.find(name)->second.savedData = std::move(record);
+        std::map<std::string_view, std::string> changedRecords;
+        for (const auto& [name, store] : openedStores_) {
+            std::string record = packedRecord(store);
+            if (record != store.savedData) changedRecords.emplace(name, std::move(record));
+        }
+        if (changedRecords.empty()) return true;
+        if (!database_.write(changedRecords)) return false;
+        for (auto& [name, record] : changedRecords) openedStores_.find(name)->second.savedData = std::move(record);
         return true;
     }
 
     bool syncToDisk() override { return flush() && database_.syncToDisk(); }
 
     void clear(std::string_view name) override {
-        Store& store = openedStores_.try_emplace(std::string(name)).first->second;
+        Store& store = openedStores_[std::string(name)];
         store.record.clear();
-        store.loaded = true;
-        store.savedData.reset();
-        if (database_.ensureOpen() && database_.write(name, {})) store.savedData = "";
+        store.loaded = true; // otherwise, the next flush() would load the old data again
+        const bool isDeleted = database_.ensureOpen() && database_.write(name, {});
+        store.savedData = isDeleted ? std::optional<std::string>("") : std::nullopt;
     }
 
     FlushError flushError() const override {
@@ -308,10 +343,11 @@ public:
     }
 
     LoadError loadErrorOf(std::string_view name) const override {
-        const auto store = openedStores_.find(name);
-        if (store == openedStores_.end()) return LoadError::None;
-        if (!store->second.loaded) return database_.exists() ? LoadError::Locked : LoadError::None;
-        return store->second.damaged ? LoadError::Damaged : LoadError::None;
+        const auto entry = openedStores_.find(name);
+        if (entry == openedStores_.end()) return LoadError::None;
+        const Store& store = entry->second;
+        if (!store.loaded) return database_.exists() ? LoadError::Locked : LoadError::None;
+        return store.damaged ? LoadError::Damaged : LoadError::None;
     }
 
     std::vector<std::string> names() const override {
@@ -339,15 +375,17 @@ private:
     bool load(const std::string& name, Store& store) {
         store.savedData = database_.read(name);
         if (!store.savedData) return false;
-        const std::optional<Value> record = store.savedData->empty() ? Value::record() : unpack(*store.savedData);
-        if (!record) {
+        const bool hasNoData = store.savedData->empty();
+        const std::optional<Value> savedRecord = hasNoData ? Value::record() : unpack(*store.savedData);
+        if (!savedRecord) {
             log::error("The store {} is damaged. Its data is kept under another name", name);
             if (!database_.write(name + " (damaged)", *store.savedData)) return false;
         }
         store.loaded = true;
-        store.damaged = !record || (store.savedData->empty() && database_.wasReplaced());
-        if (record)
-            for (const auto& [key, value] : record->members()) store.record.set(key, value);
+        const bool mayBeLost = hasNoData && database_.wasReplaced();
+        store.damaged = !savedRecord || mayBeLost;
+        if (savedRecord)
+            for (const auto& [key, value] : savedRecord->members()) store.record.set(key, value);
         return true;
     }
     static std::string packedRecord(const Store& store) { return store.record.empty() ? std::string() : pack(store.record); }
