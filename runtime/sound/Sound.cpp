@@ -54,9 +54,11 @@ struct Voice {
     int times = 1; // 0: endless
     SteadyClock::time_point requestTime;
 
+    bool exists() const { return soundId != 0; }
+    bool isEndless() const { return times == 0; }
     // Returns true if it is too late to start this sound. Without this check, a new sound device would play all effects of the
     // last minute at once.
-    bool isTooLate() const { return times != 0 && SteadyClock::now() - requestTime > 1s; }
+    bool isTooLate() const { return !isEndless() && SteadyClock::now() - requestTime > 1s; }
 };
 
 // All sounds that should play now.
@@ -64,22 +66,21 @@ struct WantedSounds {
     std::array<Voice, 64> effects;
     Voice music;
 
-    bool hasSounds() const {
-        const auto wanted = [](const Voice& voice) { return voice.soundId != 0; };
-        return wanted(music) || std::ranges::any_of(effects, wanted);
-    }
+    bool hasSounds() const { return music.exists() || std::ranges::any_of(effects, &Voice::exists); }
 };
 
 // The connection to a sound device. Every call may block if the sound server hangs.
 class Device {
 public:
-    // If `listed` is true, first checks whether the system lists any sound device. If there is none, does not try to open one,
-    // because the audio libraries would print errors to the terminal.
-    explicit Device(bool listed) : isSdlAudioReady_(SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
+    // If `onlyIfListed` is true, does not try to open a device unless the system lists one. Otherwise, the audio libraries would
+    // print errors to the terminal.
+    explicit Device(bool onlyIfListed) : isSdlAudioReady_(SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
         if (!isSdlAudioReady_) return;
         // Add the watch before opening the device, because the device may be removed at any time.
         SDL_AddEventWatch(onDeviceEvent, this);
-        if ((listed && SDL_GetNumAudioDevices(0) == 0) || Mix_OpenAudio(44100, AUDIO_S16SYS, 2, 1024) != 0) return;
+        if (onlyIfListed && countListedDevices() == 0) return;
+        constexpr int sampleRate = 44100, stereo = 2, samplesPerBuffer = 1024;
+        if (Mix_OpenAudio(sampleRate, AUDIO_S16SYS, stereo, samplesPerBuffer) != 0) return;
         Mix_AllocateChannels(int(2 * effectSlots_.size()));
         for (std::size_t i = 0; i < effectSlots_.size(); ++i) effectSlots_[i].mixerChannel = int(2 * i);
         Mix_SetPostMix([](void* self, Uint8*, int) { static_cast<Device*>(self)->lastMixTime_ = SteadyClock::now(); }, this);
@@ -104,22 +105,23 @@ public:
     // requesting sound data.
     bool isWorking() const { return isDeviceOpen_ && !removed_ && SteadyClock::now() - lastMixTime_.load() < deviceTimeout; }
 
-    // Starts and stops sounds so that they match `wishes`. Returns the channels that are playing.
-    std::set<SoundId> updatePlayingSounds(const WantedSounds& wishes) {
-        for (std::size_t i = 0; i < effectSlots_.size(); ++i) playEffect(effectSlots_[i], wishes.effects[i]);
-        playMusic(wishes.music);
-        std::set<SoundId> heard;
-        for (const EffectSlot& place : effectSlots_)
-            if (Mix_Playing(place.mixerChannel)) heard.insert(place.soundId);
-        if (Mix_PlayingMusic()) heard.insert(currentMusicId_);
-        return heard;
+    // Starts and stops sounds so that they match `wantedSounds`. Returns the ids of all sounds that are playing.
+    std::set<SoundId> updatePlayingSounds(const WantedSounds& wantedSounds) {
+        for (std::size_t i = 0; i < effectSlots_.size(); ++i) updateEffect(effectSlots_[i], wantedSounds.effects[i]);
+        updateMusic(wantedSounds.music);
+        std::set<SoundId> playingIds;
+        for (const EffectSlot& slot : effectSlots_)
+            if (Mix_Playing(slot.mixerChannel)) playingIds.insert(slot.soundId);
+        if (Mix_PlayingMusic()) playingIds.insert(currentMusicId_);
+        return playingIds;
     }
     // Returns true while the music's volume is changing. Each call of updatePlayingSounds() then changes the volume by one step.
     bool isMusicFading() const { return isMusicFading_; }
 
 private:
-    // Each Place plays one sound effect at a time, so the game needs several Places to play several effects at once. A Place uses
-    // two SDL_mixer channels in turn, so that the previous effect can fade out while the next effect starts.
+    // Each EffectSlot plays one sound effect at a time, so the game needs several slots to play several effects at once. A slot
+    // uses two SDL_mixer channels in turn, so that the previous effect can fade out while the next effect starts. The numbers of
+    // the two channels are 2 n and 2 n + 1.
     struct EffectSlot {
         SoundId soundId = 0;  // the id that Sound::play() has returned for the last effect
         int mixerChannel = 0; // the SDL_mixer channel that plays this effect
@@ -129,42 +131,58 @@ private:
         void operator()(Mix_Music* music) const { Mix_FreeMusic(music); }
     };
 
+    static int countListedDevices() {
+        constexpr int isCapture = 0; // do not count microphones
+        return SDL_GetNumAudioDevices(isCapture);
+    }
     static int onDeviceEvent(void* self, SDL_Event* event) {
         // `which` is 0 if the game did not use the removed device. With SDL 3, `which` is also 0 if the sound server has ended.
         // In this case, the list of devices is empty.
-        if (event->type == SDL_AUDIODEVICEREMOVED && (event->adevice.which != 0 || SDL_GetNumAudioDevices(0) == 0))
+        if (event->type == SDL_AUDIODEVICEREMOVED && (event->adevice.which != 0 || countListedDevices() == 0))
             static_cast<Device*>(self)->removed_ = true;
         return 0;
     }
-    void playEffect(EffectSlot& place, const Voice& voice) {
-        if (std::exchange(place.soundId, voice.soundId) == voice.soundId) return;
-        Mix_FadeOutChannel(place.mixerChannel, effectFadeDuration.count());
-        if (voice.soundId == 0 || voice.isTooLate()) return;
-        place.mixerChannel ^= 1;
-        Mix_Volume(place.mixerChannel, mixerVolume(voice.volume));
-        Mix_PlayChannel(place.mixerChannel, loadEffect(voice.path), voice.times - 1);
+    // If `voice` is a new effect, fades out the slot's old effect and starts the new effect.
+    void updateEffect(EffectSlot& slot, const Voice& voice) {
+        if (slot.soundId == voice.soundId) return;
+        slot.soundId = voice.soundId;
+        Mix_FadeOutChannel(slot.mixerChannel, effectFadeDuration.count());
+        if (!voice.exists() || voice.isTooLate()) return;
+        slot.mixerChannel ^= 1; // the other channel of the slot
+        Mix_Volume(slot.mixerChannel, mixerVolume(voice.volume));
+        const int repetitions = voice.times - 1; // -1: endless
+        Mix_PlayChannel(slot.mixerChannel, loadEffect(voice.path), repetitions);
     }
-    void playMusic(const Voice& voice) {
-        const double wanted = voice.soundId == currentMusicId_ ? voice.volume : 0;
-        isMusicFading_ = Mix_PlayingMusic() && musicVolume_ != wanted;
+    // Changes the volume of the current music by one step. If `voice` is other music, starts it as soon as the current music has
+    // faded out.
+    void updateMusic(const Voice& voice) {
+        const bool isCurrentMusic = voice.soundId == currentMusicId_;
+        const double targetVolume = isCurrentMusic ? voice.volume : 0;
+        isMusicFading_ = Mix_PlayingMusic() && musicVolume_ != targetVolume;
         if (isMusicFading_) {
-            musicVolume_ += std::clamp(wanted - musicVolume_, -volumeStep, volumeStep);
+            musicVolume_ += std::clamp(targetVolume - musicVolume_, -volumeStep, volumeStep);
             Mix_VolumeMusic(mixerVolume(musicVolume_));
             return;
         }
-        if (std::exchange(currentMusicId_, voice.soundId) == voice.soundId) return;
+        if (isCurrentMusic) return;
+        currentMusicId_ = voice.soundId;
         music_.reset();
-        if (voice.soundId == 0 || voice.isTooLate()) return;
-        Mix_VolumeMusic(mixerVolume(musicVolume_ = voice.volume));
+        if (!voice.exists() || voice.isTooLate()) return;
+        musicVolume_ = voice.volume;
+        Mix_VolumeMusic(mixerVolume(musicVolume_));
         music_.reset(Mix_LoadMUS(voice.path.c_str()));
-        if (!music_ || Mix_PlayMusic(music_.get(), voice.times == 0 ? -1 : voice.times) != 0)
-            logWarningLater("The music " + voice.path + " cannot be played");
+        constexpr int forever = -1;
+        const bool isStarted = music_ && Mix_PlayMusic(music_.get(), voice.isEndless() ? forever : voice.times) == 0;
+        if (!isStarted) logWarningLater("The music " + voice.path + " cannot be played");
     }
-    Mix_Chunk* loadEffect(const std::string& path) {
-        const auto [place, isNew] = loadedEffects_.try_emplace(path);
-        if (isNew) place->second.reset(Mix_LoadWAV(path.c_str()));
-        if (isNew && !place->second) logWarningLater("The sound " + path + " cannot be played");
-        return place->second.get();
+    Mix_Chunk* loadEffect(const std::string& path) { // null: the file cannot be played
+        const auto [entry, isNew] = loadedEffects_.try_emplace(path);
+        auto& effect = entry->second;
+        if (isNew) {
+            effect.reset(Mix_LoadWAV(path.c_str()));
+            if (!effect) logWarningLater("The sound " + path + " cannot be played");
+        }
+        return effect.get();
     }
 
     std::atomic<SteadyClock::time_point> lastMixTime_;
@@ -188,31 +206,34 @@ public:
     void setFolder(std::string folder) override { folder_ = std::move(folder); }
 
     SoundId play(const std::string& file, double volume, int times) override {
-        const Voice next = makeVoice(file, volume, times);
-        changeAndNotify([&next](WantedSounds& wishes) {
-            // Use a free entry of the list. If no entry is free, replace the oldest effect that does not loop.
-            const auto order = [](const Voice& voice) { return std::pair(voice.times == 0, voice.soundId); };
-            *std::ranges::min_element(wishes.effects, {}, order) = next;
+        const Voice newVoice = makeVoice(file, volume, times);
+        changeAndNotify([&newVoice](WantedSounds& wantedSounds) {
+            // Use a free entry of the list. If no entry is free, replace the oldest effect that does not loop. Free entries have
+            // the id 0, and newer effects have higher ids.
+            const auto replacementOrder = [](const Voice& voice) { return std::pair(voice.isEndless(), voice.soundId); };
+            *std::ranges::min_element(wantedSounds.effects, {}, replacementOrder) = newVoice;
         });
-        return next.soundId;
+        return newVoice.soundId;
     }
-    void stop(SoundId channel) override {
-        changeAndNotify(
-            [channel](WantedSounds& wishes) { std::ranges::replace(wishes.effects, channel, Voice(), &Voice::soundId); });
+    void stop(SoundId id) override {
+        changeAndNotify([id](WantedSounds& wantedSounds) {
+            for (Voice& voice : wantedSounds.effects)
+                if (voice.soundId == id) voice = {};
+        });
     }
-    bool playing(SoundId channel) const override {
+    bool playing(SoundId id) const override {
         const std::lock_guard lock(mutex_);
-        return channel != 0 && std::ranges::find(wantedSounds_.effects, channel, &Voice::soundId) != wantedSounds_.effects.end();
+        return id != 0 && std::ranges::find(wantedSounds_.effects, id, &Voice::soundId) != wantedSounds_.effects.end();
     }
 
     void playMusic(const std::string& file, double volume, int times) override {
-        changeAndNotify([next = makeVoice(file, volume, times)](WantedSounds& wishes) { wishes.music = next; });
+        changeAndNotify([music = makeVoice(file, volume, times)](WantedSounds& wantedSounds) { wantedSounds.music = music; });
     }
     void stopMusic() override {
-        changeAndNotify([](WantedSounds& wishes) { wishes.music = {}; });
+        changeAndNotify([](WantedSounds& wantedSounds) { wantedSounds.music = {}; });
     }
     void setMusicVolume(double volume) override {
-        changeAndNotify([volume](WantedSounds& wishes) { wishes.music.volume = volume; });
+        changeAndNotify([volume](WantedSounds& wantedSounds) { wantedSounds.music.volume = volume; });
     }
     std::string musicName() const override {
         const std::lock_guard lock(mutex_);
@@ -220,10 +241,10 @@ public:
     }
 
     void pause() override {
-        changeAndNotify([this](WantedSounds& wishes) {
+        changeAndNotify([this](WantedSounds& wantedSounds) {
             paused_ = true;
-            for (Voice& voice : wishes.effects)
-                if (voice.times != 0) voice = {}; // effects that do not loop must not start again in resume()
+            for (Voice& voice : wantedSounds.effects)
+                if (!voice.isEndless()) voice = {}; // effects that do not loop must not start again in resume()
         });
     }
     void resume() override {
@@ -240,7 +261,7 @@ public:
 
 private:
     template <class Change>
-    void changeAndNotify(const Change& change) {
+    void changeAndNotify(const Change& change) { // calls change(wantedSounds_), and then wakes the sound thread
         {
             const std::lock_guard lock(mutex_);
             change(wantedSounds_);
@@ -260,39 +281,52 @@ private:
         return {++lastSoundId_, path, volume, times, SteadyClock::now()};
     }
     std::string findFile(const std::string& file) const {
-        std::error_code error;
-        for (const char* ending : {".mp3", ".ogg", ".wav"})
-            if (std::string path = folder_ + "/" + file + ending; std::filesystem::is_regular_file(path, error)) return path;
+        for (const char* extension : {".mp3", ".ogg", ".wav"}) {
+            const std::string path = folder_ + "/" + file + extension;
+            std::error_code error;
+            if (std::filesystem::is_regular_file(path, error)) return path;
+        }
         return {};
     }
 
+    // The sound thread. Unlocks `mutex_` while it uses the device, because these calls may block.
     void runThread() {
         std::unique_ptr<Device> device;
-        bool missing = false; // true if the last attempt found no working device
-        SteadyClock::time_point nextTry, inSight;
+        bool isDeviceMissing = false; // true if the last attempt found no working device
+        SteadyClock::time_point nextAttemptTime, lastForegroundTime;
         std::unique_lock lock(mutex_);
         while (!ended_) {
-            const WantedSounds wishes = paused_ ? WantedSounds() : wantedSounds_;
-            if (!paused_) inSight = SteadyClock::now();
+            const WantedSounds wantedSounds = paused_ ? WantedSounds() : wantedSounds_;
+            if (!paused_) lastForegroundTime = SteadyClock::now();
             lock.unlock();
-            if (!device && wishes.hasSounds() && SteadyClock::now() >= nextTry) {
-                device = std::make_unique<Device>(missing);
-                if (!device->isWorking() && !missing) logWarningLater("No sound device");
-                missing = !device->isWorking();
-                nextTry = SteadyClock::now() + deviceTimeout;
+            if (!device && wantedSounds.hasSounds() && SteadyClock::now() >= nextAttemptTime) {
+                const bool wasMissing = isDeviceMissing;
+                device = std::make_unique<Device>(wasMissing);
+                isDeviceMissing = !device->isWorking();
+                if (isDeviceMissing && !wasMissing) logWarningLater("No sound device");
+                nextAttemptTime = SteadyClock::now() + deviceTimeout;
             }
-            if (device && (!device->isWorking() || SteadyClock::now() - inSight > closeDeviceAfter)) device.reset();
-            const std::set<SoundId> heard = device ? device->updatePlayingSounds(wishes) : std::set<SoundId>();
-            const bool fades = device && device->isMusicFading();
+            const bool isLongInBackground = SteadyClock::now() - lastForegroundTime > closeDeviceAfter;
+            if (device && (!device->isWorking() || isLongInBackground)) device.reset();
+            const std::set<SoundId> playingIds = device ? device->updatePlayingSounds(wantedSounds) : std::set<SoundId>();
+            const bool isMusicFading = device && device->isMusicFading();
             lock.lock();
-            const auto forgetEnded = [&heard](Voice& voice) {
-                if (voice.isTooLate() && !heard.contains(voice.soundId)) voice = {};
-            };
-            std::ranges::for_each(wantedSounds_.effects, forgetEnded);
-            forgetEnded(wantedSounds_.music);
-            soundsChanged_.wait_for(lock, fades ? volumeStepInterval : 250ms,
-                                    [this, fades] { return ended_ || (!fades && std::exchange(hasChanges_, false)); });
+            removeEndedSounds(playingIds);
+            if (isMusicFading)
+                soundsChanged_.wait_for(lock, volumeStepInterval, [this] { return ended_; });
+            else
+                soundsChanged_.wait_for(lock, 250ms, [this] { return ended_ || hasChanges_; });
+            if (!isMusicFading) hasChanges_ = false;
         }
+    }
+
+    void removeEndedSounds(const std::set<SoundId>& playingIds) {
+        const auto removeIfEnded = [&playingIds](Voice& voice) {
+            const bool mayStillStart = !voice.isTooLate();
+            if (!mayStillStart && !playingIds.contains(voice.soundId)) voice = {};
+        };
+        for (Voice& voice : wantedSounds_.effects) removeIfEnded(voice);
+        removeIfEnded(wantedSounds_.music);
     }
 
     std::string folder_ = programFiles().root() + "/sound";

@@ -15,8 +15,8 @@ public:
     virtual void setFolder(std::string folder) = 0; // the default is the folder "sound" beside the program
     // Plays an effect. With `times` = 0, the effect loops until it is stopped.
     virtual SoundId play(const std::string& file, double volume = 1, int times = 1) = 0;
-    virtual void stop(SoundId channel) = 0;
-    virtual bool playing(SoundId channel) const = 0;
+    virtual void stop(SoundId id) = 0;
+    virtual bool playing(SoundId id) const = 0;
     // Fades out the current music, then plays the new music. With `times` = 0, the new music loops until it is stopped.
     virtual void playMusic(const std::string& file, double volume = 1, int times = 0) = 0;
     virtual void stopMusic() = 0;
